@@ -1,0 +1,36 @@
+// Format, lint, import arrows and types of the whole tree, at the same time.
+
+import { spawn } from "node:child_process";
+import { join } from "node:path";
+import { ensurePackages, root } from "./packages.mjs";
+
+/** @param {string} name @param {string[]} args */
+function run(name, args) {
+  return new Promise((resolve) => {
+    const child = spawn(join(root, "node_modules", ".bin", name), args, {
+      cwd: root,
+      stdio: "inherit",
+      shell: process.platform === "win32",
+    });
+    child.on("exit", (code) => resolve(code === 0));
+  });
+}
+
+export async function check() {
+  ensurePackages();
+  const projects = [
+    "tsconfig.json",
+    "tsconfig.pure.json",
+    "tsconfig.node.json",
+    "tsconfig.page.json",
+  ];
+  const results = await Promise.all([
+    run("biome", ["check", "--error-on-warnings", "."]),
+    ...projects.map((project) => run("tsc", ["-p", project])),
+  ]);
+  return results.every(Boolean);
+}
+
+if (process.argv[1] === join(root, "scripts", "check.mjs")) {
+  process.exit((await check()) ? 0 : 1);
+}

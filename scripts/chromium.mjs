@@ -1,0 +1,73 @@
+// Where the Chromium of this machine is. The application and its tests drive
+// an installed browser; ORVANE_CHROMIUM names one that is not in a usual place.
+
+import { execFileSync } from "node:child_process";
+import { accessSync, constants } from "node:fs";
+import { delimiter, join } from "node:path";
+
+const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome"];
+
+/** @returns {string[]} */
+function usualPlaces() {
+  if (process.platform === "darwin") {
+    return [
+      "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+      "/Applications/Chromium.app/Contents/MacOS/Chromium",
+    ];
+  }
+  if (process.platform === "win32") {
+    const roots = [
+      process.env.PROGRAMFILES,
+      process.env["PROGRAMFILES(X86)"],
+      process.env.LOCALAPPDATA,
+    ];
+    return roots
+      .filter((root) => root !== undefined)
+      .map((root) => join(root, "Google/Chrome/Application/chrome.exe"));
+  }
+  const folders = (process.env.PATH ?? "").split(delimiter).filter(Boolean);
+  return folders.flatMap((folder) => names.map((name) => join(folder, name)));
+}
+
+/** @param {string} path */
+function isExecutable(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** @returns {string | undefined} */
+export function findChromium() {
+  const named = process.env.ORVANE_CHROMIUM;
+  if (named) return named;
+  return usualPlaces().find(isExecutable);
+}
+
+/** Installs Debian's package as root, elsewhere says what to install. */
+export function ensureChromium() {
+  const found = findChromium();
+  if (found) return found;
+  if (
+    process.platform === "linux" &&
+    process.getuid?.() === 0 &&
+    isExecutable("/usr/bin/apt-get")
+  ) {
+    console.log("Installing Chromium …");
+    const options = {
+      stdio: "inherit",
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    };
+    execFileSync("apt-get", ["update", "-qq"], /** @type {any} */ (options));
+    execFileSync("apt-get", ["install", "-y", "-qq", "chromium"], /** @type {any} */ (options));
+    const installed = findChromium();
+    if (installed) return installed;
+  }
+  console.error(
+    "Orvane Desktop shows its windows with Chromium or Google Chrome, and none was found.\n" +
+      "Install one of them, or name its program in ORVANE_CHROMIUM, and start again.",
+  );
+  process.exit(1);
+}

@@ -1,0 +1,65 @@
+// Two kinds of test run side by side: `*.test.ts` in Node, `*.page.test.ts` in
+// a page of the Chromium that is installed on the machine.
+
+import tailwindcss from "@tailwindcss/vite";
+import react from "@vitejs/plugin-react";
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { findChromium } from "./scripts/chromium.mjs";
+
+const ignored = ["**/node_modules/**", "**/dist/**"];
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "node",
+          include: ["{apps,packages,scripts}/**/*.test.{ts,tsx}"],
+          exclude: [...ignored, "**/*.page.test.*", "apps/desktop/e2e/**"],
+          benchmark: {
+            include: ["{apps,packages}/**/*.bench.ts"],
+            exclude: [...ignored, "**/*.page.bench.ts"],
+          },
+        },
+      },
+      {
+        plugins: [react(), tailwindcss()],
+        test: {
+          name: "page",
+          include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],
+          exclude: ignored,
+          benchmark: { include: ["{apps,packages}/**/*.page.bench.{ts,tsx}"], exclude: ignored },
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: {
+                executablePath: findChromium(),
+                args: [
+                  "--disable-background-networking",
+                  "--disable-component-update",
+                  "--disable-sync",
+                  "--disable-quic",
+                  "--no-first-run",
+                ],
+              },
+            }),
+            instances: [{ browser: "chromium" }],
+          },
+        },
+      },
+      {
+        test: {
+          name: "e2e",
+          include: ["apps/desktop/e2e/**/*.test.ts"],
+          exclude: ignored,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+});
