@@ -1,0 +1,130 @@
+// The one object through which a workbench page reaches the shell, exposed to
+// the page as `window.orvane`, and the records that travel over it.
+
+import type { CoreResult, DomainEvent } from "./core-protocol.ts";
+
+export type PlatformName = "macos" | "windows" | "linux";
+
+export type DomainEventListener = (event: DomainEvent) => void;
+
+export interface DesktopBridge {
+  query(name: string, params?: unknown): Promise<CoreResult>;
+  /** The listener hears events of the topics from before the query starts. */
+  subscribeAndQuery(
+    topics: readonly string[],
+    name: string,
+    params: unknown,
+    listener: DomainEventListener,
+  ): Promise<{ result: CoreResult; unsubscribe: () => void }>;
+  command(name: string, params?: unknown): Promise<CoreResult>;
+  subscribe(topics: readonly string[], listener: DomainEventListener): Promise<() => void>;
+  pushAudio(streamId: string, frames: ArrayBuffer): void;
+  readonly platform: PlatformName;
+  /** A handle for a file that the user picked, dropped or pasted; null when it is not on disk. */
+  registerFile(file: PickedFile): Promise<string | null>;
+  readonly artifactView: ArtifactViewBridge;
+  popupMenu(request: PopupMenuRequest): Promise<string | null>;
+  readonly windowControls: WindowControls;
+}
+
+/** What a page's own file object offers, so far as the bridge's callers see it. */
+export interface PickedFile {
+  readonly name: string;
+  readonly size: number;
+  readonly type: string;
+}
+
+export interface WindowControls {
+  /** The handler answers true when it dealt with the close request itself. Returns its removal. */
+  onCloseRequest(handler: () => boolean): () => void;
+  setTrafficLightsVisible(visible: boolean): void;
+}
+
+export interface ArtifactViewBridge {
+  open(slotId: string, content: ArtifactViewContent): Promise<void>;
+  place(slotId: string, placement: ArtifactPlacement | null): void;
+  snapshot(slotId: string): Promise<string | null>;
+  close(slotId: string): void;
+  onStopped(callback: (slotId: string) => void): () => void;
+  onEscape(callback: (slotId: string) => void): () => void;
+  onPointerDown(callback: (slotId: string) => void): () => void;
+}
+
+/** Page pixels, relative to the page's viewport. */
+export interface ArtifactPlacement {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface ModelViewerLabels {
+  readonly loading: string;
+  readonly failed: string;
+  readonly resetView: string;
+}
+
+export interface OfficeViewerLabels {
+  readonly loading: string;
+  readonly failed: string;
+  readonly zoomIn: string;
+  readonly zoomOut: string;
+  readonly zoomReset: string;
+}
+
+interface ArtifactSource {
+  readonly bytes?: ArrayBuffer;
+  readonly mediaUrl?: string;
+}
+
+export type ArtifactViewContent =
+  | { readonly kind: "html"; readonly html: string }
+  | ({ readonly kind: "pdf"; readonly name?: string } & ArtifactSource)
+  | ({
+      readonly kind: "model3d";
+      readonly labels: ModelViewerLabels;
+      readonly dark: boolean;
+    } & ArtifactSource)
+  | ({
+      readonly kind: "office";
+      readonly format: "docx" | "xlsx" | "pptx";
+      readonly labels: OfficeViewerLabels;
+      readonly dark: boolean;
+    } & ArtifactSource);
+
+export type PopupMenuItem =
+  | { readonly type: "separator" }
+  | {
+      readonly type?: undefined;
+      readonly id: string;
+      readonly label: string;
+      readonly enabled?: boolean;
+      readonly checked?: boolean;
+    };
+
+export interface PopupMenuRequest {
+  readonly items: readonly PopupMenuItem[];
+  /** CSS pixels of the page, before zoom. */
+  readonly x?: number;
+  readonly y?: number;
+}
+
+/** From a language code to the lines of the notes in that language. */
+export type ReleaseNotes = Readonly<Record<string, readonly string[]>>;
+
+export interface UpdateState {
+  readonly channel: string;
+  readonly current_version: string;
+  readonly status: "idle" | "checking" | "available" | "downloading" | "downloaded" | "error";
+  readonly available_version: string | null;
+  readonly download_percent: number;
+  readonly release_notes: ReleaseNotes | null;
+  readonly error_message: string | null;
+}
+
+export interface QuickAskShortcutState {
+  readonly keys: string;
+  readonly enabled: boolean;
+  /** The shortcut is on, and another application holds its chord. */
+  readonly conflict: boolean;
+}

@@ -1,0 +1,78 @@
+// What crosses the boundary of the core: the answer to every query and command,
+// and the notices of change. A larger revision is newer; a result carries the
+// revision of the state that it was read from.
+
+export type CoreErrorCategory =
+  | "internal"
+  | "not_found"
+  | "permission"
+  | "validation"
+  | "conflict"
+  | "auth"
+  | "quota"
+  | "rate_limit";
+
+export interface CoreError {
+  readonly category: CoreErrorCategory;
+  /** Machine-readable reason; pages choose their text by it. */
+  readonly code: string;
+  /** English explanation, never parsed. */
+  readonly message: string;
+  readonly retryable: boolean;
+}
+
+export interface CoreSuccess<T = unknown> {
+  readonly ok: true;
+  readonly rev: number;
+  readonly data: T;
+}
+
+export interface CoreFailure {
+  readonly ok: false;
+  readonly error: CoreError;
+}
+
+export type CoreResult<T = unknown> = CoreSuccess<T> | CoreFailure;
+
+export interface DomainEvent {
+  readonly rev: number;
+  readonly topic: string;
+  readonly kind: string;
+  readonly payload: Readonly<Record<string, unknown>>;
+}
+
+export interface CallerContext {
+  /** "main", or "wc:" and the number of the calling page. */
+  readonly windowId: string;
+  /** A fresh random UUID for every call. */
+  readonly traceId: string;
+}
+
+/** Longer topics are never delivered. Counted in UTF-16 units. */
+export const TOPIC_LIMIT = 200;
+
+export interface LanguageState {
+  /** "system" or a locale code. */
+  readonly preference: string;
+  readonly locale: string;
+  readonly launch_locale: string;
+}
+
+/** What a `navigate_to` event asks a workbench to show. */
+export interface NavigateToPayload {
+  /** "" means the workspace that is shown. */
+  readonly workspaceId: string;
+  readonly convStreamId?: string;
+  readonly messageId?: string;
+  readonly settingsTab?: string;
+  readonly panel?: string;
+}
+
+export function coreFailure(
+  category: CoreErrorCategory,
+  code: string,
+  message: string,
+  retryable = false,
+): CoreFailure {
+  return { ok: false, error: { category, code, message, retryable } };
+}
