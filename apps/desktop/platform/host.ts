@@ -26,8 +26,6 @@ export interface WindowHost {
   readonly system: System;
 }
 
-// ── The application ──────────────────────────────────────────────────────────
-
 export interface App {
   readonly os: "macos" | "windows" | "linux";
   readonly osMajor: number;
@@ -73,8 +71,6 @@ export interface AppPaths {
   readonly resources: string;
   readonly executable: string;
 }
-
-// ── Windows ──────────────────────────────────────────────────────────────────
 
 export interface Windows {
   create(options: WindowOptions): HostWindow;
@@ -150,8 +146,6 @@ export interface HostWindow {
   onResize(callback: () => void): void;
 }
 
-// ── Pages ────────────────────────────────────────────────────────────────────
-
 export interface Page {
   /** Stable across reloads, never used again in one run. */
   readonly id: number;
@@ -226,8 +220,6 @@ export interface ContextMenuData {
   };
 }
 
-// ── Messages ─────────────────────────────────────────────────────────────────
-
 /** Requests and messages of one page arrive in the order sent, across both kinds. */
 export interface PageMessages {
   /** A failure rejects the page's promise with the same message text. */
@@ -252,8 +244,6 @@ export interface BridgeHost {
   /** "" for a file that the page made itself. */
   pathOfFile(file: unknown): Promise<string>;
 }
-
-// ── Storage profiles and what they serve ─────────────────────────────────────
 
 export interface Profiles {
   readonly default: Profile;
@@ -293,8 +283,6 @@ export interface HostResponse {
   /** A stream is pulled chunk by chunk and cancelled when the page drops the request. */
   readonly body: Uint8Array | ReadableStream<Uint8Array> | null;
 }
-
-// ── Menus, dialogs, tray, notices, keys ──────────────────────────────────────
 
 export interface Menus {
   /** Replaces the old one whole. */
@@ -400,8 +388,6 @@ export interface GlobalKeys {
   unregister(accelerator: string): void;
   unregisterAll(): void;
 }
-
-// ── The operating system ─────────────────────────────────────────────────────
 
 export interface System {
   onSuspend(callback: () => void): void;
