@@ -1,0 +1,78 @@
+// The two built-in date formats that a chart's categories may carry instead of a
+// code: 14, the short date of the reader's language, and 22, the same with time.
+
+import {
+  DIGITS,
+  type PaintTextSet,
+  sampledYears,
+  writesPlainDates,
+} from "../excel-number-format/date-paint-texts.ts";
+import { formatDateWithCode } from "../excel-number-format/date-section.ts";
+import { isValidDateSerial, serialToMs } from "../excel-number-format/date-serials.ts";
+import { resolveRegionalFormat } from "../regional-format.ts";
+
+const CACHE_LIMIT = 64;
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+function shortDateFormatter(locale: string): Intl.DateTimeFormat {
+  const known = formatters.get(locale);
+  if (known) return known;
+  const made = new Intl.DateTimeFormat([locale, "en-US"], {
+    year: "numeric",
+    month: "numeric",
+    day: "numeric",
+    timeZone: "UTC",
+  });
+  if (formatters.size >= CACHE_LIMIT) formatters.clear();
+  formatters.set(locale, made);
+  return made;
+}
+
+export function formatShortDate(
+  serial: number,
+  date1904 = false,
+  locale = resolveRegionalFormat(),
+): string {
+  if (!isValidDateSerial(serial, date1904)) return "#";
+  return shortDateFormatter(locale).format(serialToMs(serial, date1904));
+}
+
+export function formatBuiltinDate(
+  id: number,
+  serial: number,
+  date1904 = false,
+  locale = resolveRegionalFormat(),
+): string | undefined {
+  if (id !== 14 && id !== 22) return undefined;
+  const date = formatShortDate(serial, date1904, locale);
+  if (id === 14 || date === "#") return date;
+  return `${date} ${formatDateWithCode(serial, "h:mm", date1904, locale)}`;
+}
+
+export function shortDatePaintTexts(locale = resolveRegionalFormat()): PaintTextSet {
+  const formatter = shortDateFormatter(locale);
+  if (!writesPlainDates(formatter)) {
+    const moments = sampledYears((year) => [Date.UTC(year, 0, 28), Date.UTC(year, 11, 28)], 28);
+    const texts = [Date.UTC(1900, 0, 1), ...moments].map((moment) => formatter.format(moment));
+    return { texts, complete: false };
+  }
+  const texts = [DIGITS];
+  for (const sample of [Date.UTC(1900, 0, 1), Date.UTC(2000, 11, 31), Date.UTC(9999, 11, 31)]) {
+    for (const { type, value } of formatter.formatToParts(sample)) {
+      if (type === "literal") texts.push(value);
+      else if (!/^(year|month|day)$/.test(type) || !/^[0-9]+$/.test(value)) {
+        return { texts: [...texts, value], complete: false };
+      }
+    }
+  }
+  return { texts, complete: true };
+}
+
+export function builtinDatePaintTexts(
+  id: number,
+  locale = resolveRegionalFormat(),
+): PaintTextSet | undefined {
+  if (id !== 14 && id !== 22) return undefined;
+  const { texts, complete } = shortDatePaintTexts(locale);
+  return id === 14 ? { texts, complete } : { texts: [...texts, DIGITS, " :"], complete };
+}

@@ -1,0 +1,120 @@
+// Every text that a chart can paint, so that fonts are fetched for just those
+// characters; "all" where the set has no bound. Order and repetition mean nothing.
+
+import {
+  dateSectionPaintTexts,
+  systemDatePaintTexts,
+} from "../excel-number-format/date-paint-texts.ts";
+import { isDateTimeSection } from "../excel-number-format/date-time-section.ts";
+import { splitFormatSections } from "../excel-number-format/sections.ts";
+import { sectionNumberSeparators } from "../number-symbols/section-locales.ts";
+import { separatorPaintTexts } from "../number-symbols/separators.ts";
+import { resolveRegionalFormat } from "../regional-format.ts";
+import { builtinDatePaintTexts } from "./chart-number-format.ts";
+
+const printableAscii = Array.from({ length: 95 }, (_, at) => String.fromCharCode(0x20 + at)).join(
+  "",
+);
+const fixedCharacters = `${printableAscii}…≤≥−²�`;
+
+export const verticalFormCharacters = [
+  ...Array.from({ length: 10 }, (_, at) => String.fromCharCode(0xfe10 + at)),
+  ...Array.from({ length: 32 }, (_, at) => String.fromCharCode(0xfe30 + at)),
+].join("");
+
+const imageTypes = new Set(
+  "png jpeg jpg gif bmp webp tiff svg+xml wmf emf".split(" ").map((type) => `image/${type}`),
+);
+
+export function isKnownChartImage(path: string | undefined, mimeType: string | undefined): boolean {
+  return (
+    /\.(?:wmf|emf|wmz|emz)$/i.test(path ?? "") || imageTypes.has((mimeType ?? "").toLowerCase())
+  );
+}
+
+const codePrefixes = ["catAxisFormat", "valAxisFormat", "format", "percentFormat"];
+/** The key of a format code to the key of its section languages. */
+const localesKeys = new Map(codePrefixes.map((prefix) => [`${prefix}Code`, `__${prefix}Locales`]));
+const localesLists = new Set(localesKeys.values());
+const fontFaceKey = /^(?:[a-z]*fontFace|themeMajorFontLatin|themeMinorFontLatin)$/i;
+
+export function collectChartPaintTexts(
+  chart: unknown,
+  locale = resolveRegionalFormat(),
+): string[] | "all" {
+  const texts = [fixedCharacters];
+  const visited = new Set<object>();
+  const formatLists = new Set<object>();
+  const expanded = new Set<string>();
+  const builtinIds = new Set<number>();
+  const waiting: unknown[] = [chart];
+
+  /** False when the code can print more than can be listed. */
+  const addFormat = (code: string, locales: readonly unknown[] | undefined): boolean => {
+    if (!locales) {
+      if (expanded.has(code)) return true;
+      expanded.add(code);
+    }
+    for (const [index, section] of splitFormatSections(code).entries()) {
+      if (!isDateTimeSection(section)) continue;
+      const sectionLocale = locales?.[index];
+      texts.push(
+        ...dateSectionPaintTexts(
+          section,
+          locale,
+          typeof sectionLocale === "string" ? sectionLocale : undefined,
+        ),
+      );
+      const system = systemDatePaintTexts(section, locale);
+      if (system && !system.complete) return false;
+      texts.push(...(system?.texts ?? []));
+    }
+    return true;
+  };
+
+  while (waiting.length > 0) {
+    const value = waiting.pop();
+    if (
+      typeof value !== "object" ||
+      value === null ||
+      visited.has(value) ||
+      ArrayBuffer.isView(value)
+    )
+      continue;
+    visited.add(value);
+    const isList = Array.isArray(value);
+    const record = value as Readonly<Record<string, unknown>>;
+    if (!isList) {
+      if (record.chartType === "regionMap") return "all";
+      const { imagePath, mimeType, catFormatBuiltinId: id } = record;
+      const type = typeof mimeType === "string" ? mimeType : undefined;
+      if (typeof imagePath === "string" && !isKnownChartImage(imagePath, type)) return "all";
+      if (id === 14 || id === 22) builtinIds.add(id);
+    }
+    for (const [key, member] of Object.entries(record)) {
+      const isFormat = isList ? formatLists.has(value) : /format/i.test(key);
+      if (typeof member === "string") {
+        if (!isList && fontFaceKey.test(key)) continue;
+        texts.push(member);
+        const locales = isList ? undefined : record[localesKeys.get(key) ?? ""];
+        if (isFormat && !addFormat(member, Array.isArray(locales) ? locales : undefined))
+          return "all";
+      } else if (!isList && localesLists.has(key) && Array.isArray(member)) {
+        for (const tag of member) {
+          if (tag) texts.push(...separatorPaintTexts(sectionNumberSeparators(String(tag), locale)));
+        }
+      } else if (typeof member === "object" && member !== null) {
+        if (isFormat && Array.isArray(member)) formatLists.add(member);
+        waiting.push(member);
+      }
+    }
+  }
+
+  texts.push(...separatorPaintTexts(sectionNumberSeparators(undefined, locale)));
+  for (const id of builtinIds) {
+    const dates = builtinDatePaintTexts(id, locale);
+    if (dates && !dates.complete) return "all";
+    texts.push(...(dates?.texts ?? []));
+  }
+  return texts;
+}

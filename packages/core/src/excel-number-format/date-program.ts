@@ -1,0 +1,146 @@
+// A date or time section as a list of fields, read once per code. "m" is the
+// hard letter: it means minutes after an hour or before seconds, else the month.
+
+import { unitAt } from "./lexer.ts";
+import { type LocaleTagInfo, localeTagInfo } from "./locale-tags.ts";
+
+export type DateField =
+  | { readonly kind: "literal"; readonly text: string }
+  | {
+      readonly kind: "elapsed";
+      readonly unit: "h" | "m" | "s";
+      readonly width: number;
+      readonly fraction: number;
+    }
+  | { readonly kind: "second"; readonly width: number; readonly fraction: number }
+  | {
+      readonly kind:
+        | "hour"
+        | "minute"
+        | "month"
+        | "day"
+        | "year"
+        | "era"
+        | "eraYear"
+        | "eraAndYear";
+      readonly width: number;
+    }
+  | { readonly kind: "weekday"; readonly width: 3 | 4 }
+  | { readonly kind: "quarter"; readonly named: boolean }
+  | { readonly kind: "week"; readonly firstWeekday: number; readonly minimalDays: number }
+  | { readonly kind: "meridiem"; readonly long: boolean };
+
+export interface DateProgram {
+  readonly fields: readonly DateField[];
+  readonly tags: LocaleTagInfo | undefined;
+  readonly hasElapsed: boolean;
+  readonly hasAmPm: boolean;
+  /** The finest fraction of a second that is printed, 0 to 3 digits. */
+  readonly fractionDigits: number;
+}
+
+const letterFields = {
+  y: "year",
+  d: "day",
+  h: "hour",
+  g: "era",
+  e: "eraYear",
+  r: "eraAndYear",
+} as const;
+
+export function compileDateSection(section: string): DateProgram {
+  const fields: DateField[] = [];
+  let afterHour = false;
+  for (let at = 0; at < section.length; ) {
+    const unit = unitAt(section, at);
+    if (unit.kind === "bracket") {
+      if (!unit.closed) break;
+      const field = bracketField(unit.text, fractionAfter(section, unit.end));
+      if (field) fields.push(field);
+      afterHour = field?.kind === "elapsed" && field.unit === "h";
+      at = unit.end + (field?.kind === "elapsed" && field.fraction > 0 ? field.fraction + 1 : 0);
+      continue;
+    }
+    if (unit.kind !== "char") {
+      if (unit.kind === "quoted" || unit.kind === "escape") {
+        fields.push({ kind: "literal", text: unit.text });
+      } else {
+        afterHour = false;
+      }
+      at = unit.end;
+      continue;
+    }
+
+    const run = /^(?:am\/pm|a\/p|aaaa?|([ymdhsger])\1*)/i.exec(section.slice(at))?.[0];
+    if (run === undefined) {
+      fields.push({ kind: "literal", text: unit.text });
+      if (!/[:/\-. ]/.test(unit.text)) afterHour = false;
+      at = unit.end;
+      continue;
+    }
+    at += run.length;
+    const letter = run.charAt(0).toLowerCase();
+    const width = run.length;
+    switch (letter) {
+      case "a":
+        if (run.includes("/")) fields.push({ kind: "meridiem", long: width === 5 });
+        else fields.push({ kind: "weekday", width: width === 3 ? 3 : 4 });
+        break;
+      case "m":
+        fields.push({ kind: afterHour || secondsFollow(section, at) ? "minute" : "month", width });
+        break;
+      case "s": {
+        const fraction = fractionAfter(section, at);
+        fields.push({ kind: "second", width, fraction });
+        at += fraction > 0 ? fraction + 1 : 0;
+        break;
+      }
+      default:
+        fields.push({ kind: letterFields[letter as keyof typeof letterFields], width });
+    }
+    afterHour = letter === "h";
+  }
+  const fractions = fields.map((field) => ("fraction" in field ? field.fraction : 0));
+  return {
+    fields,
+    tags: localeTagInfo(section),
+    hasElapsed: fields.some(({ kind }) => kind === "elapsed"),
+    hasAmPm: fields.some(({ kind }) => kind === "meridiem"),
+    fractionDigits: Math.max(0, ...fractions),
+  };
+}
+
+function bracketField(text: string, fraction: number): DateField | undefined {
+  const elapsed = /^(?:h+|m+|s+)$/i.exec(text)?.[0];
+  if (elapsed) {
+    const unit = elapsed.charAt(0).toLowerCase() as "h" | "m" | "s";
+    return { kind: "elapsed", unit, width: elapsed.length, fraction: unit === "s" ? fraction : 0 };
+  }
+  if (text === "Q" || text === "QQ") return { kind: "quarter", named: text === "QQ" };
+  const week = /^WW(?::([0-6]),([1-7]))?$/.exec(text);
+  return week
+    ? { kind: "week", firstWeekday: Number(week[1] ?? 0), minimalDays: Number(week[2] ?? 1) }
+    : undefined;
+}
+
+/** How many digits of a second are asked for right here, as ".000". */
+function fractionAfter(section: string, at: number): number {
+  return /^\.(0{1,3})(?!0)/.exec(section.slice(at, at + 5))?.[1]?.length ?? 0;
+}
+
+/** Seconds come next when only literal text and a colon stand before them. */
+function secondsFollow(section: string, start: number): boolean {
+  let colon = false;
+  for (let at = start; at < section.length; ) {
+    const unit = unitAt(section, at);
+    if (unit.kind === "char") {
+      if (/s/i.test(unit.text)) return true;
+      if (unit.text !== ":" || colon) return false;
+      colon = true;
+    } else if (!unit.closed) {
+      return false;
+    }
+    at = unit.end;
+  }
+  return false;
+}

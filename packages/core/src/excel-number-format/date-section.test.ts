@@ -1,0 +1,78 @@
+import { describe, expect, test } from "vitest";
+import { formatBuiltinDate } from "../chart/chart-number-format.ts";
+import { formatDateWithCode } from "./date-section.ts";
+import { datePartsOf, dateToSerial, serialToDate } from "./date-serials.ts";
+
+const shown = (serial: number, section: string, locale = "en-US", date1904 = false) =>
+  formatDateWithCode(serial, section, date1904, locale);
+
+describe("dates and times", () => {
+  test.each([
+    [45000, "yyyy-mm-dd", "2023-03-15"],
+    [61, "yyyy-mm-dd", "1900-03-01"],
+    [60, "yyyy-mm-dd", "1900-02-28"],
+    [1, "yyyy-mm-dd", "1900-01-01"],
+    [0, "yyyy-mm-dd", "1899-12-31"],
+    [2958465.9999, "yyyy-mm-dd hh:mm:ss", "9999-12-31 23:59:51"],
+    [2958466, "yyyy-mm-dd", "#"],
+    [-1, "yyyy", "#"],
+    [1.5, "[h]:mm", "36:00"],
+    [-0.25, "[h]:mm", "-6:00"],
+    [-0.25, "h:mm", "#"],
+    [1.5, "[mm]:ss", "2160:00"],
+    [0.5, "h:mm AM/PM", "12:00 PM"],
+    [0, "h AM/PM", "12 AM"],
+    [0.75, "hh:mm a/p", "06:00 P"],
+    [45000.75, "mm/dd/yyyy hh:mm", "03/15/2023 18:00"],
+    [45000.75, "m:ss", "0:00"],
+    [45000.75, 'h"h"mm', "18h00"],
+    [45000.75, 'h"時"mm"分"ss"秒"', "18時00分00秒"],
+    [0.50000579, "hh:mm:ss", "12:00:00"],
+    [0.50000579, "hh:mm:ss.0", "12:00:00.5"],
+    [45000, "mmm mmmm mmmmm ddd dddd", "Mar March M Wed Wednesday"],
+    [45000, "[Q] [QQ] [WW] [WW:1,4]", "Q1 1st quarter 11 11"],
+    [44196, "[WW]", "1"],
+    [44197, "[WW:1,4]", "53"],
+    [45000, '[$-411]ggge"年"m"月"d"日"', "令和5年3月15日"],
+    [45000, "[$-411]gee", "R05"],
+    [45000, "[$-411]rr", "令和05"],
+    [45000, "[$-411]mmmm", "March"],
+    [45000, "[$-411][QQ]", "第１四半期"],
+    [32515, "[$-411]ge", "S64"],
+    [32516, "[$-411]ge", "H1"],
+    [45000, "aaa", "水"],
+    [45000, "ggg", ""],
+    [45000, "[$-407]mmmm", "März"],
+    [45000, "[$-F800]dddd, mmmm dd, yyyy", "Wednesday, March 15, 2023"],
+  ])("%d as %s is %j", (serial, section, text) => {
+    expect(shown(serial, section)).toBe(text);
+  });
+
+  test("a system format is the platform's own outside en-US", () => {
+    expect(shown(45000, "[$-F800]dddd", "de-DE")).toBe("Mittwoch, 15. März 2023");
+    expect(formatBuiltinDate(14, 45000, false, "en-US")).toBe("3/15/2023");
+    expect(formatBuiltinDate(22, 45000.75, false, "en-US")).toBe("3/15/2023 18:00");
+    expect(formatBuiltinDate(15, 45000)).toBeUndefined();
+  });
+
+  test("every whole day of both date systems goes to a date and back", () => {
+    for (const [date1904, days] of [
+      [false, 2_958_466],
+      [true, 2_957_004],
+    ] as const) {
+      let wrong = 0;
+      for (let serial = 0; serial < days; serial += 1) {
+        const date = serialToDate(serial, date1904);
+        const { year, month, day } = datePartsOf(date.getTime());
+        const sameDay =
+          year === date.getUTCFullYear() &&
+          month === date.getUTCMonth() + 1 &&
+          day === date.getUTCDate();
+        // Day 60 of the 1900 system never was; it falls on the day before.
+        const back = serial === 60 && !date1904 ? 59 : serial;
+        if (!sameDay || dateToSerial(date, date1904) !== back) wrong += 1;
+      }
+      expect(wrong).toBe(0);
+    }
+  });
+});

@@ -1,0 +1,194 @@
+// Dates and times as a format code wants them. "#" stands for a day that the
+// date system does not have.
+
+import { resolveSectionLocale } from "../number-symbols/section-locales.ts";
+import { numberSeparators } from "../number-symbols/separators.ts";
+import { resolveRegionalFormat } from "../regional-format.ts";
+import { type DateNames, dateNamesFor, systemDateFormatter } from "./date-names.ts";
+import { compileDateSection, type DateField, type DateProgram } from "./date-program.ts";
+import {
+  DAY_MS,
+  type DateParts,
+  datePartsOf,
+  isValidDateSerial,
+  serialToMs,
+} from "./date-serials.ts";
+import { japaneseEraOf, japaneseQuarters, japaneseWeekdays } from "./japanese-eras.ts";
+import { weekOfYear } from "./week-of-year.ts";
+
+const ordinals = ["1st", "2nd", "3rd", "4th"] as const;
+const timeFields = new Set<DateField["kind"]>([
+  "literal",
+  "elapsed",
+  "second",
+  "hour",
+  "minute",
+  "meridiem",
+]);
+
+export function formatDateWithCode(
+  serial: number,
+  section: string,
+  date1904 = false,
+  locale = resolveRegionalFormat(),
+  sectionLocale?: string,
+): string {
+  return formatDate(serial, compileDateSection(section), date1904, locale, sectionLocale);
+}
+
+export function formatDate(
+  serial: number,
+  program: DateProgram,
+  date1904: boolean,
+  locale: string,
+  sectionLocale: string | undefined,
+): string {
+  const { fields, tags, hasElapsed, fractionDigits } = program;
+  const valid = isValidDateSerial(serial, date1904);
+  if (!Number.isFinite(serial * DAY_MS) || (!hasElapsed && !valid)) return "#";
+  if (!valid && fields.some(({ kind }) => !timeFields.has(kind))) return "#";
+
+  const unit = fractionDigits > 0 ? 10 ** (3 - fractionDigits) : 1;
+  const elapsedMs = Math.round((Math.abs(serial) * DAY_MS) / unit) * unit;
+  const rounded = (Math.sign(serial) * elapsedMs) / DAY_MS;
+  const useRounded = fractionDigits > 0 && (!valid || isValidDateSerial(rounded, date1904));
+  const moment = serialToMs(useRounded ? rounded : serial, date1904);
+
+  if (tags?.system && !/^en-US(-|$)/.test(locale)) {
+    return valid ? systemDateFormatter(tags.system, locale).format(moment) : "#";
+  }
+  return new DateWriter(program, {
+    moment,
+    parts: datePartsOf(moment),
+    negative: serial < 0,
+    elapsedMs,
+    locale,
+    sectionLocale,
+  }).write();
+}
+
+interface Moment {
+  readonly moment: number;
+  readonly parts: DateParts;
+  readonly negative: boolean;
+  readonly elapsedMs: number;
+  readonly locale: string;
+  readonly sectionLocale: string | undefined;
+}
+
+class DateWriter {
+  private readonly clockMs: number;
+  private namesInUse: DateNames | undefined;
+
+  constructor(
+    private readonly program: DateProgram,
+    private readonly at: Moment,
+  ) {
+    this.clockMs = program.hasElapsed ? at.elapsedMs : at.parts.msOfDay;
+  }
+
+  write(): string {
+    let text = "";
+    for (const field of this.program.fields) text += this.field(field);
+    return text;
+  }
+
+  private field(field: DateField): string {
+    const { parts } = this.at;
+    switch (field.kind) {
+      case "literal":
+        return field.text;
+      case "year":
+        return field.width <= 2 ? pad(parts.year % 100, 2) : pad(parts.year, 4);
+      case "month":
+        return this.month(field.width);
+      case "day":
+        return this.day(field.width);
+      case "hour":
+        return this.hour(field.width);
+      case "minute":
+        return pad(Math.floor(this.clockMs / 60_000) % 60, Math.min(field.width, 2));
+      case "second":
+        return (
+          pad(Math.floor(this.clockMs / 1000) % 60, Math.min(field.width, 2)) +
+          this.fraction(field.fraction)
+        );
+      case "elapsed":
+        return this.elapsed(field.unit, field.width) + this.fraction(field.fraction);
+      case "meridiem": {
+        const text = this.clockHour() < 12 ? "AM" : "PM";
+        return field.long ? text : text.charAt(0);
+      }
+      case "weekday":
+        return japaneseWeekdays[field.width === 3 ? "short" : "long"][parts.weekday] ?? "";
+      case "quarter":
+        return this.quarter(field.named);
+      case "week":
+        return String(weekOfYear(new Date(this.at.moment), field.firstWeekday, field.minimalDays));
+      case "era":
+      case "eraYear":
+      case "eraAndYear":
+        return this.era(field.kind, field.width);
+    }
+  }
+
+  private get names(): DateNames {
+    const { locale, sectionLocale } = this.at;
+    this.namesInUse ??= dateNamesFor(this.program.tags, locale, sectionLocale);
+    return this.namesInUse;
+  }
+
+  private month(width: number): string {
+    const { month } = this.at.parts;
+    if (width <= 2) return pad(month, width);
+    const { shortMonths, longMonths, initialMonths } = this.names;
+    return (width === 3 ? shortMonths : width === 4 ? longMonths : initialMonths)[month - 1] ?? "";
+  }
+
+  private day(width: number): string {
+    const { day, weekday } = this.at.parts;
+    if (width <= 2) return pad(day, width);
+    return (width === 3 ? this.names.shortWeekdays : this.names.longWeekdays)[weekday] ?? "";
+  }
+
+  private clockHour(): number {
+    return Math.floor(this.clockMs / 3_600_000) % 24;
+  }
+
+  private hour(width: number): string {
+    const hour = this.clockHour();
+    return pad(this.program.hasAmPm ? hour % 12 || 12 : hour, Math.min(width, 2));
+  }
+
+  private elapsed(unit: "h" | "m" | "s", width: number): string {
+    const unitMs = unit === "h" ? 3_600_000 : unit === "m" ? 60_000 : 1000;
+    return (this.at.negative ? "-" : "") + pad(Math.floor(this.at.elapsedMs / unitMs), width);
+  }
+
+  private fraction(digits: number): string {
+    if (digits === 0) return "";
+    const { locale, sectionLocale } = this.at;
+    const { decimal } = numberSeparators(resolveSectionLocale(sectionLocale, locale));
+    return decimal + pad(this.clockMs % 1000, 3).slice(0, digits);
+  }
+
+  private quarter(named: boolean): string {
+    const index = Math.floor((this.at.parts.month - 1) / 3);
+    if (!named) return `Q${index + 1}`;
+    return this.program.tags?.japaneseEra
+      ? (japaneseQuarters[index] ?? "")
+      : `${ordinals[index]} quarter`;
+  }
+
+  private era(kind: "era" | "eraYear" | "eraAndYear", width: number): string {
+    if (!this.program.tags?.japaneseEra) return kind === "era" ? "" : pad(this.at.parts.year, 4);
+    const era = japaneseEraOf(new Date(this.at.moment));
+    if (kind === "era") return width === 1 ? era.abbr : width === 2 ? era.short : era.long;
+    if (kind === "eraYear") return pad(era.year, Math.min(width, 2));
+    return (width >= 2 ? era.long : "") + pad(era.year, 2);
+  }
+}
+
+function pad(value: number, width: number): string {
+  return width < 2 ? String(value) : String(value).padStart(width, "0");
+}

@@ -1,0 +1,109 @@
+import { describe, expect, test } from "vitest";
+import { formatDivisors } from "./format-divisors.ts";
+import { type FormatSideData, formatNumberWithCode, formatTextValue } from "./format-number.ts";
+import { joinFormattedText, maskHeldBreaks } from "./formatted-text.ts";
+import { bestFraction } from "./fraction-section.ts";
+
+const shown = (
+  value: number,
+  code: string,
+  locale = "en-US",
+  sideData?: FormatSideData,
+  date1904 = false,
+) => formatNumberWithCode(value, code, date1904, sideData, locale).text;
+
+describe("numbers", () => {
+  test.each([
+    [-1234.5, "#,##0.00;(#,##0.00)", "(1,234.50)"],
+    [-1234.5, "#,##0.00", "-1,234.50"],
+    [-5, "0;0", "5"],
+    [0, '0;-0;"zero"', "zero"],
+    [-5, "0;;", ""],
+    [50, "[>100]0;[<0]0", "#"],
+    [-5, '[<0]"neg "0;0', "neg 5"],
+    [-5, '[<1000]0;0.0,"K"', "-5"],
+    [0.256, "0.0%", "25.6%"],
+    [-0.5, "0%", "-50%"],
+    [1.5, "0.##", "1.50"],
+    [0, "#", "0"],
+    [5, "00", "05"],
+    [0, '_(* "-"??_)', " -   "],
+    [1234567, "0,", "1,234,567"],
+    [123456789, "000-00-0000", "123456789--"],
+    [1.005, "0.00", "1.01"],
+    [9.995, "0.00", "10.00"],
+    [12345, "0.00E+00", "1.23E+04"],
+    [0.000123, "0.0E+0", "1.2E-4"],
+    [12345, "##0.0E+0", "12.3E+3"],
+    [99999, "0.0E+0", "1.0E+5"],
+    [1234, "0.0E-0", "1.2E3"],
+    [0, "0.00E+00", "0.00E+00"],
+    [2.5, "# ?/?", "2 1/2"],
+    [2, "# ?/?", "2"],
+    [0, "# ?/?", "0"],
+    [0.25, "# ?/?", "1/4"],
+    [-2.5, "# ?/?", "-2 1/2"],
+    [2.5, "?/?", "5/2"],
+    [0.999, "# ?/4", "1"],
+    [1.75, "0 ?/8", "1 6/8"],
+    [0.333, "# ??/??", "1/3"],
+    [-3.5, 'General" kg"', "-3.5 kg"],
+    [-3.5, "General;-General", "-3.5"],
+    [2, "[$€-407]General", "€2"],
+    [2, "[$€-407]#,##0.00", "2.00"],
+    [0.1 + 0.2, "General", "0.3"],
+    [1234.5678901, "General", "1234.56789"],
+    [1e21, "General", "1e+21"],
+    [1e-7, "General", "0"],
+    [-7, "@", "-7"],
+  ])("%d as %s is %j", (value, code, text) => {
+    expect(shown(value, code)).toBe(text);
+  });
+
+  test("languages bring their own separators, and hold lines together at groups", () => {
+    expect(shown(1234.5, "#,##0.00", "de-DE")).toBe("1.234,50");
+    expect(
+      formatNumberWithCode(1234567.5, "#,##0.00", false, undefined, "en-US").heldBreaks,
+    ).toEqual([1, 5]);
+    const joined = joinFormattedText(["≤ ", { text: "1,234", heldBreaks: [1] }]);
+    expect(joined).toEqual({ text: "≤ 1,234", heldBreaks: [3] });
+    expect(maskHeldBreaks("1\u00a0234 km", [1])).toBe("10234 km");
+    expect(maskHeldBreaks("1,234", [1])).toBeNull();
+  });
+
+  test("thousands commas become divisors, which scale the chosen section", () => {
+    expect(formatDivisors('0.0,,"M";0,;"x,"@')).toEqual([1e6, 1000]);
+    expect(shown(1234567, "0,", "en-US", [1000])).toBe("1,235");
+    expect(
+      shown(-5000, "0;0,", "en-US", { divisors: [1, 1000], locales: ["en-US", "de-DE"] }),
+    ).toBe("5");
+  });
+
+  test("a fraction is the nearest that its denominator allows", () => {
+    for (let at = 0; at < 400; at += 1) {
+      const value = (at * 0.618_033_988_7) % 1;
+      const [top, bottom] = bestFraction(value, 99);
+      let best = Number.POSITIVE_INFINITY;
+      for (let under = 1; under <= 99; under += 1) {
+        best = Math.min(best, Math.abs(Math.round(value * under) / under - value));
+      }
+      expect(bottom).toBeLessThanOrEqual(99);
+      expect(Math.abs(top / bottom - value)).toBeCloseTo(best, 12);
+    }
+  });
+});
+
+test.each([
+  ["12.5", "0.00", "12.50"],
+  [" ", "0.00", " "],
+  ["abc", '0;0;0;"x"@', "abc"],
+  ["0x10", "0", "16"],
+  ["1.2.3", "0", "1.2.3"],
+])("the text %j as %s is %j", (text, code, result) => {
+  expect(formatTextValue(text, code, false, undefined, false, "en-US")).toBe(result);
+});
+
+test("a numeric text without a code takes the language's decimal sign", () => {
+  expect(formatTextValue("12.5", undefined, false, undefined, true, "de-DE")).toBe("12,5");
+  expect(formatTextValue("12.5", undefined, false, undefined, false, "de-DE")).toBe("12.5");
+});

@@ -1,0 +1,74 @@
+// Languages that a section names itself, as "[$-411]" or "[$-F800]": by Windows
+// number, by tag, or as the system's own long date or time.
+
+import { languageTagOfId } from "../number-symbols/language-ids.ts";
+import { unitAt } from "./lexer.ts";
+
+export type SystemFormat = "longDate" | "time";
+
+export type LocaleTagInfo =
+  | {
+      readonly system: SystemFormat;
+      readonly japaneseEra: false;
+      readonly legacyJapaneseNames: false;
+    }
+  | {
+      readonly system?: undefined;
+      readonly tag?: string;
+      readonly japaneseEra: boolean;
+      /** Month names stay English beside Japanese eras. */
+      readonly legacyJapaneseNames: boolean;
+    };
+
+const JAPANESE = 0x0411;
+
+export function localeTagInfo(section: string): LocaleTagInfo | undefined {
+  if (!section.includes("[$")) return undefined;
+  let tag: string | undefined;
+  let japaneseEra = false;
+  let legacyJapaneseNames = false;
+  for (let at = 0; at < section.length; ) {
+    const unit = unitAt(section, at);
+    if (unit.kind === "bracket" && !unit.closed) break;
+    at = unit.end;
+    const written =
+      unit.kind === "bracket" ? /^\$[^-]*-([\s\S]+)$/.exec(unit.text)?.[1] : undefined;
+    if (written === undefined) continue;
+    const id = /^[\da-f]+$/i.test(written) ? Number.parseInt(written.slice(-4), 16) : undefined;
+    const system = systemFormatKind(written, id);
+    if (system) return { system, japaneseEra: false, legacyJapaneseNames: false };
+    if (id === JAPANESE) japaneseEra = true;
+    if (tag === undefined) {
+      tag = supportedDateLocale((id !== undefined && languageTagOfId(id)) || written);
+      legacyJapaneseNames = tag !== undefined && id === JAPANESE;
+    }
+  }
+  if (tag === undefined && !japaneseEra) return undefined;
+  return { ...(tag !== undefined && { tag }), japaneseEra, legacyJapaneseNames };
+}
+
+export function systemFormatKind(
+  written: string,
+  id: number | undefined,
+): SystemFormat | undefined {
+  const word = written.toLowerCase();
+  if (id === 0xf800 || word === "x-sysdate") return "longDate";
+  return id === 0xf400 || word === "x-systime" ? "time" : undefined;
+}
+
+const CACHE_LIMIT = 64;
+const supported = new Map<string, string | undefined>();
+
+/** The tag in its canonical form when dates can be written in it. */
+export function supportedDateLocale(tag: string): string | undefined {
+  if (supported.has(tag)) return supported.get(tag);
+  let found: string | undefined;
+  try {
+    [found] = Intl.DateTimeFormat.supportedLocalesOf([tag], { localeMatcher: "lookup" });
+  } catch {
+    // A malformed tag names no language.
+  }
+  if (supported.size >= CACHE_LIMIT) supported.clear();
+  supported.set(tag, found);
+  return found;
+}

@@ -1,0 +1,121 @@
+// Sections that print digits: plain numbers, exponents and fractions. The whole
+// number goes to the first run of placeholders; literals keep their places.
+
+import type { Separators } from "../number-symbols/separators.ts";
+import { expandExponent, placePoint, roundDecimalText } from "./decimal-text.ts";
+import { type DigitPattern, digitPattern, formatDigitRun } from "./digit-run.ts";
+import { type FormattedText, joinFormattedText, noHeldBreaks } from "./formatted-text.ts";
+import { type FractionProgram, formatFractionSection } from "./fraction-section.ts";
+import { type NumberToken, type NumberTokens, readNumberTokens, textOf } from "./number-tokens.ts";
+
+interface PlainProgram {
+  readonly kind: "plain";
+  readonly before: string;
+  readonly pattern: DigitPattern;
+  readonly after: string;
+}
+
+interface ExponentProgram {
+  readonly kind: "exponent";
+  readonly tokens: readonly NumberToken[];
+  readonly pattern: DigitPattern;
+  /** The exponent moves in steps of this many digits. */
+  readonly step: number;
+}
+
+export interface NumberProgram {
+  readonly percent: boolean;
+  readonly shape:
+    | { readonly kind: "text"; readonly text: string }
+    | PlainProgram
+    | ExponentProgram
+    | FractionProgram;
+}
+
+export function compileNumberSection(section: string): NumberProgram {
+  const read = readNumberTokens(section);
+  return { percent: read.percent, shape: shapeOf(read) };
+}
+
+function shapeOf({ tokens, shape }: NumberTokens): NumberProgram["shape"] {
+  const first = tokens.findIndex(({ kind }) => kind === "num");
+  if (first < 0) return { kind: "text", text: textOf(tokens, "lit") };
+  if (shape === "fraction") return { kind: "fraction", tokens };
+  const places = textOf(tokens, "num");
+  const pattern = digitPattern(places);
+  if (shape === "exponent") {
+    const whole = places.split(".", 1)[0] ?? "";
+    return {
+      kind: "exponent",
+      tokens,
+      pattern,
+      step: Math.max(1, whole.replace(/[^0#?]/g, "").length),
+    };
+  }
+  return {
+    kind: "plain",
+    before: textOf(tokens.slice(0, first), "lit"),
+    pattern,
+    after: textOf(tokens.slice(first), "lit"),
+  };
+}
+
+/** `magnitude` is not negative. */
+export function formatNumberSection(
+  magnitude: number,
+  { percent, shape }: NumberProgram,
+  separators: Separators,
+): FormattedText {
+  const value = percent ? magnitude * 100 : magnitude;
+  switch (shape.kind) {
+    case "text":
+      return { text: shape.text, heldBreaks: noHeldBreaks };
+    case "fraction":
+      return formatFractionSection(value, shape, separators);
+    case "exponent":
+      return formatExponent(value, shape, separators);
+    case "plain": {
+      const digits = formatDigitRun(expandExponent(String(value)), shape.pattern, separators);
+      if (shape.before === "" && digits.heldBreaks === noHeldBreaks) {
+        return { text: digits.text + shape.after, heldBreaks: noHeldBreaks };
+      }
+      return joinFormattedText([shape.before, digits, shape.after]);
+    }
+  }
+}
+
+function formatExponent(
+  value: number,
+  { tokens, pattern, step }: ExponentProgram,
+  separators: Separators,
+): FormattedText {
+  const [mantissa = "0", power = "0"] = value.toExponential().split("e");
+  const digits = mantissa.replace(".", "");
+  const magnitude = Number(power);
+  let exponent = Math.floor(magnitude / step) * step;
+  const shifted = () => placePoint(digits, 1 + magnitude - exponent);
+  const rounded = roundDecimalText(shifted(), pattern.decimals).split(".", 1)[0] ?? "";
+  // 9.99 may round to 10.0, which belongs to the next exponent.
+  if (rounded.length > step) exponent += step;
+  const run = formatDigitRun(shifted(), pattern, separators);
+
+  let printed = false;
+  return joinFormattedText(
+    tokens.map((token) => {
+      switch (token.kind) {
+        case "lit":
+          return token.text;
+        case "exp": {
+          const sign = exponent < 0 ? "-" : token.plus ? "+" : "";
+          return `E${sign}${String(Math.abs(exponent)).padStart(token.digits, "0")}`;
+        }
+        case "num":
+          if (printed) return "";
+          printed = true;
+          return run;
+        default:
+          return "";
+      }
+    }),
+  );
+}

@@ -1,0 +1,55 @@
+// Which section of a code renders a value.
+
+import { compileFormat } from "./compiled-format.ts";
+import type { FormatCondition, FormatSection } from "./sections.ts";
+
+export interface SectionChoice {
+  readonly section: FormatSection;
+  /** Among the sections without the text section; divisors and locales go by it. */
+  readonly index: number;
+  /** The section speaks for negative values itself: no minus sign is added. */
+  readonly useMagnitude: boolean;
+}
+
+export function testCondition({ op, value: limit }: FormatCondition, value: number): boolean {
+  switch (op) {
+    case "<":
+      return value < limit;
+    case "<=":
+      return value <= limit;
+    case ">":
+      return value > limit;
+    case ">=":
+      return value >= limit;
+    case "=":
+      return value === limit;
+    case "<>":
+      return value !== limit;
+  }
+}
+
+/** Null when the code has only a text section, "none" when no condition holds. */
+export function pickFormatSection(value: number, code: string): SectionChoice | null | "none" {
+  const { candidates, hasConditions } = compileFormat(code);
+  if (candidates.length === 0) return null;
+  if (hasConditions) {
+    for (const [index, { section }] of candidates.entries()) {
+      const { condition } = section;
+      if (condition && !testCondition(condition, value)) continue;
+      const useMagnitude = value < 0 && condition !== undefined && onlyNegative(condition);
+      return { section, index, useMagnitude };
+    }
+    return "none";
+  }
+  const index = value > 0 ? 0 : value < 0 ? 1 : 2;
+  const chosen = candidates[index];
+  const first = candidates[0];
+  if (chosen) return { section: chosen.section, index, useMagnitude: index === 1 };
+  return first ? { section: first.section, index: 0, useMagnitude: false } : null;
+}
+
+/** A condition that positive values can meet too doesn't tell a negative one apart. */
+function onlyNegative({ op, value }: FormatCondition): boolean {
+  if (op === "=") return value < 0;
+  return (op === "<" || op === "<=") && value <= 0;
+}

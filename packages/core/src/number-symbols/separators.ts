@@ -1,0 +1,43 @@
+// How a language writes the decimal point and groups of digits.
+
+export interface Separators {
+  readonly decimal: string;
+  readonly group: string;
+}
+
+/** Every language that writes numbers this way yields this very record. */
+export const defaultSeparators: Separators = Object.freeze({ decimal: ".", group: "," });
+
+const CACHE_LIMIT = 64;
+const cache = new Map<string, Separators>();
+
+export function numberSeparators(locale: string): Separators {
+  const known = cache.get(locale);
+  if (known) return known;
+  const found = probe(locale);
+  if (cache.size >= CACHE_LIMIT) cache.clear();
+  cache.set(locale, found);
+  return found;
+}
+
+function probe(locale: string): Separators {
+  try {
+    const format = new Intl.NumberFormat([locale, "en-US"], {
+      numberingSystem: "latn",
+      useGrouping: true,
+    });
+    const parts = format.formatToParts(1_234_567.5);
+    const decimal = parts.find(({ type }) => type === "decimal")?.value;
+    const group = parts.find(({ type }) => type === "group")?.value;
+    if (!decimal || !group || decimal === group) return defaultSeparators;
+    return decimal === "." && group === "," ? defaultSeparators : Object.freeze({ decimal, group });
+  } catch {
+    // A malformed tag names no language.
+    return defaultSeparators;
+  }
+}
+
+/** What the separators add to the characters that are always there. */
+export function separatorPaintTexts(separators: Separators): string[] {
+  return separators === defaultSeparators ? [] : [separators.decimal + separators.group];
+}

@@ -1,0 +1,25 @@
+// The language in which numbers, dates and charts of a document are written: the
+// viewer's option, else what the reader's environment prefers.
+
+function canonicalTag(value: unknown): string | undefined {
+  if (typeof value !== "string" || value === "") return undefined;
+  try {
+    return Intl.getCanonicalLocales(value)[0];
+  } catch {
+    return undefined;
+  }
+}
+
+export function resolveRegionalFormat(value?: string): string {
+  if (value !== undefined && value !== "auto") {
+    const tag = canonicalTag(value);
+    if (tag) return tag;
+    throw new TypeError('regionalFormat must be "auto" or a BCP 47 language tag');
+  }
+  const { languages, language } = globalThis.navigator ?? {};
+  for (const preferred of [...(languages ?? []), language]) {
+    const tag = canonicalTag(preferred);
+    if (tag) return tag;
+  }
+  return new Intl.DateTimeFormat().resolvedOptions().locale;
+}
