@@ -1,0 +1,129 @@
+// The built application, started without a display in a folder of its own, with a
+// handle on its pages.
+
+import { type ChildProcess, fork } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { findChromium } from "../../../scripts/chromium.mjs";
+import type { TestAnswer, TestRequest } from "../platform/chromium/test-channel.ts";
+
+const main = fileURLToPath(new URL("../dist/shell/main.js", import.meta.url));
+
+export interface WindowFacts {
+  readonly id: number;
+  readonly url: string;
+  readonly isFocused: boolean;
+  readonly isVisible: boolean;
+  readonly bounds: { x: number; y: number; width: number; height: number };
+}
+
+export interface StartOptions {
+  /** Data of an earlier run. */
+  readonly dataDir?: string;
+  readonly args?: readonly string[];
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+export class Application {
+  private lastId = 0;
+  private readonly waiting = new Map<number, (answer: TestAnswer) => void>();
+  readonly output: string[] = [];
+
+  private constructor(
+    readonly child: ChildProcess,
+    readonly dataDir: string,
+  ) {
+    child.on("message", (answer: TestAnswer) => {
+      this.waiting.get(answer.id)?.(answer);
+      this.waiting.delete(answer.id);
+    });
+    for (const stream of [child.stdout, child.stderr]) {
+      stream?.on("data", (text: Buffer) => this.output.push(String(text)));
+    }
+  }
+
+  static start({ dataDir, args = [], env }: StartOptions = {}): Application {
+    const folder = dataDir ?? mkdtempSync(join(tmpdir(), "orvane-e2e-"));
+    const child = fork(main, args, {
+      silent: true,
+      env: {
+        PATH: process.env.PATH,
+        HOME: folder,
+        LANG: "en_US.UTF-8",
+        XDG_CONFIG_HOME: folder,
+        ORVANE_CHROMIUM: findChromium(),
+        ...env,
+      },
+    });
+    return new Application(child, folder);
+  }
+
+  private ask(request: Omit<TestRequest, "id">): Promise<unknown> {
+    this.lastId += 1;
+    const id = this.lastId;
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, ({ value, error }) =>
+        error ? reject(new Error(error)) : resolve(value),
+      );
+      this.child.send({ id, ...request });
+    });
+  }
+
+  windows(): Promise<WindowFacts[]> {
+    return this.ask({}) as Promise<WindowFacts[]>;
+  }
+
+  protocol(
+    method: string,
+    params?: Readonly<Record<string, unknown>>,
+    window = 0,
+  ): Promise<unknown> {
+    return this.ask({ window, method, ...(params && { params }) });
+  }
+
+  /** The value of an expression in a page; promises are waited for. */
+  async evaluate<T>(expression: string, window = 0): Promise<T> {
+    const params = { expression, awaitPromise: true, returnByValue: true, userGesture: true };
+    const answer = (await this.protocol("Runtime.evaluate", params, window)) as {
+      result: { value: T };
+      exceptionDetails?: { text: string; exception?: { description?: string } };
+    };
+    const { exceptionDetails: thrown } = answer;
+    if (thrown) throw new Error(thrown.exception?.description ?? thrown.text);
+    return answer.result.value;
+  }
+
+  /** Tries until the expression holds, for things that take their time. */
+  async until(expression: string, window = 0, timeoutMs = 10_000): Promise<void> {
+    const end = Date.now() + timeoutMs;
+    while (!(await this.evaluate(`Boolean(${expression})`, window).catch(() => false))) {
+      if (Date.now() > end)
+        throw new Error(`Never came true: ${expression}\n${this.output.join("")}`);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+  }
+
+  async screenshot(path: string, window = 0): Promise<void> {
+    const { data } = (await this.protocol("Page.captureScreenshot", { format: "png" }, window)) as {
+      data: string;
+    };
+    writeFileSync(path, Buffer.from(data, "base64"));
+  }
+
+  async stop(signal: NodeJS.Signals = "SIGTERM"): Promise<void> {
+    if (this.child.exitCode === null && this.child.signalCode === null) {
+      const ended = once(this.child, "exit");
+      this.child.kill(signal);
+      await ended;
+    }
+  }
+
+  /** Ends it and forgets its data. */
+  async discard(): Promise<void> {
+    await this.stop();
+    rmSync(this.dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  }
+}

@@ -1,0 +1,67 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { Application, type StartOptions } from "./application.ts";
+
+const running: Application[] = [];
+const start = (options?: StartOptions) => {
+  const application = Application.start(options);
+  running.push(application);
+  return application;
+};
+afterEach(async () => {
+  for (const application of running.splice(0)) await application.discard();
+});
+
+const smallCore = { ORVANE_DEVELOPMENT_CORE: "1" };
+
+test("the page talks to the core, and only those who asked hear of changes", async () => {
+  const application = start({ env: smallCore });
+  await application.until("window.orvane");
+  expect(await application.evaluate("orvane.query('auth.getBootstrap', {})")).toMatchObject({
+    ok: true,
+    rev: 1,
+  });
+  const code = "orvane.command('auth.setPendingInviteCode', { code: 'abc' })";
+  expect(await application.evaluate(code)).toMatchObject({
+    ok: true,
+    rev: 2,
+    data: { code: "abc" },
+  });
+
+  const detached = "{ targetKey: 'group:g', workspaceId: 'w', route: '/conv/group%3Ag' }";
+  const opened = () => application.evaluate(`orvane.command('window.openDetached', ${detached})`);
+  expect(await opened()).toMatchObject({ data: { windowId: "wc:2" } });
+  expect(await opened()).toMatchObject({ data: { windowId: "wc:2" } });
+  await application.until("window.orvane", 1);
+  expect(await application.windows()).toHaveLength(2);
+
+  const listen = (topic: string) =>
+    `window.heard = []; orvane.subscribe(['${topic}'], (event) => heard.push(event.kind)).then(() => true)`;
+  await application.evaluate(listen("settings"));
+  await application.evaluate(listen("auth"), 1);
+  await application.evaluate("orvane.command('settings.setAppearance', { locale: 'ja' })");
+  expect(await application.evaluate("heard")).toEqual(["language_changed"]);
+  expect(await application.evaluate("heard", 1)).toEqual([]);
+});
+
+test("killed at any moment, it leaves no browser behind and starts again", async () => {
+  let application = start({ env: smallCore });
+  for (const moment of [0, 60, 250, 600, 1200]) {
+    await new Promise((resolve) => setTimeout(resolve, moment));
+    await application.stop("SIGKILL");
+    application = start({ dataDir: application.dataDir, env: smallCore });
+  }
+  await application.until("orvane.query('auth.getBootstrap', {}).then((answer) => answer.ok)");
+  const state = join(application.dataDir, "app.orvane.desktop.dev", "v2", "window-state.json");
+  if (existsSync(state)) expect(() => JSON.parse(readFileSync(state, "utf8"))).not.toThrow();
+});
+
+test("a second start hands over to the first and ends", async () => {
+  const first = start({ env: smallCore });
+  await first.until("window.orvane");
+  const second = start({ dataDir: first.dataDir, env: smallCore });
+  await new Promise((resolve) => second.child.once("exit", resolve));
+  expect(second.child.exitCode).toBe(0);
+  expect(await first.windows()).toHaveLength(1);
+});

@@ -1,0 +1,89 @@
+// The installed Chromium as our window system. It speaks to us over a pipe that
+// only we hold, and ends by itself when that pipe closes, whatever ended us.
+
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import type { Readable, Writable } from "node:stream";
+import { DevToolsConnection } from "./devtools.ts";
+
+export interface BrowserOptions {
+  readonly executable: string;
+  readonly profileDir: string;
+  readonly headless: boolean;
+  readonly language: string | undefined;
+}
+
+export interface Browser {
+  readonly connection: DevToolsConnection;
+  readonly ended: Promise<void>;
+  /** Opens an application window without browser controls. */
+  openAppWindow(url: string): void;
+}
+
+const quiet = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-quic",
+  "--disable-features=Translate,MediaRouter",
+  "--password-store=basic",
+  "--hide-crash-restore-bubble",
+];
+
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  const shared = [...quiet, `--user-data-dir=${options.profileDir}`];
+  if (options.language) shared.push(`--lang=${options.language}`);
+  // Chromium refuses to run as root with its sandbox, and only then goes without.
+  if (process.getuid?.() === 0) shared.push("--no-sandbox");
+
+  const own = ["--remote-debugging-pipe", "--no-startup-window", "--keep-alive-for-test"];
+  if (options.headless) own.push("--headless");
+  const child = await startAlone(options.executable, [...shared, ...own]);
+  const connection = new DevToolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  return {
+    connection,
+    ended: once(child, "exit").then(() => undefined),
+    openAppWindow(url) {
+      // A second start hands its window over to the first and ends.
+      const messenger = spawn(options.executable, [...shared, `--app=${url}`], { stdio: "ignore" });
+      messenger.on("error", (error) =>
+        console.error("[Windows] no window could be opened:", error),
+      );
+    },
+  };
+}
+
+const START_TRIES = 20;
+
+/**
+ * A browser that our predecessor left may still be on its way out and take the new
+ * start for a message to itself: that start ends at once, and another follows.
+ */
+async function startAlone(executable: string, args: readonly string[]): Promise<ChildProcess> {
+  for (let attempt = 1; ; attempt += 1) {
+    const child = spawn(executable, args, {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    });
+    const answer = await firstAnswer(child);
+    if (answer === "speaks") return child;
+    if (answer instanceof Error || attempt === START_TRIES) {
+      throw new Error(`${executable} did not start`, { cause: answer });
+    }
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+}
+
+function firstAnswer(child: ChildProcess): Promise<"speaks" | "ended" | Error> {
+  const input = child.stdio[3] as Writable;
+  const output = child.stdio[4] as Readable;
+  input.on("error", () => undefined);
+  return new Promise((resolve) => {
+    child.once("error", resolve);
+    child.once("exit", () => resolve("ended"));
+    output.once("readable", () => resolve(output.readableLength > 0 ? "speaks" : "ended"));
+    // The connection counts its own calls from 1 and passes this answer over.
+    input.write(`${JSON.stringify({ id: 0, method: "Browser.getVersion" })}\0`);
+  });
+}

@@ -1,0 +1,119 @@
+// The debugging protocol over the pipe that Chromium inherits: JSON texts, each
+// ended by a NUL. A session is the protocol as one page or frame speaks it.
+
+import type { Readable, Writable } from "node:stream";
+
+type Params = Readonly<Record<string, unknown>>;
+// biome-ignore lint/suspicious/noExplicitAny: the protocol's records are named where they are read
+export type ProtocolRecord = any;
+type Listener = (params: ProtocolRecord) => void;
+
+interface Waiting {
+  readonly method: string;
+  readonly resolve: (result: ProtocolRecord) => void;
+  readonly reject: (error: Error) => void;
+}
+
+export class DevToolsConnection {
+  private lastId = 0;
+  private readonly waiting = new Map<number, Waiting>();
+  private readonly sessions = new Map<string, DevToolsSession>();
+  private rest: Buffer[] = [];
+  /** The browser as a whole. */
+  readonly browser = new DevToolsSession(this, undefined);
+
+  constructor(
+    private readonly input: Writable,
+    output: Readable,
+  ) {
+    output.on("data", (chunk: Buffer) => this.read(chunk));
+    output.on("close", () => this.end());
+    // A write that meets a closing browser fails with the calls that wait on it.
+    input.on("error", () => this.end());
+  }
+
+  session(id: string): DevToolsSession {
+    const known = this.sessions.get(id);
+    if (known) return known;
+    const made = new DevToolsSession(this, id);
+    this.sessions.set(id, made);
+    return made;
+  }
+
+  forget(id: string): void {
+    this.sessions.delete(id);
+  }
+
+  call(
+    method: string,
+    params: Params | undefined,
+    sessionId: string | undefined,
+  ): Promise<ProtocolRecord> {
+    if (!this.input.writable) return Promise.reject(new Error(`${method}: the browser has ended`));
+    this.lastId += 1;
+    const id = this.lastId;
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, { method, resolve, reject });
+      this.input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
+  }
+
+  private read(chunk: Buffer): void {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      this.rest.push(chunk.subarray(start, end));
+      const text = Buffer.concat(this.rest).toString("utf8");
+      this.rest = [];
+      start = end + 1;
+      this.receive(JSON.parse(text));
+    }
+    if (start < chunk.length) this.rest.push(chunk.subarray(start));
+  }
+
+  private receive(message: ProtocolRecord): void {
+    if (message.id === undefined) {
+      const session = message.sessionId ? this.sessions.get(message.sessionId) : this.browser;
+      session?.emit(message.method, message.params);
+      return;
+    }
+    const waiting = this.waiting.get(message.id);
+    this.waiting.delete(message.id);
+    if (message.error) waiting?.reject(new Error(`${waiting.method}: ${message.error.message}`));
+    else waiting?.resolve(message.result);
+  }
+
+  private end(): void {
+    for (const { method, reject } of this.waiting.values()) {
+      reject(new Error(`${method}: the browser has ended`));
+    }
+    this.waiting.clear();
+  }
+}
+
+export class DevToolsSession {
+  private readonly listeners = new Map<string, Set<Listener>>();
+
+  constructor(
+    private readonly connection: DevToolsConnection,
+    readonly id: string | undefined,
+  ) {}
+
+  call(method: string, params?: Params): Promise<ProtocolRecord> {
+    return this.connection.call(method, params, this.id);
+  }
+
+  /** For steps whose failure only means that the page is gone already. */
+  tell(method: string, params?: Params): void {
+    this.call(method, params).catch(() => undefined);
+  }
+
+  on(method: string, listener: Listener): void {
+    const known = this.listeners.get(method);
+    if (known) known.add(listener);
+    else this.listeners.set(method, new Set([listener]));
+  }
+
+  emit(method: string, params: ProtocolRecord): void {
+    for (const listener of this.listeners.get(method) ?? []) listener(params);
+  }
+}

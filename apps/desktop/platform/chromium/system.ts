@@ -1,0 +1,24 @@
+import { networkInterfaces } from "node:os";
+import type { NetworkAddress } from "../host.ts";
+
+export function networkAddresses(): NetworkAddress[] {
+  return Object.entries(networkInterfaces()).flatMap(([name, addresses]) =>
+    (addresses ?? []).map(({ address, internal }) => ({ name, address, internal })),
+  );
+}
+
+/** Preferred first, read afresh: people change it while we run. */
+export function systemLanguages(): string[] {
+  const { LANGUAGE = "", LC_ALL, LC_MESSAGES, LANG } = process.env;
+  const named = [...LANGUAGE.split(":"), LC_ALL || LC_MESSAGES || LANG || ""]
+    .map((name) => (name.split(/[.@]/, 1)[0] ?? "").replace("_", "-"))
+    .filter((name) => /^[a-z]{2,3}(-|$)/i.test(name));
+  return named.length > 0 ? [...new Set(named)] : [Intl.DateTimeFormat().resolvedOptions().locale];
+}
+
+/** A machine with an address that others can reach counts as online. */
+export function isOnline(): boolean {
+  return networkAddresses().some(
+    ({ internal, address }) => !internal && !/^(fe80|169\.254)/i.test(address),
+  );
+}

@@ -1,0 +1,178 @@
+// A window of Chromium as the shell knows it. The browser tells where a window is
+// only when asked, so the page's relay reports moves and the state is kept here.
+
+import type { HostWindow, Off, Rect, WindowOptions } from "../host.ts";
+import type { DevToolsSession } from "./devtools.ts";
+import type { ChromiumPage } from "./page.ts";
+import type { Screens } from "./screens.ts";
+
+type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+
+export class ChromiumWindow implements HostWindow {
+  private session: DevToolsSession | undefined;
+  private windowId: number | undefined;
+  private current: Rect;
+  private normal: Rect;
+  private state: WindowState = "normal";
+  private visible: boolean;
+  private painted = false;
+  private readonly listeners = {
+    readyToShow: [] as (() => void)[],
+    closed: [] as (() => void)[],
+    focus: [] as (() => void)[],
+    blur: [] as (() => void)[],
+    move: [] as (() => void)[],
+    resize: [] as (() => void)[],
+    leaveFullScreen: [] as (() => void)[],
+  };
+  private readonly closeListeners: ((event: { cancel(): void }) => void)[] = [];
+
+  constructor(
+    readonly page: ChromiumPage,
+    private readonly options: WindowOptions,
+    private readonly screens: Screens,
+  ) {
+    const { width, height, x = 0, y = 0 } = options;
+    this.normal = { x, y, width, height };
+    this.current = this.normal;
+    this.visible = options.show;
+    page.onDestroyed(() => this.emit("closed"));
+  }
+
+  /** The browser has made the window; it takes its place before its page loads. */
+  async attach(session: DevToolsSession): Promise<void> {
+    this.session = session;
+    const { windowId } = await session.call("Browser.getWindowForTarget");
+    this.windowId = windowId;
+    await this.screens.ask(session);
+    const placed = this.options.x !== undefined && this.options.y !== undefined;
+    if (!placed || !this.screens.shows(this.normal))
+      this.normal = this.screens.centered(this.normal);
+    const { x: left, y: top, width, height } = this.normal;
+    await session.call("Browser.setWindowBounds", {
+      windowId,
+      bounds: { left, top, width, height },
+    });
+    if (this.state !== "normal") this.applyState(this.state);
+  }
+
+  show(): void {
+    this.visible = true;
+    if (this.state === "minimized") this.applyState("normal");
+  }
+
+  hide(): void {
+    this.visible = false;
+    this.applyState("minimized");
+  }
+
+  focus(): void {
+    this.page.focus();
+  }
+
+  center(): void {
+    this.normal = this.screens.centered(this.normal);
+    this.place({ left: this.normal.x, top: this.normal.y });
+  }
+
+  restore(): void {
+    if (this.state === "minimized") this.applyState("normal");
+  }
+
+  maximize(): void {
+    this.applyState("maximized");
+  }
+
+  close(): void {
+    let cancelled = false;
+    for (const listener of this.closeListeners) {
+      listener({
+        cancel() {
+          cancelled = true;
+        },
+      });
+    }
+    if (!cancelled) this.destroy();
+  }
+
+  destroy(): void {
+    this.page.close();
+  }
+
+  isDestroyed = () => this.page.isDestroyed();
+  isVisible = () => this.visible && !this.isDestroyed();
+  isMinimized = () => this.state === "minimized";
+  isMaximized = () => this.state === "maximized";
+  isFullScreen = () => this.state === "fullscreen";
+
+  setFullScreen(on: boolean): void {
+    if (on === this.isFullScreen()) return;
+    this.applyState(on ? "fullscreen" : "normal");
+    if (!on) this.emit("leaveFullScreen");
+  }
+
+  onLeaveFullScreen(callback: () => void): Off {
+    const { leaveFullScreen } = this.listeners;
+    leaveFullScreen.push(callback);
+    return () => leaveFullScreen.splice(leaveFullScreen.indexOf(callback), 1);
+  }
+
+  bounds = () => this.current;
+  normalBounds = () => this.normal;
+
+  /** Chromium's windows have the frame of their system, which we can't change. */
+  setButtonsVisible(): void {}
+
+  onReadyToShow(callback: () => void): void {
+    if (this.painted) callback();
+    else this.listeners.readyToShow.push(callback);
+  }
+
+  onClose = (callback: (event: { cancel(): void }) => void) =>
+    void this.closeListeners.push(callback);
+  onClosed = (callback: () => void) => void this.listeners.closed.push(callback);
+  onFocus = (callback: () => void) => void this.listeners.focus.push(callback);
+  onBlur = (callback: () => void) => void this.listeners.blur.push(callback);
+  onMove = (callback: () => void) => void this.listeners.move.push(callback);
+  onResize = (callback: () => void) => void this.listeners.resize.push(callback);
+
+  pagePainted(): void {
+    if (this.painted) return;
+    this.painted = true;
+    for (const listener of this.listeners.readyToShow.splice(0)) listener();
+  }
+
+  pageFocused(focused: boolean): void {
+    this.emit(focused ? "focus" : "blur");
+  }
+
+  async pageMoved(bounds: Rect): Promise<void> {
+    const { current } = this;
+    this.current = bounds;
+    // Maximizing by the title bar looks like any other resize from inside.
+    if (this.windowId !== undefined) {
+      const answer = await this.session
+        ?.call("Browser.getWindowBounds", { windowId: this.windowId })
+        .catch(() => undefined);
+      this.state = answer?.bounds.windowState ?? this.state;
+    }
+    if (this.state === "normal") this.normal = bounds;
+    if (current.x !== bounds.x || current.y !== bounds.y) this.emit("move");
+    if (current.width !== bounds.width || current.height !== bounds.height) this.emit("resize");
+  }
+
+  private emit(kind: keyof typeof this.listeners): void {
+    for (const listener of [...this.listeners[kind]]) listener();
+  }
+
+  private applyState(state: WindowState): void {
+    this.state = state;
+    if (state === "normal") this.place({ windowState: "normal" });
+    else this.place({ windowState: state });
+  }
+
+  private place(bounds: Readonly<Record<string, unknown>>): void {
+    if (this.windowId === undefined) return;
+    this.session?.tell("Browser.setWindowBounds", { windowId: this.windowId, bounds });
+  }
+}

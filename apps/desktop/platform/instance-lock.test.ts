@@ -1,0 +1,37 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { takeInstanceLock } from "./instance-lock.ts";
+
+const folders: string[] = [];
+const folder = () => {
+  const made = mkdtempSync(join(tmpdir(), "orvane-lock-"));
+  folders.push(made);
+  return made;
+};
+afterEach(() => {
+  for (const made of folders.splice(0)) rmSync(made, { recursive: true, force: true });
+});
+
+test("a later start hands over its arguments and gets no lock", async () => {
+  const dir = folder();
+  const received = new Promise((resolve) => void takeInstanceLock(dir, [], resolve));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(await takeInstanceLock(dir, ["orvane-desktop://x"], () => undefined)).toBe(false);
+  expect(await received).toEqual(["orvane-desktop://x"]);
+});
+
+test("a socket whose owner was killed is no lock", async () => {
+  const dir = folder();
+  const owner = spawn(process.execPath, [
+    "-e",
+    `require("net").createServer().listen(${JSON.stringify(join(dir, "instance.sock"))}, () => console.log("up"))`,
+  ]);
+  await once(owner.stdout, "data");
+  owner.kill("SIGKILL");
+  await once(owner, "exit");
+  expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
+});

@@ -1,0 +1,90 @@
+// The page's end of the road to the shell. The port stays in this closure: the
+// page's own scripts run later and never hold it.
+
+import { ABSENT_TAG, BYTES_TAG, FILE_TAG } from "../call-tags.ts";
+import type { BridgeHost } from "../host.ts";
+import type { HostDelivery, PageCallText } from "./relay-messages.ts";
+
+const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
+
+interface Waiting {
+  readonly resolve: (value: unknown) => void;
+  readonly reject: (error: Error) => void;
+}
+
+function operatingSystem(): BridgeHost["os"] {
+  const { platform } = navigator;
+  return /mac/i.test(platform) ? "macos" : /win/i.test(platform) ? "windows" : "linux";
+}
+
+export function connectBridgeHost(): BridgeHost {
+  const waiting = new Map<number, Waiting>();
+  const listeners = new Map<string, (...data: unknown[]) => void>();
+  const early: { text: string; files: File[] }[] = [];
+  let deliver = (message: { text: string; files: File[] }): void => void early.push(message);
+  let lastId = 0;
+
+  const receive = (delivery: HostDelivery) => {
+    if (delivery.kind === "event") {
+      listeners.get(delivery.channel)?.(...delivery.data);
+      return;
+    }
+    const call = waiting.get(delivery.id);
+    waiting.delete(delivery.id);
+    if (delivery.kind === "answer") call?.resolve(delivery.value);
+    else call?.reject(new Error(delivery.message));
+  };
+
+  addEventListener(
+    BRIDGE_KEY,
+    (event) => {
+      event.stopImmediatePropagation();
+      const port = (event as MessageEvent).ports[0];
+      if (!port) return;
+      const post = port.postMessage.bind(port);
+      port.onmessage = ({ data }: MessageEvent<string>) => receive(JSON.parse(data));
+      deliver = (message) => post(message);
+      for (const message of early.splice(0)) post(message);
+    },
+    { once: true },
+  );
+  dispatchEvent(new Event(`${BRIDGE_KEY} ready`));
+
+  return {
+    os: operatingSystem(),
+    request(channel, ...args) {
+      lastId += 1;
+      const id = lastId;
+      return new Promise((resolve, reject) => {
+        waiting.set(id, { resolve, reject });
+        deliver(encodeCall({ id, channel, args }));
+      });
+    },
+    post: (channel, ...args) => deliver(encodeCall({ channel, args })),
+    listen: (channel, callback) => void listeners.set(channel, callback),
+  };
+}
+
+function encodeCall(call: PageCallText): { text: string; files: File[] } {
+  const files: File[] = [];
+  const text = JSON.stringify(call, function (this: unknown, _key, value: unknown) {
+    if (value === undefined && Array.isArray(this)) return { [ABSENT_TAG]: true };
+    if (value instanceof File) return { [FILE_TAG]: files.push(value) - 1 };
+    if (value instanceof ArrayBuffer) return { [BYTES_TAG]: toBase64(new Uint8Array(value)) };
+    if (ArrayBuffer.isView(value)) {
+      return {
+        [BYTES_TAG]: toBase64(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)),
+      };
+    }
+    return value;
+  });
+  return { text, files };
+}
+
+function toBase64(bytes: Uint8Array): string {
+  let binary = "";
+  for (let at = 0; at < bytes.length; at += 0x8000) {
+    binary += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
+  }
+  return btoa(binary);
+}

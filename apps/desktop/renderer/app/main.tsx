@@ -1,0 +1,4 @@
+const answer = await window.orvane?.query("auth.getBootstrap", {});
+document.body.textContent = JSON.stringify(answer);
+
+export {};

@@ -1,0 +1,54 @@
+// Texts by key and language. A message is compiled once for each language and
+// then only applied; one without "{" never meets the formatter. Nothing here
+// throws: a missing text shows as its key, a wrong value as its placeholder.
+
+import { IntlMessageFormat } from "intl-messageformat";
+import { bcp47For, defaultLocale } from "./locales.ts";
+
+/** From a dotted key to a message. An empty message counts as missing. */
+export type MessageCatalog = Readonly<Record<string, string>>;
+export type MessageCatalogs = Readonly<Record<string, MessageCatalog | undefined>>;
+export type MessageValues = Readonly<Record<string, string | number | null | undefined>>;
+
+const formatters = new Map<string, IntlMessageFormat>();
+
+export function formatMessage(
+  text: string,
+  values: MessageValues | undefined,
+  code: string,
+): string {
+  if (!text.includes("{")) return text;
+  try {
+    const key = `${code}\0${text}`;
+    let formatter = formatters.get(key);
+    if (!formatter) {
+      formatter = new IntlMessageFormat(text, bcp47For(code), undefined, { ignoreTag: true });
+      formatters.set(key, formatter);
+    }
+    return String(formatter.format(values));
+  } catch {
+    return values ? fillPlainly(text, values) : text;
+  }
+}
+
+function fillPlainly(text: string, values: MessageValues): string {
+  return text.replace(/\{{1,2}\s*([\w.-]+)\s*\}{1,2}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name] ?? placeholder) : placeholder,
+  );
+}
+
+export function translate(
+  catalogs: MessageCatalogs,
+  code: string,
+  key: string,
+  values?: MessageValues,
+): string {
+  const message = ownText(catalogs[code], key);
+  if (message) return formatMessage(message, values, code);
+  const english = ownText(catalogs[defaultLocale], key);
+  return english ? formatMessage(english, values, defaultLocale) : key;
+}
+
+function ownText(catalog: MessageCatalog | undefined, key: string): string | undefined {
+  return catalog && Object.hasOwn(catalog, key) ? catalog[key] : undefined;
+}

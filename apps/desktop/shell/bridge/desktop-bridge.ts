@@ -1,0 +1,53 @@
+import type { BridgeHost } from "../../platform/host.ts";
+import type { ArtifactViewBridge, DesktopBridge } from "../../shared/bridge.ts";
+import { createCoreChannel } from "./core-channel.ts";
+
+export function createDesktopBridge(host: BridgeHost): DesktopBridge {
+  return {
+    ...createCoreChannel(host),
+    platform: host.os,
+    registerFile: (file) => host.request("upload:registerFile", file) as Promise<string | null>,
+    artifactView: createArtifactView(host),
+    popupMenu: (request) => host.request("ui:popupMenu", request) as Promise<string | null>,
+    windowControls: {
+      onCloseRequest: createCloseRequests(host),
+      setTrafficLightsVisible: (visible) =>
+        host.post("window:set-traffic-lights", Boolean(visible)),
+    },
+  };
+}
+
+/** The shell asks before it closes a window; the first handler that acts keeps it open. */
+function createCloseRequests(host: BridgeHost): (handler: () => boolean) => () => void {
+  const closeRequestHandlers = new Set<() => boolean>();
+  host.listen("window:close-request", () => {
+    const handled = [...closeRequestHandlers].some((handler) => handler() === true);
+    host.post("window:close-response", handled);
+  });
+  return (handler) => {
+    closeRequestHandlers.add(handler);
+    return () => closeRequestHandlers.delete(handler);
+  };
+}
+
+function createArtifactView(host: BridgeHost): ArtifactViewBridge {
+  const callbacksOf = (channel: string) => {
+    const callbacks = new Set<(slotId: string) => void>();
+    host.listen(channel, (slotId) => {
+      for (const callback of [...callbacks]) callback(slotId as string);
+    });
+    return (callback: (slotId: string) => void) => {
+      callbacks.add(callback);
+      return () => callbacks.delete(callback);
+    };
+  };
+  return {
+    open: async (slotId, content) => void (await host.request("artifact:open", slotId, content)),
+    place: (slotId, placement) => host.post("artifact:place", slotId, placement),
+    snapshot: (slotId) => host.request("artifact:snapshot", slotId) as Promise<string | null>,
+    close: (slotId) => host.post("artifact:close", slotId),
+    onStopped: callbacksOf("artifact:stopped"),
+    onEscape: callbacksOf("artifact:escape"),
+    onPointerDown: callbacksOf("artifact:pointerdown"),
+  };
+}

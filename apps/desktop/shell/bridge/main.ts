@@ -1,0 +1,9 @@
+// Runs in every workbench page before the page's own scripts.
+
+import { connectBridgeHost } from "../../platform/page/bridge-host.ts";
+import { createDesktopBridge } from "./desktop-bridge.ts";
+
+Object.defineProperty(window, "orvane", {
+  value: createDesktopBridge(connectBridgeHost()),
+  enumerable: true,
+});

@@ -1,0 +1,72 @@
+// The one object through which the shell talks to the core, whichever core it is.
+
+import type { CallerContext, CoreResult, DomainEvent } from "../../shared/core-protocol.ts";
+import type { Stage } from "../start/identity.ts";
+
+export interface CoreHostOptions {
+  readonly businessDataDir: string;
+  readonly logsDir: string;
+  readonly stage: Stage;
+  readonly version: string;
+  readonly packaged: boolean;
+  /** Most preferred first. */
+  readonly systemLanguages: readonly string[];
+  readonly crashReporting: CrashReportConfig | null;
+  readonly analytics: "production" | "development" | null;
+  readonly onDomainEvent: (event: DomainEvent) => void;
+}
+
+export interface CrashReportConfig {
+  readonly dsn: string;
+  readonly release: string;
+  readonly environment: string;
+}
+
+export interface CoreHost {
+  query(context: CallerContext, name: string, args?: unknown): Promise<CoreResult>;
+  command(context: CallerContext, name: string, args?: unknown): Promise<CoreResult>;
+  pushAudio(streamId: string, bytes: ArrayBuffer): void;
+  lookupCardHtml(card: CardAddress): Promise<string | null>;
+  completeOAuthCallback(link: { rawUrl: string; code: string; state: string }): Promise<void>;
+  windowClosed(windowId: string): void;
+  /** Null while no window has the focus or the screen is locked. */
+  windowFocused(windowId: string | null): void;
+  networkChanged(online: boolean): void;
+  powerChanged(awake: boolean): void;
+  foregrounded(): void;
+  appActive(active: boolean): void;
+  notificationOpened(convStreamId: string | null): void;
+  setSystemLanguages(tags: readonly string[]): void;
+  fetchMedia(request: MediaRequest): Promise<MediaFetchResult | null>;
+  writeLog(level: LogLevel, area: "main" | "renderer", text: string): void;
+  setCrashUser(userId: string | null): void;
+  exportDiagnostics(path: string): Promise<void>;
+  debugPanic(): void;
+  flushAnalytics(): void;
+  shutdown(): Promise<void>;
+}
+
+export type LogLevel = "error" | "warn" | "info" | "debug";
+
+export interface CardAddress {
+  readonly convStreamId: string;
+  readonly messageId: string;
+  readonly blockIdx: number;
+}
+
+export interface MediaRequest {
+  /** Begins "/_media/", with its query. */
+  readonly mediaPath: string;
+  /** The Range header. */
+  readonly range: string | null;
+  readonly origin: string;
+}
+
+export interface MediaFetchResult {
+  readonly status: number;
+  readonly contentType: string;
+  readonly contentRange?: string;
+  readonly acceptRanges?: string;
+  readonly contentLength?: number;
+  readonly body: Uint8Array | ReadableStream<Uint8Array>;
+}

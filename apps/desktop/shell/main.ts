@@ -1,0 +1,23 @@
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
+import { startApplication } from "./start/start-up.ts";
+
+declare const __APP_VERSION__: string;
+declare const __PACKAGED__: boolean;
+
+const here = dirname(fileURLToPath(import.meta.url));
+
+startApplication(
+  createChromiumHost({
+    executable: process.env.ORVANE_CHROMIUM ?? "chromium",
+    packaged: __PACKAGED__,
+    version: __APP_VERSION__,
+    relayScript: join(here, "relay.js"),
+    resources: join(here, "..", "..", "resources"),
+    argv: process.argv.slice(2),
+  }),
+).catch((error: unknown) => {
+  console.error("[Main] the application did not start:", error);
+  process.exit(1);
+});

@@ -1,0 +1,128 @@
+// The workbench's own files, and under "/_media/" what the core holds or fetches.
+
+import { readFile, stat } from "node:fs/promises";
+import { extname, join, resolve, sep } from "node:path";
+import type { HostRequest, HostResponse } from "../../platform/host.ts";
+import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
+import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
+import { rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
+import type { TrustedUrls } from "./trusted-urls.ts";
+
+export const MAP_EMBED_ORIGIN = "https://www.google.com";
+
+const own = `'self' ${APP_ORIGIN}`;
+export const APP_PAGE_CSP = [
+  `default-src ${own}`,
+  `script-src ${own}`,
+  `style-src ${own} 'unsafe-inline'`,
+  `img-src ${own} data: blob: https:`,
+  `media-src ${own} blob:`,
+  `font-src ${own} data:`,
+  `connect-src ${own} data: blob:`,
+  `frame-src ${CARD_ORIGIN} ${MAP_EMBED_ORIGIN}`,
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+].join("; ");
+
+const MEDIA_SANDBOX_CSP = "sandbox; default-src 'none'; style-src 'unsafe-inline'";
+
+const APP_MIME_TYPES = new Map([
+  [".html", "text/html; charset=utf-8"],
+  [".js", "text/javascript; charset=utf-8"],
+  [".mjs", "text/javascript; charset=utf-8"],
+  [".css", "text/css; charset=utf-8"],
+  [".json", "application/json; charset=utf-8"],
+  [".svg", "image/svg+xml"],
+  [".png", "image/png"],
+  [".jpg", "image/jpeg"],
+  [".jpeg", "image/jpeg"],
+  [".webp", "image/webp"],
+  [".gif", "image/gif"],
+  [".woff2", "font/woff2"],
+  [".woff", "font/woff"],
+  [".ttf", "font/ttf"],
+  [".mp3", "audio/mpeg"],
+  [".m4a", "audio/mp4"],
+  [".wav", "audio/wav"],
+  [".ogg", "audio/ogg"],
+  [".mp4", "video/mp4"],
+  [".webm", "video/webm"],
+  [".pdf", "application/pdf"],
+]);
+
+export function mimeTypeOf(path: string): string {
+  return APP_MIME_TYPES.get(extname(path).toLowerCase()) ?? "application/octet-stream";
+}
+
+export interface AppSchemeParts {
+  readonly rendererDistDir: string;
+  readonly trusted: TrustedUrls;
+  readonly fetchMedia: CoreHost["fetchMedia"];
+}
+
+export function appSchemeHandler(
+  parts: AppSchemeParts,
+): (request: HostRequest) => Promise<HostResponse> {
+  return async (request) => {
+    const address = new URL(request.url);
+    return address.pathname.startsWith("/_media/")
+      ? mediaResponse(parts, request, address)
+      : pageFileResponse(parts.rendererDistDir, address.pathname);
+  };
+}
+
+async function mediaResponse(
+  { trusted, fetchMedia }: AppSchemeParts,
+  { headers }: HostRequest,
+  { pathname, search }: URL,
+): Promise<HostResponse> {
+  if (!trusted.isTrustedMediaRequest(headers)) {
+    const sender = `origin=${headers.get("origin")} referer=${headers.get("referer")}`;
+    console.warn(`[Orvane Main] media refused: ${sender}`);
+    return textResponse(403, "Forbidden origin");
+  }
+  const range = headers.get("range");
+  const media = await fetchMedia({ mediaPath: pathname + search, range, origin: "app://orvane" });
+  if (!media) return textResponse(404, "Media not found");
+  return { status: media.status, headers: mediaResponseHeaders(media), body: media.body };
+}
+
+function mediaResponseHeaders(media: MediaFetchResult): [string, string][] {
+  const type = (media.contentType.split(";", 1)[0] ?? "").trim().toLowerCase();
+  // Attachments come from the pages' own origin: as script, style or module one of
+  // them could run as the application itself.
+  const runnable = /^(?:text|application)\/(?:x-)?(?:java|ecma)script$|^text\/css$|wasm$/.test(
+    type,
+  );
+  const isDocument = /^(?:text\/html|text\/xml|application\/xml)$|\+xml$/.test(type);
+  return [
+    ["Content-Type", runnable ? "text/plain; charset=utf-8" : media.contentType],
+    ...(isDocument ? [["Content-Security-Policy", MEDIA_SANDBOX_CSP] as [string, string]] : []),
+    ...SECURITY_HEADERS.map(([name, value]): [string, string] => [name, value]),
+    ...rangeHeaders(media).map(([name, value]): [string, string] => [name, value]),
+  ];
+}
+
+async function pageFileResponse(folder: string, pathname: string): Promise<HostResponse> {
+  const index = join(folder, "index.html");
+  const wanted = resolve(folder, pathname.replace(/^\/+/, "") || "index.html");
+  if (!wanted.startsWith(resolve(folder) + sep)) return textResponse(403, "Forbidden");
+  const isFile = await stat(wanted).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+  const path = isFile ? wanted : index;
+  const body = await readFile(path).catch(() => undefined);
+  if (!body) return textResponse(404, "Renderer bundle missing");
+  return {
+    status: 200,
+    headers: [
+      ["Content-Type", mimeTypeOf(path)],
+      ["Content-Security-Policy", APP_PAGE_CSP],
+      ...SECURITY_HEADERS,
+    ],
+    body,
+  };
+}

@@ -1,0 +1,31 @@
+// The language of what the page engine itself draws: it can only be chosen at the
+// start, so the last saved choice serves.
+
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { App } from "../../platform/host.ts";
+
+const platformLanguageTags: Readonly<
+  Record<string, { readonly apple: string; readonly chromium: string }>
+> = {
+  en: { apple: "en", chromium: "en-US" },
+  "zh-CN": { apple: "zh-Hans", chromium: "zh-CN" },
+  "zh-HK": { apple: "zh-Hant-HK", chromium: "zh-TW" },
+  ja: { apple: "ja", chromium: "ja" },
+  ko: { apple: "ko", chromium: "ko" },
+  th: { apple: "th", chromium: "th" },
+  es: { apple: "es", chromium: "es" },
+  pt: { apple: "pt-BR", chromium: "pt-BR" },
+};
+
+export function applySavedBrowserLanguage(app: App, businessDataDir: string): void {
+  if (app.os === "macos") return;
+  try {
+    const preferences = JSON.parse(readFileSync(join(businessDataDir, "preferences.json"), "utf8"));
+    const locale: unknown = preferences?.locale;
+    const tags = typeof locale === "string" && Object.hasOwn(platformLanguageTags, locale);
+    if (tags) app.setPageLanguage(platformLanguageTags[locale as string]?.chromium ?? "en-US");
+  } catch {
+    // Without a saved choice the engine follows the system.
+  }
+}

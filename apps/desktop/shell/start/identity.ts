@@ -1,0 +1,77 @@
+// Who the application is in this run: its stage, names and folders, fixed once
+// before anything else starts.
+
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { App } from "../../platform/host.ts";
+
+export type Stage = "prod" | "beta" | "dev";
+
+export interface AppIdentity {
+  readonly stage: Stage;
+  readonly name: string;
+  readonly bundleId: string;
+  readonly deepLinkScheme: string;
+  readonly userDataDir: string;
+  /** The page engine's own storage. */
+  readonly chromiumSessionDir: string;
+  /** The core's data and the shell's small settings files. */
+  readonly businessDataDir: string;
+}
+
+const RELEASE_BUNDLE_ID = "app.orvane.desktop";
+
+const devSwitches = {
+  pageServer: "ORVANE_PAGE_SERVER",
+  stage: "ORVANE_STAGE",
+  developmentCore: "ORVANE_DEVELOPMENT_CORE",
+  origin: "ORVANE_ORIGIN",
+  crashReports: "ORVANE_CRASH_REPORTS",
+  analytics: "ORVANE_ANALYTICS",
+} as const;
+
+/** Undefined in a packaged build, which reads none of them. */
+export function readDevSwitch(
+  app: Pick<App, "packaged">,
+  name: keyof typeof devSwitches,
+): string | undefined {
+  return app.packaged ? undefined : process.env[devSwitches[name]] || undefined;
+}
+
+/** Neither the core nor any process that a packaged build starts shall see them. */
+export function removeDevEnvironment(): void {
+  for (const name of Object.values(devSwitches)) delete process.env[name];
+}
+
+export function resolveStage(app: Pick<App, "packaged">): Stage {
+  if (app.packaged) return "prod";
+  const wanted = readDevSwitch(app, "stage");
+  return wanted === "prod" || wanted === "beta" ? wanted : "dev";
+}
+
+export function loadAppIdentity(app: App): AppIdentity {
+  const stage = resolveStage(app);
+  const isDev = stage === "dev";
+  const bundleId = isDev ? `${RELEASE_BUNDLE_ID}.dev` : RELEASE_BUNDLE_ID;
+  const userDataDir = join(app.paths.appData, bundleId);
+  const identity: AppIdentity = {
+    stage,
+    name: isDev ? "Orvane Dev" : "Orvane",
+    bundleId,
+    deepLinkScheme: isDev ? "orvane-desktop-dev" : "orvane-desktop",
+    userDataDir,
+    chromiumSessionDir: join(userDataDir, "chromium"),
+    businessDataDir: join(userDataDir, "v2"),
+  };
+  mkdirSync(identity.chromiumSessionDir, { recursive: true });
+  mkdirSync(identity.businessDataDir, { recursive: true });
+  app.setIdentity({ name: identity.name, userDataDir, pageDataDir: identity.chromiumSessionDir });
+  return identity;
+}
+
+const debugSwitch = /^--?(?:remote-debugging-|inspect)/i;
+
+/** The first argument that would let others look into the process, without its value. */
+export function findDebugSwitch(argv: readonly string[]): string | undefined {
+  return argv.find((argument) => debugSwitch.test(argument))?.split("=", 1)[0];
+}

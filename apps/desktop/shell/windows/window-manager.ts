@@ -1,0 +1,253 @@
+// The shell's windows: the workbench, a detached window for each conversation
+// taken out of it, and the Quick Ask panel.
+
+import type {
+  App,
+  HostWindow,
+  Page,
+  TitleBar,
+  WindowOptions,
+  Windows,
+} from "../../platform/host.ts";
+import { APP_ORIGIN } from "../../shared/origins.ts";
+import { CloseRequests } from "./close-requests.ts";
+import type { WindowStateStore } from "./window-state.ts";
+
+export interface DetachedWindowRequest {
+  /** The conversation's `ConvStreamId`. */
+  readonly targetKey: string;
+  readonly workspaceId: string;
+  readonly route: string;
+  readonly title?: string;
+}
+
+export interface WindowManagerParts {
+  readonly app: Pick<App, "os" | "osMajor">;
+  readonly windows: Windows;
+  readonly stateStore: WindowStateStore;
+  readonly bridgeScript: string;
+  /** The address of a development page server. */
+  readonly pageServer?: string | undefined;
+  /** The last window that people work in has closed. A hidden Quick Ask panel is none. */
+  readonly onLastWindowClosed: () => void;
+}
+
+const BACKGROUND = "#0f1115";
+
+export class WindowManager {
+  private mainWindow: HostWindow | null = null;
+  private quickAskWindow: HostWindow | null = null;
+  private readonly detachedWindows = new Map<string, HostWindow>();
+  private readonly hiddenTrafficLights = new WeakSet<HostWindow>();
+  private readonly closeRequests = new CloseRequests();
+  private quitting = false;
+
+  constructor(private readonly parts: WindowManagerParts) {}
+
+  openOrFocusMain(route?: string): HostWindow {
+    const open = this.getMainWindow();
+    if (open) return bringForward(open);
+
+    const { isMaximized, ...bounds } = this.parts.stateStore.getBounds("main", {
+      width: 1320,
+      height: 840,
+    });
+    const window = this.create({
+      ...bounds,
+      minWidth: 960,
+      minHeight: 640,
+      show: false,
+      background: BACKGROUND,
+      titleBar: this.titleBarOptions(48),
+    });
+    if (isMaximized) window.maximize();
+    this.parts.stateStore.track("main", window);
+    this.attachChrome(window);
+    window.onReadyToShow(() => window.show());
+    if (this.parts.app.os === "macos")
+      window.onClose((event) => this.hideInsteadOfClosing(window, event));
+    window.onClosed(() => {
+      this.mainWindow = null;
+    });
+    void window.page.load(
+      this.pageAddress([["surface", "main"], ...(route ? [["route", route] as const] : [])]),
+    );
+    this.mainWindow = window;
+    return window;
+  }
+
+  openOrFocusDetached({ targetKey, workspaceId, route, title }: DetachedWindowRequest): HostWindow {
+    const open = this.detachedWindows.get(targetKey);
+    if (open && !open.isDestroyed()) return bringForward(open);
+
+    const key = `detached:${targetKey}`;
+    const { isMaximized: _, ...bounds } = this.parts.stateStore.getBounds(key, {
+      width: 920,
+      height: 720,
+    });
+    const window = this.create({
+      ...bounds,
+      minWidth: 560,
+      minHeight: 480,
+      show: true,
+      background: BACKGROUND,
+      title: title ?? "Orvane",
+      titleBar: this.titleBarOptions(52),
+    });
+    this.parts.stateStore.track(key, window);
+    this.attachChrome(window);
+    window.onClosed(() => this.detachedWindows.delete(targetKey));
+    void window.page.load(
+      this.pageAddress([
+        ["surface", "detached"],
+        ["workspaceId", workspaceId],
+        ["route", route],
+        ["targetKey", targetKey],
+      ]),
+    );
+    this.detachedWindows.set(targetKey, window);
+    return window;
+  }
+
+  /** True when the panel is visible afterwards. */
+  toggleQuickAsk(): boolean {
+    const open = this.quickAskWindow;
+    if (open && !open.isDestroyed()) {
+      if (open.isVisible()) {
+        open.hide();
+        return false;
+      }
+      showCentered(open);
+      return true;
+    }
+    const window = this.create({
+      width: 640,
+      height: 420,
+      show: false,
+      frame: false,
+      alwaysOnTop: true,
+      skipTaskbar: true,
+      resizable: false,
+      minimizable: false,
+      maximizable: false,
+      fullScreenable: false,
+      ...(this.parts.app.os === "macos" && {
+        panel: { vibrancy: "popover", effect: "active" } as const,
+      }),
+    });
+    window.onBlur(() => window.isVisible() && window.hide());
+    window.onClosed(() => {
+      this.quickAskWindow = null;
+    });
+    void window.page.load(this.pageAddress([["surface", "quick-ask"]]));
+    window.onReadyToShow(() => showCentered(window));
+    this.quickAskWindow = window;
+    return true;
+  }
+
+  /** There is no gallery window. */
+  openDesignGallery(): boolean {
+    return false;
+  }
+
+  markQuitting(): void {
+    this.quitting = true;
+  }
+
+  getMainWindow(): HostWindow | null {
+    return this.mainWindow?.isDestroyed() ? null : this.mainWindow;
+  }
+
+  kernelWindowId(page: Page): string {
+    return this.getMainWindow()?.page === page ? "main" : `wc:${page.id}`;
+  }
+
+  focusDetached(targetKey: string): boolean {
+    const window = this.detachedWindows.get(targetKey);
+    if (!window || window.isDestroyed()) return false;
+    bringForward(window);
+    return true;
+  }
+
+  getAllWindows(): HostWindow[] {
+    return this.parts.windows.all();
+  }
+
+  requestClose(window: HostWindow, fromAccelerator = false): void {
+    if (window.isDestroyed()) return;
+    if (window === this.quickAskWindow) window.hide();
+    else this.closeRequests.request(window, fromAccelerator);
+  }
+
+  completeCloseRequest(page: Page, handled: boolean): void {
+    const window = this.parts.windows.fromPage(page);
+    if (window) this.closeRequests.complete(window, handled);
+  }
+
+  setTrafficLightsVisible(page: Page, visible: boolean): void {
+    const window = this.parts.windows.fromPage(page);
+    if (!window || window.isDestroyed() || window === this.quickAskWindow) return;
+    if (visible) this.hiddenTrafficLights.delete(window);
+    else this.hiddenTrafficLights.add(window);
+    if (!window.isFullScreen()) window.setButtonsVisible(visible);
+  }
+
+  private create(options: Omit<WindowOptions, "page">): HostWindow {
+    const page = { bridgeScript: this.parts.bridgeScript };
+    const window = this.parts.windows.create({ ...options, page });
+    window.onClosed(() => {
+      const others = this.getAllWindows().filter((other) => other !== this.quickAskWindow);
+      if (others.length === 0) this.parts.onLastWindowClosed();
+    });
+    return window;
+  }
+
+  private attachChrome(window: HostWindow): void {
+    const { page } = window;
+    this.closeRequests.watch(window, this.parts.app.os);
+    window.onLeaveFullScreen(() => window.setButtonsVisible(!this.hiddenTrafficLights.has(window)));
+    page.onStartLoading(() => this.setTrafficLightsVisible(page, true));
+    page.onProcessGone(() => this.setTrafficLightsVisible(page, true));
+  }
+
+  private hideInsteadOfClosing(window: HostWindow, event: { cancel(): void }): void {
+    if (this.quitting) return;
+    event.cancel();
+    if (!window.isFullScreen()) {
+      window.hide();
+      return;
+    }
+    const off = window.onLeaveFullScreen(() => {
+      off();
+      window.hide();
+    });
+    window.setFullScreen(false);
+  }
+
+  private titleBarOptions(strip: number): TitleBar | undefined {
+    const { os, osMajor } = this.parts.app;
+    if (os === "windows") return { style: "hidden", overlay: true };
+    if (os === "linux") return undefined;
+    const buttonSize = osMajor >= 26 ? 14 : 16;
+    return { style: "hiddenInset", buttonsAt: { x: 14, y: (strip - buttonSize) / 2 } };
+  }
+
+  private pageAddress(parameters: readonly (readonly [string, string])[]): string {
+    const address = new URL("/index.html", this.parts.pageServer ?? APP_ORIGIN);
+    for (const [name, value] of parameters) address.searchParams.set(name, value);
+    return address.href;
+  }
+}
+
+function bringForward(window: HostWindow): HostWindow {
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+  return window;
+}
+
+function showCentered(window: HostWindow): void {
+  window.center();
+  window.show();
+  window.focus();
+}

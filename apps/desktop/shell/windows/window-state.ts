@@ -1,0 +1,104 @@
+// Where windows stood when they were last seen.
+
+import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { HostWindow, System } from "../../platform/host.ts";
+
+interface SavedWindowState {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  readonly isMaximized: boolean;
+}
+
+export interface WindowBounds {
+  readonly x?: number;
+  readonly y?: number;
+  readonly width: number;
+  readonly height: number;
+  readonly isMaximized?: boolean;
+}
+
+const SETTLE_MS = 250;
+/** So much of a window must lie on a display for it to count as seen there. */
+const SEEN_WIDTH = 120;
+const SEEN_HEIGHT = 80;
+
+export class WindowStateStore {
+  private readonly filePath: string;
+  private cache: Record<string, SavedWindowState>;
+
+  constructor(
+    businessDataDir: string,
+    private readonly system: Pick<System, "workAreas">,
+  ) {
+    this.filePath = join(businessDataDir, "window-state.json");
+    this.cache = this.load();
+  }
+
+  getBounds(key: string, defaults: { width: number; height: number }): WindowBounds {
+    const saved = this.cache[key];
+    if (!saved) return defaults;
+    if (this.isSeen(saved)) return saved;
+    const { width, height, isMaximized } = saved;
+    return { width: width || defaults.width, height: height || defaults.height, isMaximized };
+  }
+
+  track(key: string, window: HostWindow): void {
+    let timer: NodeJS.Timeout | undefined;
+    const settle = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => this.save(key, window), SETTLE_MS);
+      timer.unref();
+    };
+    window.onResize(settle);
+    window.onMove(settle);
+    window.onClose(settle);
+  }
+
+  private isSeen({ x, y, width, height }: SavedWindowState): boolean {
+    if (typeof x !== "number" || typeof y !== "number") return false;
+    const areas = this.system.workAreas();
+    const overlap = (start: number, size: number, otherStart: number, otherSize: number) =>
+      Math.min(start + size, otherStart + otherSize) - Math.max(start, otherStart);
+    return (
+      areas === undefined ||
+      areas.some(
+        (area) =>
+          overlap(x, width, area.x, area.width) >= SEEN_WIDTH &&
+          overlap(y, height, area.y, area.height) >= SEEN_HEIGHT,
+      )
+    );
+  }
+
+  private save(key: string, window: HostWindow): void {
+    if (window.isDestroyed()) return;
+    const isMaximized = window.isMaximized();
+    const { x, y, width, height } = isMaximized ? window.normalBounds() : window.bounds();
+    this.cache[key] = { x, y, width, height, isMaximized };
+    this.persist();
+  }
+
+  private load(): Record<string, SavedWindowState> {
+    try {
+      const saved: unknown = JSON.parse(readFileSync(this.filePath, "utf8"));
+      return typeof saved === "object" && saved !== null && !Array.isArray(saved)
+        ? { ...saved }
+        : {};
+    } catch {
+      // Windows open at their default places.
+      return {};
+    }
+  }
+
+  private persist(): void {
+    const written = `${this.filePath}.new`;
+    try {
+      writeFileSync(written, JSON.stringify(this.cache, null, 2));
+      renameSync(written, this.filePath);
+    } catch (error) {
+      console.warn("[Main] the places of the windows were not saved:", error);
+    }
+  }
+}
