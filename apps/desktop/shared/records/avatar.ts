@@ -1,0 +1,4 @@
+/** What somebody chose as picture; null stands for the generated one. */
+export type AvatarValue =
+  | { readonly kind: "image"; readonly value: string; readonly color: null }
+  | { readonly kind: "emoji" | "shape"; readonly value: string; readonly color: string | null };

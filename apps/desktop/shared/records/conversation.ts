@@ -1,0 +1,78 @@
+import type { AvatarValue } from "./avatar.ts";
+import type {
+  ChatMessage,
+  GroupMessage,
+  OutboxItem,
+  PendingAgentWork,
+  StreamingPreview,
+} from "./messages.ts";
+
+interface SnapshotBase {
+  readonly conv_stream_id: string;
+  readonly outbox: readonly OutboxItem[];
+  readonly has_older: boolean;
+  readonly loading: boolean;
+}
+
+/** The data of `conv.open` for a session or a direct conversation. */
+export interface ChatSnapshot extends SnapshotBase {
+  readonly meta: SessionMeta | DirectMeta | null;
+  readonly messages: readonly ChatMessage[];
+  /** Anything but null: an agent is at work. */
+  readonly pending: unknown;
+  readonly streaming_preview: StreamingPreview | null;
+}
+
+/** The data of `conv.open` for a group or a thread. */
+export interface GroupSnapshot extends SnapshotBase {
+  readonly meta: GroupMeta | GroupMessage | null;
+  readonly messages: readonly GroupMessage[];
+  readonly pending: readonly PendingAgentWork[];
+  readonly writing: readonly string[];
+}
+
+export type ConversationSnapshot = ChatSnapshot | GroupSnapshot;
+
+export interface SessionMeta {
+  readonly agent: {
+    readonly id: string;
+    readonly name: string;
+    readonly avatar: AvatarValue | null;
+  };
+  readonly title: string | null;
+  readonly can?: { readonly write?: boolean; readonly delete?: boolean };
+}
+
+export interface DirectMeta {
+  readonly peer: {
+    readonly user_id: string;
+    readonly name: string;
+    readonly image: string | null;
+    /** False once the person has left the workspace. */
+    readonly member: boolean;
+  };
+}
+
+export interface GroupMeta {
+  readonly group: {
+    readonly id: string;
+    readonly name: string;
+    readonly avatar: AvatarValue | null;
+    readonly visibility: "public" | "private";
+    readonly reply_mode: string;
+    readonly standing_instructions: string;
+    readonly can: {
+      readonly mention_everyone: boolean;
+      readonly edit: boolean;
+      readonly delete: boolean;
+    };
+    readonly seats: readonly { readonly member_id: string; readonly muted: boolean }[];
+  };
+  readonly members: readonly {
+    readonly kind: "agent" | "user";
+    readonly id: string;
+    readonly member_id: string;
+    readonly name: string;
+    readonly avatar: AvatarValue | null;
+  }[];
+}

@@ -1,0 +1,52 @@
+// What the composer keeps and sends. Offsets and lengths are UTF-16 units.
+
+export interface ComposerMention {
+  readonly type: "mention";
+  readonly kind: "member" | "agent" | "all";
+  readonly id: string;
+  readonly name: string;
+  readonly offset: number;
+  readonly length: number;
+}
+
+export interface ReplyTarget {
+  readonly message_id: string;
+  readonly sender_name: string;
+  readonly sender_kind: "agent" | "member";
+  readonly excerpt: string;
+}
+
+export interface StoredDraft {
+  readonly text: string;
+  readonly entities: readonly ComposerMention[];
+  /** The JSON text of the quotes. */
+  readonly quote: string | null;
+  readonly reply_to: ReplyTarget | null;
+}
+
+export interface DraftData {
+  readonly draft: StoredDraft | null;
+  readonly staged: readonly StagedAttachment[];
+}
+
+export interface StagedAttachment {
+  readonly local_id: string;
+  readonly name: string;
+  readonly mime_type: string;
+  readonly size_bytes: number;
+  readonly status: "uploading" | "failed" | "ready";
+  readonly attachment_id?: string;
+  readonly preview_url?: string;
+}
+
+/** One file for the core: by a handle of this window, or by its bytes in Base64. */
+export interface UploadSource {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly fileHandle?: string;
+  readonly data?: string;
+}
+
+/** Messages take at most this many files. */
+export const ATTACHMENT_LIMIT = 100;
+export const ATTACHMENT_BYTES_LIMIT = 400 * 1024 * 1024;

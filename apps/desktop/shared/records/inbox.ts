@@ -1,0 +1,83 @@
+import type { AvatarValue } from "./avatar.ts";
+
+interface InboxRowBase {
+  readonly preview: string;
+  readonly unread: boolean;
+  readonly pinned: boolean;
+  readonly muted: boolean;
+  /** Milliseconds since the epoch. */
+  readonly last_activity_at: number;
+}
+
+export interface SessionRow extends InboxRowBase {
+  readonly kind: "session";
+  readonly session_id: string;
+  readonly agent: {
+    readonly id: string;
+    readonly name: string;
+    readonly avatar: AvatarValue | null;
+  };
+  readonly title: string | null;
+  readonly running: boolean;
+  readonly channel: string | null;
+  readonly last_delivery_seq: number;
+}
+
+export interface DirectRow extends InboxRowBase {
+  readonly kind: "direct";
+  readonly direct_id: string;
+  readonly peer: { readonly user_id: string; readonly name: string; readonly image: string | null };
+  readonly notify_seq: number;
+}
+
+export interface GroupRow extends InboxRowBase {
+  readonly kind: "group";
+  readonly group_id: string;
+  readonly name: string;
+  readonly avatar: AvatarValue | null;
+  readonly preview_entities: readonly unknown[];
+  readonly preview_sender: {
+    readonly kind: "agent" | "user";
+    readonly id: string;
+    readonly name: string;
+  } | null;
+  readonly preview_error: { readonly code: string } | null;
+  readonly mentioned: boolean;
+}
+
+export type InboxRow = SessionRow | DirectRow | GroupRow;
+
+export interface InboxSnapshot {
+  readonly rows: readonly InboxRow[];
+  readonly has_more: boolean;
+  /** By row key. */
+  readonly unsent_previews: Readonly<Record<string, string>>;
+  /** By `ConvStreamId`. */
+  readonly draft_previews: Readonly<Record<string, string>>;
+}
+
+export interface TopicSession {
+  readonly id: string;
+  readonly agent: {
+    readonly id: string;
+    readonly name: string;
+    readonly avatar: AvatarValue | null;
+  };
+  readonly title: string | null;
+  readonly preview: string;
+  readonly has_unread: boolean;
+  readonly running: boolean;
+  readonly channel: string | null;
+  readonly last_activity_at: number;
+  readonly owned_by_me: boolean;
+  readonly initiator_name: string;
+}
+
+export interface SearchHit {
+  readonly conv_stream_id: string;
+  readonly message_id: string;
+  readonly conversation_title: string;
+  readonly sender_name: string;
+  readonly created_at: string;
+  readonly snippet: string;
+}

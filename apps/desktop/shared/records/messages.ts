@@ -1,0 +1,261 @@
+// Messages as the core hands them to the pages. Sessions and direct conversations
+// are made of blocks; groups and threads of flat messages. An optional field may
+// be absent or null, and both mean the same.
+
+import type { CoreError } from "../core-protocol.ts";
+import type { AvatarValue } from "./avatar.ts";
+import type { ComposerMention, ReplyTarget } from "./drafts.ts";
+
+export interface MessageReaction {
+  readonly emoji: string;
+  readonly by: readonly { readonly id: string; readonly name: string }[];
+}
+
+export interface ChatMessage {
+  readonly id: string;
+  readonly author: "system" | "human" | "peer" | "agent";
+  readonly authorId?: string | null;
+  readonly authorName: string;
+  readonly authorImage?: string | null;
+  readonly createdAt: string;
+  readonly blocks: readonly MessageBlock[];
+  /** Absent: the message takes no reactions. */
+  readonly reactions?: readonly MessageReaction[];
+  readonly streaming?: boolean;
+}
+
+export type MessageBlock =
+  | {
+      readonly type: "text";
+      readonly text: string;
+      readonly billingNotice?: "credits_depleted" | "agent_limit" | "member_limit";
+      readonly previewOf?: string;
+      readonly streaming?: boolean;
+    }
+  | {
+      readonly type: "attachment";
+      readonly name: string;
+      readonly url?: string;
+      readonly kind?: string;
+      readonly size: string;
+    }
+  | NoticeBlock
+  | {
+      readonly type: "ui";
+      readonly spec: unknown;
+      readonly id: string;
+      readonly previewOf?: string;
+    }
+  | { readonly type: "heading"; readonly text: string; readonly level?: number }
+  | { readonly type: "quote"; readonly text: string; readonly attribution?: string }
+  | {
+      readonly type: "code";
+      readonly code: string;
+      readonly language?: string;
+      readonly caption?: string;
+    }
+  | {
+      readonly type: "diff";
+      readonly lines: readonly { readonly kind: string; readonly text: string }[];
+      readonly language: string;
+      readonly caption?: string;
+    }
+  | {
+      readonly type: "approval";
+      readonly title: string;
+      readonly rationale?: string;
+      readonly primary: string;
+      readonly secondary: string;
+    }
+  | { readonly type: "list"; readonly items: readonly string[]; readonly ordered: boolean }
+  | {
+      readonly type: "table";
+      readonly headers: readonly string[];
+      readonly rows: readonly (readonly string[])[];
+      readonly emphasizeColumn?: number;
+      readonly caption?: string;
+    }
+  | { readonly type: "metric"; readonly items: readonly MetricItem[] }
+  | {
+      readonly type: "chart";
+      readonly kind: string;
+      readonly label: string;
+      readonly valueLabel?: string;
+      readonly data: readonly number[];
+      readonly tone?: "primary" | "amber" | "destructive";
+    }
+  | {
+      readonly type: "steps";
+      readonly title?: string;
+      readonly items: readonly {
+        readonly status: "done" | "running" | "pending";
+        readonly text: string;
+        readonly durationMs?: number;
+      }[];
+    }
+  | { readonly type: "reasoning"; readonly summary: string; readonly detail: string }
+  | {
+      readonly type: "citation";
+      readonly sources: readonly {
+        readonly url: string;
+        readonly title: string;
+        readonly snippet?: string;
+        readonly kind?: string;
+      }[];
+    }
+  | {
+      readonly type: "image";
+      readonly width: number;
+      readonly height: number;
+      readonly alt: string;
+      readonly caption?: string;
+      readonly tint?: "slate" | "sky" | "amber" | "violet";
+    };
+
+export interface MetricItem {
+  readonly label: string;
+  readonly value: string;
+  readonly trend?: "up" | "down" | "flat";
+  readonly deltaPct?: number;
+  readonly tone?: "default" | "warn" | "good";
+}
+
+export type NoticeBlock = { readonly type: "notice" } & (
+  | {
+      readonly key: "sent_to_agents";
+      readonly targets: readonly {
+        readonly agentId: string;
+        readonly callsign: string;
+        readonly sessionId?: string;
+      }[];
+    }
+  | {
+      readonly key: "sent_to_group";
+      readonly post: {
+        readonly groupId: string;
+        readonly groupName: string;
+        readonly seq?: number;
+      };
+    }
+  | { readonly key: "scheduled_run"; readonly text: string }
+  | { readonly key: "turn_error"; readonly code: string; readonly recoveryHint?: boolean }
+  | { readonly key: "silent_turn" }
+  | {
+      readonly key: "computer_approval" | "connector_approval" | "marketplace_approval";
+      readonly approval: unknown;
+    }
+  | { readonly key: "connector_request" | "setup_request"; readonly request: unknown }
+);
+
+export interface GroupMessage {
+  readonly id: string;
+  readonly sender: {
+    readonly kind: "agent" | "user";
+    readonly id?: string;
+    readonly name: string;
+    readonly avatar?: AvatarValue | null;
+  };
+  readonly content: string;
+  readonly entities?: readonly unknown[];
+  readonly attachments?: GroupAttachments | null;
+  readonly created_at: string;
+  readonly reply_count?: number;
+  readonly last_reply_at?: string | null;
+  readonly latest_replies?: readonly {
+    readonly sender: string;
+    readonly content: string;
+    readonly error?: unknown;
+  }[];
+  readonly thread_root_id?: string | null;
+  readonly reply_to_id?: string | null;
+  readonly system_event?: GroupSystemEvent | null;
+  readonly reactions?: readonly MessageReaction[];
+  readonly ui?: unknown;
+  readonly error?: { readonly code: string; readonly recovery_hint?: boolean } | null;
+  readonly agent_sends?: readonly {
+    readonly agent_id: string;
+    readonly callsign: string;
+    readonly session_id?: string;
+  }[];
+  readonly group_posts?: readonly (
+    | { readonly group_id: string; readonly group_name: string; readonly seq?: number }
+    | { readonly private: true }
+  )[];
+}
+
+export interface GroupAttachments {
+  readonly images?: readonly {
+    readonly id?: string;
+    readonly url: string;
+    readonly alt?: string;
+    readonly size?: number;
+  }[];
+  readonly files?: readonly {
+    readonly name: string;
+    readonly url: string;
+    readonly size: number;
+  }[];
+}
+
+export interface GroupSystemEvent {
+  readonly type: string;
+  readonly member: {
+    readonly kind: string;
+    readonly id: string;
+    readonly name: string;
+    readonly tagline?: string;
+  };
+  readonly added_by?: { readonly id: string; readonly name: string } | null;
+}
+
+export interface OutboxItem {
+  readonly local_id: string;
+  readonly content: string;
+  readonly entities: readonly ComposerMention[];
+  readonly attachments_preview: readonly OutboxAttachment[];
+  readonly reply_to?: ReplyTarget | null;
+  /** Any value but "failed" and "sent" is still waiting. */
+  readonly status: string;
+  readonly error?: CoreError | null;
+}
+
+export interface OutboxAttachment {
+  readonly id: string;
+  readonly url: string;
+  readonly name: string;
+  readonly mime_type: string;
+  readonly size_bytes: number;
+  readonly local_path?: string | null;
+  readonly computer_id?: string | null;
+}
+
+export interface StreamingPreview {
+  readonly message_id: string;
+  readonly sender_name: string;
+  readonly content: string;
+  readonly ui: unknown;
+  readonly stage: string;
+  readonly screen?: readonly ScreenAction[];
+}
+
+export interface ScreenAction {
+  readonly action: string;
+  readonly target?: string;
+  readonly text?: string;
+  readonly keys?: string;
+  readonly app?: string;
+}
+
+export interface PendingAgentWork {
+  readonly agent_id: string;
+  readonly thread_root_id: string | null;
+  readonly reply_to_id?: string | null;
+  readonly reading?: boolean;
+  readonly waiting?: boolean;
+}
+
+/** The answer that somebody gave to a card in a message. */
+export interface UiSubmission {
+  readonly ref: string;
+  readonly values: Readonly<Record<string, unknown>>;
+}

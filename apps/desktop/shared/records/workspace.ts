@@ -1,0 +1,95 @@
+import type { AvatarValue } from "./avatar.ts";
+
+export type Role = "owner" | "admin" | "member";
+
+export interface BootstrapData {
+  readonly stage: string;
+  readonly version: string;
+  readonly build: number;
+  readonly locale: string;
+  readonly theme: string;
+  readonly accounts: readonly {
+    readonly account_key: string;
+    readonly origin: string;
+    readonly user_id: string;
+  }[];
+  readonly active_account_key: string | null;
+  readonly shell: WorkspaceShell | null;
+  readonly pending_invite_code: string | null;
+}
+
+export interface WorkspaceShell {
+  readonly workspaces: readonly WorkspaceRecord[];
+  readonly identity: WorkspaceIdentity;
+  readonly active_workspace_id: string;
+  readonly online: boolean;
+  readonly auth_state: string;
+}
+
+export interface WorkspaceRecord {
+  readonly id: string;
+  readonly name: string;
+  readonly avatar: AvatarValue | null;
+  readonly unread: boolean;
+  readonly role: Role;
+  readonly member_count: number;
+  readonly can: WorkspaceRights;
+}
+
+export interface WorkspaceRights {
+  readonly invite: boolean;
+  readonly create_agent: boolean;
+  readonly edit: boolean;
+  readonly delete: boolean;
+  readonly manage_spending: boolean;
+  readonly manage_limits: boolean;
+  readonly view_workspace_usage: boolean;
+}
+
+export interface WorkspaceIdentity {
+  readonly origin: string;
+  readonly account_key: string;
+  readonly user_id: string;
+  readonly name: string;
+  readonly email: string;
+  readonly avatar_url: string | null;
+  readonly guest: boolean;
+}
+
+export interface MemberRecord {
+  readonly user_id: string;
+  readonly name: string;
+  readonly email: string;
+  readonly image: string | null;
+  readonly role: Role;
+  readonly created_at: number;
+}
+
+export interface AgentRecord {
+  readonly id: string;
+  readonly callsign: string;
+  readonly tagline: string;
+  readonly summary: string;
+  readonly description: string;
+  readonly avatar: AvatarValue | null;
+  readonly runtime_kind: "cloud" | "local";
+  readonly model: string | null;
+  readonly thinking_level: string | null;
+  readonly local_runtime_id: string | null;
+  readonly local_agent_driver: string | null;
+  readonly monthly_budget_credits: number | null;
+  readonly archived_at: number | null;
+  readonly system_owned: boolean;
+  readonly created_by: string | null;
+  readonly created_at: number;
+  readonly can: { readonly edit: boolean; readonly talk: boolean };
+}
+
+export interface BillingStatus {
+  readonly enabled: boolean;
+  readonly plan: string;
+  /** Millionths of a credit. */
+  readonly balance: string | number;
+  readonly depleted: boolean;
+  readonly member_limit?: { readonly reached: boolean; readonly limit: string } | null;
+}
