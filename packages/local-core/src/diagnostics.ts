@@ -1,0 +1,49 @@
+// An archive for support: logs, versions and counts. No texts, names or secrets.
+
+import { readdirSync, readFileSync } from "node:fs";
+import { rename, writeFile } from "node:fs/promises";
+import { arch, platform, release } from "node:os";
+import { join } from "node:path";
+import { strToU8, zipSync } from "fflate";
+import type { LocalCore } from "./core.ts";
+import { logFolder } from "./log.ts";
+
+const counted = [
+  "accounts",
+  "workspaces",
+  "agents",
+  "groups",
+  "conversations",
+  "messages",
+  "files",
+  "outbox",
+];
+
+export async function exportDiagnostics(
+  { store, config, revision }: LocalCore,
+  path: string,
+): Promise<void> {
+  const counts = Object.fromEntries(
+    counted.map((table) => [table, store.prepare(`SELECT count(*) FROM ${table}`).pluck().get()]),
+  );
+  const facts = {
+    version: config.version,
+    build: config.build,
+    stage: config.stage,
+    system: `${platform()} ${release()} ${arch()}`,
+    runtime: process.version,
+    schema: store.pragma("user_version", { simple: true }),
+    revision,
+    counts,
+  };
+  const entries: Record<string, Uint8Array> = {
+    "facts.json": strToU8(JSON.stringify(facts, null, 2)),
+  };
+  const folder = logFolder();
+  for (const name of folder ? readdirSync(folder) : []) {
+    if (name.endsWith(".log")) entries[`logs/${name}`] = readFileSync(join(folder ?? "", name));
+  }
+  const written = `${path}.part`;
+  await writeFile(written, zipSync(entries));
+  await rename(written, path);
+}

@@ -1,0 +1,33 @@
+// The day's log file, for people who look into a problem.
+
+import { appendFile, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+
+const DAYS_KEPT = 14;
+let folder: string | undefined;
+
+export function initLogging(logsDir: string): void {
+  mkdirSync(logsDir, { recursive: true });
+  folder = logsDir;
+  const old = readdirSync(logsDir)
+    .filter((name) => /^core-[\d-]+\.log$/.test(name))
+    .sort()
+    .slice(0, -DAYS_KEPT);
+  for (const name of old) rmSync(join(logsDir, name), { force: true });
+}
+
+export function logFolder(): string | undefined {
+  return folder;
+}
+
+export function writeLog(level: string, area: string, text: string): void {
+  if (!folder) return;
+  const now = new Date().toISOString();
+  appendFile(
+    join(folder, `core-${now.slice(0, 10)}.log`),
+    `${now} ${level} [${area}] ${text}\n`,
+    () => {
+      // A full disk must not stop the application, and there is nobody to tell.
+    },
+  );
+}

@@ -1,0 +1,73 @@
+// Language and theme, in a small file that the shell reads before any core runs.
+
+import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { LanguageState } from "../../../apps/desktop/shared/core-protocol.ts";
+import { normalizeLocale, supportedLocales } from "../../../apps/desktop/shared/i18n/locales.ts";
+
+interface Saved {
+  /** "system" or a locale code. */
+  readonly locale: string;
+  readonly theme: string;
+}
+
+export class Preferences {
+  private readonly path: string;
+  private saved: Saved;
+  private readonly launchLocale: string;
+
+  constructor(
+    folder: string,
+    private systemLanguages: readonly string[],
+  ) {
+    this.path = join(folder, "preferences.json");
+    this.saved = this.read();
+    this.launchLocale = this.locale;
+  }
+
+  get theme(): string {
+    return this.saved.theme;
+  }
+
+  get locale(): string {
+    return this.saved.locale === "system"
+      ? normalizeLocale(this.systemLanguages[0])
+      : this.saved.locale;
+  }
+
+  get language(): LanguageState {
+    return { preference: this.saved.locale, locale: this.locale, launch_locale: this.launchLocale };
+  }
+
+  /** True when the interface now speaks another language. */
+  setSystemLanguages(tags: readonly string[]): boolean {
+    const before = this.locale;
+    this.systemLanguages = tags;
+    return this.locale !== before;
+  }
+
+  change(wanted: { locale?: string | null; theme?: string | null }): void {
+    const known =
+      wanted.locale === "system" || supportedLocales.some(({ code }) => code === wanted.locale);
+    const locale = wanted.locale && known ? wanted.locale : this.saved.locale;
+    const theme = /^(?:light|dark|system)$/.test(wanted.theme ?? "")
+      ? wanted.theme
+      : this.saved.theme;
+    this.saved = { locale, theme: theme ?? "system" };
+    const written = `${this.path}.new`;
+    writeFileSync(written, JSON.stringify(this.saved, null, 2));
+    renameSync(written, this.path);
+  }
+
+  private read(): Saved {
+    try {
+      const { locale, theme } = JSON.parse(readFileSync(this.path, "utf8"));
+      return {
+        locale: typeof locale === "string" ? locale : "system",
+        theme: typeof theme === "string" ? theme : "system",
+      };
+    } catch {
+      return { locale: "system", theme: "system" };
+    }
+  }
+}
