@@ -38,6 +38,10 @@ export async function build({ packaged = false } = {}) {
   const shellDir = join(desktop, "dist", "shell");
   const define = { __APP_VERSION__: JSON.stringify(version), __PACKAGED__: String(packaged) };
 
+  // The shell looks for the core where a compiled module would lie, under its name.
+  const system = process.platform === "darwin" ? "darwin" : `${process.platform}-${process.arch}`;
+  const coreDir = join(desktop, "resources", `desktop-napi.${system}.node`);
+
   /** @param {string} entry @param {string} fileName */
   const pageScript = (entry, fileName) =>
     bundle({
@@ -73,9 +77,24 @@ export async function build({ packaged = false } = {}) {
       },
       ssr: { noExternal: true },
     }),
+    bundle({
+      configFile: false,
+      logLevel: "warn",
+      root: desktop,
+      build: {
+        outDir: coreDir,
+        emptyOutDir: true,
+        target: "node20",
+        minify: false,
+        ssr: join(root, "packages", "local-core", "src", "index.ts"),
+        rollupOptions: { output: { format: "cjs", entryFileNames: "index.cjs" } },
+      },
+      ssr: { noExternal: true, external: ["better-sqlite3"] },
+    }),
     pageScript("shell/bridge/main.ts", "bridge.js"),
     pageScript("platform/page/relay.ts", "relay.js"),
   ]);
+  writeFileSync(join(coreDir, "package.json"), JSON.stringify({ main: "index.cjs" }));
   mkdirSync(join(desktop, "dist"), { recursive: true });
   writeFileSync(stamp, state);
 }
