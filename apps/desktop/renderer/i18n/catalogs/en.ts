@@ -1,0 +1,34 @@
+// The English texts of the pages, and with them the keys that every language has.
+
+import { desktopEnglish } from "../../../shared/i18n/desktop/en.ts";
+import type { MessageCatalog } from "../../../shared/i18n/messages.ts";
+import { agentMarketplace } from "./en/agent-marketplace.ts";
+import { common } from "./en/common.ts";
+import { onboarding } from "./en/onboarding.ts";
+import { settingsAccount } from "./en/settings-account.ts";
+import { settingsAgents } from "./en/settings-agents.ts";
+import { settingsBilling } from "./en/settings-billing.ts";
+import { settingsChat } from "./en/settings-chat.ts";
+import { settingsComputers } from "./en/settings-computers.ts";
+import { settingsConnectors } from "./en/settings-connectors.ts";
+import { settingsOther } from "./en/settings-other.ts";
+import { settingsThreads } from "./en/settings-threads.ts";
+import { website } from "./en/website.ts";
+import { workspace } from "./en/workspace.ts";
+
+export const englishCatalog: MessageCatalog = {
+  ...common,
+  ...workspace,
+  ...settingsAccount,
+  ...settingsAgents,
+  ...settingsThreads,
+  ...settingsComputers,
+  ...settingsBilling,
+  ...settingsChat,
+  ...settingsConnectors,
+  ...agentMarketplace,
+  ...onboarding,
+  ...website,
+  ...settingsOther,
+  ...desktopEnglish,
+};

@@ -1,0 +1,57 @@
+// Dates, numbers and lists as the reader's language writes them. Clocks run from
+// 00 to 23.
+
+import { bcp47For } from "../../shared/i18n/locales.ts";
+
+const clock: Intl.DateTimeFormatOptions = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" };
+
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+function dateFormatter(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = locale + JSON.stringify(options);
+  const known = formatters.get(key);
+  if (known) return known;
+  const made = new Intl.DateTimeFormat(bcp47For(locale), options);
+  formatters.set(key, made);
+  return made;
+}
+
+export function formatLocaleDateTime(
+  locale: string,
+  value: Date | number | string,
+  options: Intl.DateTimeFormatOptions = clock,
+): string {
+  const date = new Date(value);
+  return Number.isNaN(date.getTime()) ? "" : dateFormatter(locale, options).format(date);
+}
+
+export function formatLocaleRelative(
+  locale: string,
+  value: number,
+  unit: Intl.RelativeTimeFormatUnit,
+  options?: Intl.RelativeTimeFormatOptions,
+): string {
+  return new Intl.RelativeTimeFormat(bcp47For(locale), options).format(value, unit);
+}
+
+export function formatLocaleNumber(
+  locale: string,
+  value: number,
+  options?: Intl.NumberFormatOptions,
+): string {
+  return new Intl.NumberFormat(bcp47For(locale), options).format(value);
+}
+
+export function formatLocaleList(
+  locale: string,
+  items: readonly string[],
+  options?: Intl.ListFormatOptions,
+): string {
+  return new Intl.ListFormat(bcp47For(locale), options).format(items);
+}
+
+/** Whole calendar days from the first moment to the second, where the reader is. */
+export function calendarDaysBetween(earlier: Date, later: Date): number {
+  const dayOf = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
+  return Math.round((dayOf(later) - dayOf(earlier)) / 86_400_000);
+}
