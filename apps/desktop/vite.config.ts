@@ -1,13 +1,38 @@
+import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
+import { avatarColors, avatarShapes } from "./renderer/data/avatar-image.ts";
+import { avatarPicture } from "./renderer/design/avatar/picture.ts";
+
+/** The built-in faces become files, each at the address that names it. */
+function avatarPictures(): Plugin {
+  return {
+    name: "avatar-pictures",
+    generateBundle() {
+      for (const shape of avatarShapes) {
+        for (const { id, hex } of avatarColors) {
+          for (const smile of ["", "-smile"]) {
+            const fileName = `avatars/orvane/${shape}${smile}-${id}.svg`;
+            this.emitFile({
+              type: "asset",
+              fileName,
+              source: avatarPicture(shape, hex, smile !== ""),
+            });
+          }
+        }
+      }
+    },
+  };
+}
 
 export default defineConfig({
-  root: new URL("renderer", import.meta.url).pathname,
-  plugins: [react(), tailwindcss()],
+  root: fileURLToPath(new URL("renderer", import.meta.url)),
+  plugins: [react(), tailwindcss(), avatarPictures()],
   build: {
     outDir: "../dist/renderer",
     emptyOutDir: true,
+    target: "chrome130",
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
   },

@@ -36,7 +36,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const shared = [...quiet, `--user-data-dir=${options.profileDir}`];
   if (options.language) shared.push(`--lang=${options.language}`);
   // Chromium refuses to run as root with its sandbox, and only then goes without.
-  if (process.getuid?.() === 0) shared.push("--no-sandbox");
+  if (process.getuid?.() === 0) shared.push("--no-sandbox", "--test-type");
 
   const own = ["--remote-debugging-pipe", "--no-startup-window", "--keep-alive-for-test"];
   if (options.headless) own.push("--headless");

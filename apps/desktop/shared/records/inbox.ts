@@ -68,6 +68,7 @@ export interface TopicSession {
   readonly has_unread: boolean;
   readonly running: boolean;
   readonly channel: string | null;
+  readonly last_reply_at?: number | null;
   readonly last_activity_at: number;
   readonly owned_by_me: boolean;
   readonly initiator_name: string;

@@ -256,6 +256,9 @@ export interface PendingAgentWork {
 
 /** The answer that somebody gave to a card in a message. */
 export interface UiSubmission {
+  /** The card that it answers. */
   readonly ref: string;
-  readonly values: Readonly<Record<string, unknown>>;
+  readonly rev: number;
+  readonly label: string;
+  readonly fields: readonly { readonly label: string; readonly value: string }[];
 }

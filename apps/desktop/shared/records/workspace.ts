@@ -71,6 +71,9 @@ export interface AgentRecord {
   readonly tagline: string;
   readonly summary: string;
   readonly description: string;
+  /** May address the reader as "{userName}" or "{name}". */
+  readonly greeting?: string | null;
+  readonly starter_prompts?: readonly string[];
   readonly avatar: AvatarValue | null;
   readonly runtime_kind: "cloud" | "local";
   readonly model: string | null;
@@ -91,5 +94,13 @@ export interface BillingStatus {
   /** Millionths of a credit. */
   readonly balance: string | number;
   readonly depleted: boolean;
-  readonly member_limit?: { readonly reached: boolean; readonly limit: string } | null;
+  readonly renewing?: boolean;
+  /** What brings credits back: "payment_method", "plan" or another tier. */
+  readonly recovery?: string;
+  readonly member_limit?: {
+    readonly reached: boolean;
+    readonly limit: string;
+    readonly resets_at?: string;
+  } | null;
+  readonly can?: { readonly manage_billing?: boolean };
 }

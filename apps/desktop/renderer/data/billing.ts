@@ -1,0 +1,52 @@
+// Credits. Amounts are millionths, as text or number, larger than a double holds
+// exactly; whatever cannot be read counts as nothing rather than failing a screen.
+
+import type { BillingStatus } from "../../shared/records/workspace.ts";
+import { formatLocaleNumber } from "../i18n/format.ts";
+
+const MILLIONTHS = 1_000_000n;
+
+export function readAmount(amount: string | number | null | undefined): bigint {
+  try {
+    return BigInt(typeof amount === "number" ? Math.trunc(amount) : (amount ?? 0));
+  } catch {
+    return 0n;
+  }
+}
+
+export type CreditsBlock = "credits" | "member_paused" | "member_limit";
+
+export function creditsBlockReason(status: BillingStatus | undefined): CreditsBlock | null {
+  if (!status?.enabled) return null;
+  if (status.depleted) return "credits";
+  if (!status.member_limit?.reached) return null;
+  return status.member_limit.limit === "0" ? "member_paused" : "member_limit";
+}
+
+export function isCreditsBlocked(status: BillingStatus | undefined): boolean {
+  return creditsBlockReason(status) !== null;
+}
+
+export function formatCredits(
+  amount: string | number,
+  locale: string,
+  rounding: "down" | "up" = "down",
+): string {
+  const value = readAmount(amount);
+  const size = value < 0n ? -value : value;
+  const whole = size / MILLIONTHS + (rounding === "up" && size % MILLIONTHS !== 0n ? 1n : 0n);
+  return (value < 0n ? "−" : "") + formatLocaleNumber(locale, Number(whole));
+}
+
+/** A free plan with no more than this left is reminded. */
+export const LOW_CREDIT_THRESHOLD = 500n * MILLIONTHS;
+
+export function isLowFreeCredit(status: BillingStatus | undefined): boolean {
+  if (!status?.enabled || status.plan !== "free" || isCreditsBlocked(status)) return false;
+  const balance = readAmount(status.balance);
+  return balance > 0n && balance <= LOW_CREDIT_THRESHOLD;
+}
+
+export function planIdOf(priceId: string): string {
+  return /^(pro|business)_\d+$/.exec(priceId)?.[1] ?? priceId;
+}

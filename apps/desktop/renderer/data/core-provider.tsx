@@ -1,0 +1,64 @@
+// Gives a page its transport and the account whose data it shows, and fetches
+// everything again when the core says that events may have been missed.
+
+import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import { liveQueriesOf } from "./shared-queries.ts";
+import { CoreBridgeClient, type CoreTransport } from "./transport.ts";
+
+const TransportContext = createContext<CoreTransport | null>(null);
+/** Live queries of one account are never shared with another's. */
+const ScopeKeyContext = createContext("");
+
+interface CoreProviderProps {
+  readonly transport?: CoreTransport;
+  readonly scopeKey?: string;
+  readonly children: ReactNode;
+}
+
+export function CoreProvider({ transport, scopeKey, children }: CoreProviderProps) {
+  const [own] = useState(() => transport ?? new CoreBridgeClient());
+  const used = transport ?? own;
+  const outerScope = useScopeKey();
+
+  useEffect(() => {
+    let mounted = true;
+    let release: (() => void) | undefined;
+    const refetchAll = ({ rev }: { readonly rev: number }) => {
+      for (const query of liveQueriesOf(used)) void query.refetch(rev);
+    };
+    used.subscribe(["resync"], refetchAll).then(
+      (unsubscribe) => {
+        if (mounted) release = unsubscribe;
+        else unsubscribe();
+      },
+      (error: unknown) => console.warn("[Core] the page hears no resynchronisation:", error),
+    );
+    return () => {
+      mounted = false;
+      release?.();
+    };
+  }, [used]);
+
+  return (
+    <TransportContext value={used}>
+      <ScopeKeyContext value={scopeKey ?? outerScope}>{children}</ScopeKeyContext>
+    </TransportContext>
+  );
+}
+
+export function ScopeKeyProvider(props: {
+  readonly scopeKey: string;
+  readonly children: ReactNode;
+}) {
+  return <ScopeKeyContext value={props.scopeKey}>{props.children}</ScopeKeyContext>;
+}
+
+export function useCoreTransport(): CoreTransport {
+  const transport = useContext(TransportContext);
+  if (!transport) throw new Error("useCoreTransport must be used within <CoreProvider>.");
+  return transport;
+}
+
+export function useScopeKey(): string {
+  return useContext(ScopeKeyContext);
+}

@@ -1,0 +1,71 @@
+// What a row of the inbox says about itself.
+
+import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import type { AvatarValue } from "../../shared/records/avatar.ts";
+import type { InboxRow, InboxSnapshot } from "../../shared/records/inbox.ts";
+import { avatarImageSrc } from "./avatar-image.ts";
+import { messagePreviewText } from "./text-preview.ts";
+
+export function inboxRowKey(row: InboxRow): string {
+  switch (row.kind) {
+    case "session":
+      return `agent:${row.agent.id}`;
+    case "direct":
+      return `direct:${row.direct_id}`;
+    case "group":
+      return `group:${row.group_id}`;
+  }
+}
+
+export function conversationIdOfRow(row: InboxRow): ConvStreamId {
+  return row.kind === "session" ? `session:${row.session_id}` : inboxRowKey(row);
+}
+
+export function rowTitle(row: InboxRow): string {
+  switch (row.kind) {
+    case "session":
+      return row.agent.name;
+    case "direct":
+      return row.peer.name;
+    case "group":
+      return row.name;
+  }
+}
+
+export interface RowStatus {
+  readonly kind: "unsent" | "draft";
+  readonly text: string;
+}
+
+export function inboxRowStatus(
+  row: InboxRow,
+  snapshot: InboxSnapshot | undefined,
+  isActive: boolean,
+): RowStatus | null {
+  if (!snapshot || isActive) return null;
+  const unsent = snapshot.unsent_previews[inboxRowKey(row)];
+  if (unsent !== undefined) return { kind: "unsent", text: messagePreviewText(unsent) };
+  const draft = messagePreviewText(snapshot.draft_previews[conversationIdOfRow(row)] ?? "");
+  return draft === "" ? null : { kind: "draft", text: draft };
+}
+
+/** The first conversation, once anything has happened in the inbox. */
+export function defaultConversationOfInbox(rows: readonly InboxRow[]): ConvStreamId | null {
+  const isActive = (row: InboxRow) =>
+    row.preview !== "" ||
+    (row.kind === "session" && row.last_delivery_seq > 0) ||
+    (row.kind === "direct" && row.notify_seq > 0);
+  const [first] = rows;
+  return first && rows.some(isActive) ? conversationIdOfRow(first) : null;
+}
+
+export function inboxAvatarSources(rows: readonly InboxRow[]): string[] {
+  const avatarOf = (row: InboxRow): AvatarValue | null => {
+    if (row.kind !== "direct") return row.kind === "session" ? row.agent.avatar : row.avatar;
+    return row.peer.image ? { kind: "image", value: row.peer.image, color: null } : null;
+  };
+  return rows.flatMap(
+    (row) =>
+      avatarImageSrc(avatarOf(row), row.kind === "session" ? row.agent.name : undefined) ?? [],
+  );
+}

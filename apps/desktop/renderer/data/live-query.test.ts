@@ -1,0 +1,128 @@
+import { beforeEach, expect, test } from "vitest";
+import { type CoreResult, coreFailure, type DomainEvent } from "../../shared/core-protocol.ts";
+import { LiveQuery } from "./live-query.ts";
+import { mergePreservingIdentity } from "./merge.ts";
+import type { CoreTransport } from "./transport.ts";
+
+let listener: (event: DomainEvent) => void;
+let answers: ((result: CoreResult) => void)[];
+let released: number;
+const transport: CoreTransport = {
+  query: () => new Promise((resolve) => answers.push(resolve)),
+  subscribeAndQuery: async (_topics, _name, _params, given) => {
+    listener = given;
+    const result = await new Promise<CoreResult>((resolve) => answers.push(resolve));
+    return {
+      result,
+      unsubscribe: () => {
+        released += 1;
+      },
+    };
+  },
+  command: async () => coreFailure("internal", "x", "x"),
+  subscribe: async () => () => undefined,
+  pushAudio: () => undefined,
+};
+beforeEach(() => {
+  answers = [];
+  released = 0;
+});
+
+const success = (data: unknown, rev: number): CoreResult => ({ ok: true, data, rev });
+const event = (rev: number, kind = "changed", payload = {}): DomainEvent => ({
+  rev,
+  topic: "t",
+  kind,
+  payload,
+});
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+const answer = async (result: CoreResult) => {
+  answers.shift()?.(result);
+  await settle();
+};
+const start = (name = "some.query") => {
+  const query = new LiveQuery({ transport, topics: ["t"], name, params: {} });
+  query.start();
+  return query;
+};
+
+test("an event before the first answer fetches again only when the answer is older", async () => {
+  const query = start();
+  listener(event(5));
+  await answer(success("old", 4));
+  expect(query.getSnapshot()).toMatchObject({ data: "old", isRefetching: true });
+  listener(event(7));
+  await answer(success("newer", 6));
+  await answer(success("newest", 7));
+  expect(query.getSnapshot()).toMatchObject({ data: "newest", rev: 7, isRefetching: false });
+  expect(answers).toHaveLength(0);
+
+  listener(event(7));
+  expect(answers).toHaveLength(0);
+});
+
+test("an older answer never replaces newer data, and a failure keeps it", async () => {
+  const query = start("workspace.getShell");
+  await answer(success({ a: 1 }, 1));
+  void query.refetch();
+  await settle();
+  listener(event(9, "shell_updated", { a: 2 }));
+  await answer(success({ a: 1 }, 3));
+  expect(query.getSnapshot()).toMatchObject({ data: { a: 2 }, rev: 9 });
+  void query.refetch();
+  await settle();
+  await answer(coreFailure("internal", "down", "down"));
+  expect(query.getSnapshot()).toMatchObject({
+    status: "success",
+    data: { a: 2 },
+    error: { code: "down" },
+  });
+});
+
+test("a change announced while a fetch fails is fetched once more", async () => {
+  const query = start();
+  listener(event(2));
+  await answer(coreFailure("internal", "offline", "offline"));
+  await answer(success("back", 2));
+  expect(query.getSnapshot()).toMatchObject({ status: "success", data: "back", error: null });
+  expect(answers).toHaveLength(0);
+});
+
+test("previews patch their own conversation, drafts leave it alone", async () => {
+  const query = start("conv.open");
+  await answer(success({ conv_stream_id: "session:a", streaming_preview: null }, 1));
+  listener(event(2, "preview_snapshot", { convStreamId: "session:a", preview: { content: "hi" } }));
+  listener(event(3, "draft_changed", { convStreamId: "session:a" }));
+  expect(query.getSnapshot()).toMatchObject({
+    rev: 3,
+    data: { streaming_preview: { content: "hi" } },
+  });
+  expect(answers).toHaveLength(0);
+});
+
+test("a disposed query lets go at once, also of an answer still on its way", async () => {
+  const query = start();
+  query.dispose();
+  await answer(success("late", 1));
+  expect(released).toBe(1);
+  expect(query.getSnapshot().data).toBeUndefined();
+});
+
+test("what did not change keeps its identity, also when a list is reordered", () => {
+  const [a, b] = [
+    { id: "a", v: [1] },
+    { id: "b", v: [2] },
+  ];
+  const old = { rows: [a, b], more: false };
+  const same = mergePreservingIdentity(old, structuredClone(old));
+  expect(same).toBe(old);
+  const next = mergePreservingIdentity(old, {
+    rows: [
+      { id: "b", v: [2] },
+      { id: "a", v: [3] },
+    ],
+    more: false,
+  });
+  expect(next.rows[0]).toBe(b);
+  expect(next.rows[1]).not.toBe(a);
+});

@@ -1,0 +1,228 @@
+// One query of the core, kept current by the events of its topics. Revisions
+// decide: an event or answer older than what is shown never replaces it. Events
+// that arrive while an answer is outstanding wait and are replayed onto it.
+
+import type { CoreError, CoreResult, DomainEvent } from "../../shared/core-protocol.ts";
+import { mergePreservingIdentity } from "./merge.ts";
+import type { CoreTransport } from "./transport.ts";
+
+export interface LiveQueryState<T = unknown> {
+  readonly status: "idle" | "loading" | "success" | "error";
+  readonly data: T | undefined;
+  readonly rev: number;
+  readonly error: CoreError | null;
+  readonly isRefetching: boolean;
+}
+
+export const IDLE_QUERY_STATE: LiveQueryState<never> = {
+  status: "idle",
+  data: undefined,
+  rev: 0,
+  error: null,
+  isRefetching: false,
+};
+
+export type LiveQueryDecision<T = unknown> =
+  | { readonly kind: "patch"; readonly data: T }
+  | { readonly kind: "ignore" }
+  | { readonly kind: "refetch" };
+
+export type EventReducer<T = unknown> = (data: T, event: DomainEvent) => LiveQueryDecision<T>;
+
+export interface LiveQueryOptions {
+  readonly transport: CoreTransport;
+  readonly topics: readonly string[];
+  readonly name: string;
+  readonly params: unknown;
+  readonly applyEvent?: EventReducer | undefined;
+}
+
+const patchedBy: Readonly<Record<string, string>> = {
+  "workspace.getShell": "shell_updated",
+  "host.getStatus": "host_status_changed",
+  "computer.getStatus": "computer_status_changed",
+  "system.getUpdateState": "update_state_changed",
+};
+
+export function defaultEventDecision(
+  name: string,
+  data: unknown,
+  { kind, payload }: DomainEvent,
+): LiveQueryDecision {
+  if (patchedBy[name] === kind) return { kind: "patch", data: payload };
+  if (name === "conv.getDraft") return { kind: kind === "draft_changed" ? "refetch" : "ignore" };
+  if (name === "conv.open") {
+    const snapshot = data as { readonly conv_stream_id?: string };
+    const isSame =
+      payload.convStreamId !== undefined && payload.convStreamId === snapshot.conv_stream_id;
+    if (isSame && kind === "draft_changed") return { kind: "ignore" };
+    if (isSame && kind === "preview_snapshot") {
+      return { kind: "patch", data: { ...snapshot, streaming_preview: payload.preview ?? null } };
+    }
+  }
+  return { kind: "refetch" };
+}
+
+export class LiveQuery {
+  private state: LiveQueryState = IDLE_QUERY_STATE;
+  private readonly listeners = new Set<() => void>();
+  private unsubscribe: (() => void) | undefined;
+  private started = false;
+  private disposed = false;
+  /** Work begun under an older value is dropped. */
+  private generation = 0;
+  private hasFirstResult = false;
+  private held: DomainEvent[] = [];
+  private refetching: Promise<void> | undefined;
+  private wantedRev = 0;
+
+  constructor(private readonly options: LiveQueryOptions) {}
+
+  getSnapshot = (): LiveQueryState => this.state;
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  start(): void {
+    if (this.started) return;
+    this.started = true;
+    this.disposed = false;
+    this.hasFirstResult = false;
+    this.generation += 1;
+    const { generation } = this;
+    const { transport, topics, name, params } = this.options;
+    this.emit({
+      ...this.state,
+      status: this.state.status === "success" ? "success" : "loading",
+      error: null,
+    });
+    const listener = (event: DomainEvent) => {
+      if (this.generation === generation) this.handleEvent(event);
+    };
+    void transport
+      .subscribeAndQuery(topics, name, params, listener)
+      .then(({ result, unsubscribe }) => {
+        if (this.generation !== generation) {
+          unsubscribe();
+          return;
+        }
+        this.unsubscribe = unsubscribe;
+        this.hasFirstResult = true;
+        this.applyResult(result);
+      });
+  }
+
+  /** Joins a fetch that runs already, and makes it reach the revision. */
+  refetch = (targetRev = 0): Promise<void> => {
+    if (this.disposed) return Promise.resolve();
+    this.wantedRev = Math.max(this.wantedRev, targetRev);
+    this.refetching ??= this.fetchUntilCurrent(this.generation);
+    return this.refetching;
+  };
+
+  dispose(): void {
+    if (this.disposed) return;
+    this.disposed = true;
+    this.started = false;
+    this.generation += 1;
+    this.held = [];
+    this.refetching = undefined;
+    this.wantedRev = 0;
+    this.unsubscribe?.();
+    this.unsubscribe = undefined;
+  }
+
+  private emit(next: LiveQueryState): void {
+    if (this.disposed) return;
+    this.state = { ...next, data: mergePreservingIdentity(this.state.data, next.data) };
+    for (const listener of [...this.listeners]) listener();
+  }
+
+  private decide(data: unknown, event: DomainEvent): LiveQueryDecision {
+    const { applyEvent, name } = this.options;
+    return applyEvent ? applyEvent(data, event) : defaultEventDecision(name, data, event);
+  }
+
+  private handleEvent(event: DomainEvent): void {
+    if (!this.hasFirstResult || this.refetching) {
+      this.held.push(event);
+      return;
+    }
+    const { status, data, rev } = this.state;
+    if (event.rev <= rev) return;
+    if (status !== "success" || data === undefined) {
+      void this.refetch(event.rev);
+      return;
+    }
+    const decision = this.decide(data, event);
+    if (decision.kind === "refetch") void this.refetch(event.rev);
+    else if (decision.kind === "ignore") this.emit({ ...this.state, rev: event.rev });
+    else
+      this.emit({
+        status: "success",
+        data: decision.data,
+        rev: event.rev,
+        error: null,
+        isRefetching: false,
+      });
+  }
+
+  private applyResult(result: CoreResult): void {
+    const events = this.held.sort((left, right) => left.rev - right.rev);
+    this.held = [];
+    const { state } = this;
+    const hasData = state.status === "success" && state.data !== undefined;
+    if (!result.ok) {
+      const { error } = result;
+      this.emit(
+        hasData
+          ? { ...state, error, isRefetching: false }
+          : { status: "error", data: undefined, rev: state.rev, error, isRefetching: false },
+      );
+      // What was announced meanwhile may be just what makes the next try succeed.
+      const missed = events.at(-1)?.rev ?? 0;
+      if (missed > state.rev) void this.refetch(missed);
+      return;
+    }
+
+    let { data, rev } = hasData && result.rev < state.rev ? state : result;
+    let refetchAt = 0;
+    for (const event of events) {
+      if (event.rev <= rev) continue;
+      const decision = this.decide(data, event);
+      if (decision.kind === "refetch") {
+        refetchAt = Math.max(refetchAt, event.rev);
+        continue;
+      }
+      if (decision.kind === "patch") data = decision.data;
+      rev = event.rev;
+    }
+    const isStale = refetchAt > rev;
+    this.emit({ status: "success", data, rev, error: null, isRefetching: isStale });
+    if (isStale) void this.refetch(refetchAt);
+  }
+
+  private async fetchUntilCurrent(generation: number): Promise<void> {
+    const { transport, name, params } = this.options;
+    const isCurrent = () => !this.disposed && this.generation === generation;
+    // Whoever asked must first see this promise, so that the next one joins it.
+    await undefined;
+    while (isCurrent()) {
+      const target = this.wantedRev;
+      this.wantedRev = 0;
+      if (this.state.status === "success") this.emit({ ...this.state, isRefetching: true });
+      const result = await transport.query(name, params);
+      if (!isCurrent()) return;
+      this.applyResult(result);
+      const reached = this.state.rev >= Math.max(target, this.wantedRev);
+      if (this.wantedRev === 0 || (result.ok && reached)) break;
+    }
+    if (!isCurrent()) return;
+    this.refetching = undefined;
+    if (this.state.isRefetching) this.emit({ ...this.state, isRefetching: false });
+    // Events that came after the last answer are applied to it.
+    for (const event of this.held.splice(0)) this.handleEvent(event);
+  }
+}

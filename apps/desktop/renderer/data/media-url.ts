@@ -1,0 +1,61 @@
+// Addresses of pictures and files. The service names files by paths of its web
+// interface; pages load them from the shell, which gets them from the core.
+
+import { APP_ORIGIN, MEDIA_FILES_PREFIX } from "../../shared/origins.ts";
+import { isOwnHost } from "./web-origin.ts";
+
+const FILES = "/api/app/files/";
+const STORAGE = "/api/storage/file/";
+
+export function toMediaUrl(url: string): string;
+export function toMediaUrl(url: string | null | undefined): string | null | undefined;
+export function toMediaUrl(url: string | null | undefined): string | null | undefined {
+  if (!url) return url;
+  const address = /^https?:/i.test(url) && URL.canParse(url) ? new URL(url) : undefined;
+  const path = address && isOwnHost(address.host) ? address.pathname + address.search : url;
+  const prefix = [FILES, STORAGE].find((known) => path.startsWith(known));
+  if (prefix) return MEDIA_FILES_PREFIX + path.slice(prefix.length);
+  const connector = /^\/api\/app\/connectors\/([a-z][a-z\d_-]{0,31})\/avatar$/.exec(path)?.[1];
+  return connector ? `${APP_ORIGIN}/_media/connectors/${connector}/avatar` : url;
+}
+
+const SIZES = [480, 960, 2048] as const;
+
+export function sizedImageUrl(url: string, width: number): string {
+  const path = url.startsWith(STORAGE) ? FILES + url.slice(STORAGE.length) : url;
+  if (!path.startsWith(FILES)) return url;
+  const { pathname, searchParams, hash, search } = new URL(path, APP_ORIGIN);
+  const hasSize = searchParams.has("w") || searchParams.has("mode");
+  if (!/\.(?:jpe?g|png|webp)$/i.test(pathname) || hash || hasSize) return url;
+  const size = SIZES.find((known) => known >= width) ?? 2048;
+  return `${path}${search ? "&" : "?"}w=${size}`;
+}
+
+const WARM_IMAGES = 300;
+/** Kept, so that the same picture shows at once when it comes back. */
+const warm = new Map<string, HTMLImageElement>();
+
+export function preloadImage(url: string): HTMLImageElement | undefined {
+  if (!url) return undefined;
+  const address = new URL(url, document.baseURI).href;
+  let image = warm.get(address);
+  if (!image) {
+    image = new Image();
+    image.src = address;
+  }
+  warm.delete(address);
+  warm.set(address, image);
+  for (const oldest of warm.keys()) {
+    if (warm.size <= WARM_IMAGES) break;
+    warm.delete(oldest);
+  }
+  return image;
+}
+
+export async function preloadImages(urls: readonly string[], maxWaitMs?: number): Promise<void> {
+  const decoded = Promise.allSettled(urls.map((url) => preloadImage(url)?.decode()));
+  const timeUp = new Promise((resolve) => {
+    if (maxWaitMs !== undefined) setTimeout(resolve, Math.max(0, maxWaitMs));
+  });
+  await Promise.race([decoded, timeUp]);
+}

@@ -1,0 +1,189 @@
+// Ways into a conversation. Each remembers the workspace that it was asked in: an
+// answer that comes after the user went elsewhere opens nothing.
+
+import { useCallback } from "react";
+import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import type { InboxSnapshot } from "../../shared/records/inbox.ts";
+import type { MemberRecord } from "../../shared/records/workspace.ts";
+import { useCoreTransport } from "./core-provider.tsx";
+import { conversationIdOfRow } from "./inbox-rows.ts";
+import { useWorkbenchStore } from "./store/workbench-store.tsx";
+import type { CoreTransport } from "./transport.ts";
+import { useWorkspaceAgents } from "./workspace.ts";
+
+export interface Peer {
+  readonly user_id: string;
+  readonly name: string;
+  readonly email: string;
+  readonly image: string | null;
+}
+
+export function peerOf({ user_id, name, email, image }: MemberRecord): Peer {
+  return { user_id, name: name || email, email, image };
+}
+
+async function prepare(
+  transport: CoreTransport,
+  name: string,
+  params: object,
+): Promise<ConvStreamId | undefined> {
+  const result = await transport.command(name, params);
+  return result.ok ? (result.data as { convStreamId: ConvStreamId }).convStreamId : undefined;
+}
+
+export function prepareSession(
+  transport: CoreTransport,
+  workspaceId: string,
+  agent: object,
+  sessionId: string = crypto.randomUUID(),
+): Promise<ConvStreamId | undefined> {
+  return prepare(transport, "conv.prepareSession", { workspaceId, sessionId, agent });
+}
+
+async function readInbox(
+  transport: CoreTransport,
+  workspaceId: string,
+): Promise<InboxSnapshot["rows"]> {
+  const result = await transport.query("inbox.open", { workspaceId });
+  return result.ok ? (result.data as InboxSnapshot).rows : [];
+}
+
+/** The direct conversation with somebody: the one that exists, or a new one. */
+async function directWith(
+  transport: CoreTransport,
+  workspaceId: string,
+  peer: Peer,
+): Promise<ConvStreamId | undefined> {
+  const rows = await readInbox(transport, workspaceId);
+  const row = rows.find((known) => known.kind === "direct" && known.peer.user_id === peer.user_id);
+  return row
+    ? conversationIdOfRow(row)
+    : prepare(transport, "conv.prepareDirect", { workspaceId, peer });
+}
+
+/** "direct:" and a person becomes their conversation; any other id stays as it is. */
+export async function resolveDirectConversation(
+  transport: CoreTransport,
+  workspaceId: string,
+  convStreamId: ConvStreamId,
+): Promise<ConvStreamId> {
+  if (!convStreamId.startsWith("direct:")) return convStreamId;
+  const wanted = convStreamId.slice("direct:".length);
+  const rows = await readInbox(transport, workspaceId);
+  const row = rows.find(
+    (known) =>
+      known.kind === "direct" && (known.direct_id === wanted || known.peer.user_id === wanted),
+  );
+  if (row) return conversationIdOfRow(row);
+  const members = await transport.query("members.get", { workspaceId });
+  const found = members.ok
+    ? (members.data as { members: readonly MemberRecord[] }).members.find(
+        ({ user_id }) => user_id === wanted,
+      )
+    : undefined;
+  return (
+    (found &&
+      (await prepare(transport, "conv.prepareDirect", { workspaceId, peer: peerOf(found) }))) ??
+    convStreamId
+  );
+}
+
+/** Opens what the step finds, unless the user has left the workspace meanwhile. */
+function useOpener() {
+  const { targetWorkspaceId, selectConversation } = useWorkbenchStore();
+  return useCallback(
+    async (find: (workspaceId: string) => Promise<ConvStreamId | undefined>) => {
+      const workspaceId = targetWorkspaceId();
+      const found = await find(workspaceId);
+      if (found && targetWorkspaceId() === workspaceId) selectConversation(found);
+    },
+    [targetWorkspaceId, selectConversation],
+  );
+}
+
+export function useOpenDirect(): (peer: Peer) => Promise<void> {
+  const transport = useCoreTransport();
+  const open = useOpener();
+  return useCallback(
+    (peer) => open((workspaceId) => directWith(transport, workspaceId, peer)),
+    [transport, open],
+  );
+}
+
+/** A new conversation with an agent, with a text in its composer when one is given. */
+export function useStartAgentSession(): (agentId: string, text?: string) => Promise<void> {
+  const transport = useCoreTransport();
+  const agents = useWorkspaceAgents();
+  const open = useOpener();
+  return useCallback(
+    (agentId, text = "") =>
+      open(async (workspaceId) => {
+        const agent = agents.find(({ id }) => id === agentId);
+        const convStreamId = agent && (await prepareSession(transport, workspaceId, agent));
+        if (convStreamId && text) {
+          await transport.command("conv.saveDraft", {
+            workspaceId,
+            convStreamId,
+            text,
+            entities: [],
+          });
+        }
+        return convStreamId;
+      }),
+    [transport, agents, open],
+  );
+}
+
+export function useOpenAgentSession(): (agentId: string, sessionId: string) => Promise<void> {
+  const transport = useCoreTransport();
+  const agents = useWorkspaceAgents();
+  const open = useOpener();
+  return useCallback(
+    (agentId, sessionId) =>
+      open(async (workspaceId) => {
+        const convStreamId = `session:${sessionId}`;
+        const rows = await readInbox(transport, workspaceId);
+        const agent = agents.find(({ id }) => id === agentId);
+        if (agent && !rows.some((row) => conversationIdOfRow(row) === convStreamId)) {
+          await prepareSession(transport, workspaceId, agent, sessionId);
+        }
+        return convStreamId;
+      }),
+    [transport, agents, open],
+  );
+}
+
+/** True when the workspace is shown afterwards. "" stands for the one that is. */
+export function useActivateWorkspace(): (workspaceId: string) => Promise<boolean> {
+  const transport = useCoreTransport();
+  const { activeWorkspaceId, setActiveWorkspaceId } = useWorkbenchStore();
+  return useCallback(
+    async (workspaceId) => {
+      if (workspaceId === "" || workspaceId === activeWorkspaceId) return true;
+      const { ok } = await transport.command("workspace.activate", { workspaceId });
+      if (ok) setActiveWorkspaceId(workspaceId);
+      return ok;
+    },
+    [transport, activeWorkspaceId, setActiveWorkspaceId],
+  );
+}
+
+export function useOpenDetached(): (
+  workspaceId: string,
+  convStreamId: ConvStreamId,
+  title?: string,
+) => void {
+  const transport = useCoreTransport();
+  return useCallback(
+    (workspaceId, convStreamId, title) => {
+      const route = `/conv/${encodeURIComponent(convStreamId)}`;
+      void transport.command("window.openDetached", {
+        targetKey: convStreamId,
+        workspaceId,
+        route,
+        title,
+      });
+    },
+    [transport],
+  );
+}

@@ -1,0 +1,34 @@
+// The queries that a place needs, exactly as its views ask them, so that a switch
+// can have them ready.
+
+import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import type { ConversationSnapshot } from "../../shared/records/conversation.ts";
+import { apiQuerySpec, type QueryPreloadSpec } from "./hooks.ts";
+
+export const INBOX_SPEC = 1;
+
+export function workspacePreloadSpecs(workspaceId: string): QueryPreloadSpec[] {
+  return [
+    { name: "workspace.getShell", params: { workspaceId }, topics: ["shell"] },
+    { name: "inbox.open", params: { workspaceId }, topics: [`inbox:${workspaceId}`] },
+    apiQuerySpec({ path: "/api/app/groups", workspaceId }),
+    { name: "speech.getCapabilities", params: { workspaceId }, topics: ["network"] },
+  ];
+}
+
+function isShowable(data: unknown): boolean {
+  const { loading, messages } = data as ConversationSnapshot;
+  return !loading || messages.length > 0;
+}
+
+export function conversationPreloadSpecs(
+  workspaceId: string,
+  convStreamId: ConvStreamId,
+): QueryPreloadSpec[] {
+  const params = { workspaceId, convStreamId };
+  const topics = [`conv:${convStreamId}`];
+  return [
+    { name: "conv.open", params, topics, ready: isShowable },
+    { name: "conv.getDraft", params, topics },
+  ];
+}

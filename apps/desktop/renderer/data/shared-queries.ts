@@ -1,0 +1,87 @@
+// Live queries that views share: the same question asked twice is one query with
+// one subscription. The last one to let go ends it a turn later, so that a view
+// that takes over finds it running.
+
+import { LiveQuery } from "./live-query.ts";
+import type { CoreTransport } from "./transport.ts";
+
+export interface SharedQueryEntry {
+  readonly key: string;
+  readonly controller: LiveQuery;
+  refs: number;
+  /** The conversation that the core may close when nobody looks any more. */
+  readonly closeConvStreamId?: string;
+}
+
+const entriesByTransport = new WeakMap<CoreTransport, Map<string, SharedQueryEntry>>();
+const liveByTransport = new WeakMap<CoreTransport, Set<LiveQuery>>();
+
+function ofTransport<V>(
+  map: WeakMap<CoreTransport, V>,
+  transport: CoreTransport,
+  make: () => V,
+): V {
+  const known = map.get(transport);
+  if (known) return known;
+  const made = make();
+  map.set(transport, made);
+  return made;
+}
+
+/** Every query that runs, shared or not. */
+export function liveQueriesOf(transport: CoreTransport): Set<LiveQuery> {
+  return ofTransport(liveByTransport, transport, () => new Set());
+}
+
+export function sharedQueryEntry(
+  transport: CoreTransport,
+  scopeKey: string,
+  name: string,
+  params: Readonly<Record<string, unknown>>,
+  topics: readonly string[],
+): SharedQueryEntry {
+  const key = [scopeKey, name, JSON.stringify(params), topics.join("\0")].join("\x01");
+  const entries = ofTransport(
+    entriesByTransport,
+    transport,
+    () => new Map<string, SharedQueryEntry>(),
+  );
+  const known = entries.get(key);
+  if (known) return known;
+  const { convStreamId } = params;
+  const closes = name === "conv.open" && typeof convStreamId === "string" && convStreamId !== "";
+  const entry: SharedQueryEntry = {
+    key,
+    controller: new LiveQuery({ transport, topics: [...topics], name, params }),
+    refs: 0,
+    ...(closes && { closeConvStreamId: convStreamId }),
+  };
+  entries.set(key, entry);
+  return entry;
+}
+
+export function acquireSharedQuery(transport: CoreTransport, entry: SharedQueryEntry): () => void {
+  const entries = ofTransport(
+    entriesByTransport,
+    transport,
+    () => new Map<string, SharedQueryEntry>(),
+  );
+  const live = liveQueriesOf(transport);
+  entry.refs += 1;
+  if (entry.refs === 1) {
+    if (!entries.has(entry.key)) entries.set(entry.key, entry);
+    live.add(entry.controller);
+    entry.controller.start();
+  }
+  return () => {
+    entry.refs -= 1;
+    if (entry.refs > 0) return;
+    setTimeout(() => {
+      if (entry.refs > 0 || !live.delete(entry.controller)) return;
+      entry.controller.dispose();
+      if (entries.get(entry.key) === entry) entries.delete(entry.key);
+      if (entry.closeConvStreamId)
+        void transport.command("conv.close", { convStreamId: entry.closeConvStreamId });
+    });
+  };
+}

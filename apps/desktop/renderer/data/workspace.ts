@@ -1,0 +1,122 @@
+// The facts of the active workspace that many screens need, one subscription each.
+
+import { useMemo } from "react";
+import type { InboxSnapshot, TopicSession } from "../../shared/records/inbox.ts";
+import type {
+  AgentRecord,
+  BillingStatus,
+  MemberRecord,
+  WorkspaceIdentity,
+  WorkspaceRecord,
+  WorkspaceShell,
+} from "../../shared/records/workspace.ts";
+import { type QueryResult, useCoreQuery } from "./hooks.ts";
+import { useWorkbenchStore } from "./store/workbench-store.tsx";
+
+export interface WorkspaceAgent {
+  readonly id: string;
+  readonly name: string;
+  readonly summary: string;
+  readonly avatar: AgentRecord["avatar"];
+  readonly runtime_kind: AgentRecord["runtime_kind"];
+  readonly model_id: string | null;
+  readonly archived: boolean;
+}
+
+export function useWorkspaceShell(workspaceId: string): WorkspaceShell | undefined {
+  return useCoreQuery<WorkspaceShell>(["shell"], "workspace.getShell", { workspaceId }).data;
+}
+
+export function useWorkspaceIdentity(): WorkspaceIdentity | null {
+  return useWorkspaceShell(useWorkbenchStore().activeWorkspaceId)?.identity ?? null;
+}
+
+export function useWorkspaceRecord(): WorkspaceRecord | null {
+  const { activeWorkspaceId } = useWorkbenchStore();
+  return (
+    useWorkspaceShell(activeWorkspaceId)?.workspaces.find(({ id }) => id === activeWorkspaceId) ??
+    null
+  );
+}
+
+const none: readonly never[] = [];
+
+export function useAgentsQuery(
+  workspaceId: string,
+): QueryResult<{ readonly agents: readonly AgentRecord[] }> {
+  return useCoreQuery(
+    [`agents:${workspaceId}`],
+    "agents.get",
+    { workspaceId },
+    { enabled: workspaceId !== "" },
+  );
+}
+
+export function useWorkspaceAgents(): readonly WorkspaceAgent[] {
+  const agents = useAgentsQuery(useWorkbenchStore().activeWorkspaceId).data?.agents ?? none;
+  return useMemo(
+    () =>
+      agents.map((agent) => ({
+        id: agent.id,
+        name: agent.callsign,
+        summary: agent.summary,
+        avatar: agent.avatar,
+        runtime_kind: agent.runtime_kind,
+        model_id: agent.model,
+        archived: agent.archived_at !== null && agent.archived_at !== undefined,
+      })),
+    [agents],
+  );
+}
+
+export function useAgentsById(): ReadonlyMap<string, WorkspaceAgent> {
+  const agents = useWorkspaceAgents();
+  return useMemo(() => new Map(agents.map((agent) => [agent.id, agent])), [agents]);
+}
+
+export function useMembersQuery(
+  workspaceId: string,
+): QueryResult<{ readonly members: readonly MemberRecord[] }> {
+  return useCoreQuery(
+    [`members:${workspaceId}`],
+    "members.get",
+    { workspaceId },
+    { enabled: workspaceId !== "" },
+  );
+}
+
+export function useWorkspaceMembers(): readonly MemberRecord[] {
+  return useMembersQuery(useWorkbenchStore().activeWorkspaceId).data?.members ?? none;
+}
+
+export function useInbox(workspaceId: string): QueryResult<InboxSnapshot> {
+  return useCoreQuery(
+    [`inbox:${workspaceId}`],
+    "inbox.open",
+    { workspaceId },
+    { enabled: workspaceId !== "" },
+  );
+}
+
+export function useTopicsQuery(
+  workspaceId: string,
+  agentId?: string,
+  enabled = true,
+): QueryResult<{
+  readonly sessions: readonly TopicSession[];
+  readonly next_cursor: string | null;
+}> {
+  const params = agentId === undefined ? { workspaceId } : { workspaceId, agentId };
+  return useCoreQuery([`topics:${workspaceId}`], "conv.topics", params, {
+    enabled: enabled && workspaceId !== "",
+  });
+}
+
+export function useBillingStatus(workspaceId: string, enabled: boolean): BillingStatus | undefined {
+  return useCoreQuery<BillingStatus>(
+    [`billing:${workspaceId}`],
+    "billing.get",
+    { workspaceId },
+    { enabled },
+  ).data;
+}
