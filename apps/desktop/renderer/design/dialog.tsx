@@ -1,0 +1,104 @@
+import { Dialog as Kit } from "@base-ui/react/dialog";
+import { X } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { useComponentText } from "../i18n/provider.tsx";
+import { Button } from "./button.tsx";
+import { type KitProps, mergeClassNames } from "./class-names.ts";
+
+export const Dialog = Kit.Root;
+export const DialogTrigger = Kit.Trigger;
+export const DialogClose = Kit.Close;
+
+interface DialogContentProps extends KitProps<typeof Kit.Popup> {
+  readonly showCloseButton?: boolean;
+  readonly children?: ReactNode;
+}
+
+export function DialogContent({
+  showCloseButton = true,
+  className,
+  children,
+  ...props
+}: DialogContentProps) {
+  const text = useComponentText();
+  return (
+    <Kit.Portal>
+      <Kit.Backdrop
+        data-slot="dialog-overlay"
+        forceRender
+        className="fixed inset-0 z-40 bg-black/35 transition-opacity duration-100 data-ending-style:opacity-0 data-starting-style:opacity-0"
+      />
+      <Kit.Popup
+        data-slot="dialog-content"
+        className={mergeClassNames(
+          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-48px)] w-[min(480px,calc(100vw-48px))] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
+          className,
+        )}
+        {...props}
+      >
+        {children}
+        {showCloseButton && (
+          <Kit.Close
+            aria-label={text("close")}
+            render={<Button variant="ghost" size="icon-sm" className="absolute top-3 right-3" />}
+          >
+            <X />
+          </Kit.Close>
+        )}
+      </Kit.Popup>
+    </Kit.Portal>
+  );
+}
+
+export function DialogHeader({ className, ...props }: ComponentProps<"div">) {
+  return (
+    <div
+      data-slot="dialog-header"
+      className={mergeClassNames("flex flex-col gap-2 pr-8", className)}
+      {...props}
+    />
+  );
+}
+
+interface DialogFooterProps extends ComponentProps<"div"> {
+  readonly showCloseButton?: boolean;
+}
+
+export function DialogFooter({
+  showCloseButton = false,
+  className,
+  children,
+  ...props
+}: DialogFooterProps) {
+  const text = useComponentText();
+  return (
+    <div
+      data-slot="dialog-footer"
+      className={mergeClassNames("flex justify-end gap-2", className)}
+      {...props}
+    >
+      {children}
+      {showCloseButton && (
+        <Kit.Close render={<Button variant="outline" />}>{text("close")}</Kit.Close>
+      )}
+    </div>
+  );
+}
+
+export function DialogTitle({ className, ...props }: KitProps<typeof Kit.Title>) {
+  return (
+    <Kit.Title
+      className={mergeClassNames("font-medium text-base leading-none", className)}
+      {...props}
+    />
+  );
+}
+
+export function DialogDescription({ className, ...props }: KitProps<typeof Kit.Description>) {
+  return (
+    <Kit.Description
+      className={mergeClassNames("text-muted-foreground text-sm [&_a]:underline", className)}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,120 @@
+// Keys: which chord an event is, how a chord is written, and whether the user is
+// in the middle of composing a character, when keys mean something else.
+
+import type { PlatformName } from "../../shared/bridge.ts";
+import { type ShortcutId, shortcutKeysFor, shortcutTable } from "../../shared/shortcuts.ts";
+import "../data/bridge-global.ts";
+
+function readPlatform(): PlatformName {
+  if (typeof window === "undefined") return "linux";
+  if (window.orvane) return window.orvane.platform;
+  const { platform } = navigator;
+  return /mac/i.test(platform) ? "macos" : /win/i.test(platform) ? "windows" : "linux";
+}
+
+export const platformName = readPlatform();
+
+const symbols: Readonly<Record<string, string>> = {
+  Up: "↑",
+  Down: "↓",
+  Left: "←",
+  Right: "→",
+  Enter: "↵",
+  Escape: "Esc",
+  Plus: "+",
+};
+const macModifiers = [
+  ["Ctrl", "⌃"],
+  ["Alt", "⌥"],
+  ["Shift", "⇧"],
+  ["Mod", "⌘"],
+] as const;
+
+export function formatChord(chord: string): string {
+  const parts = chord.split("+");
+  const key = parts.pop() ?? "";
+  const shown = symbols[key] ?? key;
+  if (platformName !== "macos")
+    return [...parts.map((part) => (part === "Mod" ? "Ctrl" : part)), shown].join("+");
+  return (
+    macModifiers.map(([name, symbol]) => (parts.includes(name) ? symbol : "")).join("") + shown
+  );
+}
+
+export function shortcutText(id: ShortcutId, digit?: number): string {
+  return formatChord(shortcutKeysFor(id, platformName, digit));
+}
+
+export function shortcutLabels(id: ShortcutId): string[] {
+  const keys = shortcutKeysFor(id, platformName);
+  return keys.includes("1…9")
+    ? [`${shortcutText(id, 1)} – ${shortcutText(id, 9)}`]
+    : keys.split(" ").map(formatChord);
+}
+
+export function ariaKeyShortcuts(id: ShortcutId, digit?: number): string {
+  const names: Readonly<Record<string, string>> = {
+    Mod: platformName === "macos" ? "Meta" : "Control",
+    Ctrl: "Control",
+  };
+  return shortcutKeysFor(id, platformName, digit)
+    .split("+")
+    .map((part) => names[part] ?? part)
+    .join("+");
+}
+
+type KeyEvent = Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey">;
+
+const keyValues: Readonly<Record<string, string>> = {
+  Space: " ",
+  Plus: "+",
+  Up: "ArrowUp",
+  Down: "ArrowDown",
+  Left: "ArrowLeft",
+  Right: "ArrowRight",
+};
+
+export function matchesKeyCombo(event: KeyEvent, chord: string, platform = platformName): boolean {
+  const parts = chord.split("+");
+  const key = parts.pop() ?? "";
+  const has = (name: string) => parts.includes(name);
+  const isMac = platform === "macos";
+  const fits =
+    event.ctrlKey === (has("Ctrl") || (!isMac && has("Mod"))) &&
+    event.metaKey === (isMac && has("Mod")) &&
+    event.altKey === has("Alt") &&
+    (key === "Plus" || event.shiftKey === has("Shift"));
+  if (!fits) return false;
+  // Alt and other alphabets change the character, but not the place of the key.
+  const byPlace = /^[A-Z]$/.test(key) && (event.altKey || !/^[a-z]$/i.test(event.key));
+  return byPlace
+    ? event.code === `Key${key}`
+    : event.key.toLowerCase() === (keyValues[key] ?? key).toLowerCase();
+}
+
+export function matchesShortcut(event: KeyEvent, id: ShortcutId, digit?: number): boolean {
+  const keys = shortcutKeysFor(id, platformName, digit);
+  return (
+    shortcutTable[id].scope !== "global" &&
+    keys.split(" ").some((chord) => matchesKeyCombo(event, chord))
+  );
+}
+
+let composing = false;
+if (typeof document !== "undefined") {
+  const set = (value: boolean) => () => {
+    composing = value;
+  };
+  document.addEventListener("compositionstart", set(true), true);
+  document.addEventListener("compositionend", set(false), true);
+  document.addEventListener("focusout", set(false), true);
+  window.addEventListener("blur", set(false));
+}
+
+export function isComposingText(): boolean {
+  return composing;
+}
+
+export function isComposingEvent(event: Pick<KeyboardEvent, "isComposing" | "keyCode">): boolean {
+  return event.isComposing || event.keyCode === 229;
+}

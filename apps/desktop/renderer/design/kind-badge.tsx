@@ -1,0 +1,27 @@
+import { Monitor, UserRound, UsersRound } from "lucide-react";
+import { useI18n } from "../i18n/provider.tsx";
+import { TooltipHint } from "./tooltip.tsx";
+
+interface ConversationKindBadgeProps {
+  readonly kind: "local" | "human" | "group";
+  readonly visibility?: "public" | "private" | undefined;
+}
+
+export function ConversationKindBadge({ kind, visibility }: ConversationKindBadgeProps) {
+  const { t } = useI18n();
+  const label = visibility
+    ? `${t("settings.chat.badge_group")} · ${t(`settings.chat.group_visibility_${visibility}`)}`
+    : t(`settings.chat.badge_${kind}`);
+  const Icon = kind === "group" ? UsersRound : kind === "local" ? Monitor : UserRound;
+  return (
+    <TooltipHint content={label}>
+      <span
+        role="img"
+        aria-label={label}
+        className="inline-flex size-4.5 shrink-0 items-center justify-center rounded bg-muted text-muted-foreground"
+      >
+        <Icon className={visibility ? "size-3.5" : "size-3"} />
+      </span>
+    </TooltipHint>
+  );
+}

@@ -1,0 +1,58 @@
+// A text field that moves through a list below it: arrows choose, Enter acts.
+
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
+import { isComposingEvent } from "./keys.ts";
+
+export function useListboxNavigation(count: number, resetKey: unknown) {
+  const [chosen, setChosen] = useState(0);
+  const [lastKey, setLastKey] = useState(resetKey);
+  const id = useId();
+  const list = useRef<HTMLDivElement>(null);
+  if (lastKey !== resetKey) {
+    setLastKey(resetKey);
+    setChosen(0);
+  }
+  const index = Math.min(lastKey === resetKey ? chosen : 0, count - 1);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new choice is what moves the list
+  useEffect(() => {
+    list.current?.querySelector("[data-chosen]")?.scrollIntoView({ block: "nearest" });
+  }, [index]);
+
+  const step = (delta: number): number => {
+    const next = (count + index + delta) % count;
+    setChosen(next);
+    return next;
+  };
+
+  return {
+    index,
+    step,
+    /** True for Enter: the caller acts on the item. */
+    onKeyDown(event: KeyboardEvent): boolean {
+      if (isComposingEvent(event.nativeEvent) || count === 0) return false;
+      if (event.key === "Enter") return true;
+      if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return false;
+      event.preventDefault();
+      step(event.key === "ArrowDown" ? 1 : -1);
+      return false;
+    },
+    inputProps: {
+      role: "combobox",
+      "aria-expanded": count > 0,
+      "aria-autocomplete": "list",
+      "aria-controls": id,
+      "aria-activedescendant": index >= 0 ? `${id}-${index}` : undefined,
+    } as const,
+    listProps: { ref: list, id, role: "listbox" } as const,
+    itemProps: (at: number) =>
+      ({
+        id: `${id}-${at}`,
+        role: "option",
+        tabIndex: -1,
+        "aria-selected": at === index,
+        "data-chosen": at === index || undefined,
+        onPointerMove: () => setChosen(at),
+      }) as const,
+  };
+}

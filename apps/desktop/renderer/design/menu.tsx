@@ -1,0 +1,137 @@
+import { ContextMenu as ContextKit } from "@base-ui/react/context-menu";
+import { Menu as Kit } from "@base-ui/react/menu";
+import { Check } from "lucide-react";
+import type { ComponentProps } from "react";
+import { type KitProps, mergeClassNames } from "./class-names.ts";
+
+export const DropdownMenu = Kit.Root;
+export const DropdownMenuTrigger = Kit.Trigger;
+export const DropdownMenuRadioGroup = Kit.RadioGroup;
+export const DropdownMenuGroup = Kit.Group;
+export const ContextMenu = ContextKit.Root;
+export const ContextMenuTrigger = ContextKit.Trigger;
+
+type Placement = Pick<
+  ComponentProps<typeof Kit.Positioner>,
+  "side" | "align" | "sideOffset" | "alignOffset"
+>;
+
+const popup =
+  "z-50 max-h-(--available-height) min-w-36 overflow-y-auto rounded-xl bg-popover p-1 text-popover-foreground shadow-float outline-none ring-1 ring-border transition-opacity duration-75 data-ending-style:opacity-0 data-starting-style:opacity-0";
+const item =
+  "flex min-h-8 cursor-default select-none items-center gap-2 rounded-lg px-2 text-ui outline-none data-disabled:pointer-events-none data-highlighted:bg-accent data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0";
+
+export function DropdownMenuContent({
+  side = "bottom",
+  align = "start",
+  sideOffset = 4,
+  alignOffset = 0,
+  className,
+  ...props
+}: KitProps<typeof Kit.Popup> & Placement) {
+  return (
+    <Kit.Portal>
+      <Kit.Positioner className="z-50" {...{ side, align, sideOffset, alignOffset }}>
+        <Kit.Popup
+          data-slot="dropdown-menu-content"
+          className={mergeClassNames(popup, className)}
+          {...props}
+        />
+      </Kit.Positioner>
+    </Kit.Portal>
+  );
+}
+
+export function ContextMenuContent({
+  side = "right",
+  align = "start",
+  sideOffset = 0,
+  alignOffset = 4,
+  className,
+  ...props
+}: KitProps<typeof ContextKit.Popup> & Placement) {
+  return (
+    <ContextKit.Portal>
+      <ContextKit.Positioner className="z-50" {...{ side, align, sideOffset, alignOffset }}>
+        <ContextKit.Popup
+          data-slot="context-menu-content"
+          className={mergeClassNames(popup, className)}
+          {...props}
+        />
+      </ContextKit.Positioner>
+    </ContextKit.Portal>
+  );
+}
+
+interface ItemProps extends KitProps<typeof Kit.Item> {
+  readonly variant?: "default" | "destructive";
+  /** Room for a mark that other items of the menu have. */
+  readonly inset?: boolean;
+}
+
+export function DropdownMenuItem({
+  variant = "default",
+  inset = false,
+  className,
+  ...props
+}: ItemProps) {
+  return (
+    <Kit.Item
+      data-variant={variant}
+      data-inset={inset || undefined}
+      className={mergeClassNames(
+        item,
+        variant === "destructive" && "text-destructive data-highlighted:bg-destructive-soft",
+        inset && "pl-8",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+export const ContextMenuItem = DropdownMenuItem;
+
+export function DropdownMenuRadioItem({
+  className,
+  children,
+  ...props
+}: KitProps<typeof Kit.RadioItem>) {
+  return (
+    <Kit.RadioItem closeOnClick className={mergeClassNames(item, "pr-8", className)} {...props}>
+      {children}
+      <Kit.RadioItemIndicator className="absolute right-3 text-primary">
+        <Check />
+      </Kit.RadioItemIndicator>
+    </Kit.RadioItem>
+  );
+}
+
+export function DropdownMenuLabel({ className, ...props }: KitProps<typeof Kit.GroupLabel>) {
+  return (
+    <Kit.GroupLabel
+      className={mergeClassNames("px-2 py-1.5 text-muted-foreground text-xs", className)}
+      {...props}
+    />
+  );
+}
+
+export function DropdownMenuSeparator({ className, ...props }: ComponentProps<"hr">) {
+  return <hr className={mergeClassNames("-mx-1 my-1", className)} {...props} />;
+}
+
+export const ContextMenuSeparator = DropdownMenuSeparator;
+
+export function DropdownMenuShortcut({ className, ...props }: ComponentProps<"span">) {
+  return (
+    <span
+      className={mergeClassNames(
+        "ml-auto pl-4 text-faint-foreground text-xs tracking-wide",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+export const ContextMenuShortcut = DropdownMenuShortcut;

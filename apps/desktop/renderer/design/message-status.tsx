@@ -1,0 +1,108 @@
+import { useI18n } from "../i18n/provider.tsx";
+import { mergeClassNames } from "./class-names.ts";
+import { Popover, PopoverClose, PopoverContent, PopoverTrigger } from "./popover.tsx";
+import { TooltipHint } from "./tooltip.tsx";
+
+export function Spinner({ size }: { readonly size: number }) {
+  return (
+    <svg width={size} height={size} viewBox="0 0 16 16" aria-hidden="true" className="animate-spin">
+      <circle
+        cx="8"
+        cy="8"
+        r="6.5"
+        fill="none"
+        stroke="currentColor"
+        strokeWidth="2"
+        opacity="0.25"
+      />
+      <path
+        d="M8 1.5A6.5 6.5 0 0 1 14.5 8"
+        fill="none"
+        stroke="currentColor"
+        strokeWidth="2"
+        strokeLinecap="round"
+      />
+    </svg>
+  );
+}
+
+export function SendingSpinner({
+  size = 14,
+  label,
+}: {
+  readonly size?: number;
+  readonly label?: string;
+}) {
+  const { t } = useI18n();
+  return (
+    <span
+      role="status"
+      aria-label={label ?? t("desktop.message.sending")}
+      className="inline-flex text-muted-foreground"
+    >
+      <Spinner size={size} />
+    </span>
+  );
+}
+
+const badgeSizes = { sm: "size-4 text-[10px]", md: "size-4.5 text-[11px]" };
+
+interface SendFailedBadgeProps {
+  readonly onRetry?: (() => void) | undefined;
+  readonly onDelete?: (() => void) | undefined;
+  readonly retryLabel?: string;
+  readonly deleteLabel?: string;
+  readonly errorMessage?: string | undefined;
+  readonly size?: keyof typeof badgeSizes;
+  readonly className?: string;
+}
+
+export function SendFailedBadge({
+  onRetry,
+  onDelete,
+  retryLabel,
+  deleteLabel,
+  errorMessage,
+  size = "md",
+  className,
+}: SendFailedBadgeProps) {
+  const { t } = useI18n();
+  const label = t("settings.chat.send_failed");
+  const look = mergeClassNames(
+    "inline-flex shrink-0 items-center justify-center rounded-full bg-destructive font-bold text-background",
+    badgeSizes[size],
+    className,
+  );
+  if (!onRetry && !onDelete) {
+    return (
+      <TooltipHint content={errorMessage ?? label}>
+        <span role="img" aria-label={label} className={look}>
+          !
+        </span>
+      </TooltipHint>
+    );
+  }
+  const item = "flex h-8 w-full items-center rounded-md px-2 text-left text-ui hover:bg-accent";
+  return (
+    <Popover>
+      <PopoverTrigger aria-label={label} className={look}>
+        !
+      </PopoverTrigger>
+      <PopoverContent side="top" sideOffset={6} className="w-auto min-w-32 max-w-72 p-1">
+        {errorMessage && (
+          <p className="px-2 py-1.5 text-muted-foreground text-xs">{errorMessage}</p>
+        )}
+        {onRetry && (
+          <PopoverClose className={item} onClick={onRetry}>
+            {retryLabel ?? t("settings.chat.activity_retry")}
+          </PopoverClose>
+        )}
+        {onDelete && (
+          <PopoverClose className={mergeClassNames(item, "text-destructive")} onClick={onDelete}>
+            {deleteLabel ?? t("settings.threads.action_delete")}
+          </PopoverClose>
+        )}
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,70 @@
+// A panel's edge that pointer and keys can move. While it moves only the style
+// does; the width is kept when it is let go.
+
+import { type KeyboardEvent, type PointerEvent, useState } from "react";
+import { readStored, writeStored } from "../data/stored.ts";
+
+const KEY_STEP = 16;
+
+interface PanelResizeOptions {
+  readonly storageKey: string;
+  readonly initial: number;
+  readonly min: number;
+  readonly max: number;
+  /** Which of the panel's sides the edge is on. */
+  readonly edge: "left" | "right";
+}
+
+export function usePanelResize({ storageKey, initial, min, max, edge }: PanelResizeOptions) {
+  const [wanted, setWanted] = useState(() => {
+    const stored = Number(readStored(storageKey) ?? Number.NaN);
+    return Number.isFinite(stored) && stored >= min ? stored : initial;
+  });
+  const [drag, setDrag] = useState<{ readonly x: number; readonly width: number }>();
+  const clamp = (width: number) => Math.round(Math.max(min, Math.min(max, width)));
+  const width = clamp(wanted);
+  const keep = (next: number) => {
+    setWanted(clamp(next));
+    writeStored(storageKey, String(clamp(next)));
+  };
+  const outward = edge === "right" ? 1 : -1;
+  const end = () => {
+    if (drag) keep(width);
+    setDrag(undefined);
+  };
+  return {
+    width,
+    separatorProps: {
+      role: "separator",
+      tabIndex: 0,
+      "aria-orientation": "vertical",
+      "aria-valuemin": min,
+      "aria-valuemax": max,
+      "aria-valuenow": width,
+      onPointerDown(event: PointerEvent<HTMLElement>) {
+        if (event.button !== 0) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        setDrag({ x: event.clientX, width });
+      },
+      onPointerMove(event: PointerEvent) {
+        if (drag) setWanted(clamp(drag.width + (event.clientX - drag.x) * outward));
+      },
+      onPointerUp: end,
+      onPointerCancel: end,
+      onLostPointerCapture: end,
+      onDoubleClick: () => keep(initial),
+      onKeyDown(event: KeyboardEvent) {
+        const targets: Readonly<Record<string, number>> = {
+          ArrowLeft: width - KEY_STEP * outward,
+          ArrowRight: width + KEY_STEP * outward,
+          Home: min,
+          End: max,
+        };
+        const target = targets[event.key];
+        if (target === undefined) return;
+        event.preventDefault();
+        keep(target);
+      },
+    },
+  } as const;
+}

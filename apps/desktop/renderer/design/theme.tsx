@@ -1,0 +1,85 @@
+// Light, dark or as the system is. The root element carries the result, so that
+// styles and the platform's own controls follow.
+
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from "react";
+
+export type Theme = "light" | "dark" | "system";
+export type ResolvedTheme = "light" | "dark";
+
+interface ThemeValue {
+  readonly theme: Theme;
+  readonly resolvedTheme: ResolvedTheme;
+  readonly setTheme: (theme: Theme) => void;
+}
+
+const ThemeContext = createContext<ThemeValue>({
+  theme: "system",
+  resolvedTheme: "light",
+  setTheme: () => undefined,
+});
+
+const prefersDark = () => window.matchMedia?.("(prefers-color-scheme: dark)");
+
+function subscribeToSystem(notify: () => void): () => void {
+  const query = prefersDark();
+  query?.addEventListener("change", notify);
+  return () => query?.removeEventListener("change", notify);
+}
+
+interface ThemeProviderProps {
+  /** With a theme given, the caller decides. */
+  readonly theme?: Theme;
+  readonly defaultTheme?: Theme;
+  readonly onThemeChange?: (theme: Theme) => void;
+  readonly syncDocument?: boolean;
+  readonly children: ReactNode;
+}
+
+export function ThemeProvider({
+  theme: given,
+  defaultTheme = "system",
+  onThemeChange,
+  syncDocument = true,
+  children,
+}: ThemeProviderProps) {
+  const [own, setOwn] = useState(defaultTheme);
+  const systemIsDark = useSyncExternalStore(
+    subscribeToSystem,
+    () => prefersDark()?.matches ?? false,
+  );
+  const theme = given ?? own;
+  const resolvedTheme = theme === "system" ? (systemIsDark ? "dark" : "light") : theme;
+
+  useEffect(() => {
+    if (!syncDocument) return;
+    document.documentElement.classList.toggle("dark", resolvedTheme === "dark");
+    document.documentElement.style.colorScheme = resolvedTheme;
+  }, [resolvedTheme, syncDocument]);
+
+  const isControlled = given !== undefined;
+  const setTheme = useCallback(
+    (next: Theme) => {
+      if (!isControlled) setOwn(next);
+      onThemeChange?.(next);
+    },
+    [isControlled, onThemeChange],
+  );
+  const value = useMemo(
+    () => ({ theme, resolvedTheme, setTheme }),
+    [theme, resolvedTheme, setTheme],
+  );
+  return <ThemeContext value={value}>{children}</ThemeContext>;
+}
+
+export function useTheme(): ThemeValue {
+  return useContext(ThemeContext);
+}

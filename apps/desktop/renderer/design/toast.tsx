@@ -1,0 +1,108 @@
+import { Check, CircleAlert, Info, X } from "lucide-react";
+import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import { useI18n } from "../i18n/provider.tsx";
+import { Button } from "./button.tsx";
+
+export interface ToastRequest {
+  readonly title: string;
+  readonly description?: string;
+  readonly tone: "success" | "warning" | "neutral" | "danger";
+}
+
+interface Toast extends ToastRequest {
+  readonly id: string;
+}
+
+interface ToastValue {
+  readonly toasts: readonly Toast[];
+  readonly pushToast: (toast: ToastRequest) => string;
+  readonly dismissToast: (id: string) => void;
+}
+
+const SHOWN_MS = 3500;
+const MOST = 4;
+
+const ToastContext = createContext<ToastValue>({
+  toasts: [],
+  pushToast: () => "",
+  dismissToast: () => undefined,
+});
+
+export function ToastProvider({ children }: { readonly children: ReactNode }) {
+  const [toasts, setToasts] = useState<readonly Toast[]>([]);
+  const dismissToast = useCallback(
+    (id: string) => setToasts((shown) => shown.filter((toast) => toast.id !== id)),
+    [],
+  );
+  const pushToast = useCallback(
+    (toast: ToastRequest) => {
+      const id = `toast-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`;
+      setToasts((shown) => [...shown.slice(1 - MOST), { ...toast, id }]);
+      setTimeout(() => dismissToast(id), SHOWN_MS);
+      return id;
+    },
+    [dismissToast],
+  );
+  const value = useMemo(
+    () => ({ toasts, pushToast, dismissToast }),
+    [toasts, pushToast, dismissToast],
+  );
+  return <ToastContext value={value}>{children}</ToastContext>;
+}
+
+export function useToastContext(): ToastValue {
+  return useContext(ToastContext);
+}
+
+export function useToast() {
+  const { pushToast } = useToastContext();
+  return useMemo(
+    () => ({
+      success: (title: string) => pushToast({ title, tone: "success" }),
+      warning: (title: string) => pushToast({ title, tone: "warning" }),
+      message: (title: string) => pushToast({ title, tone: "neutral" }),
+      error: (title: string, more?: { readonly description?: string }) =>
+        pushToast({ title, tone: "danger", ...more }),
+    }),
+    [pushToast],
+  );
+}
+
+const icons = {
+  success: <Check className="text-success" />,
+  warning: <CircleAlert className="text-warning" />,
+  danger: <CircleAlert className="text-destructive" />,
+  neutral: <Info className="text-muted-foreground" />,
+};
+
+export function Toaster() {
+  const { t } = useI18n();
+  const { toasts, dismissToast } = useToastContext();
+  return (
+    <div aria-live="polite" className="fixed right-4 bottom-4 z-60 flex flex-col gap-2">
+      {toasts.map(({ id, title, description, tone }) => (
+        <div
+          key={id}
+          className="flex min-w-60 max-w-90 animate-appear items-start gap-2.5 rounded-xl bg-popover p-3 shadow-float ring-1 ring-border [&>svg]:mt-px [&>svg]:size-4 [&>svg]:shrink-0"
+        >
+          {icons[tone]}
+          <div className="min-w-0 grow">
+            <div className="font-medium">{title}</div>
+            {description && (
+              <div className="mt-0.5 text-muted-foreground text-xs">{description}</div>
+            )}
+          </div>
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            className="-my-1 -mr-1"
+            aria-label={t("common.components.close")}
+            onClick={() => dismissToast(id)}
+          >
+            <X />
+          </Button>
+        </div>
+      ))}
+    </div>
+  );
+}
