@@ -1,0 +1,39 @@
+import { type ReactNode, useMemo } from "react";
+import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import type { ChatMessage, OutboxItem } from "../../shared/records/messages.ts";
+import { UiSubmitContext } from "../conversation/prose/submit-context.ts";
+import { useCoreTransport } from "../data/core-provider.tsx";
+import { CoreCallError } from "../data/errors.ts";
+import { collectSubmissions } from "./form-submission.ts";
+
+interface UiSubmitProviderProps {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+  readonly messages: readonly ChatMessage[];
+  readonly outbox: readonly OutboxItem[];
+  readonly writable: boolean;
+  readonly children: ReactNode;
+}
+
+/** Lets what stands inside messages answer them. */
+export function UiSubmitProvider({
+  workspaceId,
+  convStreamId,
+  messages,
+  outbox,
+  writable,
+  children,
+}: UiSubmitProviderProps) {
+  const transport = useCoreTransport();
+  const submissions = useMemo(() => collectSubmissions(messages, outbox), [messages, outbox]);
+  const value = useMemo(() => {
+    if (!writable) return { submissions };
+    const send = async (content: string) => {
+      const params = { workspaceId, convStreamId, content, entities: [], attachmentIds: [] };
+      const result = await transport.command("conv.sendMessage", params);
+      if (!result.ok) throw new CoreCallError(result.error);
+    };
+    return { submissions, send };
+  }, [transport, workspaceId, convStreamId, writable, submissions]);
+  return <UiSubmitContext value={value}>{children}</UiSubmitContext>;
+}

@@ -1,0 +1,60 @@
+// Headings, list items and steps know four marks, and none inside another.
+
+import type { ReactNode } from "react";
+import { rewriteMapSearchLink } from "../prose/map-links.ts";
+
+const tokens = /\*\*([^*\n]+)\*\*|`([^`\n]+)`|\[([^\]\n]+)\]\(([^)\n]+)\)|(@[a-z][a-z\d_-]*)/g;
+
+export function WebLink({
+  url,
+  className,
+  children,
+}: {
+  readonly url: string;
+  readonly className?: string;
+  readonly children: ReactNode;
+}) {
+  if (!/^https?:/i.test(url)) return children;
+  return (
+    <a
+      href={rewriteMapSearchLink(url)}
+      target="_blank"
+      rel="noopener noreferrer"
+      className={className ?? "text-link hover:underline"}
+    >
+      {children}
+    </a>
+  );
+}
+
+export function renderInlineMarkdown(text: string): ReactNode[] {
+  const pieces: ReactNode[] = [];
+  let done = 0;
+  for (const match of text.matchAll(tokens)) {
+    const [whole, bold, code, label, target = "", handle] = match;
+    pieces.push(text.slice(done, match.index));
+    done = match.index + whole.length;
+    const key = match.index;
+    if (bold) pieces.push(<strong key={key}>{bold}</strong>);
+    else if (code)
+      pieces.push(
+        <code key={key} className="rounded bg-muted px-1 font-mono text-[0.9em]">
+          {code}
+        </code>,
+      );
+    else if (label)
+      pieces.push(
+        <WebLink key={key} url={target}>
+          {label}
+        </WebLink>,
+      );
+    else
+      pieces.push(
+        <span key={key} className="rounded bg-primary-soft px-1 font-mono text-[0.9em] text-link">
+          {handle}
+        </span>,
+      );
+  }
+  pieces.push(text.slice(done));
+  return pieces.filter((piece) => piece !== "");
+}

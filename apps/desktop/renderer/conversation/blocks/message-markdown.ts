@@ -1,0 +1,45 @@
+// A message as markdown, for copying and for screen readers.
+
+import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
+
+/** The fence is longer than any run of backticks in the code. */
+export function fencedCode(code: string, language = ""): string {
+  const longest = Math.max(2, ...[...code.matchAll(/`+/g)].map(([run]) => run.length));
+  const fence = "`".repeat(longest + 1);
+  return `${fence}${language}\n${code}\n${fence}`;
+}
+
+function tableRow(cells: readonly string[]): string {
+  return `| ${cells.join(" | ")} |`;
+}
+
+function blockToMarkdown(block: MessageBlock): string {
+  switch (block.type) {
+    case "text":
+      return block.billingNotice ? "" : block.text.trim();
+    case "code":
+      return block.code.trim() && fencedCode(block.code, block.language);
+    case "quote":
+      return block.text.trim() && block.text.replace(/^/gm, "> ");
+    case "heading":
+      return (
+        block.text.trim() &&
+        `${"#".repeat(Math.min(6, Math.max(1, block.level ?? 2)))} ${block.text}`
+      );
+    case "list":
+      return block.items
+        .map((item, index) => `${block.ordered ? `${index + 1}.` : "-"} ${item}`)
+        .join("\n");
+    case "table": {
+      const { headers, rows } = block;
+      if (headers.length === 0) return "";
+      return [headers, headers.map(() => "---"), ...rows].map(tableRow).join("\n");
+    }
+    default:
+      return "";
+  }
+}
+
+export function messageToMarkdown({ blocks }: Pick<ChatMessage, "blocks">): string {
+  return blocks.map(blockToMarkdown).filter(Boolean).join("\n\n");
+}

@@ -1,0 +1,172 @@
+import { CircleAlert, Info, UsersRound } from "lucide-react";
+import { type MouseEvent, type ReactNode, useContext } from "react";
+import type { NoticeBlock } from "../../../shared/records/messages.ts";
+import { useTurnErrorText } from "../../data/errors.ts";
+import { resolveLink } from "../../data/web-origin.ts";
+import { Button } from "../../design/button.tsx";
+import { TooltipHint } from "../../design/tooltip.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import type { LinkNavigation } from "../prose/prose-context.ts";
+import { UiSubmitContext } from "../prose/submit-context.ts";
+import { UnsupportedCard } from "./unsupported-card.tsx";
+
+interface AppLinkProps {
+  readonly path: string;
+  readonly currentWorkspaceId: string;
+  readonly onNavigateLink: (link: LinkNavigation) => void;
+  readonly children: ReactNode;
+}
+
+function AppLink({ path, currentWorkspaceId, onNavigateLink, children }: AppLinkProps) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const openDetached = event.metaKey || event.ctrlKey || event.button === 1;
+    onNavigateLink({ target: resolveLink(path, currentWorkspaceId), openDetached });
+  };
+  return (
+    <a
+      href={path}
+      onClick={open}
+      onAuxClick={(event) => event.button === 1 && open(event)}
+      className="text-link hover:underline"
+    >
+      {children}
+    </a>
+  );
+}
+
+interface NoticeProps {
+  readonly block: NoticeBlock;
+  readonly currentWorkspaceId: string;
+  readonly onNavigateLink?: ((link: LinkNavigation) => void) | undefined;
+}
+
+export function NoticeBlockView({ block, currentWorkspaceId, onNavigateLink }: NoticeProps) {
+  const { t } = useI18n();
+  const turnErrorText = useTurnErrorText();
+  const link = (path: string, children: ReactNode) =>
+    onNavigateLink ? (
+      <AppLink key={path} {...{ path, currentWorkspaceId, onNavigateLink }}>
+        {children}
+      </AppLink>
+    ) : (
+      children
+    );
+  const line =
+    "flex flex-wrap items-center gap-1.5 text-muted-foreground text-ui [&_svg]:size-4 [&_svg]:shrink-0";
+  switch (block.key) {
+    case "sent_to_agents": {
+      const text = t("settings.threads.sent_to_agents_notice", { count: block.targets.length });
+      const path = (agentId: string, sessionId: string) =>
+        `/app/chat/${encodeURIComponent(agentId)}/${encodeURIComponent(sessionId)}`;
+      const [only] = block.targets;
+      if (block.targets.length === 1 && only?.sessionId) {
+        return <p className={line}>{link(path(only.agentId, only.sessionId), text)}</p>;
+      }
+      const linkable = onNavigateLink ? block.targets.filter(({ sessionId }) => sessionId) : [];
+      return (
+        <p className={line}>
+          {text}
+          {linkable.map(({ agentId, sessionId = "", callsign }) =>
+            link(path(agentId, sessionId), callsign),
+          )}
+        </p>
+      );
+    }
+    case "sent_to_group": {
+      const { groupId, groupName, seq } = block.post;
+      const text = t("settings.threads.sent_to_group_notice", { group: groupName });
+      const message = seq === undefined ? "" : `?msg=${encodeURIComponent(seq)}`;
+      return (
+        <p className={line}>
+          <UsersRound />
+          {groupId ? link(`/app/chat/group/${encodeURIComponent(groupId)}${message}`, text) : text}
+        </p>
+      );
+    }
+    case "scheduled_run":
+      return <p className="whitespace-pre-wrap text-muted-foreground">{block.text}</p>;
+    case "turn_error":
+      return (
+        <div className="flex flex-col gap-2">
+          <p className={`${line} flex-nowrap items-start`}>
+            <CircleAlert className="mt-0.5 text-warning" />
+            {turnErrorText("", block)}
+          </p>
+          {block.recoveryHint && <ErrorRecoveryHint surface="direct" />}
+        </div>
+      );
+    case "silent_turn":
+      return (
+        <p className="text-muted-foreground text-ui italic">
+          {t("settings.threads.silent_turn_notice")}
+        </p>
+      );
+    default:
+      return <UnsupportedCard />;
+  }
+}
+
+export function ErrorRecoveryHint({ surface }: { readonly surface: "group" | "direct" }) {
+  const { t } = useI18n();
+  const label = t("settings.threads.error_recovery_hint.label");
+  return (
+    <div
+      role="note"
+      aria-label={label}
+      className="flex max-w-[500px] gap-2 rounded-lg bg-muted px-3 py-2 text-muted-foreground text-ui"
+    >
+      <TooltipHint content={label}>
+        <Info className="mt-0.5 size-4 shrink-0" />
+      </TooltipHint>
+      {t(`settings.threads.error_recovery_hint.${surface}`)}
+    </div>
+  );
+}
+
+interface CreditsStopProps {
+  readonly agentName?: string | undefined;
+  readonly onTopUp: () => void;
+  readonly onContinue?: (() => void) | undefined;
+}
+
+export function CreditsStopNotice({ agentName, onTopUp, onContinue }: CreditsStopProps) {
+  const { t } = useI18n();
+  return (
+    <div role="alert" className="max-w-[500px] rounded-xl bg-warning-soft px-4 py-3">
+      <div className="font-medium">{t("desktop.credits.stop_title")}</div>
+      <p className="mt-1 text-muted-foreground">
+        {agentName
+          ? t("desktop.credits.stop_hint_named", { name: agentName })
+          : t("desktop.credits.stop_hint")}
+      </p>
+      <div className="mt-3 flex gap-2">
+        {onContinue && (
+          <Button onClick={onContinue}>{t("settings.threads.credits_stop.button_continue")}</Button>
+        )}
+        <Button variant={onContinue ? "outline" : "default"} onClick={onTopUp}>
+          {t("settings.threads.credits_stop.button_more")}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+interface BillingProps {
+  readonly notice: "credits_depleted" | "agent_limit" | "member_limit";
+  readonly isLatest: boolean;
+  readonly agentName?: string | undefined;
+  readonly onTopUp: () => void;
+}
+
+export function BillingNotice({ notice, isLatest, agentName, onTopUp }: BillingProps) {
+  const { t } = useI18n();
+  const { send } = useContext(UiSubmitContext);
+  if (notice !== "credits_depleted" || !isLatest) {
+    return <p className="whitespace-pre-wrap">{t(`settings.threads.billing_notice.${notice}`)}</p>;
+  }
+  const resume = () =>
+    void send?.(t("settings.threads.credits_stop.button_continue")).catch(() => undefined);
+  return <CreditsStopNotice agentName={agentName} onTopUp={onTopUp} onContinue={send && resume} />;
+}

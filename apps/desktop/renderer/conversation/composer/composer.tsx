@@ -1,0 +1,599 @@
+// Where the user writes. The draft lives in the core; this holds what is between
+// two saves, and keeps mentions true while the text is edited.
+
+import {
+  type ChangeEvent,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useId,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import {
+  ATTACHMENT_LIMIT,
+  type ComposerMention,
+  type ReplyTarget,
+  type StagedAttachment,
+  type StoredDraft,
+} from "../../../shared/records/drafts.ts";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { cutText } from "../../data/text-preview.ts";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { isComposingEvent } from "../../design/keys.ts";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useLatest } from "../rows/latest.ts";
+import type { RowFile } from "../rows/row-callbacks.ts";
+import type { QuoteRequest } from "../timeline/message-actions.ts";
+import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
+import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
+import { type ComposerDraft, useDraftSaving } from "./draft-saving.ts";
+import { DropHint } from "./drop-hint.tsx";
+import { useFileDropZone } from "./drop-zone.ts";
+import { composerBox } from "./frame.tsx";
+import type { Span } from "./highlight-overlay.tsx";
+import {
+  type MentionRanges,
+  mentionEdgeForArrow,
+  mentionRangeAtCaret,
+  remapMentionRanges,
+  shiftMentionRanges,
+  snapCaretOutOfMention,
+  validMentionRanges,
+} from "./mention-edits.ts";
+import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
+import {
+  allMentionWord,
+  type ComposerSurface,
+  findMentionQuery,
+  isGroupLikeKind,
+  type MentionCandidate,
+  type MentionMember,
+  mentionCandidates,
+} from "./mention-query.ts";
+import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
+import {
+  composeOutgoingMessage,
+  makeQuote,
+  parseQuoteDraft,
+  serializeQuoteDraft,
+} from "./quotes.ts";
+import { StagedAttachmentTray } from "./staged-tray.tsx";
+import { type StageFiles, useStaging } from "./staging.ts";
+import { ComposerTextArea } from "./text-area.tsx";
+import { ComposerToolbar } from "./toolbar.tsx";
+
+export interface MessageComposerProps {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+  readonly surface: ComposerSurface;
+  /** Absent: it could not be read, and must not be replaced by an empty one. */
+  readonly initialDraft?: StoredDraft | null | undefined;
+  readonly staged?: readonly StagedAttachment[] | undefined;
+  readonly members?: readonly MentionMember[];
+  readonly pendingReply?: ReplyTarget | null;
+  readonly onConsumePendingReply?: () => void;
+  readonly pendingQuote?: QuoteRequest | null;
+  readonly onConsumePendingQuote?: () => void;
+  readonly onJumpToMessage?: (messageId: string) => void;
+  readonly onOpenFile: (file: RowFile) => void;
+  readonly stageFilesRef?: RefObject<StageFiles | null>;
+  readonly setTextRef?: RefObject<((text: string) => void) | null>;
+  readonly threadRootId?: string;
+  readonly agentName?: string | undefined;
+  readonly peerName?: string | undefined;
+  readonly canMentionAll?: boolean;
+  readonly sendDisabled?: boolean;
+  readonly autoFocus?: boolean;
+}
+
+const noMembers: readonly MentionMember[] = [];
+const noStaged: readonly StagedAttachment[] = [];
+
+function usePlaceholder({ surface, agentName, peerName = "" }: MessageComposerProps): string {
+  const { t } = useI18n();
+  if (surface === "session" && agentName)
+    return t("settings.threads.composer_placeholder", { agent: agentName });
+  if (surface === "thread") return t("settings.chat.group_reply_in_thread");
+  if (surface === "group") return t("settings.chat.group_composer_placeholder");
+  return t("settings.threads.composer_placeholder_person", { name: peerName });
+}
+
+function useSlot<T>(slot: RefObject<T | null> | undefined, value: T): void {
+  useEffect(() => {
+    if (!slot) return undefined;
+    slot.current = value;
+    return () => {
+      slot.current = null;
+    };
+  }, [slot, value]);
+}
+
+const imeKeys = { ArrowLeft: "left", ArrowRight: "right" } as const;
+
+export function MessageComposer(props: MessageComposerProps) {
+  const {
+    workspaceId,
+    convStreamId,
+    surface,
+    initialDraft,
+    staged = noStaged,
+    members = noMembers,
+    canMentionAll = false,
+    sendDisabled = false,
+    onJumpToMessage,
+  } = props;
+  const { t, locale } = useI18n();
+  const toast = useToast();
+  const errorText = useErrorText();
+  const viewerId = useWorkspaceIdentity()?.user_id;
+  const { takeJustSelected } = useWorkbenchStore();
+  const { execute: sendMessage } = useCoreCommand("conv.sendMessage");
+  const isGroupLike = isGroupLikeKind(surface);
+  const placeholder = usePlaceholder(props);
+  const area = useRef<HTMLTextAreaElement>(null);
+  const menuId = useId();
+
+  const [text, setText] = useState(initialDraft?.text ?? "");
+  const [ranges, setRanges] = useState<MentionRanges>(() =>
+    validMentionRanges(initialDraft?.text ?? "", initialDraft?.entities ?? []),
+  );
+  const [quotes, setQuotes] = useState(() => parseQuoteDraft(initialDraft?.quote));
+  const [replyTo, setReplyTo] = useState<ReplyTarget | null>(initialDraft?.reply_to ?? null);
+  const [isSending, setIsSending] = useState(false);
+  const [composition, setComposition] = useState<Span | null>(null);
+  const compositionBase = useRef<{ readonly start: number; readonly length: number }>(undefined);
+  const history = useRef(newDraftHistory(text, ranges));
+  /** A mention that the next change of the text brings. */
+  const arriving = useRef<ComposerMention>(undefined);
+  const now = useRef({ text, ranges, quotes, replyTo });
+  now.current = { text, ranges, quotes, replyTo };
+
+  const [caret, setCaret] = useState(text.length);
+  const [focused, setFocused] = useState(false);
+  const [mentionArmed, setMentionArmed] = useState(false);
+  const [menuDismissed, setMenuDismissed] = useState(false);
+  const [activeCandidate, setActiveCandidate] = useState(0);
+
+  const commit = (nextText: string, nextRanges: MentionRanges, pushHistory = true) => {
+    setText(nextText);
+    setRanges(nextRanges);
+    now.current = { ...now.current, text: nextText, ranges: nextRanges };
+    if (pushHistory) history.current = pushDraftHistory(history.current, nextText, nextRanges);
+  };
+  const focusAt = (position?: number) => {
+    requestAnimationFrame(() => {
+      area.current?.focus();
+      if (position !== undefined) area.current?.setSelectionRange(position, position);
+    });
+  };
+  /** An edit that the platform's own undo knows; without it, by hand. */
+  const edit = (start: number, end: number, inserted: string) => {
+    const element = area.current;
+    if (!element) return;
+    element.focus();
+    element.setSelectionRange(start, end);
+    const isNative = inserted
+      ? document.execCommand("insertText", false, inserted)
+      : document.execCommand("delete");
+    if (isNative) return;
+    const before = now.current;
+    const after = before.text.slice(0, start) + inserted + before.text.slice(end);
+    const shifted = shiftMentionRanges(before.ranges, { a: start, b: end, n: inserted.length });
+    const mention = arriving.current;
+    arriving.current = undefined;
+    commit(after, validMentionRanges(after, mention ? [...shifted, mention] : shifted));
+    focusAt(start + inserted.length);
+  };
+
+  // The draft
+
+  const draft: ComposerDraft = {
+    workspaceId,
+    convStreamId,
+    text,
+    entities: ranges,
+    quote: serializeQuoteDraft(quotes),
+    replyTo: isGroupLike ? replyTo : null,
+  };
+  const { flush, save } = useDraftSaving(draft, initialDraft !== undefined);
+  const staging = useStaging({ workspaceId, convStreamId, staged });
+
+  // Mentions
+
+  const query = useMemo(
+    () =>
+      isGroupLike && focused && mentionArmed && !menuDismissed
+        ? findMentionQuery(text, caret, ranges)
+        : null,
+    [isGroupLike, focused, mentionArmed, menuDismissed, text, caret, ranges],
+  );
+  const labels = {
+    agent: t("settings.chat.badge_agent"),
+    human: t("settings.chat.badge_human"),
+    all: t("settings.chat.group_mention_all"),
+    allHint: t("desktop.composer.mention_all_hint"),
+  };
+  const candidates = query
+    ? mentionCandidates(surface, query.query, { members, viewerId, canMentionAll, locale, labels })
+    : [];
+  const candidateKey = candidates.map(({ kind, id }) => `${kind}:${id}`).join();
+  const [lastCandidates, setLastCandidates] = useState(candidateKey);
+  if (lastCandidates !== candidateKey) {
+    setLastCandidates(candidateKey);
+    setActiveCandidate(0);
+  }
+  const insertMention = ({ kind, id, name: shownName }: MentionCandidate) => {
+    const found = findMentionQuery(text, caret, ranges);
+    if (!found) return;
+    const name = kind === "all" ? allMentionWord(locale) : shownName;
+    arriving.current = {
+      type: "mention",
+      kind,
+      id,
+      name,
+      offset: found.triggerOffset,
+      length: name.length + 1,
+    };
+    edit(found.triggerOffset, caret, `@${name} `);
+    setMentionArmed(false);
+  };
+  const pressMentionButton = () => {
+    if (candidates.length > 0) {
+      setMenuDismissed(true);
+      return;
+    }
+    const element = area.current;
+    if (!element) return;
+    element.focus();
+    setMenuDismissed(false);
+    setFocused(true);
+    const { selectionStart, selectionEnd } = element;
+    const hasQuery =
+      selectionStart === selectionEnd && findMentionQuery(text, selectionStart, ranges);
+    if (!hasQuery) {
+      const needsBlank = /[A-Za-z\d_.@-]$/.test(text.slice(0, selectionStart));
+      edit(selectionStart, selectionEnd, needsBlank ? " @" : "@");
+    }
+    setMentionArmed(true);
+  };
+
+  // Typing
+
+  const onChange = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
+    const { value, selectionEnd } = target;
+    const { inputType } = nativeEvent as InputEvent;
+    const step = { historyUndo: true, historyRedo: false }[inputType];
+    const remembered = step === undefined ? -1 : findDraftHistory(history.current, value, step);
+    const entry = history.current.entries[remembered];
+    let next = entry
+      ? validMentionRanges(value, entry.entities)
+      : remapMentionRanges(now.current.text, value, now.current.ranges, selectionEnd);
+    if (entry) history.current = { ...history.current, at: remembered };
+    if (arriving.current) {
+      next = validMentionRanges(value, [...next, arriving.current]);
+      arriving.current = undefined;
+    }
+    const base = compositionBase.current;
+    commit(value, next, !entry && !base);
+    if (base)
+      setComposition({
+        start: base.start,
+        end: base.start + Math.max(0, value.length - base.length),
+      });
+    setCaret(selectionEnd);
+    setMentionArmed(true);
+    setMenuDismissed(false);
+  };
+  const onCompositionStart = () => {
+    const { selectionStart = 0, selectionEnd = 0 } = area.current ?? {};
+    compositionBase.current = {
+      start: selectionStart,
+      length: text.length - (selectionEnd - selectionStart),
+    };
+    setComposition({ start: selectionStart, end: selectionStart });
+  };
+  const onCompositionEnd = () => {
+    compositionBase.current = undefined;
+    setComposition(null);
+    setTimeout(() => {
+      history.current = pushDraftHistory(history.current, now.current.text, now.current.ranges);
+    });
+  };
+
+  const trackCaret = useLatest((pressed: boolean) => {
+    const element = area.current;
+    if (!element || compositionBase.current) return;
+    const { selectionStart, selectionEnd } = element;
+    let position = selectionEnd;
+    if (!pressed && selectionStart === selectionEnd) {
+      position = snapCaretOutOfMention(text, ranges, selectionEnd);
+      if (position !== selectionEnd) element.setSelectionRange(position, position);
+    }
+    if (position === caret || element.value !== text) return;
+    setCaret(position);
+    setMentionArmed(false);
+  });
+  useEffect(() => {
+    let pressed = false;
+    const stop = new AbortController();
+    const { signal } = stop;
+    const onPress = ({ target }: Event) => {
+      pressed = target === area.current;
+    };
+    const onRelease = () => {
+      if (!pressed) return;
+      pressed = false;
+      trackCaret(false);
+    };
+    addEventListener("pointerdown", onPress, { signal });
+    addEventListener("pointerup", onRelease, { signal });
+    addEventListener("pointercancel", onRelease, { signal });
+    const onSelection = () => document.activeElement === area.current && trackCaret(pressed);
+    document.addEventListener("selectionchange", onSelection, { signal });
+    return () => stop.abort();
+  }, [trackCaret]);
+
+  // React has no event for what is about to be typed.
+  const onBeforeInput = useLatest((event: InputEvent) => {
+    const direction = { deleteContentBackward: "backspace", deleteContentForward: "delete" }[
+      event.inputType
+    ];
+    const element = area.current;
+    if (!direction || !element || compositionBase.current) return;
+    if (element.selectionStart !== element.selectionEnd) return;
+    const span = mentionRangeAtCaret(
+      text,
+      ranges,
+      element.selectionEnd,
+      direction as "backspace" | "delete",
+    );
+    if (!span) return;
+    event.preventDefault();
+    edit(span.start, span.end, "");
+  });
+  useEffect(() => {
+    const element = area.current;
+    element?.addEventListener("beforeinput", onBeforeInput);
+    return () => element?.removeEventListener("beforeinput", onBeforeInput);
+  }, [onBeforeInput]);
+
+  // Sending
+
+  const hasContent = text.trim() !== "" || quotes.length > 0 || staged.length > 0;
+  const isStagingDone = staged.every(({ status }) => status !== "uploading" && status !== "failed");
+  const canSend = !sendDisabled && hasContent && isStagingDone && !isSending;
+  const sendInFlight = useRef(false);
+
+  const send = async () => {
+    if (!canSend || sendInFlight.current) return;
+    sendInFlight.current = true;
+    setIsSending(true);
+    try {
+      await flush();
+      const sent = now.current;
+      const result = await sendMessage({
+        workspaceId,
+        convStreamId,
+        ...composeOutgoingMessage(sent.quotes, sent.text, sent.ranges),
+        attachmentIds: staged.flatMap(({ attachment_id: id }) => id ?? []),
+        replyTo: isGroupLike ? sent.replyTo : null,
+        threadRootId: props.threadRootId ?? null,
+        hasVoiceInput: false,
+        clearDraft: true,
+      });
+      if (result.ok) settle(sent);
+      else if (result.error.code === "too_many_attachments") {
+        toast.error(t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }));
+      } else
+        toast.error(errorText(new CoreCallError(result.error), t("settings.chat.send_failed")));
+    } finally {
+      sendInFlight.current = false;
+      setIsSending(false);
+    }
+  };
+  /** What was written, quoted or chosen while the message was on its way stays. */
+  const settle = (sent: typeof now.current) => {
+    const current = now.current;
+    const leftover = current.text.startsWith(sent.text)
+      ? current.text.slice(sent.text.length)
+      : current.text;
+    const entities = remapMentionRanges(current.text, leftover, current.ranges, leftover.length);
+    const newQuotes = current.quotes.filter((quote) => !sent.quotes.includes(quote));
+    const newReply = current.replyTo === sent.replyTo ? null : current.replyTo;
+    commit(leftover, entities);
+    setQuotes(newQuotes);
+    setReplyTo(newReply);
+    staging.drop(staged.map(({ local_id: localId }) => localId));
+    save({
+      workspaceId,
+      convStreamId,
+      text: leftover,
+      entities,
+      quote: serializeQuoteDraft(newQuotes),
+      replyTo: isGroupLike ? newReply : null,
+    });
+  };
+
+  // Keys and files
+
+  const onMenuKey = (event: KeyboardEvent): boolean => {
+    if (candidates.length === 0) return false;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step) setActiveCandidate((activeCandidate + step + candidates.length) % candidates.length);
+    else if (event.key === "Enter" || event.key === "Tab") {
+      const chosen = candidates[activeCandidate] ?? candidates[0];
+      if (chosen) insertMention(chosen);
+    } else if (event.key === "Escape") setMenuDismissed(true);
+    else return false;
+    return true;
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (isComposingEvent(event.nativeEvent)) return;
+    if (onMenuKey(event)) {
+      event.preventDefault();
+      event.stopPropagation();
+      return;
+    }
+    const { key, shiftKey, altKey, metaKey, ctrlKey } = event;
+    const isModified = altKey || metaKey || ctrlKey;
+    const list = event.currentTarget
+      .closest("section, aside")
+      ?.querySelector<HTMLElement>("[data-message-list]");
+    if (key === "Tab" && shiftKey && !isModified && list) {
+      event.preventDefault();
+      list.focus();
+    } else if ((key === "ArrowLeft" || key === "ArrowRight") && !isModified && !shiftKey) {
+      const { selectionStart, selectionEnd } = event.currentTarget;
+      const edge =
+        selectionStart === selectionEnd
+          ? mentionEdgeForArrow(text, ranges, selectionEnd, imeKeys[key])
+          : null;
+      if (edge === null) return;
+      event.preventDefault();
+      event.currentTarget.setSelectionRange(edge, edge);
+      setCaret(edge);
+      setMentionArmed(false);
+    } else if (key === "Enter" && !shiftKey) {
+      event.preventDefault();
+      if (!sendDisabled) void send();
+    }
+  };
+  const onPaste = (event: ClipboardEvent) => {
+    const taken = new Set(staged.map(({ name }) => name));
+    const files = filesFromClipboard(event.clipboardData, taken);
+    if (files.length > 0) {
+      event.preventDefault();
+      void staging.stageFiles(files);
+      return;
+    }
+    const pasted = event.clipboardData.getData("text/plain");
+    if (!isLongPastedText(pasted) || staged.length >= ATTACHMENT_LIMIT) return;
+    event.preventDefault();
+    const name = nextPastedTextName(taken);
+    const firstLine = pasted.split("\n").find((line) => line.trim() !== "");
+    const snippet = firstLine === undefined ? name : cutText(firstLine.trim(), 120);
+    void staging.stageFiles(
+      [new File([pasted], name, { type: "text/plain" })],
+      new Map([[name, snippet]]),
+    );
+    toast.message(t("settings.threads.paste_as_file"));
+  };
+  const { isDragOver, dropZoneProps } = useFileDropZone({
+    stopPropagation: true,
+    onDropFiles: (files) => void staging.stageFiles(files),
+  });
+
+  // What the pane asks for
+
+  const stageFiles = useLatest<Parameters<StageFiles>, Promise<void>>((...args) =>
+    staging.stageFiles(...args),
+  );
+  const setTextFromPane = useLatest((next: string) => {
+    commit(next, []);
+    setCaret(next.length);
+    focusAt(next.length);
+  });
+  useSlot(props.stageFilesRef, stageFiles);
+  useSlot(props.setTextRef, setTextFromPane);
+
+  const { pendingReply, onConsumePendingReply, pendingQuote, onConsumePendingQuote } = props;
+  const takeReply = useLatest((reply: ReplyTarget) => {
+    if (isGroupLike) setReplyTo(reply);
+    onConsumePendingReply?.();
+    focusAt();
+  });
+  const takeQuote = useLatest((request: QuoteRequest) => {
+    const quote = makeQuote(request);
+    const last = quotes.at(-1);
+    const isRepeated = quote && last?.text === quote.text && last.messageId === quote.messageId;
+    if (quote && !isRepeated) setQuotes([...quotes, quote]);
+    onConsumePendingQuote?.();
+    focusAt();
+  });
+  useEffect(() => {
+    if (pendingReply) takeReply(pendingReply);
+  }, [pendingReply, takeReply]);
+  useEffect(() => {
+    if (pendingQuote) takeQuote(pendingQuote);
+  }, [pendingQuote, takeQuote]);
+  const focusFirst = useCallback(() => {
+    if (props.autoFocus || takeJustSelected(convStreamId)) area.current?.focus();
+  }, [props.autoFocus, takeJustSelected, convStreamId]);
+  useEffect(focusFirst, [focusFirst]);
+
+  const isMentioning = candidates.length > 0;
+  return (
+    <div
+      data-composer-surface={surface === "thread" ? "thread" : "main"}
+      {...dropZoneProps}
+      className={mergeClassNames(composerBox, isDragOver && "border-primary")}
+    >
+      <MentionMenu
+        menuId={menuId}
+        candidates={candidates}
+        activeIndex={activeCandidate}
+        onSelect={insertMention}
+      />
+      {isGroupLike && replyTo && (
+        <ReplyHeader
+          replyTo={replyTo}
+          onCancel={() => setReplyTo(null)}
+          onJumpToMessage={onJumpToMessage}
+        />
+      )}
+      <StagedAttachmentTray
+        staged={staged}
+        localPreviews={staging.localPreviews}
+        onRetry={staging.retry}
+        onRemove={staging.remove}
+        onOpen={props.onOpenFile}
+      />
+      {quotes.length > 0 && (
+        <div className="pt-2">
+          <QuoteStrip
+            quotes={quotes}
+            onRemove={(id) => setQuotes(quotes.filter((quote) => quote.id !== id))}
+            onJumpToMessage={onJumpToMessage}
+          />
+        </div>
+      )}
+      <ComposerTextArea
+        areaRef={area}
+        text={text}
+        ranges={ranges}
+        composition={composition}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        aria-autocomplete={isGroupLike ? "list" : undefined}
+        aria-controls={isMentioning ? menuId : undefined}
+        aria-activedescendant={isMentioning ? mentionOptionId(menuId, activeCandidate) : undefined}
+        onChange={onChange}
+        onKeyDown={onKeyDown}
+        onPaste={onPaste}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
+        onCompositionStart={onCompositionStart}
+        onCompositionEnd={onCompositionEnd}
+      />
+      <ComposerToolbar
+        onFiles={(files) => void staging.stageFiles(files)}
+        onMention={isGroupLike ? pressMentionButton : undefined}
+        isMentioning={isMentioning}
+        canSend={canSend}
+        isSending={isSending}
+        sendDisabled={sendDisabled}
+        onSend={() => void send()}
+      />
+      {isDragOver && <DropHint />}
+    </div>
+  );
+}

@@ -1,0 +1,97 @@
+// What goes along with the text: a reply's target, files and quotes.
+
+import { Reply, X } from "lucide-react";
+import type { ReactNode } from "react";
+import type { ReplyTarget } from "../../../shared/records/drafts.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import type { QuoteItem } from "./quotes.ts";
+
+type JumpToMessage = ((messageId: string) => void) | undefined;
+
+const closeButton =
+  "flex size-6 shrink-0 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground [&_svg]:size-3.5";
+
+interface JumpTextProps {
+  readonly messageId: string | null;
+  readonly onJumpToMessage: JumpToMessage;
+  readonly children: ReactNode;
+}
+
+function JumpText({ messageId, onJumpToMessage, children }: JumpTextProps) {
+  const { t } = useI18n();
+  if (!messageId || !onJumpToMessage)
+    return <span className="min-w-0 grow truncate">{children}</span>;
+  return (
+    <button
+      type="button"
+      title={t("desktop.composer.jump_to_message")}
+      onClick={() => onJumpToMessage(messageId)}
+      className="min-w-0 grow truncate text-left hover:text-foreground"
+    >
+      {children}
+    </button>
+  );
+}
+
+interface QuoteStripProps {
+  readonly quotes: readonly QuoteItem[];
+  readonly onRemove: (id: string) => void;
+  readonly onJumpToMessage?: JumpToMessage;
+}
+
+export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProps) {
+  const { t } = useI18n();
+  if (quotes.length === 0) return null;
+  return (
+    <ul className="flex flex-col px-3">
+      {quotes.map(({ id, text, messageId, senderName }) => {
+        const line = text.replace(/\s+/g, " ");
+        return (
+          <li key={id} className="flex h-7 items-center gap-2 text-muted-foreground text-ui">
+            <span className="h-4 w-0.5 shrink-0 rounded-full bg-input" />
+            <JumpText messageId={messageId} onJumpToMessage={onJumpToMessage}>
+              {senderName ? `${senderName}: ${line}` : line}
+            </JumpText>
+            <button
+              type="button"
+              aria-label={t("desktop.composer.remove_quote")}
+              onClick={() => onRemove(id)}
+              className={closeButton}
+            >
+              <X />
+            </button>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}
+
+interface ReplyHeaderProps {
+  readonly replyTo: ReplyTarget;
+  readonly onCancel: () => void;
+  readonly onJumpToMessage?: JumpToMessage;
+}
+
+export function ReplyHeader({ replyTo, onCancel, onJumpToMessage }: ReplyHeaderProps) {
+  const { t } = useI18n();
+  return (
+    <div className="flex h-8 items-center gap-2 border-b px-3 text-muted-foreground text-ui">
+      <Reply className="size-4 shrink-0" />
+      <JumpText messageId={replyTo.message_id} onJumpToMessage={onJumpToMessage}>
+        <b className="font-medium text-foreground">
+          {t("desktop.composer.replying_to", { name: replyTo.sender_name })}
+        </b>{" "}
+        {replyTo.excerpt}
+      </JumpText>
+      <button
+        type="button"
+        aria-label={t("desktop.composer.cancel_reply")}
+        onClick={onCancel}
+        className={closeButton}
+      >
+        <X />
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,44 @@
+import type { ReactNode } from "react";
+import { mergeClassNames } from "../../design/class-names.ts";
+
+interface ComposerFrameProps {
+  readonly compact?: boolean;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+/** The strip at the foot of a conversation. */
+export function ComposerFrame({ compact = false, className, children }: ComposerFrameProps) {
+  return (
+    <div
+      className={mergeClassNames(
+        "relative flex w-full shrink-0 flex-col gap-2 pb-4",
+        compact ? "px-3" : "mx-auto max-w-[800px] px-5",
+        className,
+      )}
+    >
+      {children}
+    </div>
+  );
+}
+
+export const composerBox =
+  "relative flex flex-col rounded-2xl border border-input bg-card shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color] focus-within:border-ring";
+
+/** Keeps the layout still while the draft is read. */
+export function ComposerSkeleton() {
+  return (
+    <div aria-hidden="true" className={composerBox}>
+      <textarea
+        disabled
+        rows={1}
+        tabIndex={-1}
+        className="min-h-[50px] resize-none bg-transparent px-4 pt-3.5"
+      />
+      <div className="flex h-10 items-center justify-between px-2 pb-2">
+        <span className="size-8" />
+        <span className="size-8 rounded-full bg-muted opacity-50" />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import { mergeClassNames } from "../../design/class-names.ts";
+import type { MentionRanges } from "./mention-edits.ts";
+
+export interface Span {
+  readonly start: number;
+  readonly end: number;
+}
+
+interface MentionHighlightOverlayProps {
+  readonly text: string;
+  readonly ranges: MentionRanges;
+  readonly composition: Span | null;
+}
+
+export function MentionHighlightOverlay({
+  text,
+  ranges,
+  composition,
+}: MentionHighlightOverlayProps) {
+  const mentions = ranges.map(({ offset, length }) => ({ start: offset, end: offset + length }));
+  const spans = composition ? [...mentions, composition] : mentions;
+  const limits = [0, text.length, ...spans.flatMap(({ start, end }) => [start, end])];
+  const cuts = [...new Set(limits.map((cut) => Math.min(Math.max(0, cut), text.length)))].sort(
+    (a, b) => a - b,
+  );
+  const holds = ({ start, end }: Span, at: number) => start <= at && at < end;
+  return (
+    <div className="whitespace-pre-wrap break-words">
+      {cuts.slice(0, -1).map((cut, index) => (
+        <span
+          key={cut}
+          className={mergeClassNames(
+            mentions.some((span) => holds(span, cut)) && "text-mention",
+            composition && holds(composition, cut) && "underline",
+          )}
+        >
+          {text.slice(cut, cuts[index + 1])}
+        </span>
+      ))}
+      {text.endsWith("\n") && " "}
+    </div>
+  );
+}

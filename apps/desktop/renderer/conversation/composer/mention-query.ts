@@ -1,0 +1,116 @@
+// Who is meant by the letters after an "@".
+
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { ComposerMention } from "../../../shared/records/drafts.ts";
+import type { MentionRanges } from "./mention-edits.ts";
+
+export type ComposerSurface = "group" | "thread" | "direct" | "session";
+
+export function isGroupLikeKind(surface: ComposerSurface): boolean {
+  return surface === "group" || surface === "thread";
+}
+
+export interface MentionQuery {
+  readonly triggerOffset: number;
+  readonly query: string;
+}
+
+export interface MentionMember {
+  readonly kind: string;
+  readonly id: string;
+  readonly name: string;
+  readonly avatar?: AvatarValue | null;
+}
+
+export interface MentionCandidate {
+  readonly id: string;
+  readonly name: string;
+  readonly kind: ComposerMention["kind"];
+  readonly avatar: AvatarValue | null;
+  readonly subtitle: string;
+}
+
+export function findMentionQuery(
+  text: string,
+  caret: number,
+  ranges: MentionRanges,
+): MentionQuery | null {
+  const before = text.slice(0, Math.max(0, caret));
+  if (/(?:^|\n)\s*>[^\n]*$/.test(before)) return null;
+  const query = /(?:^|[^A-Za-z\d_.\-@＠])[@＠]([^\s@＠]*)$/.exec(before)?.[1];
+  if (query === undefined) return null;
+  const triggerOffset = before.length - query.length - 1;
+  return ranges.some(({ offset }) => offset === triggerOffset) ? null : { triggerOffset, query };
+}
+
+/** The word that a mention of everyone puts into the text. */
+export function allMentionWord(locale: string): string {
+  return /^zh/i.test(locale) ? "所有人" : "all";
+}
+
+interface CandidateLabels {
+  readonly agent: string;
+  readonly human: string;
+  readonly all: string;
+  readonly allHint: string;
+}
+
+interface CandidateOptions {
+  readonly members: readonly MentionMember[];
+  readonly viewerId: string | undefined;
+  readonly canMentionAll: boolean;
+  readonly locale: string;
+  readonly labels: CandidateLabels;
+}
+
+/** Agents come first, and names that begin with the letters before those that hold them. */
+function rankOf(
+  { kind, id, name }: MentionCandidate,
+  query: string,
+  viewerId: string | undefined,
+): number {
+  const begins = name.toLowerCase().startsWith(query);
+  if (kind === "agent") return begins ? 0 : 1;
+  return 2 + (begins ? 0 : 2) + (id === viewerId ? 1 : 0);
+}
+
+export function mentionCandidates(
+  surface: ComposerSurface,
+  query: string,
+  { members, viewerId, canMentionAll, locale, labels }: CandidateOptions,
+): readonly MentionCandidate[] {
+  if (!isGroupLikeKind(surface)) return [];
+  const wanted = query.trim().toLowerCase();
+  const candidates = members.flatMap((member): MentionCandidate[] => {
+    const name = member.name.trim();
+    if (!name || member.kind === "contact" || !name.toLowerCase().includes(wanted)) return [];
+    const isAgent = member.kind === "agent";
+    return [
+      {
+        id: member.id,
+        name,
+        kind: isAgent ? "agent" : "member",
+        avatar: member.avatar ?? null,
+        subtitle: isAgent ? labels.agent : labels.human,
+      },
+    ];
+  });
+  candidates.sort(
+    (left, right) =>
+      rankOf(left, wanted, viewerId) - rankOf(right, wanted, viewerId) ||
+      left.name.localeCompare(right.name, locale, { sensitivity: "base" }),
+  );
+  const meansAll = [labels.all.toLowerCase(), "所有人", "all"].some((word) =>
+    word.includes(wanted),
+  );
+  if (canMentionAll && meansAll) {
+    candidates.unshift({
+      id: "all",
+      name: labels.all,
+      kind: "all",
+      avatar: null,
+      subtitle: labels.allHint,
+    });
+  }
+  return candidates;
+}

@@ -1,0 +1,127 @@
+// Files on their way into a message. The core uploads them and lists them with the
+// draft; the page keeps what it can show at once.
+
+import { useState } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import {
+  ATTACHMENT_BYTES_LIMIT,
+  ATTACHMENT_LIMIT,
+  type StagedAttachment,
+  type UploadSource,
+} from "../../../shared/records/drafts.ts";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { toUploadSource } from "../../data/upload-source.ts";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+export interface LocalPreview {
+  readonly blobUrl: string | null;
+  readonly snippet: string | null;
+}
+
+const localAttachmentPreviews = new Map<
+  string,
+  { readonly convStreamId: ConvStreamId; readonly preview: LocalPreview }
+>();
+
+export function stagedPreviewsOf(convStreamId: ConvStreamId): ReadonlyMap<string, LocalPreview> {
+  const own = [...localAttachmentPreviews].filter(
+    ([, entry]) => entry.convStreamId === convStreamId,
+  );
+  return new Map(own.map(([localId, { preview }]) => [localId, preview]));
+}
+
+function release({ blobUrl }: LocalPreview): void {
+  if (blobUrl) URL.revokeObjectURL(blobUrl);
+}
+
+export function dropStagedPreviews(localIds: readonly string[]): void {
+  for (const localId of localIds) {
+    const entry = localAttachmentPreviews.get(localId);
+    if (entry) release(entry.preview);
+    localAttachmentPreviews.delete(localId);
+  }
+}
+
+interface StagingOptions {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+  readonly staged: readonly StagedAttachment[];
+}
+
+export type StageFiles = (
+  files: readonly File[],
+  snippets?: ReadonlyMap<string, string>,
+) => Promise<void>;
+
+export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const errorText = useErrorText();
+  const { execute: stage } = useCoreCommand("conv.stageAttachment");
+  const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment");
+  const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
+  const [localPreviews, setLocalPreviews] = useState(() => stagedPreviewsOf(convStreamId));
+  const refresh = () => setLocalPreviews(stagedPreviewsOf(convStreamId));
+
+  /** Within the limits; each file that isn't is named. */
+  const accepted = (files: readonly File[]): readonly File[] => {
+    const free = ATTACHMENT_LIMIT - staged.length;
+    if (files.length > free)
+      toast.error(t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }));
+    return files.slice(0, Math.max(0, free)).filter((file) => {
+      const fits = file.size <= ATTACHMENT_BYTES_LIMIT;
+      const limit = ATTACHMENT_BYTES_LIMIT / 1024 / 1024;
+      if (!fits)
+        toast.error(t("settings.threads.attachment_too_large", { name: file.name, limit }));
+      return fits;
+    });
+  };
+
+  const stageFiles: StageFiles = async (files, snippets) => {
+    const readable: { readonly source: UploadSource; readonly preview: LocalPreview }[] = [];
+    for (const file of accepted(files)) {
+      const source = await toUploadSource(file).catch(() => undefined);
+      if (!source) {
+        toast.error(t("settings.threads.upload_failed"), { description: file.name });
+        continue;
+      }
+      const blobUrl = file.type.startsWith("image/") ? URL.createObjectURL(file) : null;
+      readable.push({ source, preview: { blobUrl, snippet: snippets?.get(file.name) ?? null } });
+    }
+    if (readable.length === 0) return;
+    const result = await stage({
+      workspaceId,
+      convStreamId,
+      files: readable.map(({ source }) => source),
+    });
+    if (!result.ok) {
+      for (const { preview } of readable) release(preview);
+      toast.error(errorText(new CoreCallError(result.error), t("settings.threads.upload_failed")));
+      return;
+    }
+    for (const [index, { local_id: localId }] of (
+      result.data as readonly StagedAttachment[]
+    ).entries()) {
+      const preview = readable[index]?.preview;
+      if (preview?.blobUrl || preview?.snippet)
+        localAttachmentPreviews.set(localId, { convStreamId, preview });
+    }
+    refresh();
+  };
+  return {
+    localPreviews,
+    stageFiles,
+    drop: (localIds: readonly string[]) => {
+      dropStagedPreviews(localIds);
+      refresh();
+    },
+    retry: (localId: string) => void retryStaged({ workspaceId, convStreamId, localId }),
+    remove: (localId: string) => {
+      dropStagedPreviews([localId]);
+      refresh();
+      void cancelStaged({ workspaceId, convStreamId, localId });
+    },
+  };
+}

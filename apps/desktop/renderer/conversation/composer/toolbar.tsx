@@ -1,0 +1,88 @@
+import { ArrowUp, AtSign, Paperclip } from "lucide-react";
+import { useRef } from "react";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Spinner } from "../../design/message-status.tsx";
+import { TooltipHint } from "../../design/tooltip.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+interface ComposerToolbarProps {
+  readonly onFiles: (files: readonly File[]) => void;
+  /** Where there is somebody to mention. */
+  readonly onMention?: (() => void) | undefined;
+  readonly isMentioning: boolean;
+  readonly canSend: boolean;
+  readonly isSending: boolean;
+  readonly sendDisabled: boolean;
+  readonly onSend: () => void;
+}
+
+const toolButton =
+  "flex size-8 items-center justify-center rounded-lg text-muted-foreground hover:bg-accent hover:text-foreground aria-pressed:bg-accent [&_svg]:size-4.5";
+
+export function ComposerToolbar({
+  onFiles,
+  onMention,
+  isMentioning,
+  canSend,
+  isSending,
+  sendDisabled,
+  onSend,
+}: ComposerToolbarProps) {
+  const { t } = useI18n();
+  const picker = useRef<HTMLInputElement>(null);
+  return (
+    <div className="flex h-10 items-center gap-0.5 px-2 pb-2">
+      <input
+        ref={picker}
+        type="file"
+        multiple
+        hidden
+        onChange={({ currentTarget }) => {
+          onFiles([...(currentTarget.files ?? [])]);
+          currentTarget.value = "";
+        }}
+      />
+      <TooltipHint content={t("settings.threads.composer_attach")}>
+        <button
+          type="button"
+          aria-label={t("settings.threads.composer_attach")}
+          onClick={() => picker.current?.click()}
+          className={toolButton}
+        >
+          <Paperclip />
+        </button>
+      </TooltipHint>
+      {onMention && (
+        <TooltipHint content={t("desktop.composer.mention_button")}>
+          <button
+            type="button"
+            aria-label={t("desktop.composer.mention_button")}
+            aria-pressed={isMentioning}
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={onMention}
+            className={toolButton}
+          >
+            <AtSign />
+          </button>
+        </TooltipHint>
+      )}
+      <button
+        type="button"
+        aria-label={t("settings.threads.send")}
+        aria-busy={isSending || undefined}
+        disabled={!canSend}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={onSend}
+        className={mergeClassNames(
+          "ml-auto flex size-8 items-center justify-center rounded-full transition-colors [&_svg]:size-4.5",
+          canSend || isSending
+            ? "bg-primary text-primary-foreground"
+            : "bg-muted text-muted-foreground",
+          sendDisabled && "cursor-not-allowed opacity-40",
+        )}
+      >
+        {isSending ? <Spinner size={16} /> : <ArrowUp />}
+      </button>
+    </div>
+  );
+}

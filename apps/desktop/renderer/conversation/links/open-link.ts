@@ -1,0 +1,76 @@
+// Follows links that lead into the application.
+
+import type { ResolvedLink } from "../../../shared/app-links.ts";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import { toMediaUrl } from "../../data/media-url.ts";
+import {
+  resolveDirectConversation,
+  useActivateWorkspace,
+  useOpenDetached,
+} from "../../data/open-conversation.ts";
+import type { MainView } from "../../data/store/main-view.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { fileKindOf } from "../files/kinds.ts";
+import type { LinkNavigation } from "../prose/prose-context.ts";
+import { useLatest } from "../rows/latest.ts";
+
+type LinkTo<Kind extends ResolvedLink["kind"]> = Extract<ResolvedLink, { readonly kind: Kind }>;
+
+/** A window of one conversation opens others beside it, and nothing of the workbench. */
+export function useLinkOpener(
+  workspaceId: string,
+  detachedOnly = false,
+): (link: LinkNavigation) => void {
+  const transport = useCoreTransport();
+  const store = useWorkbenchStore();
+  const activateWorkspace = useActivateWorkspace();
+  const openDetachedWindow = useOpenDetached();
+
+  const openConversation = async (link: LinkTo<"conversation">, inWindow: boolean) => {
+    const place = link.workspaceId || workspaceId;
+    const convStreamId = await resolveDirectConversation(transport, place, link.convStreamId);
+    if (inWindow) openDetachedWindow(place, convStreamId);
+    else if (await activateWorkspace(link.workspaceId ?? ""))
+      store.openIn(place, convStreamId, link.messageId);
+  };
+  const openFile = ({ filePath, fileName }: LinkTo<"file_attachment">) => {
+    const segment = filePath.split("/").at(-1) ?? "";
+    const name = fileName ?? decoded(segment);
+    const url = toMediaUrl(filePath);
+    const kind = fileKindOf(name);
+    if (kind === "image" || kind === "video") store.openMediaItem({ url, name, kind });
+    else store.openArtifact({ url, name });
+  };
+  return useLatest(({ target, openDetached }) => {
+    if (target.kind === "conversation") void openConversation(target, detachedOnly || openDetached);
+    if (target.kind === "file_attachment") openFile(target);
+    if (detachedOnly) return;
+    if (target.kind === "settings") store.openSettings(target.tab);
+    const view = viewOf(target);
+    if (!view || !("workspaceId" in target)) return;
+    void activateWorkspace(target.workspaceId ?? "").then(
+      (active) => active && store.setMainView(view),
+    );
+  });
+}
+
+function viewOf(target: ResolvedLink): MainView | undefined {
+  switch (target.kind) {
+    case "member_agent":
+      return { kind: "agent-detail", agentId: target.agentId };
+    case "member_person":
+      return { kind: "person-detail", userId: target.userId };
+    case "marketplace":
+      return { kind: "marketplace" };
+    default:
+      return undefined;
+  }
+}
+
+function decoded(segment: string): string {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}

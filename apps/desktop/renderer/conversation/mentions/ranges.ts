@@ -1,0 +1,120 @@
+// Mentions are character ranges beside a message's text, in UTF-16 units. The
+// service writes them one way and the composer another; readers take both.
+
+export type MentionKind = "user" | "agent" | "all";
+
+export interface MentionEntity {
+  readonly start: number;
+  readonly end: number;
+  readonly kind: MentionKind;
+  readonly id: string;
+  readonly name: string;
+  /** Written by a composer, whose ranges may name everyone in other words. */
+  readonly desktopShape: boolean;
+}
+
+export interface MentionRange {
+  readonly type: "mention";
+  readonly start: number;
+  readonly end: number;
+  readonly data: { readonly kind: MentionKind; readonly id: string; readonly name: string };
+  /** Where the entity stands in the message's list. */
+  readonly index: number;
+  readonly pill: boolean;
+}
+
+export interface MentionViewer {
+  readonly viewerUserId?: string | undefined;
+  readonly isOwnMessage?: boolean;
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+function isFields(value: unknown): value is Fields {
+  return typeof value === "object" && value !== null;
+}
+
+export function readMentionEntity(value: unknown): MentionEntity | undefined {
+  if (!isFields(value) || value.type !== "mention") return undefined;
+  return isFields(value.data) ? storedEntity(value, value.data) : composedEntity(value);
+}
+
+function storedEntity({ start, end }: Fields, { kind, id, name }: Fields) {
+  if (!Number.isInteger(start) || !Number.isInteger(end)) return undefined;
+  if (typeof id !== "string" || !id || typeof name !== "string" || !name) return undefined;
+  if (kind !== "user" && kind !== "agent" && kind !== "all") return undefined;
+  return {
+    start: start as number,
+    end: end as number,
+    kind,
+    id,
+    name,
+    desktopShape: false,
+  } as const;
+}
+
+function composedEntity({ offset, length, kind, id, name }: Fields): MentionEntity | undefined {
+  if (!Number.isInteger(offset) || !Number.isInteger(length) || typeof name !== "string")
+    return undefined;
+  if (kind !== "member" && kind !== "user" && kind !== "agent" && kind !== "all") return undefined;
+  const start = offset as number;
+  return {
+    start,
+    end: start + (length as number),
+    kind: kind === "member" ? "user" : kind,
+    id: (typeof id === "string" && id) || (kind === "all" ? "all" : ""),
+    name,
+    desktopShape: true,
+  };
+}
+
+export function isMentionText(
+  slice: string,
+  kind: MentionKind,
+  name: string,
+  desktopShape: boolean,
+): boolean {
+  if (slice.length <= 1 || !/^[@＠]/.test(slice)) return false;
+  const shown = slice.slice(1);
+  const expected = name.replace(/^[@＠]/, "");
+  if (expected && shown.toLowerCase() === expected.toLowerCase()) return true;
+  return (
+    desktopShape && kind === "all" && (shown === "所有人" || /^(?:all|everyone)$/i.test(shown))
+  );
+}
+
+export function isPillMention(
+  kind: MentionKind,
+  id: string,
+  { viewerUserId, isOwnMessage = false }: MentionViewer,
+): boolean {
+  if (isOwnMessage) return false;
+  return kind === "all" || (kind === "user" && viewerUserId !== undefined && id === viewerUserId);
+}
+
+export function collectMentionRanges(
+  text: string,
+  entities: readonly unknown[] | null | undefined,
+  viewer: MentionViewer,
+): MentionRange[] {
+  const ranges: MentionRange[] = [];
+  for (const [index, value] of text ? (entities ?? []).entries() : []) {
+    const entity = readMentionEntity(value);
+    if (!entity) continue;
+    const { start, end, kind, id, name } = entity;
+    if (start < 0 || end > text.length || start >= end) continue;
+    const slice = text.slice(start, end);
+    if (!isMentionText(slice, kind, name, entity.desktopShape)) continue;
+    if (ranges.some((taken) => start < taken.end && taken.start < end)) continue;
+    const data = { kind, id, name: name || slice.slice(1) };
+    ranges.push({
+      type: "mention",
+      start,
+      end,
+      data,
+      index,
+      pill: isPillMention(kind, id, viewer),
+    });
+  }
+  return ranges.sort((left, right) => left.start - right.start);
+}

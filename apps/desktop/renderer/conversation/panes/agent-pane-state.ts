@@ -1,0 +1,74 @@
+// Who a conversation is with, and what they are doing.
+
+import type {
+  ChatSnapshot,
+  DirectMeta,
+  SessionMeta,
+} from "../../../shared/records/conversation.ts";
+import type { DirectRow, InboxRow, SessionRow } from "../../../shared/records/inbox.ts";
+import type { ChatMessage, StreamingPreview } from "../../../shared/records/messages.ts";
+
+export interface ChatIdentity {
+  readonly isDirect: boolean;
+  readonly id: string;
+  readonly row: InboxRow | undefined;
+  readonly agent: SessionMeta["agent"] | undefined;
+  readonly peer: DirectMeta["peer"] | undefined;
+  readonly title: string | null;
+  readonly name: string;
+  /** Whether the service lets the user write here. */
+  readonly writable: boolean;
+  readonly deletable: boolean;
+}
+
+export function chatIdentity(
+  convStreamId: string,
+  snapshot: ChatSnapshot | undefined,
+  rows: readonly InboxRow[],
+): ChatIdentity {
+  const isDirect = convStreamId.startsWith("direct:");
+  const id = convStreamId.slice(convStreamId.indexOf(":") + 1);
+  const directRow = rows.find(
+    (row): row is DirectRow =>
+      row.kind === "direct" && (row.direct_id === id || row.peer.user_id === id),
+  );
+  const sessionRow = rows.find(
+    (row): row is SessionRow => row.kind === "session" && row.session_id === id,
+  );
+  const row = isDirect ? directRow : sessionRow;
+  const session = (isDirect ? null : snapshot?.meta) as SessionMeta | null | undefined;
+  const direct = (isDirect ? snapshot?.meta : null) as DirectMeta | null | undefined;
+  const agent = isDirect ? undefined : (session?.agent ?? sessionRow?.agent);
+  const peer = isDirect
+    ? (direct?.peer ?? (directRow && { ...directRow.peer, member: true }))
+    : undefined;
+  return {
+    isDirect,
+    id,
+    row,
+    agent,
+    peer,
+    title: session?.title ?? (isDirect ? null : (sessionRow?.title ?? null)),
+    name: agent?.name ?? peer?.name ?? "",
+    writable: isDirect ? peer?.member !== false : session?.can?.write !== false,
+    deletable: session?.can?.delete ?? false,
+  };
+}
+
+/** Whether the answer that is being written is already in the list as a message. */
+export function hasArrived(preview: StreamingPreview, messages: readonly ChatMessage[]): boolean {
+  const { message_id: id, content } = preview;
+  if (!id) return false;
+  if (messages.some((message) => message.id === id)) return true;
+  const sinceHuman = messages.slice(messages.findLastIndex(({ author }) => author === "human") + 1);
+  return sinceHuman
+    .filter(({ author }) => author === "agent")
+    .flatMap(({ blocks }) => blocks)
+    .some(
+      (block) =>
+        (block.type === "ui" && block.id === id) ||
+        (block.type === "text" &&
+          content !== "" &&
+          (block.text === content || block.text.startsWith(`${content}\n\n`))),
+    );
+}

@@ -1,0 +1,330 @@
+// A conversation with an agent, or with one person.
+
+import { useEffect, useMemo, useRef, useState } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { ChatSnapshot } from "../../../shared/records/conversation.ts";
+import type { DraftData } from "../../../shared/records/drafts.ts";
+import type { ChatMessage, OutboxItem } from "../../../shared/records/messages.ts";
+import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useOpenDetached, useStartAgentSession } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useAgentsById,
+  useAgentsQuery,
+  useBillingStatus,
+  useInbox,
+  useWorkspaceIdentity,
+} from "../../data/workspace.ts";
+import { Avatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { DropHint } from "../composer/drop-hint.tsx";
+import { useFileDropZone } from "../composer/drop-zone.ts";
+import { ComposerFrame } from "../composer/frame.tsx";
+import type { StageFiles } from "../composer/staging.ts";
+import { PersonPopover } from "../people/person-card.tsx";
+import { groupAgentRuns } from "../rows/agent-runs.ts";
+import { OutboxMessageRow, UnsentBanner } from "../rows/outbox-rows.tsx";
+import { AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
+import { useMessageRowProps } from "../rows/row-callbacks.ts";
+import { SessionMessageList, useTargetMessage } from "../rows/session-list.tsx";
+import type { QuoteRequest } from "../timeline/message-actions.ts";
+import { AgentIntro } from "./agent-intro.tsx";
+import { type ChatIdentity, chatIdentity, hasArrived } from "./agent-pane-state.ts";
+import { ArchivedNotice } from "./archived-notice.tsx";
+import { ComposerDock } from "./composer-dock.tsx";
+import { ConversationFind } from "./conversation-find.tsx";
+import { NoConversation, StartConversation } from "./empty-states.tsx";
+import { ConversationHeaderActions, HeaderBar } from "./headers.tsx";
+import { SessionHeader } from "./session-header.tsx";
+import { BubblesSkeleton, ConversationSkeleton } from "./skeleton.tsx";
+
+interface AgentPaneProps {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+  readonly standaloneWindow: boolean;
+}
+
+const noMessages: readonly ChatMessage[] = [];
+const noOutbox: readonly OutboxItem[] = [];
+
+/** A direct conversation may first be named by the person; the inbox knows its own id. */
+function useOwnDirectId(
+  { isDirect, id, row }: ChatIdentity,
+  convStreamId: ConvStreamId,
+  standaloneWindow: boolean,
+): void {
+  const { forgetConversation, selectConversation } = useWorkbenchStore();
+  const directId = row?.kind === "direct" ? row.direct_id : undefined;
+  useEffect(() => {
+    if (!isDirect || standaloneWindow || directId === undefined || directId === id) return;
+    forgetConversation(convStreamId);
+    selectConversation(`direct:${directId}`);
+  }, [
+    isDirect,
+    standaloneWindow,
+    directId,
+    id,
+    convStreamId,
+    forgetConversation,
+    selectConversation,
+  ]);
+}
+
+export function AgentConversationPane({
+  workspaceId,
+  convStreamId,
+  standaloneWindow,
+}: AgentPaneProps) {
+  const { t } = useI18n();
+  const store = useWorkbenchStore();
+  const topics = [`conv:${convStreamId}`];
+  const conversation = useCoreQuery<ChatSnapshot>(topics, "conv.open", {
+    workspaceId,
+    convStreamId,
+  });
+  const draft = useCoreQuery<DraftData>(topics, "conv.getDraft", { workspaceId, convStreamId });
+  const inbox = useInbox(workspaceId);
+  const agents = useAgentsById();
+  const viewer = useWorkspaceIdentity();
+  const snapshot = conversation.data;
+  const identity = chatIdentity(convStreamId, snapshot, inbox.data?.rows ?? []);
+  const { isDirect, agent, peer, row, name } = identity;
+  useOwnDirectId(identity, convStreamId, standaloneWindow);
+
+  const record = useAgentsQuery(workspaceId).data?.agents.find(({ id }) => id === agent?.id);
+  const profile = agent && agents.get(agent.id);
+  const archived = Boolean(record?.archived_at);
+  const canWrite = identity.writable && !archived;
+  const { rows, retry, discard } = useMessageRowProps(
+    workspaceId,
+    convStreamId,
+    standaloneWindow,
+    agent?.id,
+  );
+  const shownRows = useMemo(
+    () => (canWrite ? rows : { ...rows, onToggleReaction: undefined }),
+    [rows, canWrite],
+  );
+  const billing = useBillingStatus(workspaceId, profile?.runtime_kind === "cloud");
+  const { execute: loadOlder } = useCoreCommand("conv.loadOlder");
+  const openDetached = useOpenDetached();
+
+  const [searchOpen, setSearchOpen] = useState(false);
+  const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  const stageFiles = useRef<StageFiles>(null);
+  const setText = useRef<(text: string) => void>(null);
+  const target = useTargetMessage(convStreamId);
+  const messages = snapshot?.messages ?? noMessages;
+  const grouped = useMemo(() => groupAgentRuns(messages), [messages]);
+  const { isDragOver, dropZoneProps } = useFileDropZone({
+    disabled: !canWrite || !draft.data,
+    onDropFiles: (files) => void stageFiles.current?.(files),
+  });
+
+  if (conversation.isLoading && !snapshot) return <ConversationSkeleton />;
+  if (!snapshot || (!agent && !peer)) return <NoConversation />;
+
+  const outbox = snapshot.outbox ?? noOutbox;
+  const preview = snapshot.streaming_preview ?? null;
+  const isRunning = row?.kind === "session" && row.running;
+  const busy =
+    !archived &&
+    agent !== undefined &&
+    ((snapshot.pending ?? null) !== null || preview !== null || isRunning);
+  const failed = outbox.filter(({ status }) => status === "failed").length;
+  const isEmpty = grouped.length === 0 && outbox.length === 0 && !busy;
+  const last = grouped.at(-1);
+  const continues =
+    agent !== undefined &&
+    outbox.length === 0 &&
+    last?.author === "agent" &&
+    (!last.authorName || last.authorName === agent.name);
+  const look = {
+    avatar: profile?.avatar ?? agent?.avatar,
+    continues,
+    agentProfile: profile,
+    onMessageAgent: rows.onMessageAgent,
+    onOpenAgentProfile: rows.onOpenAgentProfile,
+  };
+  const headerActions = {
+    searchOpen,
+    onToggleSearch: () => setSearchOpen(!searchOpen),
+    onOpenWindow: standaloneWindow
+      ? undefined
+      : () => openDetached(workspaceId, convStreamId, name),
+  };
+  const tail = (
+    <>
+      {outbox.map((item) => (
+        <OutboxMessageRow
+          key={item.local_id}
+          outboxItem={item}
+          rows={rows}
+          onRetryOutbox={retry}
+          onDeleteOutbox={discard}
+        />
+      ))}
+      {preview ? (
+        <StreamingPreviewTail
+          preview={hasArrived(preview, messages) ? { ...preview, content: "", ui: null } : preview}
+          currentWorkspaceId={workspaceId}
+          onNavigateLink={rows.onNavigateLink}
+          {...look}
+        />
+      ) : (
+        busy && <AgentProgressRow agentName={name} {...look} />
+      )}
+    </>
+  );
+  return (
+    <section aria-label={name} className="relative flex min-w-0 grow flex-col" {...dropZoneProps}>
+      {agent ? (
+        <SessionHeader
+          {...headerActions}
+          workspaceId={workspaceId}
+          sessionId={identity.id}
+          agent={agent}
+          agentProfile={profile}
+          canEditAgent={record?.can.edit ?? false}
+          archived={archived}
+          title={identity.title}
+          deletable={identity.deletable}
+          busy={busy}
+          messageCount={messages.length}
+          standaloneWindow={standaloneWindow}
+        />
+      ) : (
+        <HeaderBar standaloneWindow={standaloneWindow}>
+          <PersonPopover
+            userId={peer?.user_id}
+            name={name}
+            image={peer?.image}
+            actions={rows.people}
+            trigger={
+              <button
+                type="button"
+                className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
+              >
+                <Avatar
+                  name={name}
+                  avatar={peer?.image ? { kind: "image", value: peer.image, color: null } : null}
+                  fallback="person"
+                />
+                {name}
+              </button>
+            }
+          />
+          <span className="ml-auto" />
+          <ConversationHeaderActions {...headerActions} />
+        </HeaderBar>
+      )}
+      <ConversationFind
+        workspaceId={workspaceId}
+        convStreamId={convStreamId}
+        open={searchOpen}
+        onOpenChange={setSearchOpen}
+        onJump={(messageId) => store.scrollToMessage(convStreamId, messageId)}
+      />
+      {failed > 0 && (
+        <UnsentBanner
+          count={failed}
+          onClick={() =>
+            scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" })
+          }
+        />
+      )}
+      {isEmpty && snapshot.loading && <BubblesSkeleton />}
+      {isEmpty && !snapshot.loading && agent && (
+        <AgentIntro
+          agent={agent}
+          record={record}
+          userName={viewer?.name ?? ""}
+          canWrite={canWrite}
+          setTextRef={setText}
+        />
+      )}
+      {isEmpty && !snapshot.loading && !agent && <StartConversation name={name} />}
+      {!isEmpty && (
+        <UiSubmitProvider
+          workspaceId={workspaceId}
+          convStreamId={convStreamId}
+          messages={messages}
+          outbox={outbox}
+          writable={canWrite}
+        >
+          <SessionMessageList
+            key={convStreamId}
+            scrollerRef={scroller}
+            cacheKey={convStreamId}
+            messages={grouped}
+            hasOlder={snapshot.has_older}
+            onLoadOlder={async () => (await loadOlder({ workspaceId, convStreamId })).ok}
+            target={target}
+            avatar={profile?.avatar ?? agent?.avatar ?? null}
+            rows={shownRows}
+            tail={tail}
+            outboxCount={outbox.length}
+            onQuote={canWrite ? setPendingQuote : undefined}
+          />
+        </UiSubmitProvider>
+      )}
+      {archived && agent ? (
+        <ArchivedNotice
+          workspaceId={workspaceId}
+          agentId={agent.id}
+          canEdit={record?.can.edit ?? false}
+        />
+      ) : canWrite ? (
+        <ComposerDock
+          workspaceId={workspaceId}
+          convStreamId={convStreamId}
+          surface={isDirect ? "direct" : "session"}
+          draft={draft}
+          billing={billing}
+          pendingQuote={pendingQuote}
+          onConsumePendingQuote={() => setPendingQuote(null)}
+          onJumpToMessage={(messageId) => store.scrollToMessage(convStreamId, messageId)}
+          onOpenFile={rows.onOpenFile}
+          stageFilesRef={stageFiles}
+          setTextRef={setText}
+          agentName={agent?.name}
+          peerName={peer?.name}
+        />
+      ) : (
+        <ReadOnlyNotice
+          agentId={agent?.id}
+          text={t(
+            isDirect ? "settings.threads.direct_peer_left" : "settings.threads.read_only_hint",
+          )}
+        />
+      )}
+      {isDragOver && <DropHint />}
+    </section>
+  );
+}
+
+function ReadOnlyNotice({
+  agentId,
+  text,
+}: {
+  readonly agentId: string | undefined;
+  readonly text: string;
+}) {
+  const { t } = useI18n();
+  const startSession = useStartAgentSession();
+  return (
+    <ComposerFrame>
+      <div className="flex items-center justify-center gap-3 rounded-2xl border border-dashed px-4 py-3 text-muted-foreground">
+        {text}
+        {agentId && (
+          <Button size="sm" variant="outline" onClick={() => void startSession(agentId)}>
+            {t("settings.threads.read_only_start_own")}
+          </Button>
+        )}
+      </div>
+    </ComposerFrame>
+  );
+}

@@ -1,0 +1,61 @@
+import { useEffect, useState } from "react";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useApiRequest } from "../../data/hooks.ts";
+import { useAgentsQuery, useInbox } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { ComposerFrame } from "../composer/frame.tsx";
+
+interface ArchivedNoticeProps {
+  readonly workspaceId: string;
+  readonly agentId: string;
+  readonly canEdit: boolean;
+}
+
+/** In the composer's place while the agent is archived. */
+export function ArchivedNotice({ workspaceId, agentId, canEdit }: ArchivedNoticeProps) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const errorText = useErrorText();
+  const { execute, pending } = useApiRequest();
+  const agents = useAgentsQuery(workspaceId);
+  const inbox = useInbox(workspaceId);
+  const [error, setError] = useState("");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another agent has had no failure yet
+  useEffect(() => setError(""), [agentId]);
+  const restore = async () => {
+    setError("");
+    const path = `/api/app/agents/${encodeURIComponent(agentId)}`;
+    const result = await execute({ method: "PATCH", path, workspaceId, body: { archived: false } });
+    if (!result.ok) {
+      setError(
+        errorText(new CoreCallError(result.error), t("settings.agents.settings_archive_failed")),
+      );
+      return;
+    }
+    void agents.refetch();
+    void inbox.refetch();
+    toast.success(t("settings.threads.archived_restored_toast"));
+  };
+  return (
+    <ComposerFrame>
+      {error && <p className="text-center text-destructive">{error}</p>}
+      <div className="flex items-center gap-3 rounded-2xl border bg-muted/60 px-4 py-3">
+        <p className="min-w-0 grow text-muted-foreground">
+          <b className="font-medium text-foreground">{t("settings.threads.archived_title")}</b> ·{" "}
+          {t(
+            canEdit
+              ? "settings.threads.archived_hint_editable"
+              : "settings.threads.archived_hint_readonly",
+          )}
+        </p>
+        {canEdit && (
+          <Button size="sm" loading={pending} onClick={() => void restore()}>
+            {t("settings.agents.settings_restore")}
+          </Button>
+        )}
+      </div>
+    </ComposerFrame>
+  );
+}

@@ -1,0 +1,66 @@
+import { useEffect, useState } from "react";
+import {
+  type ConvStreamId,
+  containingConversation,
+  parseConvStreamId,
+} from "../../../shared/conv-stream-id.ts";
+import { defaultConversationOfInbox } from "../../data/inbox-rows.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useInbox } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { ResettableErrorBoundary } from "../prose/error-boundaries.tsx";
+import { AgentConversationPane } from "./agent-pane.tsx";
+import { GroupConversationPane } from "./group-pane.tsx";
+
+interface ConversationPaneProps {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+  readonly standaloneWindow?: boolean;
+}
+
+export function ConversationPane({
+  workspaceId,
+  convStreamId,
+  standaloneWindow = false,
+}: ConversationPaneProps) {
+  const { t } = useI18n();
+  const [attempt, setAttempt] = useState(0);
+  const ref = parseConvStreamId(convStreamId);
+  const common = { workspaceId, standaloneWindow };
+  return (
+    <ResettableErrorBoundary
+      resetKey={`${convStreamId}\0${attempt}`}
+      fallback={
+        <div className="flex grow flex-col items-center justify-center gap-3">
+          {t("desktop.conversation.render_failed")}
+          <Button variant="outline" onClick={() => setAttempt(attempt + 1)}>
+            {t("common.error_pages.error_retry")}
+          </Button>
+        </div>
+      }
+    >
+      {ref?.kind === "group" || ref?.kind === "thread" ? (
+        <GroupConversationPane
+          key={containingConversation(convStreamId)}
+          {...common}
+          convStreamId={containingConversation(convStreamId)}
+          {...(ref.kind === "thread" && { thread: ref.rootMessageId })}
+        />
+      ) : (
+        <AgentConversationPane key={convStreamId} {...common} convStreamId={convStreamId} />
+      )}
+    </ResettableErrorBoundary>
+  );
+}
+
+/** With no conversation open, the first of a list in use opens. */
+export function HomeRedirect() {
+  const { activeWorkspaceId, selectConversation } = useWorkbenchStore();
+  const rows = useInbox(activeWorkspaceId).data?.rows;
+  const conversation = rows ? defaultConversationOfInbox(rows) : null;
+  useEffect(() => {
+    if (conversation) selectConversation(conversation);
+  }, [conversation, selectConversation]);
+  return <div className="grow" />;
+}

@@ -1,0 +1,72 @@
+import { AppWindow, Search } from "lucide-react";
+import type { ReactNode } from "react";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { ariaKeyShortcuts, platformName, shortcutText } from "../../design/keys.ts";
+import { TooltipHint } from "../../design/tooltip.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+export const headerButton =
+  "flex size-8 shrink-0 items-center justify-center rounded-lg text-muted-foreground hover:bg-accent hover:text-foreground aria-pressed:bg-accent data-popup-open:bg-accent [&_svg]:size-4.5";
+
+interface HeaderBarProps {
+  readonly standaloneWindow: boolean;
+  readonly children: ReactNode;
+}
+
+/** The window is dragged by it. */
+export function HeaderBar({ standaloneWindow, children }: HeaderBarProps) {
+  return (
+    <header
+      className={mergeClassNames(
+        "flex h-12 shrink-0 items-center gap-1 border-b px-3 [-webkit-app-region:drag] [&_a]:[-webkit-app-region:no-drag] [&_button]:[-webkit-app-region:no-drag]",
+        standaloneWindow && platformName === "macos" && "pl-[84px]",
+      )}
+    >
+      {children}
+    </header>
+  );
+}
+
+interface HeaderActionsProps {
+  readonly searchOpen: boolean;
+  readonly onToggleSearch: () => void;
+  readonly onOpenWindow?: (() => void) | undefined;
+}
+
+export function ConversationHeaderActions({
+  searchOpen,
+  onToggleSearch,
+  onOpenWindow,
+}: HeaderActionsProps) {
+  const { t } = useI18n();
+  const find = t("desktop.shortcuts.find_in_conversation");
+  const openWindow = t("desktop.inbox.open_new_window");
+  return (
+    <>
+      <TooltipHint content={find} shortcut={shortcutText("findInConversation")} side="bottom">
+        <button
+          type="button"
+          aria-label={find}
+          aria-keyshortcuts={ariaKeyShortcuts("findInConversation")}
+          aria-pressed={searchOpen}
+          onClick={onToggleSearch}
+          className={headerButton}
+        >
+          <Search />
+        </button>
+      </TooltipHint>
+      {onOpenWindow && (
+        <TooltipHint content={openWindow} side="bottom">
+          <button
+            type="button"
+            aria-label={openWindow}
+            onClick={onOpenWindow}
+            className={headerButton}
+          >
+            <AppWindow />
+          </button>
+        </TooltipHint>
+      )}
+    </>
+  );
+}

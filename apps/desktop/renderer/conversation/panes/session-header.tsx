@@ -1,0 +1,236 @@
+import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { SessionMeta } from "../../../shared/records/conversation.ts";
+import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useTopicsQuery, type WorkspaceAgent } from "../../data/workspace.ts";
+import { AgentAvatar } from "../../design/avatar/avatar.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { shortcutText } from "../../design/keys.ts";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+} from "../../design/menu.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { AgentPopover } from "../people/agent-card.tsx";
+import { DeleteSessionDialog } from "./delete-session.tsx";
+import { ConversationHeaderActions, HeaderBar, headerButton } from "./headers.tsx";
+
+interface SessionHeaderProps {
+  readonly workspaceId: string;
+  readonly sessionId: string;
+  readonly agent: SessionMeta["agent"];
+  readonly agentProfile: WorkspaceAgent | undefined;
+  readonly canEditAgent: boolean;
+  readonly archived: boolean;
+  readonly title: string | null;
+  readonly deletable: boolean;
+  readonly busy: boolean;
+  readonly messageCount: number;
+  readonly searchOpen: boolean;
+  readonly onToggleSearch: () => void;
+  readonly onOpenWindow?: (() => void) | undefined;
+  readonly standaloneWindow: boolean;
+}
+
+export function SessionHeader(props: SessionHeaderProps) {
+  const { workspaceId, sessionId, agent, agentProfile, archived, busy, standaloneWindow } = props;
+  const { t } = useI18n();
+  const { setMainView } = useWorkbenchStore();
+  const openSession = useOpenAgentSession();
+  const startSession = useStartAgentSession();
+  const [deleting, setDeleting] = useState(false);
+  const topics = useTopicsQuery(workspaceId, agent.id).data?.sessions ?? [];
+  const untitled = t("settings.threads.untitled");
+  const title = topics.find(({ id }) => id === sessionId)?.title || props.title || untitled;
+  const openProfile = standaloneWindow
+    ? undefined
+    : () => setMainView({ kind: "agent-detail", agentId: agent.id });
+
+  const face = (
+    <button
+      type="button"
+      disabled={!agentProfile && !openProfile}
+      onClick={agentProfile ? undefined : openProfile}
+      className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 hover:bg-accent data-popup-open:bg-accent"
+    >
+      <AgentAvatar
+        name={agent.name}
+        avatar={agent.avatar}
+        size="sm"
+        busy={busy && !archived}
+        className={archived ? "opacity-65 grayscale" : ""}
+      />
+      <span
+        className={mergeClassNames(
+          "max-w-24 truncate font-semibold lg:max-w-40",
+          archived && "text-muted-foreground",
+        )}
+      >
+        {agent.name}
+      </span>
+      {archived && (
+        <span className="rounded bg-muted px-1.5 text-muted-foreground text-xs">
+          {t("settings.agents.badge_archived")}
+        </span>
+      )}
+    </button>
+  );
+  return (
+    <HeaderBar standaloneWindow={standaloneWindow}>
+      {agentProfile ? (
+        <AgentPopover agent={agentProfile} trigger={face} onOpenAgentProfile={openProfile} />
+      ) : (
+        face
+      )}
+      <DropdownMenu>
+        <DropdownMenuTrigger className="flex h-7 min-w-0 max-w-44 items-center gap-1 rounded-full bg-muted px-3 text-muted-foreground text-xs hover:bg-accent data-popup-open:bg-accent lg:max-w-64 xl:max-w-80">
+          <span className="truncate">{title}</span>
+          <ChevronDown className="size-3.5 shrink-0" />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="start" className="max-h-96 w-72 overflow-y-auto">
+          {topics.map((topic) => (
+            <DropdownMenuItem
+              key={topic.id}
+              aria-current={topic.id === sessionId || undefined}
+              onClick={() => void openSession(agent.id, topic.id)}
+              className={mergeClassNames(
+                topic.has_unread && "font-semibold",
+                topic.id === sessionId && "bg-accent/60",
+              )}
+            >
+              <span className="truncate">{topic.title || untitled}</span>
+            </DropdownMenuItem>
+          ))}
+          {topics.length > 0 && <DropdownMenuSeparator />}
+          <DropdownMenuItem onClick={() => void startSession(agent.id)}>
+            <Plus /> {t("settings.chat.new_topic")}
+            {!standaloneWindow && (
+              <DropdownMenuShortcut>{shortcutText("new")}</DropdownMenuShortcut>
+            )}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <span className="ml-auto" />
+      <ConversationHeaderActions
+        searchOpen={props.searchOpen}
+        onToggleSearch={props.onToggleSearch}
+        onOpenWindow={props.onOpenWindow}
+      />
+      <InfoMenu {...props} openProfile={openProfile} />
+      <MoreMenu {...props} openProfile={openProfile} onDelete={() => setDeleting(true)} />
+      <DeleteSessionDialog
+        open={deleting}
+        onOpenChange={setDeleting}
+        workspaceId={workspaceId}
+        sessionId={sessionId}
+        title={title}
+        onDeleted={() => {
+          const other = topics.find(({ id }) => id !== sessionId);
+          void (other ? openSession(agent.id, other.id) : startSession(agent.id));
+        }}
+      />
+    </HeaderBar>
+  );
+}
+
+interface MenuProps extends SessionHeaderProps {
+  readonly openProfile: (() => void) | undefined;
+}
+
+function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }: MenuProps) {
+  const { t, formatNumber } = useI18n();
+  const rows: readonly (readonly [key: string, value: ReactNode])[] = [
+    [
+      "agent",
+      openProfile ? (
+        <button
+          key="agent"
+          type="button"
+          onClick={openProfile}
+          className="text-link hover:underline"
+        >
+          {agent.name}
+        </button>
+      ) : (
+        agent.name
+      ),
+    ],
+    ["model", agentProfile?.model_id ?? "—"],
+    ["session", sessionId],
+    ["messages", formatNumber(messageCount)],
+  ];
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        aria-label={t("settings.threads.header_action_info")}
+        title={t("settings.threads.header_action_info")}
+        className={headerButton}
+      >
+        <Info />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="w-80">
+        <dl className="flex flex-col gap-1.5 p-2">
+          {rows.map(([key, value]) => (
+            <div key={key} className="flex justify-between gap-4">
+              <dt className="text-muted-foreground">{t(`settings.threads.info_${key}`)}</dt>
+              <dd className="select-text truncate">{value}</dd>
+            </div>
+          ))}
+        </dl>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+function MoreMenu({
+  agent,
+  canEditAgent,
+  deletable,
+  openProfile,
+  onDelete,
+}: MenuProps & { readonly onDelete: () => void }) {
+  const { t } = useI18n();
+  const { setEditAgentId } = useWorkbenchStore();
+  const text = (key: string) => (
+    <span className="flex flex-col py-0.5">
+      {t(`settings.threads.header_action_${key}`)}
+      <span className="text-muted-foreground text-xs">
+        {t(`settings.threads.header_action_${key}_hint`)}
+      </span>
+    </span>
+  );
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        aria-label={t("settings.threads.header_action_more")}
+        title={t("settings.threads.header_action_more")}
+        className={headerButton}
+      >
+        <Ellipsis />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="w-64">
+        {openProfile && (
+          <>
+            {canEditAgent && (
+              <DropdownMenuItem onClick={() => setEditAgentId(agent.id)} className="h-auto">
+                <Settings /> {text("settings")}
+              </DropdownMenuItem>
+            )}
+            <DropdownMenuItem onClick={openProfile} className="h-auto">
+              <Brain /> {text("files")}
+            </DropdownMenuItem>
+            <DropdownMenuSeparator />
+          </>
+        )}
+        <DropdownMenuItem variant="destructive" disabled={!deletable} onClick={onDelete}>
+          <Trash2 /> {t("settings.threads.action_delete")}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

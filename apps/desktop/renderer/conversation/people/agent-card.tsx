@@ -1,0 +1,79 @@
+import { Cloud, Monitor } from "lucide-react";
+import { type ReactElement, useState } from "react";
+import type { WorkspaceAgent } from "../../data/workspace.ts";
+import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { ProfileCardLayout, ProfilePopover } from "./profile-popover.tsx";
+
+interface AgentPopoverProps {
+  readonly agent: Pick<WorkspaceAgent, "id" | "name" | "avatar" | "runtime_kind"> &
+    Partial<WorkspaceAgent>;
+  readonly onMessageAgent?: ((agentId: string) => void) | undefined;
+  readonly onOpenAgentProfile?: ((agentId: string) => void) | undefined;
+  readonly onNavigate?: () => void;
+  readonly trigger: ReactElement;
+}
+
+export function AgentPopover({
+  agent,
+  onMessageAgent,
+  onOpenAgentProfile,
+  onNavigate,
+  trigger,
+}: AgentPopoverProps) {
+  const { t } = useI18n();
+  const [open, setOpen] = useState(false);
+  const isLocal = agent.runtime_kind === "local";
+  const action = (run: ((agentId: string) => void) | undefined) =>
+    run &&
+    (() => {
+      setOpen(false);
+      onNavigate?.();
+      run(agent.id);
+    });
+  return (
+    <ProfilePopover open={open} onOpenChange={setOpen} trigger={trigger}>
+      <ProfileCardLayout
+        onMessage={action(onMessageAgent)}
+        onOpenProfile={action(onOpenAgentProfile)}
+        header={
+          <>
+            <EntityAvatar kind="agent" name={agent.name} avatar={agent.avatar} size={48} />
+            <span className="min-w-0">
+              <span className="flex items-center gap-2">
+                <span className="truncate font-semibold text-sm">{agent.name}</span>
+                <span className="rounded bg-muted px-1.5 text-muted-foreground text-xs">
+                  {t(isLocal ? "settings.chat.badge_local" : "settings.agents.page_pill_cloud")}
+                </span>
+              </span>
+            </span>
+          </>
+        }
+        body={
+          <>
+            {agent.summary && <p className="text-muted-foreground">{agent.summary}</p>}
+            <dl className="flex flex-col gap-1.5 rounded-lg bg-muted/60 px-3 py-2 [&_dd]:flex [&_dd]:items-center [&_dd]:gap-1.5 [&_dt]:text-muted-foreground [&_svg]:size-3.5">
+              <div className="flex justify-between gap-3">
+                <dt>{t("settings.agents.create.runtime_label")}</dt>
+                <dd>
+                  {isLocal ? <Monitor /> : <Cloud />}
+                  {t(
+                    isLocal
+                      ? "settings.agents.profile_runtime_local"
+                      : "settings.agents.profile_runtime_cloud",
+                  )}
+                </dd>
+              </div>
+              {agent.model_id && (
+                <div className="flex justify-between gap-3">
+                  <dt>{t("settings.agents.field_model")}</dt>
+                  <dd className="truncate">{agent.model_id}</dd>
+                </div>
+              )}
+            </dl>
+          </>
+        }
+      />
+    </ProfilePopover>
+  );
+}

@@ -1,0 +1,106 @@
+// What the rows know about people, and what one can do from their cards.
+
+import { useMemo } from "react";
+import type { AgentRecord, MemberRecord } from "../../../shared/records/workspace.ts";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import { type Peer, useOpenDirect } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useLatest } from "../rows/latest.ts";
+
+export interface PersonProfile {
+  readonly userId: string;
+  readonly name: string;
+  readonly email?: string;
+  readonly image?: string | null;
+  readonly role?: string;
+  readonly createdAt?: number;
+  readonly agents?: readonly string[];
+  readonly computers?: readonly string[];
+  /** The service knows nobody by this id any more. */
+  readonly unavailable?: boolean;
+}
+
+export interface PersonActions {
+  readonly viewerUserId: string | undefined;
+  readonly lookupPerson: (userId: string) => PersonProfile | null;
+  readonly loadPersonProfile: (userId: string) => Promise<PersonProfile | null>;
+  readonly onMessagePerson: (peer: Peer) => void;
+  readonly onOpenPersonProfile?: ((userId: string) => void) | undefined;
+  readonly hideDirectMessageAction: boolean;
+}
+
+interface MemberView {
+  readonly member?: MemberRecord;
+  readonly agents?: readonly Pick<AgentRecord, "callsign">[];
+  readonly computers?: readonly { readonly name?: string; readonly hostname?: string }[];
+}
+
+function profileOf(member: MemberRecord): PersonProfile {
+  const { user_id: userId, name, email, image, role, created_at: createdAt } = member;
+  return { userId, name: name || email, email, image, role, createdAt };
+}
+
+interface PersonActionOptions {
+  readonly standaloneWindow: boolean;
+  readonly hideDirectMessageAction: boolean;
+}
+
+export function usePersonActions(
+  workspaceId: string,
+  { standaloneWindow, hideDirectMessageAction }: PersonActionOptions,
+): PersonActions {
+  const { t } = useI18n();
+  const transport = useCoreTransport();
+  const { setMainView } = useWorkbenchStore();
+  const members = useWorkspaceMembers();
+  const viewerUserId = useWorkspaceIdentity()?.user_id;
+  const openDirect = useOpenDirect();
+
+  const lookupPerson = useLatest((userId: string) => {
+    const member = members.find(({ user_id }) => user_id === userId);
+    return member ? profileOf(member) : null;
+  });
+  const loadPersonProfile = useLatest(async (userId: string): Promise<PersonProfile | null> => {
+    if (!workspaceId) return lookupPerson(userId);
+    const path = `/api/app/views/member/${encodeURIComponent(userId)}`;
+    const result = await transport.command("api.request", { method: "GET", path, workspaceId });
+    if (!result.ok) {
+      const isGone = result.error.category === "not_found";
+      return isGone ? { userId, name: "", unavailable: true } : lookupPerson(userId);
+    }
+    const { member, agents = [], computers = [] } = result.data as MemberView;
+    if (!member) return lookupPerson(userId);
+    return {
+      ...profileOf(member),
+      agents: agents.map(({ callsign }) => callsign),
+      computers: computers.map(
+        ({ name, hostname }) => name || hostname || t("settings.computers.unnamed"),
+      ),
+    };
+  });
+  const onMessagePerson = useLatest((peer: Peer) => void openDirect(peer));
+  const onOpenPersonProfile = useLatest((userId: string) =>
+    setMainView({ kind: "person-detail", userId }),
+  );
+  return useMemo(
+    () => ({
+      viewerUserId,
+      lookupPerson,
+      loadPersonProfile,
+      onMessagePerson,
+      onOpenPersonProfile: standaloneWindow ? undefined : onOpenPersonProfile,
+      hideDirectMessageAction,
+    }),
+    [
+      viewerUserId,
+      standaloneWindow,
+      hideDirectMessageAction,
+      lookupPerson,
+      loadPersonProfile,
+      onMessagePerson,
+      onOpenPersonProfile,
+    ],
+  );
+}

@@ -1,0 +1,78 @@
+// Diagrams written as text. What an agent wrote is drawn in the library's strict
+// mode, and the picture is sanitised before anything keeps or shows it. The
+// library has one configuration for the page, so that setting it and drawing
+// with it must be one step.
+
+import type { MermaidConfig } from "mermaid";
+import type { DiagramPlugin } from "streamdown";
+
+type DiagramConfig = Parameters<DiagramPlugin["getMermaid"]>[0];
+
+const CACHE_LIMIT = 200;
+const cache = new Map<string, string>();
+
+let library: Promise<Library> | undefined;
+let queue: Promise<unknown> = Promise.resolve();
+
+interface Library {
+  draw(id: string, source: string, config: DiagramConfig): Promise<string>;
+}
+
+async function load(): Promise<Library> {
+  const [{ default: mermaid }, { default: purifier }] = await Promise.all([
+    import("mermaid"),
+    import("dompurify"),
+  ]);
+  return {
+    async draw(id, source, config) {
+      mermaid.initialize({
+        ...(config as MermaidConfig),
+        startOnLoad: false,
+        suppressErrorRendering: true,
+        securityLevel: "strict",
+        secure: ["secure", "securityLevel", "startOnLoad", "maxTextSize", "maxEdges"],
+      });
+      const { svg } = await mermaid.render(id, source);
+      return purifier.sanitize(svg, { USE_PROFILES: { svg: true, svgFilters: true } });
+    },
+  };
+}
+
+/** Makes one drawing after the other; a failed one doesn't hold up the next. */
+function inTurn<T>(step: () => Promise<T>): Promise<T> {
+  const result = queue.then(step);
+  queue = result.catch(() => undefined);
+  return result;
+}
+
+function remember(key: string, svg: string): void {
+  const oldest = cache.keys().next();
+  if (cache.size >= CACHE_LIMIT && !oldest.done) cache.delete(oldest.value);
+  cache.set(key, svg);
+}
+
+export const diagramRenderer: DiagramPlugin = {
+  name: "mermaid",
+  type: "diagram",
+  language: "mermaid",
+  getMermaid(given) {
+    let config = given;
+    return {
+      initialize(next) {
+        config = next;
+        library ??= load();
+      },
+      async render(id, source) {
+        const key = `${JSON.stringify(config ?? null)}\0${source}`;
+        const known = cache.get(key);
+        if (known !== undefined) return { svg: known };
+        library ??= load();
+        const { draw } = await library;
+        const drawnWith = config;
+        const svg = await inTurn(() => draw(id, source, drawnWith));
+        remember(key, svg);
+        return { svg };
+      },
+    };
+  },
+};

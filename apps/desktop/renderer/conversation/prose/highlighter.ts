@@ -1,0 +1,90 @@
+// Colours for code. The highlighter and each language load when they are first
+// needed; until then code shows plain. It works on the platform's own regular
+// expressions, since the page policy allows no WebAssembly.
+
+import type { HighlighterCore, ThemedToken } from "shiki/core";
+import type { CodeHighlighterPlugin, HighlightOptions, HighlightResult } from "streamdown";
+
+type Deliver = (result: HighlightResult) => void;
+type Language = HighlightOptions["language"];
+
+const themes = ["github-light", "github-dark"] as const;
+
+interface Loaded {
+  readonly core: HighlighterCore;
+  readonly languages: Readonly<Record<string, LanguageImport>>;
+}
+type LanguageImport = () => Promise<{ default: Parameters<HighlighterCore["loadLanguage"]>[0] }>;
+
+let loaded: Loaded | undefined;
+let loading: Promise<Loaded> | undefined;
+
+async function load(): Promise<Loaded> {
+  const [
+    { createHighlighterCore },
+    { createJavaScriptRegexEngine },
+    { bundledLanguages },
+    light,
+    dark,
+  ] = await Promise.all([
+    import("shiki/core"),
+    import("shiki/engine/javascript"),
+    import("shiki/langs"),
+    import("shiki/themes/github-light.mjs"),
+    import("shiki/themes/github-dark.mjs"),
+  ]);
+  const core = await createHighlighterCore({
+    themes: [light.default, dark.default],
+    engine: createJavaScriptRegexEngine({ forgiving: true }),
+  });
+  loaded = { core, languages: bundledLanguages as Record<string, LanguageImport> };
+  return loaded;
+}
+
+export const codeHighlighter: CodeHighlighterPlugin = {
+  name: "shiki",
+  type: "code-highlighter",
+  getThemes: () => [...themes],
+  getSupportedLanguages: () => Object.keys(loaded?.languages ?? {}) as Language[],
+  supportsLanguage: (language) => loaded === undefined || language in loaded.languages,
+  highlight(request, deliver) {
+    if (loaded) return highlight(loaded, request, deliver);
+    loading ??= load();
+    loading.then(
+      (ready) => {
+        const result = highlight(ready, request, deliver);
+        if (result) deliver?.(result);
+      },
+      () => {
+        // The chunk is missing: code stays plain, which is how it already shows.
+      },
+    );
+    return null;
+  },
+};
+
+function highlight({ core, languages }: Loaded, request: HighlightOptions, deliver?: Deliver) {
+  const { language } = request;
+  if (core.getLoadedLanguages().includes(language)) return tokens(core, request);
+  const fetchLanguage = languages[language];
+  if (!fetchLanguage) return plain(request.code);
+  fetchLanguage()
+    .then((grammar) => core.loadLanguage(grammar.default))
+    .then(
+      () => deliver?.(tokens(core, request)),
+      () => deliver?.(plain(request.code)),
+    );
+  return null;
+}
+
+function tokens(core: HighlighterCore, { code, language }: HighlightOptions): HighlightResult {
+  return core.codeToTokens(code, {
+    lang: language,
+    themes: { light: themes[0], dark: themes[1] },
+  }) as HighlightResult;
+}
+
+function plain(code: string): HighlightResult {
+  const line = (content: string): ThemedToken[] => [{ content, offset: 0 }];
+  return { tokens: code.split("\n").map(line) } as HighlightResult;
+}

@@ -1,0 +1,34 @@
+import { type ComponentProps, type MouseEvent, useContext } from "react";
+import { defaultComponents } from "streamdown";
+import { toMediaUrl } from "../../data/media-url.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { MessageProseContext } from "./prose-context.ts";
+
+const RendererImage = defaultComponents.img;
+
+export function MarkdownImage({ src, alt, onClick, className, ...rest }: ComponentProps<"img">) {
+  const { onOpenImage } = useContext(MessageProseContext);
+  const url = typeof src === "string" ? toMediaUrl(src) : src;
+  const opens = onOpenImage !== undefined && typeof url === "string" && url !== "";
+
+  const open = (event: MouseEvent<HTMLImageElement>) => {
+    onClick?.(event);
+    if (event.defaultPrevented || !opens) return;
+    onOpenImage({ url, name: imageName(url, alt), kind: "image" });
+  };
+
+  return (
+    <RendererImage
+      {...rest}
+      src={url}
+      alt={alt}
+      onClick={open}
+      className={mergeClassNames("max-w-full rounded-lg", opens && "cursor-zoom-in", className)}
+    />
+  );
+}
+
+function imageName(url: string, alt: string | undefined): string {
+  const path = url.split("?", 1)[0] ?? "";
+  return alt || path.slice(path.lastIndexOf("/") + 1) || "image";
+}

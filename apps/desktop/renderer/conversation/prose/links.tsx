@@ -1,0 +1,118 @@
+// Links in a message. What the workbench can show itself becomes a chip that
+// opens inside it; everything else is an ordinary link for the system's browser.
+
+import { File, MessagesSquare, Settings, SquareArrowOutUpRight, Store } from "lucide-react";
+import { type ComponentProps, type MouseEvent, type ReactNode, useContext } from "react";
+import type { ResolvedLink } from "../../../shared/app-links.ts";
+import { resolveLink } from "../../data/web-origin.ts";
+import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { rewriteMapSearchLink } from "./map-links.ts";
+import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
+
+export function MarkdownLink({ href, children }: ComponentProps<"a">) {
+  const { currentWorkspaceId, onNavigateLink } = useContext(MessageProseContext);
+  return (
+    <MessageLink
+      href={href ?? ""}
+      currentWorkspaceId={currentWorkspaceId}
+      onNavigateLink={onNavigateLink}
+    >
+      {children}
+    </MessageLink>
+  );
+}
+
+interface MessageLinkProps {
+  readonly href: string;
+  readonly children?: ReactNode;
+  readonly currentWorkspaceId?: string | undefined;
+  readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
+}
+
+export function MessageLink({
+  href,
+  children,
+  currentWorkspaceId,
+  onNavigateLink,
+}: MessageLinkProps) {
+  const target = resolveLink(href, currentWorkspaceId);
+  if (target.kind === "unsupported") return <OutsideLink address={href}>{children}</OutsideLink>;
+  if (target.kind === "external_browser") {
+    return <OutsideLink address={rewriteMapSearchLink(target.url)}>{children ?? href}</OutsideLink>;
+  }
+
+  const label = plainText(children) ?? href;
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const wantsWindow = event.metaKey || event.ctrlKey || event.button === 1;
+    onNavigateLink?.({ target, openDetached: wantsWindow && target.canOpenDetached });
+  };
+  return (
+    <a
+      href={href}
+      onClick={open}
+      onAuxClick={(event) => event.button === 1 && open(event)}
+      className="inline-flex max-w-60 items-center gap-1 rounded-md bg-muted px-1.5 align-bottom font-medium text-foreground text-sm no-underline hover:bg-accent"
+    >
+      <TargetMark target={target} label={label} />
+      <span className="truncate">{children ?? label}</span>
+    </a>
+  );
+}
+
+/** Only addresses that a browser or mail program opens safely become links. */
+function OutsideLink({
+  address,
+  children,
+}: {
+  readonly address: string;
+  readonly children?: ReactNode;
+}) {
+  if (!/^(https?|mailto):/i.test(address))
+    return <span className="break-words">{children ?? address}</span>;
+  return (
+    <a
+      href={address}
+      target="_blank"
+      rel="noopener noreferrer"
+      className="text-link underline decoration-link/40 underline-offset-2 [overflow-wrap:anywhere] hover:decoration-link"
+    >
+      {children ?? address}
+      <SquareArrowOutUpRight
+        aria-hidden
+        className="ml-0.5 inline size-3 align-baseline opacity-60"
+      />
+    </a>
+  );
+}
+
+function TargetMark({ target, label }: { readonly target: ResolvedLink; readonly label: string }) {
+  const icon = "size-4 shrink-0 text-muted-foreground";
+  switch (target.kind) {
+    case "member_agent":
+      return <EntityAvatar kind="agent" name={label} size={16} />;
+    case "member_person":
+      return <EntityAvatar kind="person" name={label} size={16} />;
+    case "conversation":
+      return /^(group|thread):/.test(target.convStreamId) ? (
+        <MessagesSquare aria-hidden className={icon} />
+      ) : (
+        <EntityAvatar kind="agent" name={label} size={16} />
+      );
+    case "file_attachment":
+      return <File aria-hidden className={icon} />;
+    case "marketplace":
+      return <Store aria-hidden className="size-4 shrink-0 text-brand" />;
+    default:
+      return <Settings aria-hidden className={icon} />;
+  }
+}
+
+function plainText(children: ReactNode): string | undefined {
+  const parts = Array.isArray(children) ? children : [children];
+  if (!parts.every((part) => typeof part === "string" || typeof part === "number"))
+    return undefined;
+  const text = parts.join("");
+  return text.trim() === "" ? undefined : text;
+}

@@ -1,0 +1,36 @@
+import { useCallback } from "react";
+import { calendarDaysBetween } from "../../i18n/format.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+
+type Time = string | number;
+
+export function isNewDay(time: Time, previous: Time | undefined): boolean {
+  return previous === undefined || calendarDaysBetween(new Date(previous), new Date(time)) !== 0;
+}
+
+export function useDayLabel(): (time: Time) => string {
+  const { formatDateTime, formatRelativeUnit } = useI18n();
+  return useCallback(
+    (time) => {
+      const date = new Date(time);
+      const now = new Date();
+      const days = calendarDaysBetween(date, now);
+      if (days === 0 || days === 1) return formatRelativeUnit(-days, "day", { numeric: "auto" });
+      if (days > 1 && days < 7) return formatDateTime(date, { weekday: "long" });
+      const isThisYear = date.getFullYear() === now.getFullYear();
+      return formatDateTime(date, {
+        month: "short",
+        day: "numeric",
+        ...(!isThisYear && { year: "numeric" }),
+      });
+    },
+    [formatDateTime, formatRelativeUnit],
+  );
+}
+
+const clock = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
+
+export function useClockTime(): (time: Time) => string {
+  const { formatDateTime } = useI18n();
+  return useCallback((time) => formatDateTime(time, clock), [formatDateTime]);
+}

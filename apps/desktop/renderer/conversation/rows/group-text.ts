@@ -1,0 +1,15 @@
+import type { GroupMessage } from "../../../shared/records/messages.ts";
+
+export function groupSenderKey({ kind, id, name }: GroupMessage["sender"]): string {
+  return `${kind}:${id || name}`;
+}
+
+/** One plain line; marks are dropped wherever a line begins with them. */
+export function replyPreviewText(text: string): string {
+  return text
+    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, "$1")
+    .replace(/^\s*(?:[#>*-]+|\d+\.)\s+/gm, "")
+    .replace(/[*_`~]+/g, "")
+    .replace(/\s+/g, " ")
+    .trim();
+}

@@ -1,0 +1,105 @@
+// What the user sent and the service has not confirmed yet.
+
+import { CircleAlert, Reply } from "lucide-react";
+import type { ReplyTarget } from "../../../shared/records/drafts.ts";
+import type { OutboxItem } from "../../../shared/records/messages.ts";
+import { parseUiSubmit } from "../../cards/form-submission.ts";
+import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
+import { coreErrorText } from "../../data/errors.ts";
+import { cutText } from "../../data/text-preview.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { MessageAttachment } from "../files/message-attachment.tsx";
+import { MessageProse } from "../prose/message-prose.tsx";
+import { outboxFile } from "./outbox-files.ts";
+import type { MessageRowCallbacks } from "./row-callbacks.ts";
+import { bubbleWidth, rowGap } from "./row-frame.tsx";
+
+interface OutboxProps {
+  readonly outboxItem: OutboxItem;
+  readonly rows: MessageRowCallbacks;
+  readonly onRetryOutbox?: (localId: string) => void;
+  readonly onDeleteOutbox?: (localId: string) => void;
+}
+
+export function OutboxStatus({
+  outboxItem,
+  onRetryOutbox,
+  onDeleteOutbox,
+  size = 15,
+}: Omit<OutboxProps, "rows"> & { readonly size?: number }) {
+  const { t } = useI18n();
+  const { local_id: localId, status, error } = outboxItem;
+  if (status === "sent") return null;
+  if (status !== "failed") return <SendingSpinner size={size} />;
+  return (
+    <SendFailedBadge
+      errorMessage={coreErrorText(t, error, t("settings.chat.send_failed"))}
+      onRetry={onRetryOutbox && (() => onRetryOutbox(localId))}
+      onDelete={onDeleteOutbox && (() => onDeleteOutbox(localId))}
+    />
+  );
+}
+
+export function ReplyToLine({ replyTo }: { readonly replyTo: ReplyTarget }) {
+  return (
+    <p className="flex items-center gap-1.5 text-muted-foreground text-ui">
+      <Reply className="size-3.5 shrink-0" />
+      <span className="truncate">
+        {replyTo.sender_name}: {cutText(replyTo.excerpt, 80)}
+      </span>
+    </p>
+  );
+}
+
+export function OutboxMessageRow({ outboxItem, rows, ...actions }: OutboxProps) {
+  const { content, reply_to: replyTo, attachments_preview: files } = outboxItem;
+  const submission = parseUiSubmit(content);
+  return (
+    <div className={mergeClassNames("flex flex-col items-end", rowGap("dm-turn"))}>
+      <div className={mergeClassNames("flex items-center justify-end gap-2", bubbleWidth)}>
+        <OutboxStatus outboxItem={outboxItem} {...actions} />
+        <div className="flex min-w-0 flex-col gap-2 rounded-2xl rounded-br-md bg-bubble px-3.5 py-2 text-prose">
+          {replyTo && <ReplyToLine replyTo={replyTo} />}
+          {submission ? (
+            <UiSubmittedChip submission={submission} />
+          ) : (
+            content && (
+              <MessageProse
+                content={content}
+                variant="human"
+                currentWorkspaceId={rows.currentWorkspaceId}
+                onNavigateLink={rows.onNavigateLink}
+                onOpenImage={rows.onOpenFile}
+              />
+            )
+          )}
+          {files.map((file) => (
+            <MessageAttachment key={file.id} file={outboxFile(file)} rows={rows} />
+          ))}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+interface UnsentBannerProps {
+  readonly count?: number;
+  readonly onClick: () => void;
+}
+
+export function UnsentBanner({ count = 1, onClick }: UnsentBannerProps) {
+  const { t } = useI18n();
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="mx-auto mt-2 flex h-7 items-center gap-1.5 rounded-full bg-destructive-soft px-3 font-medium text-destructive text-xs"
+    >
+      <CircleAlert className="size-3.5" />
+      {t("desktop.chat.unsent_banner")}
+      {count > 1 && ` (${count})`}
+    </button>
+  );
+}

@@ -1,0 +1,186 @@
+// What an agent is doing right now, and the answer while it is being written.
+
+import { type ReactNode, useEffect, useState } from "react";
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { ScreenAction, StreamingPreview } from "../../../shared/records/messages.ts";
+import type { WorkspaceAgent } from "../../data/workspace.ts";
+import { AgentAvatar } from "../../design/avatar/avatar.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { UnsupportedCard } from "../blocks/unsupported-card.tsx";
+import { AgentPopover } from "../people/agent-card.tsx";
+import { MessageProse } from "../prose/message-prose.tsx";
+import type { LinkNavigation } from "../prose/prose-context.ts";
+import { rowGap } from "./row-frame.tsx";
+import { screenActionText } from "./screen-actions.ts";
+
+const STALE_AFTER_MS = 30_000;
+
+interface AgentLook {
+  readonly avatar?: AvatarValue | null | undefined;
+  /** The row above has the agent's face already. */
+  readonly continues?: boolean;
+  readonly agentProfile?: WorkspaceAgent | undefined;
+  readonly onMessageAgent?: ((agentId: string) => void) | undefined;
+  readonly onOpenAgentProfile?: ((agentId: string) => void) | undefined;
+}
+
+function AgentColumn({
+  name,
+  avatar,
+  continues,
+  agentProfile,
+  busy = false,
+  ...actions
+}: AgentLook & { readonly name: string; readonly busy?: boolean }) {
+  const face = <AgentAvatar name={name} avatar={avatar} size="sm" busy={busy} />;
+  let shown: ReactNode = null;
+  if (!continues) {
+    const trigger = (
+      <button type="button" aria-label={name}>
+        {face}
+      </button>
+    );
+    shown = agentProfile ? (
+      <AgentPopover agent={agentProfile} trigger={trigger} {...actions} />
+    ) : (
+      face
+    );
+  }
+  return <div className="w-8 shrink-0">{shown}</div>;
+}
+
+export function TypingDots() {
+  return (
+    <span
+      aria-hidden="true"
+      className="inline-flex h-7 items-center gap-1 rounded-full bg-muted px-2.5"
+    >
+      {[0, 160, 320].map((delay) => (
+        <span
+          key={delay}
+          className="size-1.5 animate-typing rounded-full bg-muted-foreground motion-reduce:animate-none"
+          style={{ animationDelay: `${delay}ms` }}
+        />
+      ))}
+    </span>
+  );
+}
+
+function useIsStale(stage: string, steps: number): boolean {
+  const [changedAt, setChangedAt] = useState(Date.now);
+  const [now, setNow] = useState(Date.now);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the work starts the wait anew
+  useEffect(() => {
+    setChangedAt(Date.now());
+    setNow(Date.now());
+  }, [stage, steps]);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return now - changedAt >= STALE_AFTER_MS;
+}
+
+interface AgentProgressRowProps extends AgentLook {
+  readonly agentName: string;
+  readonly stage?: string;
+  readonly screen?: readonly ScreenAction[] | undefined;
+}
+
+export function AgentProgressRow({
+  agentName,
+  stage = "working",
+  screen = [],
+  ...look
+}: AgentProgressRowProps) {
+  const { t } = useI18n();
+  const isStale = useIsStale(stage, screen.length);
+  const key = `settings.threads.progress_${stage}`;
+  return (
+    <div
+      role="status"
+      aria-live="off"
+      aria-label={t("settings.threads.typing_label", { agent: agentName })}
+      className={mergeClassNames("flex gap-3", rowGap(look.continues ? "turn-part" : "dm-turn"))}
+    >
+      <AgentColumn name={agentName} busy {...look} />
+      <div className="min-w-0 grow text-muted-foreground text-ui">
+        <div aria-live="polite" className="flex h-8 items-center gap-2.5">
+          <TypingDots />
+          {t(hasText(key) ? key : "settings.threads.progress_working")}
+        </div>
+        {screen.length > 0 && (
+          <ul className="flex flex-col gap-0.5 pt-1">
+            {screen.map((action, index) => (
+              <li
+                // biome-ignore lint/suspicious/noArrayIndexKey: a step is its place
+                key={index}
+                className={mergeClassNames(
+                  "truncate",
+                  index === screen.length - 1 ? "text-foreground" : "opacity-60",
+                )}
+              >
+                {screenActionText(t, action)}
+              </li>
+            ))}
+          </ul>
+        )}
+        {isStale && (
+          <p aria-live="polite" className="pt-1">
+            {t("settings.threads.progress_stale")}
+          </p>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface StreamingPreviewTailProps extends AgentLook {
+  readonly preview: StreamingPreview;
+  readonly currentWorkspaceId: string;
+  readonly onNavigateLink: (link: LinkNavigation) => void;
+}
+
+export function StreamingPreviewTail({
+  preview,
+  currentWorkspaceId,
+  onNavigateLink,
+  ...look
+}: StreamingPreviewTailProps) {
+  const { content, ui, stage, screen, sender_name: name } = preview;
+  if (!content && !ui) {
+    return (
+      <AgentProgressRow agentName={name} stage={stage || "working"} screen={screen} {...look} />
+    );
+  }
+  return (
+    <>
+      <div
+        className={mergeClassNames("flex gap-3", rowGap(look.continues ? "turn-part" : "dm-turn"))}
+      >
+        <AgentColumn name={name} {...look} />
+        <div className="flex min-w-0 grow flex-col gap-3 text-prose">
+          {content && (
+            <MessageProse
+              content={content}
+              variant="agent"
+              streaming
+              currentWorkspaceId={currentWorkspaceId}
+              onNavigateLink={onNavigateLink}
+            />
+          )}
+          {Boolean(ui) && <UnsupportedCard />}
+        </div>
+      </div>
+      <AgentProgressRow
+        agentName={name}
+        stage={stage || "responding"}
+        screen={screen}
+        avatar={look.avatar}
+        continues
+      />
+    </>
+  );
+}

@@ -1,0 +1,138 @@
+// What every message row of a conversation may do. The record is made once, and
+// its functions never change, so that rows are drawn again only for their message.
+
+import { useMemo } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import { usePricingPageOpener } from "../../app/credits/pricing.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useStartAgentSession } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useAgentsById, useWorkspaceIdentity, type WorkspaceAgent } from "../../data/workspace.ts";
+import { shortcutText } from "../../design/keys.ts";
+import { useLinkOpener } from "../links/open-link.ts";
+import { type PersonActions, usePersonActions } from "../people/person-actions.ts";
+import type { LinkNavigation } from "../prose/prose-context.ts";
+import { useLatest } from "./latest.ts";
+
+export interface RowFile {
+  readonly url: string;
+  readonly name: string;
+  readonly kind?: string;
+  readonly size?: string;
+  readonly sizeBytes?: number;
+  readonly mimeType?: string;
+  readonly localPath?: string;
+  readonly computerId?: string;
+}
+
+export interface MessageRowCallbacks {
+  readonly viewerUserId: string;
+  readonly currentWorkspaceId: string;
+  readonly onToggleReaction?:
+    | ((messageId: string, emoji: string, source: string) => void)
+    | undefined;
+  readonly onOpenFile: (file: RowFile) => void;
+  readonly onDownloadFile: (file: RowFile) => void;
+  readonly onNavigateLink: (link: LinkNavigation) => void;
+  readonly onJumpToMessage: (messageId: string) => void;
+  readonly lookupAgent: (id?: string | null, name?: string | null) => WorkspaceAgent | null;
+  readonly onMessageAgent?: ((agentId: string) => void) | undefined;
+  readonly onOpenAgentProfile?: ((agentId: string) => void) | undefined;
+  readonly people: PersonActions;
+  readonly onTopUp: () => void;
+  readonly copyShortcut: string;
+}
+
+function suggestedName({ name, url }: RowFile): string {
+  if (/\.[^./]+$/.test(name)) return name;
+  const extension = /\.[a-z0-9]+$/i.exec(URL.canParse(url) ? new URL(url).pathname : "")?.[0];
+  return name + (extension ?? "");
+}
+
+interface RowProps {
+  readonly rows: MessageRowCallbacks;
+  readonly retry: (localId: string) => void;
+  readonly discard: (localId: string) => void;
+}
+
+export function useMessageRowProps(
+  workspaceId: string,
+  convStreamId: ConvStreamId,
+  standaloneWindow: boolean,
+  agentId?: string,
+): RowProps {
+  const store = useWorkbenchStore();
+  const viewerUserId = useWorkspaceIdentity()?.user_id ?? "";
+  const agents = useAgentsById();
+  const startSession = useStartAgentSession();
+  const openPricing = usePricingPageOpener();
+  const openLink = useLinkOpener(workspaceId, standaloneWindow);
+  const { execute: toggleReaction } = useCoreCommand("conv.toggleReaction");
+  const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const { execute: retryOutbox } = useCoreCommand("conv.retryOutbox");
+  const { execute: deleteOutbox } = useCoreCommand("conv.deleteOutbox");
+  const isSession = convStreamId.startsWith("session:");
+  const hideDirectMessageAction = convStreamId.startsWith("direct:");
+  const people = usePersonActions(workspaceId, { standaloneWindow, hideDirectMessageAction });
+
+  const onToggleReaction = useLatest((messageId: string, emoji: string, source: string) => {
+    void toggleReaction({ workspaceId, convStreamId, messageId, emoji, source });
+  });
+  const onOpenFile = useLatest((file: RowFile) => {
+    const { url, name, kind } = file;
+    if (kind === "image" || kind === "video")
+      store.openMediaItem({ url, name, kind }, convStreamId);
+    else store.openArtifact(file);
+  });
+  const onDownloadFile = useLatest((file: RowFile) => {
+    void download({ url: file.url, suggestedName: suggestedName(file) });
+  });
+  const onJumpToMessage = useLatest((messageId: string) =>
+    store.scrollToMessage(convStreamId, messageId),
+  );
+  const onMessageAgent = useLatest((id: string) => void startSession(id));
+  const onOpenAgentProfile = useLatest((id: string) =>
+    store.setMainView({ kind: "agent-detail", agentId: id }),
+  );
+  const onTopUp = useLatest(() => openPricing("chat_credits_stop"));
+  const retry = useLatest((localId: string) => void retryOutbox({ workspaceId, localId }));
+  const discard = useLatest((localId: string) => void deleteOutbox({ workspaceId, localId }));
+
+  const rows = useMemo(
+    (): MessageRowCallbacks => ({
+      viewerUserId,
+      currentWorkspaceId: workspaceId,
+      onToggleReaction,
+      onOpenFile,
+      onDownloadFile,
+      onNavigateLink: openLink,
+      onJumpToMessage,
+      lookupAgent: (id, name) =>
+        agents.get(id || agentId || "") ??
+        (name ? ([...agents.values()].find((agent) => agent.name === name) ?? null) : null),
+      onMessageAgent: standaloneWindow || isSession ? undefined : onMessageAgent,
+      onOpenAgentProfile: standaloneWindow ? undefined : onOpenAgentProfile,
+      people,
+      onTopUp,
+      copyShortcut: shortcutText("messageCopy"),
+    }),
+    [
+      viewerUserId,
+      workspaceId,
+      agents,
+      agentId,
+      standaloneWindow,
+      isSession,
+      openLink,
+      onToggleReaction,
+      onOpenFile,
+      onDownloadFile,
+      onJumpToMessage,
+      onMessageAgent,
+      onOpenAgentProfile,
+      people,
+      onTopUp,
+    ],
+  );
+  return { rows, retry, discard };
+}

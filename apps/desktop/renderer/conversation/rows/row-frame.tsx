@@ -1,0 +1,96 @@
+import type { ReactNode } from "react";
+import type { ChatMessage } from "../../../shared/records/messages.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { CopyMessageButton } from "../blocks/copy-message.tsx";
+import { messageToMarkdown } from "../blocks/message-markdown.ts";
+import { ReactionAddButton } from "../reactions/reaction-button.tsx";
+import { ReactionChips } from "../reactions/reaction-chips.tsx";
+import type { MessageRowCallbacks } from "./row-callbacks.ts";
+
+/** Text that a selection passes over when it is quoted. */
+export const notQuoted = { "data-selection-ignore": "" };
+
+export const bubbleWidth = "max-w-[85%] @2xl:max-w-[75%]";
+
+/** A row's space above, and the same value for what floats at its top. */
+export function rowGap(
+  gap: "flush" | "dm-turn" | "dm-run" | "turn-part" | "group-turn" | "group-run",
+): string {
+  const gaps = {
+    flush: "pt-0 [--row-gap:0px]",
+    "dm-turn": "pt-dm-turn [--row-gap:var(--spacing-dm-turn)]",
+    "dm-run": "pt-dm-run [--row-gap:var(--spacing-dm-run)]",
+    "turn-part": "pt-turn-part [--row-gap:var(--spacing-turn-part)]",
+    "group-turn": "pt-group-turn [--row-gap:var(--spacing-group-turn)]",
+    "group-run": "pt-group-run [--row-gap:var(--spacing-group-run)]",
+  };
+  return gaps[gap];
+}
+
+interface RowHoverActionsProps {
+  readonly message: Pick<ChatMessage, "id" | "reactions">;
+  readonly rows: MessageRowCallbacks;
+  readonly keyBar?: ReactNode;
+  readonly className?: string;
+  readonly children?: ReactNode;
+}
+
+export function RowHoverActions({
+  message,
+  rows,
+  keyBar,
+  className,
+  children,
+}: RowHoverActionsProps) {
+  if (keyBar) return keyBar;
+  const { onToggleReaction } = rows;
+  const reactable = message.reactions && onToggleReaction;
+  if (!reactable && !children) return null;
+  return (
+    <div
+      className={mergeClassNames(
+        "pointer-events-none flex items-center gap-0.5 rounded-lg bg-popover p-0.5 opacity-0 shadow-float ring-1 ring-border",
+        "group-hover/row:pointer-events-auto group-hover/row:opacity-100 has-focus-visible:pointer-events-auto has-focus-visible:opacity-100 has-data-popup-open:pointer-events-auto has-data-popup-open:opacity-100",
+        className,
+      )}
+    >
+      {children}
+      {reactable && (
+        <ReactionAddButton
+          keys="+"
+          onPick={(emoji, source) => onToggleReaction(message.id, emoji, source)}
+        />
+      )}
+    </div>
+  );
+}
+
+export function CopyRowButton({
+  message,
+  rows,
+}: {
+  readonly message: ChatMessage;
+  readonly rows: MessageRowCallbacks;
+}) {
+  return <CopyMessageButton text={messageToMarkdown(message)} copyShortcut={rows.copyShortcut} />;
+}
+
+interface MessageReactionsProps {
+  readonly message: Pick<ChatMessage, "id" | "reactions">;
+  readonly rows: MessageRowCallbacks;
+  readonly align?: "start" | "end";
+}
+
+export function MessageReactions({ message, rows, align = "start" }: MessageReactionsProps) {
+  const { viewerUserId, onToggleReaction } = rows;
+  return (
+    <ReactionChips
+      reactions={message.reactions}
+      viewerUserId={viewerUserId}
+      align={align}
+      onToggleReaction={
+        onToggleReaction && ((emoji, source) => onToggleReaction(message.id, emoji, source))
+      }
+    />
+  );
+}

@@ -1,0 +1,169 @@
+// The messages of a session or a direct conversation, as items of a timeline.
+
+import { type ReactNode, type RefObject, useMemo } from "react";
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
+import type { MessageTarget } from "../../data/store/workbench.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { cutText, messagePreviewText } from "../../data/text-preview.ts";
+import { useAgentsById } from "../../data/workspace.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { messageToMarkdown } from "../blocks/message-markdown.ts";
+import { MessageErrorBoundary } from "../prose/error-boundaries.tsx";
+import { DayDivider } from "../timeline/furniture.tsx";
+import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
+import { MessageTimeline } from "../timeline/message-timeline.tsx";
+import { isNewDay, useDayLabel } from "./days.ts";
+import { estimateTextHeight } from "./heights.ts";
+import { useLatest } from "./latest.ts";
+import type { MessageRowCallbacks } from "./row-callbacks.ts";
+import {
+  AgentMessageRow,
+  OwnMessageRow,
+  PeerMessageRow,
+  SystemMessageRow,
+} from "./session-rows.tsx";
+
+export function useTargetMessage(convStreamId: string): MessageTarget | null {
+  const { targetMessage } = useWorkbenchStore();
+  return targetMessage?.convStreamId === convStreamId ? targetMessage : null;
+}
+
+export function useMessageRowLabel(): (name: string | null, text: string) => string {
+  const { t } = useI18n();
+  return (name, text) => {
+    const plain = cutText(messagePreviewText(text), 300);
+    return name ? t("desktop.message.row", { name, text: plain }) : plain;
+  };
+}
+
+function blockHeight(block: MessageBlock): number {
+  if (block.type === "text") return estimateTextHeight(block.text);
+  if (block.type === "notice") return "approval" in block || "request" in block ? 200 : 24;
+  return { ui: 320, attachment: 260 }[block.type as string] ?? 24;
+}
+
+interface SessionMessageListProps {
+  readonly scrollerRef: RefObject<HTMLDivElement | null>;
+  readonly cacheKey: string;
+  /** After their runs were grouped. */
+  readonly messages: readonly ChatMessage[];
+  readonly hasOlder: boolean;
+  readonly onLoadOlder: () => Promise<boolean>;
+  readonly target: MessageTarget | null;
+  readonly avatar: AvatarValue | null;
+  readonly rows: MessageRowCallbacks;
+  readonly tail: ReactNode;
+  readonly outboxCount: number;
+  readonly onQuote?: ((quote: QuoteRequest) => void) | undefined;
+}
+
+export function SessionMessageList({
+  messages,
+  avatar,
+  rows,
+  onQuote,
+  ...timeline
+}: SessionMessageListProps) {
+  const { t } = useI18n();
+  const dayLabel = useDayLabel();
+  const rowLabel = useMessageRowLabel();
+  const agents = useAgentsById();
+  const byId = useMemo(() => new Map(messages.map((message) => [message.id, message])), [messages]);
+
+  const renderItem = (index: number, keyBar: ReactNode) => {
+    const message = messages[index];
+    if (!message) return null;
+    const previous = messages[index - 1];
+    const next = messages[index + 1];
+    const newDay = isNewDay(message.createdAt, previous?.createdAt);
+    const isOther = (other: ChatMessage | undefined) =>
+      other?.author !== message.author || other.authorName !== message.authorName;
+    const common = {
+      message,
+      rows,
+      keyBar,
+      isGroupStart: newDay || isOther(previous),
+      isGroupEnd:
+        isOther(next) || isNewDay(next?.createdAt ?? message.createdAt, message.createdAt),
+      flush: newDay || previous?.author === "system",
+    };
+    return (
+      <>
+        {newDay && <DayDivider label={dayLabel(message.createdAt)} />}
+        <MessageErrorBoundary message={message}>
+          <SessionRow {...common} newDay={newDay} isLatest={!next} avatar={avatarOf(message)} />
+        </MessageErrorBoundary>
+      </>
+    );
+  };
+  const avatarOf = ({ author, authorId, authorImage }: ChatMessage): AvatarValue | null => {
+    if (author === "peer")
+      return authorImage ? { kind: "image", value: authorImage, color: null } : null;
+    return authorId ? (agents.get(authorId)?.avatar ?? null) : avatar;
+  };
+  const actionsOf = (id: string): MessageActions | null => {
+    const message = byId.get(id);
+    if (!message || message.author === "system") return null;
+    const text = messageToMarkdown(message);
+    const name = message.authorName === "You" ? null : message.authorName;
+    const { onToggleReaction } = rows;
+    return {
+      label: rowLabel(name, text),
+      text,
+      quote: text && onQuote ? () => onQuote({ text, messageId: id, senderName: name }) : undefined,
+      react:
+        message.reactions && onToggleReaction
+          ? (emoji, source) => onToggleReaction(id, emoji, source)
+          : undefined,
+    };
+  };
+  return (
+    <MessageTimeline
+      {...timeline}
+      items={messages}
+      renderItem={renderItem}
+      estimateSize={(index) =>
+        40 + (messages[index]?.blocks ?? []).reduce((sum, block) => sum + blockHeight(block), 0)
+      }
+      loadLabel={t("settings.threads.load_earlier")}
+      actionsOf={useLatest(actionsOf)}
+      onQuote={onQuote}
+    />
+  );
+}
+
+interface SessionRowProps {
+  readonly message: ChatMessage;
+  readonly rows: MessageRowCallbacks;
+  readonly keyBar: ReactNode;
+  readonly isGroupStart: boolean;
+  readonly isGroupEnd: boolean;
+  readonly flush: boolean;
+  readonly newDay: boolean;
+  readonly isLatest: boolean;
+  readonly avatar: AvatarValue | null;
+}
+
+function SessionRow({ newDay, isLatest, avatar, ...row }: SessionRowProps) {
+  const { message, isGroupEnd, ...agentRow } = row;
+  switch (message.author) {
+    case "system":
+      return <SystemMessageRow message={message} flush={newDay} />;
+    case "human":
+      return <OwnMessageRow {...row} />;
+    case "peer":
+      return <PeerMessageRow {...row} avatar={avatar} />;
+    default:
+      return (
+        <AgentMessageRow
+          {...agentRow}
+          message={message}
+          isGroupEnd={isGroupEnd}
+          avatar={avatar}
+          showName={Boolean(message.authorId)}
+          isLatest={isLatest}
+        />
+      );
+  }
+}

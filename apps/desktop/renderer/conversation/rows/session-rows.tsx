@@ -1,0 +1,318 @@
+// The rows of sessions and direct conversations.
+
+import { memo, type ReactNode } from "react";
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
+import { parseUiSubmit } from "../../cards/form-submission.ts";
+import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
+import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { MessageBlockList } from "../blocks/block-list.tsx";
+import { AgentPopover } from "../people/agent-card.tsx";
+import { PersonPopover } from "../people/person-card.tsx";
+import { mergeSendNotices } from "./agent-runs.ts";
+import { useClockTime } from "./days.ts";
+import type { MessageRowCallbacks } from "./row-callbacks.ts";
+import {
+  bubbleWidth,
+  CopyRowButton,
+  MessageReactions,
+  notQuoted,
+  RowHoverActions,
+  rowGap,
+} from "./row-frame.tsx";
+
+export interface SessionRowProps {
+  readonly message: ChatMessage;
+  readonly rows: MessageRowCallbacks;
+  readonly isGroupStart: boolean;
+  readonly isGroupEnd: boolean;
+  /** Right below a day's or the system's line. */
+  readonly flush: boolean;
+  readonly keyBar?: ReactNode;
+}
+
+function isSameAvatar(
+  left: AvatarValue | null | undefined,
+  right: AvatarValue | null | undefined,
+): boolean {
+  return (
+    left?.kind === right?.kind &&
+    left?.value === right?.value &&
+    (left?.color ?? null) === (right?.color ?? null)
+  );
+}
+
+function hasSameProps<Props extends { readonly avatar?: AvatarValue | null }>(
+  before: Props,
+  after: Props,
+): boolean {
+  const names = Object.keys({ ...before, ...after }) as (keyof Props)[];
+  return names.every((name) =>
+    name === "avatar"
+      ? isSameAvatar(before.avatar, after.avatar)
+      : Object.is(before[name], after[name]),
+  );
+}
+
+const blocksOf = new WeakMap<ChatMessage, readonly MessageBlock[]>();
+
+function shownBlocks(message: ChatMessage): readonly MessageBlock[] {
+  let blocks = blocksOf.get(message);
+  if (!blocks) {
+    blocks = mergeSendNotices(message.blocks);
+    blocksOf.set(message, blocks);
+  }
+  return blocks;
+}
+
+function RowTime({ message }: { readonly message: ChatMessage }) {
+  const clockTime = useClockTime();
+  return (
+    <time
+      {...notQuoted}
+      dateTime={message.createdAt}
+      className="text-faint-foreground text-xs tabular-nums"
+    >
+      {clockTime(message.createdAt)}
+    </time>
+  );
+}
+
+interface AgentRowProps extends SessionRowProps {
+  readonly avatar?: AvatarValue | null;
+  readonly showName: boolean;
+  readonly isLatest: boolean;
+}
+
+export const AgentMessageRow = memo(function AgentMessageRow({
+  message,
+  rows,
+  isGroupStart,
+  flush,
+  keyBar,
+  avatar = null,
+  showName,
+  isLatest,
+}: AgentRowProps) {
+  const { authorName, authorId } = message;
+  const agent = rows.lookupAgent(authorId, authorName);
+  const face = <AgentAvatar name={authorName} avatar={avatar} size="sm" />;
+  return (
+    <div
+      data-message-id={message.id}
+      data-sender-name={authorName}
+      className={mergeClassNames(
+        "group/row relative flex gap-3",
+        rowGap(flush ? "flush" : isGroupStart ? "dm-turn" : "turn-part"),
+      )}
+    >
+      <div {...notQuoted} className="w-8 shrink-0">
+        {isGroupStart &&
+          (agent ? (
+            <AgentPopover
+              agent={agent}
+              trigger={
+                <button type="button" aria-label={authorName}>
+                  {face}
+                </button>
+              }
+              onMessageAgent={rows.onMessageAgent}
+              onOpenAgentProfile={rows.onOpenAgentProfile}
+            />
+          ) : (
+            face
+          ))}
+      </div>
+      <div className="flex min-w-0 grow flex-col gap-2">
+        {isGroupStart && (
+          <div {...notQuoted} className="flex h-5 items-baseline gap-2">
+            {showName && <span className="font-semibold text-ui">{authorName}</span>}
+            <RowTime message={message} />
+          </div>
+        )}
+        <div className="flex flex-col gap-3 text-prose">
+          <MessageBlockList
+            blocks={shownBlocks(message)}
+            variant="agent"
+            rows={rows}
+            agentName={authorName}
+            isLatestMessage={isLatest}
+          />
+        </div>
+        <MessageReactions message={message} rows={rows} />
+      </div>
+      <RowHoverActions
+        message={message}
+        rows={rows}
+        keyBar={keyBar}
+        className={mergeClassNames(
+          "absolute right-0 z-10",
+          isGroupStart ? "top-[calc(var(--row-gap)-4px)]" : "top-[calc(var(--row-gap)-12px)]",
+        )}
+      >
+        <CopyRowButton message={message} rows={rows} />
+      </RowHoverActions>
+    </div>
+  );
+}, hasSameProps);
+
+/** The bubble's corners beside its sender point at them. */
+const bubble = "min-w-0 rounded-2xl px-3.5 py-2 text-prose";
+
+export const OwnMessageRow = memo(function OwnMessageRow({
+  message,
+  rows,
+  isGroupStart,
+  isGroupEnd,
+  flush,
+  keyBar,
+}: SessionRowProps) {
+  const [block] = message.blocks;
+  const submission =
+    message.blocks.length === 1 && block?.type === "text" ? parseUiSubmit(block.text) : null;
+  const showName = isGroupStart && message.authorName !== "You";
+  return (
+    <div
+      data-message-id={message.id}
+      {...(message.authorName !== "You" && { "data-sender-name": message.authorName })}
+      className={mergeClassNames(
+        "group/row flex flex-col items-end gap-1",
+        rowGap(flush ? "flush" : isGroupStart ? "dm-turn" : "dm-run"),
+      )}
+    >
+      {showName && (
+        <span {...notQuoted} className="font-semibold text-ui">
+          {message.authorName}
+        </span>
+      )}
+      <div className={mergeClassNames("flex items-start justify-end gap-2", bubbleWidth)}>
+        <RowHoverActions message={message} rows={rows} keyBar={keyBar}>
+          {!submission && <CopyRowButton message={message} rows={rows} />}
+        </RowHoverActions>
+        {submission ? (
+          <UiSubmittedChip submission={submission} />
+        ) : (
+          <div
+            className={mergeClassNames(
+              bubble,
+              "flex flex-col gap-2 rounded-br-md bg-bubble",
+              !isGroupStart && "rounded-tr-md",
+            )}
+          >
+            <MessageBlockList blocks={message.blocks} variant="human" rows={rows} />
+          </div>
+        )}
+      </div>
+      <MessageReactions message={message} rows={rows} align="end" />
+      {isGroupEnd && <RowTime message={message} />}
+    </div>
+  );
+});
+
+interface PeerRowProps extends SessionRowProps {
+  readonly avatar?: AvatarValue | null;
+}
+
+export const PeerMessageRow = memo(function PeerMessageRow({
+  message,
+  rows,
+  isGroupStart,
+  isGroupEnd,
+  flush,
+  keyBar,
+  avatar = null,
+}: PeerRowProps) {
+  const face = <Avatar name={message.authorName} avatar={avatar} size="sm" fallback="person" />;
+  return (
+    <div
+      data-message-id={message.id}
+      data-sender-name={message.authorName}
+      className={mergeClassNames(
+        "group/row",
+        rowGap(flush ? "flush" : isGroupStart ? "dm-turn" : "dm-run"),
+      )}
+    >
+      <div className={mergeClassNames("flex items-end gap-3", bubbleWidth)}>
+        <div {...notQuoted} className="w-8 shrink-0">
+          {isGroupEnd && (
+            <PersonPopover
+              userId={message.authorId}
+              name={message.authorName}
+              image={message.authorImage}
+              actions={rows.people}
+              trigger={
+                message.authorId ? (
+                  <button type="button" aria-label={message.authorName}>
+                    {face}
+                  </button>
+                ) : (
+                  face
+                )
+              }
+            />
+          )}
+        </div>
+        <div
+          className={mergeClassNames(
+            bubble,
+            "flex flex-col gap-2 rounded-bl-md bg-muted",
+            !isGroupStart && "rounded-tl-md",
+          )}
+        >
+          <MessageBlockList blocks={message.blocks} variant="human" rows={rows} />
+        </div>
+        <RowHoverActions message={message} rows={rows} keyBar={keyBar} className="self-start">
+          <CopyRowButton message={message} rows={rows} />
+        </RowHoverActions>
+      </div>
+      <div className="flex flex-col gap-1 pt-1 pl-11 empty:hidden">
+        <MessageReactions message={message} rows={rows} />
+        {isGroupEnd && <RowTime message={message} />}
+      </div>
+    </div>
+  );
+}, hasSameProps);
+
+export const SystemMessageRow = memo(function SystemMessageRow({
+  message,
+  flush,
+}: Pick<SessionRowProps, "message" | "flush">) {
+  const { t } = useI18n();
+  const run = message.blocks.find(
+    (block) => block.type === "notice" && block.key === "scheduled_run",
+  );
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a line of the timeline, not a form's part
+    <div
+      data-message-id={message.id}
+      data-system-event=""
+      role="group"
+      aria-label={t("settings.threads.aria_system_event")}
+      className={mergeClassNames(
+        "flex flex-col items-center gap-2",
+        rowGap(flush ? "flush" : "dm-turn"),
+      )}
+    >
+      <span className="flex items-center gap-3 text-muted-foreground text-xs">
+        <span className="h-px w-8 bg-border" />
+        <span>
+          {run ? t("settings.threads.scheduled_run_label") : message.authorName} ·{" "}
+          <RowTime message={message} />
+        </span>
+        <span className="h-px w-8 bg-border" />
+      </span>
+      {run && "text" in run && (
+        <p
+          className={mergeClassNames(
+            "whitespace-pre-wrap rounded-xl border px-3.5 py-2",
+            bubbleWidth,
+          )}
+        >
+          {run.text}
+        </p>
+      )}
+    </div>
+  );
+});

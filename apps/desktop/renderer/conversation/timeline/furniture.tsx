@@ -1,0 +1,36 @@
+import { ArrowDown } from "lucide-react";
+import { useI18n } from "../../i18n/provider.tsx";
+
+export function DayDivider({ label }: { readonly label: string }) {
+  return (
+    <div
+      aria-hidden="true"
+      className="flex items-center justify-center gap-3 pt-6 pb-3 text-faint-foreground text-xs"
+    >
+      <span className="h-px w-8 bg-border" />
+      {label}
+      <span className="h-px w-8 bg-border" />
+    </div>
+  );
+}
+
+interface JumpToLatestProps {
+  readonly unreadCount?: number;
+  readonly onClick: () => void;
+}
+
+export function JumpToLatestButton({ unreadCount = 0, onClick }: JumpToLatestProps) {
+  const { t } = useI18n();
+  const label = t("settings.threads.jump_latest");
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      onClick={onClick}
+      className="flex h-8 animate-appear items-center gap-1.5 rounded-full bg-popover px-3 font-medium text-ui shadow-float ring-1 ring-border hover:bg-accent"
+    >
+      <ArrowDown className="size-4" />
+      {unreadCount > 0 ? t("settings.chat.activity_new_messages", { count: unreadCount }) : label}
+    </button>
+  );
+}

@@ -1,0 +1,98 @@
+import { MessageSquareText, Quote, Reply } from "lucide-react";
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import type { ShortcutId } from "../../../shared/shortcuts.ts";
+import { Kbd } from "../../design/kbd.tsx";
+import { ariaKeyShortcuts, shortcutText } from "../../design/keys.ts";
+import { TooltipHint } from "../../design/tooltip.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { ReactionAddButton } from "../reactions/reaction-button.tsx";
+import type { MessageActions } from "./message-actions.ts";
+
+interface MessageKeyBarProps {
+  readonly actions: MessageActions;
+  readonly picking: boolean;
+  readonly onPickingChange: (picking: boolean) => void;
+  readonly listRef: RefObject<HTMLElement | null>;
+}
+
+const buttons = [
+  { action: "reply", text: "desktop.message.reply", shortcut: "messageReply", Icon: Reply },
+  { action: "quote", text: "desktop.message.quote", shortcut: "messageQuote", Icon: Quote },
+  {
+    action: "thread",
+    text: "desktop.message.open_thread",
+    shortcut: "messageThread",
+    Icon: MessageSquareText,
+  },
+] as const satisfies readonly {
+  readonly action: string;
+  readonly text: string;
+  readonly shortcut: ShortcutId;
+  readonly Icon: unknown;
+}[];
+
+/** Floats on the upper edge of the chosen row, as far as that can be seen. */
+export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: MessageKeyBarProps) {
+  const { t } = useI18n();
+  const bar = useRef<HTMLDivElement>(null);
+  const [top, setTop] = useState(0);
+  useLayoutEffect(() => {
+    const list = listRef.current;
+    const row = bar.current?.closest<HTMLElement>("[data-message-row]");
+    if (!list || !row || !bar.current) return undefined;
+    const half = bar.current.offsetHeight / 2;
+    const gapOwner = row.querySelector("[data-message-id]") ?? row;
+    const place = () => {
+      const gap = Number.parseFloat(getComputedStyle(gapOwner).getPropertyValue("--row-gap")) || 0;
+      const wanted = Math.max(0, gap - 8) - half;
+      const highest = list.getBoundingClientRect().top + 4 - row.getBoundingClientRect().top;
+      setTop(Math.max(wanted, highest));
+    };
+    place();
+    list.addEventListener("scroll", place, { passive: true });
+    return () => list.removeEventListener("scroll", place);
+  }, [listRef]);
+  return (
+    <div
+      ref={bar}
+      role="toolbar"
+      aria-label={t("desktop.message.actions")}
+      data-key-bar=""
+      style={{ top }}
+      className="absolute right-0 z-20 flex animate-appear items-center gap-0.5 rounded-lg bg-popover p-0.5 shadow-float ring-1 ring-border"
+    >
+      {buttons.map(({ action, text, shortcut, Icon }) => {
+        const run = actions[action];
+        return (
+          run && (
+            <TooltipHint key={action} content={t(text)}>
+              <button
+                type="button"
+                tabIndex={-1}
+                aria-label={t(text)}
+                aria-keyshortcuts={ariaKeyShortcuts(shortcut)}
+                onClick={run}
+                className="flex h-7 items-center gap-1.5 rounded-md px-2 text-muted-foreground hover:bg-accent hover:text-foreground"
+              >
+                <Icon className="size-4" />
+                <Kbd keys={shortcutText(shortcut)} />
+              </button>
+            </TooltipHint>
+          )
+        );
+      })}
+      {actions.react && (
+        <span className="flex items-center gap-1 pr-1.5">
+          <ReactionAddButton
+            onPick={actions.react}
+            open={picking}
+            onOpenChange={onPickingChange}
+            keys={ariaKeyShortcuts("messageReact")}
+            finalFocus={listRef}
+          />
+          <Kbd keys={shortcutText("messageReact")} />
+        </span>
+      )}
+    </div>
+  );
+}

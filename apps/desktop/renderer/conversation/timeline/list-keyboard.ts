@@ -1,0 +1,269 @@
+// The list of messages is one stop for the keyboard. Arrow keys choose a message,
+// and single letters act on it.
+
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type RefObject,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from "react";
+import type { ShortcutId } from "../../../shared/shortcuts.ts";
+import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { composerNear } from "./composer-near.ts";
+import type { MessageActions } from "./message-actions.ts";
+
+interface ListKeyboardOptions {
+  readonly listRef: RefObject<HTMLElement | null>;
+  readonly ids: readonly string[];
+  readonly actionsOf: (id: string) => MessageActions | null;
+  /** A thread's first message, shown above the list. */
+  readonly rootId?: string | undefined;
+  readonly hasOlder: boolean;
+  readonly loadOlder: () => Promise<boolean>;
+  readonly scrollTo: (index: number) => void;
+  readonly scrollToRoot: () => void;
+}
+
+let arrivedByTab = false;
+
+function watchTab(event: globalThis.KeyboardEvent): void {
+  if (event.key !== "Tab" || event.metaKey || event.ctrlKey || event.altKey) return;
+  arrivedByTab = true;
+  setTimeout(() => {
+    arrivedByTab = false;
+  });
+}
+
+function selectedText(): string {
+  return getSelection()?.toString().trim() ?? "";
+}
+
+const ownMenu =
+  "a[href], img, input, textarea, select, [contenteditable]:not([contenteditable=false])";
+
+export function useMessageListKeyboard(options: ListKeyboardOptions) {
+  const { listRef, ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = options;
+  const { t } = useI18n();
+  const listId = useId();
+  const [chosen, setChosen] = useState<string | null>(null);
+  const [picking, setPicking] = useState(false);
+  const [menuFor, setMenuFor] = useState<string | null>(null);
+  const lastChosen = useRef<string | null>(null);
+  /** The first message when an older page was asked for by going up. */
+  const goingUpFrom = useRef<string | null>(null);
+  const reactAfterMenu = useRef<string | null>(null);
+  const pressedSelection = useRef(false);
+  const idsBefore = useRef(ids);
+  const menuTrigger = useRef<HTMLDivElement>(null);
+
+  const isKnown = (id: string) => id === rootId || ids.includes(id);
+  const choose = (id: string | null, { scroll = true } = {}) => {
+    setChosen(id);
+    if (id === null) return;
+    lastChosen.current = id;
+    if (!scroll) return;
+    if (id === rootId) scrollToRoot();
+    else scrollTo(ids.indexOf(id));
+  };
+  const leave = () => {
+    setChosen(null);
+    lastChosen.current = null;
+    composerNear(listRef.current)?.focus();
+  };
+  const move = (direction: 1 | -1) => {
+    goingUpFrom.current = null;
+    if (chosen === null || (chosen === rootId && direction === -1)) return;
+    for (
+      let index = ids.indexOf(chosen) + direction;
+      index >= 0 && index < ids.length;
+      index += direction
+    ) {
+      const id = ids[index];
+      if (id !== undefined && actionsOf(id)) {
+        choose(id);
+        return;
+      }
+    }
+    if (direction === 1) return;
+    if (hasOlder) {
+      goingUpFrom.current = ids[0] ?? null;
+      void loadOlder().then((loaded) => {
+        if (!loaded) goingUpFrom.current = null;
+      });
+    } else if (rootId) choose(rootId);
+  };
+
+  useEffect(() => {
+    document.addEventListener("keydown", watchTab, true);
+    return () => document.removeEventListener("keydown", watchTab, true);
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the messages change, with what holds then
+  useEffect(() => {
+    const before = idsBefore.current;
+    idsBefore.current = ids;
+    if (chosen === null || chosen === rootId) return;
+    if (ids.includes(chosen)) {
+      if (goingUpFrom.current !== null && goingUpFrom.current !== ids[0]) move(-1);
+      return;
+    }
+    const following = before.slice(before.indexOf(chosen) + 1);
+    const next = following.find((id) => ids.includes(id) && actionsOf(id));
+    if (next === undefined) leave();
+    else choose(next, { scroll: false });
+  }, [ids]);
+
+  const chosenActions = chosen === null ? null : actionsOf(chosen);
+  useEffect(() => {
+    const text = chosenActions?.text;
+    if (!text) return undefined;
+    const isOurs = () => document.activeElement === listRef.current && selectedText() === "";
+    const onCopy = (event: ClipboardEvent) => {
+      if (!isOurs()) return;
+      event.clipboardData?.setData("text/plain", text);
+      event.preventDefault();
+    };
+    const onBeforeCopy = (event: Event) => isOurs() && event.preventDefault();
+    document.addEventListener("copy", onCopy);
+    document.addEventListener("beforecopy", onBeforeCopy);
+    return () => {
+      document.removeEventListener("copy", onCopy);
+      document.removeEventListener("beforecopy", onBeforeCopy);
+    };
+  }, [chosenActions?.text, listRef]);
+
+  const onFocus = (event: FocusEvent) => {
+    if (event.target !== event.currentTarget || chosen !== null) return;
+    if (arrivedByTab) choose(ids.findLast((id) => actionsOf(id)) ?? rootId ?? null);
+    else if (lastChosen.current !== null && isKnown(lastChosen.current))
+      choose(lastChosen.current, { scroll: false });
+  };
+  const onBlur = (event: FocusEvent) => {
+    const staysInside =
+      event.relatedTarget instanceof Node && event.currentTarget.contains(event.relatedTarget);
+    if (!picking && document.hasFocus() && !staysInside) setChosen(null);
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || isComposingEvent(event.nativeEvent)) return;
+    const isPlain = !event.altKey && !event.metaKey && !event.ctrlKey && !event.shiftKey;
+    const is = (shortcut: ShortcutId) => matchesShortcut(event.nativeEvent, shortcut);
+    const handled = (run: () => void) => {
+      event.preventDefault();
+      run();
+    };
+    if (event.key === "Escape" || (event.key === "Tab" && isPlain)) {
+      handled(leave);
+      return;
+    }
+    if (!chosenActions || chosen === null) return;
+    const { reply, quote, thread, react, text } = chosenActions;
+    if (isPlain && event.key === "ArrowUp") handled(() => move(-1));
+    else if (isPlain && event.key === "ArrowDown") handled(() => move(1));
+    else if (reply && is("messageReply")) handled(reply);
+    else if (quote && is("messageQuote")) handled(quote);
+    else if (thread && is("messageThread")) handled(thread);
+    else if (react && is("messageReact")) {
+      handled(() => {
+        choose(chosen);
+        setPicking(true);
+      });
+    } else if (text && selectedText() === "" && is("messageCopy")) {
+      handled(() => void navigator.clipboard?.writeText(text).catch(() => undefined));
+    }
+  };
+
+  const onPointerDown = (event: PointerEvent) => {
+    const target = event.target as Element;
+    const isSecondary = event.button === 2 || (event.button === 0 && event.ctrlKey);
+    const selection = getSelection();
+    pressedSelection.current =
+      isSecondary && selectedText() !== "" && selection?.containsNode(target, true) === true;
+    if (target.closest("[data-key-bar]")) return;
+    setChosen(null);
+    lastChosen.current = null;
+    goingUpFrom.current = null;
+  };
+
+  const onContextMenu = (event: MouseEvent) => {
+    const target = event.target as Element;
+    const id = target.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
+    const actions = id === undefined ? null : actionsOf(id);
+    if (id === undefined || !actions || pressedSelection.current || target.closest(ownMenu)) return;
+    const { reply, quote, thread, threadWindow, react, text } = actions;
+    if (!reply && !quote && !thread && !threadWindow && !react && !text) return;
+    event.preventDefault();
+    getSelection()?.removeAllRanges();
+    setMenuFor(id);
+    const { clientX, clientY } = event;
+    menuTrigger.current?.dispatchEvent(
+      new globalThis.MouseEvent("contextmenu", {
+        bubbles: true,
+        cancelable: true,
+        clientX,
+        clientY,
+      }),
+    );
+  };
+
+  const optionId = (id: string) => `${listId}-${id}`;
+  const optionProps = (id: string) => {
+    const actions = actionsOf(id);
+    const isChosen = id === chosen;
+    return {
+      id: optionId(id),
+      role: "option",
+      "aria-label": actions?.label,
+      "aria-selected": isChosen,
+      "aria-disabled": actions ? undefined : true,
+      "data-message-row": "",
+      "data-key-chosen": isChosen ? "" : undefined,
+    };
+  };
+  const closePicking = (open: boolean) => {
+    setPicking(open);
+    if (open) return;
+    requestAnimationFrame(() => {
+      if (!listRef.current?.contains(document.activeElement)) setChosen(null);
+    });
+  };
+  return {
+    listProps: {
+      role: "listbox",
+      tabIndex: 0,
+      "aria-label": t("desktop.message.list"),
+      "aria-activedescendant": chosen === null ? undefined : optionId(chosen),
+      "data-message-list": "",
+      "data-key-active": chosen === null ? undefined : "",
+      onFocus,
+      onBlur,
+    },
+    onKeyDown,
+    onPointerDown,
+    onContextMenu,
+    optionProps,
+    chosen,
+    chosenActions,
+    picking,
+    setPicking: closePicking,
+    menuTrigger,
+    menuActions: menuFor === null ? null : actionsOf(menuFor),
+    reactFromMenu: () => {
+      reactAfterMenu.current = menuFor;
+    },
+    onMenuClosed: () => {
+      const id = reactAfterMenu.current;
+      reactAfterMenu.current = null;
+      if (id === null) return;
+      listRef.current?.focus();
+      choose(id);
+      setPicking(true);
+    },
+  };
+}

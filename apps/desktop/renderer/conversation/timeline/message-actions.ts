@@ -1,0 +1,18 @@
+export interface MessageActions {
+  /** For screen readers: who, and what they said. */
+  readonly label: string;
+  readonly reply?: (() => void) | undefined;
+  readonly quote?: (() => void) | undefined;
+  readonly thread?: (() => void) | undefined;
+  readonly threadWindow?: (() => void) | undefined;
+  readonly react?: ((emoji: string, source: string) => void) | undefined;
+  /** What copying the message yields. */
+  readonly text: string;
+}
+
+export interface QuoteRequest {
+  readonly text: string;
+  readonly messageId: string;
+  /** Null for a message of the user's own. */
+  readonly senderName: string | null;
+}

@@ -1,0 +1,43 @@
+import { AppWindow, Copy, MessageSquareText, Quote, Reply, SmilePlus } from "lucide-react";
+import type { ReactNode } from "react";
+import { shortcutText } from "../../design/keys.ts";
+import {
+  ContextMenuContent,
+  ContextMenuItem,
+  ContextMenuSeparator,
+  ContextMenuShortcut,
+} from "../../design/menu.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import type { MessageActions } from "./message-actions.ts";
+
+interface MessageContextMenuProps {
+  readonly actions: MessageActions;
+  /** Once the menu is gone. */
+  readonly onReact: () => void;
+}
+
+export function MessageContextMenu({ actions, onReact }: MessageContextMenuProps) {
+  const { t } = useI18n();
+  const { reply, quote, thread, threadWindow, react, text } = actions;
+  const item = (key: string, icon: ReactNode, run: (() => void) | undefined, keys?: string) =>
+    run && (
+      <ContextMenuItem onClick={run}>
+        {icon} {t(`desktop.message.${key}`)}
+        {keys && <ContextMenuShortcut>{keys}</ContextMenuShortcut>}
+      </ContextMenuItem>
+    );
+  const copy = text
+    ? () => void navigator.clipboard?.writeText(text).catch(() => undefined)
+    : undefined;
+  return (
+    <ContextMenuContent className="w-60" aria-label={t("desktop.message.actions")}>
+      {item("reply", <Reply />, reply, shortcutText("messageReply"))}
+      {item("quote", <Quote />, quote, shortcutText("messageQuote"))}
+      {item("open_thread", <MessageSquareText />, thread, shortcutText("messageThread"))}
+      {item("react", <SmilePlus />, react && onReact, shortcutText("messageReact"))}
+      {(reply || quote || thread || react) && (copy || threadWindow) && <ContextMenuSeparator />}
+      {item("copy", <Copy />, copy, shortcutText("messageCopy"))}
+      {item("open_thread_window", <AppWindow />, threadWindow)}
+    </ContextMenuContent>
+  );
+}

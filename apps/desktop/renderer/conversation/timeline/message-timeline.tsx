@@ -1,0 +1,252 @@
+// The scrolling list of messages: only the rows near the view are drawn.
+
+import {
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import type { MessageTarget } from "../../data/store/workbench.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { ContextMenu, ContextMenuTrigger } from "../../design/menu.tsx";
+import { Spinner } from "../../design/message-status.tsx";
+import { useLatest } from "../rows/latest.ts";
+import { useComposerFocusReturn } from "./focus-return.ts";
+import { JumpToLatestButton } from "./furniture.tsx";
+import { useJump } from "./jump.ts";
+import { MessageKeyBar } from "./key-bar.tsx";
+import { useMessageListKeyboard } from "./list-keyboard.ts";
+import type { MessageActions, QuoteRequest } from "./message-actions.ts";
+import { MessageContextMenu } from "./message-menu.tsx";
+import { useNewBelow } from "./new-below.ts";
+import { useOlderPages } from "./older-pages.ts";
+import { type Focus, ScrollKeeper } from "./scroll-keeper.ts";
+import { SelectionToolbar } from "./selection-toolbar.tsx";
+import { rowsAround } from "./virtual-rows.ts";
+
+export interface MessageTimelineProps {
+  /** The pane owns it, and scrolls it to the end by itself at times. */
+  readonly scrollerRef: RefObject<HTMLDivElement | null>;
+  readonly cacheKey: string;
+  readonly items: readonly { readonly id: string }[];
+  readonly renderItem: (index: number, keyBar: ReactNode) => ReactNode;
+  readonly estimateSize: (index: number) => number;
+  readonly hasOlder: boolean;
+  readonly onLoadOlder: () => Promise<boolean>;
+  readonly loadLabel: string;
+  readonly target?: MessageTarget | null;
+  readonly onQuote?: ((quote: QuoteRequest) => void) | undefined;
+  readonly actionsOf: (id: string) => MessageActions | null;
+  readonly rootId?: string;
+  readonly outboxCount?: number;
+  readonly className?: string;
+  readonly head?: ReactNode | ((keyBar: ReactNode) => ReactNode);
+  readonly tail?: ReactNode;
+}
+
+function isSameFocus(left: Focus, right: Focus): boolean {
+  if (left.place === "end" || right.place === "end") return left.place === right.place;
+  return left.place === right.place && left.id === right.id;
+}
+
+export function MessageTimeline({
+  scrollerRef,
+  cacheKey,
+  items,
+  renderItem,
+  estimateSize,
+  hasOlder,
+  onLoadOlder,
+  loadLabel,
+  target = null,
+  onQuote,
+  actionsOf,
+  rootId,
+  outboxCount = 0,
+  className = "mx-auto w-full max-w-[800px] px-5",
+  head,
+  tail,
+}: MessageTimelineProps) {
+  const content = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const rows = useRef<HTMLDivElement>(null);
+  const [focus, setFocus] = useState<Focus>({ place: "end" });
+  const [pillShown, setPillShown] = useState(false);
+  const [viewHeight, setViewHeight] = useState(innerHeight);
+  const [keeper] = useState(
+    () =>
+      new ScrollKeeper(target === null, {
+        onFocus: (next) => setFocus((before) => (isSameFocus(before, next) ? before : next)),
+        onPill: setPillShown,
+      }),
+  );
+
+  const ids = useMemo(() => items.map(({ id }) => id), [items]);
+  const starts = keeper.layOut(cacheKey, ids, estimateSize);
+  const focused = focus.place === "end" ? -1 : ids.indexOf(focus.id);
+  const { from, to } =
+    focus.place === "end" || focused < 0
+      ? rowsAround(starts, ids.length - 1, "end", viewHeight)
+      : rowsAround(starts, focused, focus.place, viewHeight);
+
+  const older = useOlderPages({ firstId: ids[0], firstDrawn: from, hasOlder, onLoadOlder });
+  useJump({ keeper, target, ids, hasOlder, loadOlder: older.load, scrollerRef, setFocus });
+  const isBusy = useCallback(
+    () => keeper.pinned || keeper.jumpTarget !== null || older.isLoading(),
+    [keeper, older.isLoading],
+  );
+  const [newBelow, resetNewBelow] = useNewBelow({ ids, pillShown, ignored: isBusy });
+  useComposerFocusReturn(scrollerRef);
+
+  useLayoutEffect(() => {
+    const elements = {
+      scroller: scrollerRef.current,
+      content: content.current,
+      list: list.current,
+      rows: rows.current,
+    };
+    if (!elements.scroller || !elements.content || !elements.list || !elements.rows)
+      return undefined;
+    setViewHeight(elements.scroller.clientHeight || innerHeight);
+    return keeper.attach(elements as { [Name in keyof typeof elements]: HTMLDivElement });
+  }, [keeper, scrollerRef]);
+  useLayoutEffect(() => keeper.drawn(from));
+
+  const goToEnd = useLatest(() => {
+    resetNewBelow();
+    setPillShown(false);
+    keeper.toEnd("smooth");
+  });
+  const outboxBefore = useRef(outboxCount);
+  useEffect(() => {
+    if (outboxCount > outboxBefore.current) goToEnd();
+    outboxBefore.current = outboxCount;
+  }, [outboxCount, goToEnd]);
+
+  const keyboard = useMessageListKeyboard({
+    listRef: scrollerRef,
+    ids,
+    actionsOf,
+    rootId,
+    hasOlder,
+    loadOlder: older.load,
+    scrollTo: (index) => {
+      keeper.touch();
+      const row = keeper.rowOf(ids[index] ?? "");
+      if (row) row.scrollIntoView({ block: "nearest" });
+      else setFocus({ place: "middle", id: ids[index] ?? "" });
+    },
+    scrollToRoot: () => keeper.rowOf(rootId ?? "")?.scrollIntoView({ block: "nearest" }),
+  });
+  const { chosen, chosenActions, picking, setPicking } = keyboard;
+  const hasBar =
+    chosenActions &&
+    (chosenActions.reply || chosenActions.quote || chosenActions.thread || chosenActions.react);
+  const keyBar = hasBar ? (
+    <MessageKeyBar
+      actions={chosenActions}
+      picking={picking}
+      onPickingChange={setPicking}
+      listRef={scrollerRef}
+    />
+  ) : undefined;
+  const keyBarOf = (id: string | undefined) =>
+    id !== undefined && id === chosen ? keyBar : undefined;
+
+  return (
+    <div className="relative min-h-0 grow">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a listbox, by the properties it is given */}
+      <div
+        ref={scrollerRef}
+        {...keyboard.listProps}
+        onScroll={keeper.scrolled}
+        onWheel={keeper.touch}
+        onKeyDown={(event) => {
+          keeper.touch();
+          keyboard.onKeyDown(event);
+        }}
+        onPointerDown={(event) => {
+          keeper.press();
+          keyboard.onPointerDown(event);
+        }}
+        onContextMenu={keyboard.onContextMenu}
+        onClickCapture={(event) => {
+          if ((event.target as Element).closest("[data-fold-expand]")) keeper.unpin();
+        }}
+        className="h-full select-text overflow-y-auto overflow-x-hidden outline-none [overflow-anchor:none]"
+      >
+        <SelectionToolbar
+          containerRef={scrollerRef}
+          onQuote={
+            onQuote &&
+            ((text, messageId, senderName) =>
+              onQuote({ text, messageId: messageId ?? "", senderName }))
+          }
+        />
+        <div
+          ref={content}
+          role="presentation"
+          className={mergeClassNames(
+            "@container flex min-h-full flex-col justify-end pb-6",
+            className,
+          )}
+        >
+          {hasOlder && (
+            <div className="flex h-10 shrink-0 items-center justify-center text-muted-foreground">
+              {older.state === "loading" && <Spinner size={16} />}
+              {older.needsHand && (
+                <button
+                  type="button"
+                  onClick={() => void older.load()}
+                  className="rounded-md px-2 py-1 text-ui hover:bg-accent"
+                >
+                  {loadLabel}
+                </button>
+              )}
+            </div>
+          )}
+          {head && (
+            <div {...(rootId && keyboard.optionProps(rootId))}>
+              {typeof head === "function" ? head(keyBarOf(rootId)) : head}
+            </div>
+          )}
+          <div ref={list} role="presentation" className="relative shrink-0">
+            <div ref={rows} role="presentation" className="absolute inset-x-0 top-0">
+              {ids.slice(from, to).map((id, place) => (
+                <div
+                  key={id}
+                  data-index={from + place}
+                  data-key={id}
+                  {...keyboard.optionProps(id)}
+                  className="relative flow-root"
+                >
+                  {renderItem(from + place, keyBarOf(id))}
+                </div>
+              ))}
+            </div>
+          </div>
+          {tail}
+        </div>
+      </div>
+      <ContextMenu onOpenChangeComplete={(open) => !open && keyboard.onMenuClosed()}>
+        <ContextMenuTrigger ref={keyboard.menuTrigger} className="absolute size-0" />
+        {keyboard.menuActions && (
+          <MessageContextMenu actions={keyboard.menuActions} onReact={keyboard.reactFromMenu} />
+        )}
+      </ContextMenu>
+      <div
+        aria-hidden="true"
+        className="pointer-events-none absolute inset-x-0 top-0 h-5 bg-linear-to-b from-background to-transparent"
+      />
+      {pillShown && (
+        <div className="absolute inset-x-0 bottom-3 flex justify-center">
+          <JumpToLatestButton unreadCount={newBelow} onClick={goToEnd} />
+        </div>
+      )}
+    </div>
+  );
+}
