@@ -1,0 +1,47 @@
+// Signs a person in as they would: by the form in the browser. The browser of these
+// tests writes the address down instead of opening it.
+
+import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Application } from "./application.ts";
+
+function recordingBrowser(): { readonly program: string; readonly opened: () => Promise<string> } {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-browser-"));
+  const address = join(folder, "address");
+  const program = join(folder, "browser");
+  writeFileSync(
+    program,
+    `#!/bin/sh\nprintf '%s' "$1" > '${address}.part' && mv '${address}.part' '${address}'\n`,
+  );
+  chmodSync(program, 0o755);
+  return {
+    program,
+    async opened() {
+      const end = Date.now() + 10_000;
+      while (!existsSync(address)) {
+        if (Date.now() > end) throw new Error("No page was opened");
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      }
+      return readFileSync(address, "utf8");
+    },
+  };
+}
+
+export async function startSignedIn(
+  name = "Ada Moreno",
+  email = "ada@example.com",
+): Promise<Application> {
+  const browser = recordingBrowser();
+  const app = Application.start({ env: { BROWSER: browser.program } });
+  const button =
+    "[...document.querySelectorAll('button')].find(({ textContent }) => /sign in/i.test(textContent))";
+  await app.until(button);
+  await app.evaluate(`${button}.click()`);
+  const url = await browser.opened();
+  const body = new URLSearchParams({ name, email });
+  const answer = await fetch(url, { method: "POST", body });
+  if (!answer.ok) throw new Error(`The sign-in page answered ${answer.status}`);
+  await app.until("document.querySelector('nav')");
+  return app;
+}

@@ -1,0 +1,18 @@
+import { useCallback } from "react";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+
+/** Opens the service's pricing page; `suffix` is a place on it, as "#purchase-options". */
+export function usePricingPageOpener(): (source: string, suffix?: string) => void {
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const origin = useWorkspaceIdentity()?.origin;
+  return useCallback(
+    (source, suffix = "") => {
+      if (!origin || !activeWorkspaceId) return;
+      const query = new URLSearchParams({ billing_from: source });
+      const address = `${origin}/app/w/${encodeURIComponent(activeWorkspaceId)}/pricing?${query}${suffix}`;
+      window.open(address, "_blank", "noopener,noreferrer");
+    },
+    [origin, activeWorkspaceId],
+  );
+}

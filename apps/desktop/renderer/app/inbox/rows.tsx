@@ -1,0 +1,180 @@
+import type {
+  DirectRow as DirectRecord,
+  GroupRow as GroupRecord,
+  SessionRow as SessionRecord,
+} from "../../../shared/records/inbox.ts";
+import { MentionText } from "../../conversation/mentions/mention-text.tsx";
+import { splitMentionPieces } from "../../conversation/mentions/pieces.ts";
+import { useTurnErrorText } from "../../data/errors.ts";
+import type { RowStatus } from "../../data/inbox-rows.ts";
+import { messagePreviewText } from "../../data/text-preview.ts";
+import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
+import { ConversationKindBadge } from "../../design/kind-badge.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useShortTimeLabel } from "../../i18n/short-time.ts";
+import {
+  ConversationRowMenu,
+  RowMarks,
+  type RowPinActions,
+  RowText,
+  SidebarRowButton,
+} from "./row-frame.tsx";
+
+interface RowProps<Row> {
+  readonly row: Row;
+  readonly active: boolean;
+  readonly status: RowStatus | null;
+  readonly onOpen: () => void;
+  readonly pin: RowPinActions;
+}
+
+export function ArchivedBadge() {
+  const { t } = useI18n();
+  return (
+    <span className="shrink-0 rounded bg-muted px-1 text-[11px] text-muted-foreground">
+      {t("settings.agents.badge_archived")}
+    </span>
+  );
+}
+
+interface SessionRowProps extends RowProps<SessionRecord> {
+  readonly runtimeKind: string;
+  readonly archived?: boolean;
+}
+
+export function SessionRow({
+  row,
+  runtimeKind,
+  active,
+  status,
+  onOpen,
+  pin,
+  archived = false,
+}: SessionRowProps) {
+  const { t } = useI18n();
+  const timeLabel = useShortTimeLabel();
+  const unread = row.unread && !archived;
+  const badge =
+    runtimeKind === "local" ? (
+      <ConversationKindBadge kind="local" />
+    ) : (
+      row.channel === "feishu" && <ConversationKindBadge kind="human" />
+    );
+  return (
+    <ConversationRowMenu pin={pin}>
+      <SidebarRowButton active={active} onOpen={onOpen}>
+        <AgentAvatar
+          name={row.agent.name}
+          avatar={row.agent.avatar}
+          size="md"
+          busy={row.running && !archived}
+          className={archived ? "opacity-60 grayscale" : ""}
+        />
+        <RowText
+          title={row.agent.name}
+          mutedTitle={archived}
+          badge={
+            <>
+              {archived && <ArchivedBadge />}
+              {badge}
+            </>
+          }
+          time={timeLabel(row.last_activity_at)}
+          unread={unread}
+          status={status}
+          preview={
+            messagePreviewText(row.preview) ||
+            messagePreviewText(row.title ?? "") ||
+            t("settings.threads.untitled")
+          }
+          indicators={
+            <RowMarks pinned={pin.pinned && !archived} muted={pin.muted} unread={unread} />
+          }
+        />
+      </SidebarRowButton>
+    </ConversationRowMenu>
+  );
+}
+
+export function DirectRow({ row, active, status, onOpen, pin }: RowProps<DirectRecord>) {
+  const { t } = useI18n();
+  const timeLabel = useShortTimeLabel();
+  const { name, image } = row.peer;
+  return (
+    <ConversationRowMenu pin={pin}>
+      <SidebarRowButton active={active} onOpen={onOpen}>
+        <Avatar
+          name={name}
+          avatar={image ? { kind: "image", value: image, color: null } : null}
+          size="md"
+          fallback="person"
+        />
+        <RowText
+          title={name}
+          time={timeLabel(row.last_activity_at)}
+          unread={row.unread}
+          status={status}
+          preview={messagePreviewText(row.preview) || t("settings.chat.group_no_messages")}
+          indicators={<RowMarks pinned={pin.pinned} muted={pin.muted} unread={row.unread} />}
+        />
+      </SidebarRowButton>
+    </ConversationRowMenu>
+  );
+}
+
+interface GroupRowProps extends RowProps<GroupRecord> {
+  readonly visibility: "public" | "private" | undefined;
+  readonly viewerUserId: string | undefined;
+}
+
+export function GroupRow({
+  row,
+  visibility,
+  viewerUserId,
+  active,
+  status,
+  onOpen,
+  pin,
+}: GroupRowProps) {
+  const timeLabel = useShortTimeLabel();
+  return (
+    <ConversationRowMenu pin={pin}>
+      <SidebarRowButton active={active} onOpen={onOpen}>
+        <Avatar name={row.name} avatar={row.avatar} size="md" fallback="room" />
+        <RowText
+          title={row.name}
+          badge={<ConversationKindBadge kind="group" visibility={visibility} />}
+          time={timeLabel(row.last_activity_at)}
+          unread={row.unread}
+          status={status}
+          preview={<GroupPreview row={row} viewerUserId={viewerUserId} />}
+          indicators={<RowMarks pinned={pin.pinned} muted={pin.muted} unread={row.unread} />}
+        />
+      </SidebarRowButton>
+    </ConversationRowMenu>
+  );
+}
+
+function GroupPreview({ row, viewerUserId }: Pick<GroupRowProps, "row" | "viewerUserId">) {
+  const { t } = useI18n();
+  const errorText = useTurnErrorText();
+  const { preview_sender: sender, preview_error: error } = row;
+  const isOwnMessage = sender?.kind === "user" && sender.id === viewerUserId;
+  const pieces = error
+    ? []
+    : splitMentionPieces(row.preview, row.preview_entities, { viewerUserId, isOwnMessage });
+  const hasPill = pieces.some((piece) => piece.type === "mention" && piece.entity.pill);
+  const empty = t("settings.chat.group_no_messages");
+  return (
+    <>
+      {row.mentioned && !hasPill && (
+        <span className="text-mention">{t("settings.chat.group_mentioned")} </span>
+      )}
+      {error ? (
+        messagePreviewText(errorText(row.preview, error)) || empty
+      ) : (
+        <MentionText pieces={pieces} fallback={empty} />
+      )}
+    </>
+  );
+}

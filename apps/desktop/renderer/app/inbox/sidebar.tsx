@@ -1,0 +1,330 @@
+// The list of conversations, in one of three modes.
+
+import { useState } from "react";
+import { type ConvStreamId, makeConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { ChatSnapshot, SessionMeta } from "../../../shared/records/conversation.ts";
+import type { InboxRow, InboxSnapshot } from "../../../shared/records/inbox.ts";
+import { useApiQuery, useApiRequest, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import {
+  conversationIdOfRow,
+  inboxRowKey,
+  inboxRowStatus,
+  rowTitle,
+} from "../../data/inbox-rows.ts";
+import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { readStored, writeStored } from "../../data/stored.ts";
+import {
+  useBillingStatus,
+  useInbox,
+  useTopicsQuery,
+  useWorkspaceAgents,
+  useWorkspaceIdentity,
+  useWorkspaceRecord,
+} from "../../data/workspace.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Spinner } from "../../design/message-status.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { usePricingPageOpener } from "../credits/pricing.ts";
+import { InviteDialog } from "../invite/invite-dialog.tsx";
+import { usePanelHotkey } from "../shell/panel-hotkey.ts";
+import { type ActivityFeed, ActivityList, NoConversations } from "./activity.tsx";
+import { FreePlanCard, InboxListSkeleton, MarketplaceNavRow, MembersNavRow } from "./foot.tsx";
+import { type ActivityFilter, type DisplayMode, SidebarHeader } from "./header.tsx";
+import {
+  type CurrentPlace,
+  type Direction,
+  isActiveRow,
+  neighbourRow,
+  type OrderedRows,
+  orderRows,
+  unreadRow,
+} from "./order.ts";
+import type { RowPinActions } from "./row-frame.tsx";
+import { DirectRow, GroupRow, SessionRow } from "./rows.tsx";
+import { ArchivedSection, TopicSections, useArchivedOpen } from "./topics.tsx";
+
+const MODE_KEY = "orvane.chat.display-mode";
+
+function storedMode(): DisplayMode {
+  const stored = readStored(MODE_KEY);
+  return stored === "topics" || stored === "activity" ? stored : "conversations";
+}
+
+/** What is shown, or about to be. */
+function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
+  const { activeWorkspaceId, activeConvStreamId, goingTo, mainView } = useWorkbenchStore();
+  const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
+  const convStreamId = next ?? (mainView.kind === "conversation" ? activeConvStreamId : null);
+  const isSession = convStreamId?.startsWith("session:") ?? false;
+  const { data } = useCoreQuery<ChatSnapshot>(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId: activeWorkspaceId, convStreamId },
+    { enabled: isSession },
+  );
+  if (!isSession) return { convStreamId, agentId: null };
+  const meta = data?.meta as SessionMeta | null | undefined;
+  const row = rows.find((one) => conversationIdOfRow(one) === convStreamId);
+  return {
+    convStreamId,
+    agentId: meta?.agent.id ?? (row?.kind === "session" ? row.agent.id : null),
+  };
+}
+
+export function InboxSidebar() {
+  const store = useWorkbenchStore();
+  const { activeWorkspaceId: workspaceId, mainView } = store;
+  const { t } = useI18n();
+  const [mode, setMode] = useState(storedMode);
+  const [filter, setFilter] = useState<ActivityFilter>("all");
+  const [inviting, setInviting] = useState(false);
+  const inbox = useInbox(workspaceId);
+  const feed = useActivity(filter, mode === "activity");
+  const { execute: send } = useApiRequest();
+  const viewer = useWorkspaceIdentity();
+  const record = useWorkspaceRecord();
+  const billing = useBillingStatus(workspaceId, workspaceId !== "");
+  const openPricing = usePricingPageOpener();
+  const rows = inbox.data?.rows ?? [];
+  const current = useCurrentPlace(rows);
+  const archivedAgentIds = useArchivedAgentIds();
+  const ordered = orderRows(rows, archivedAgentIds);
+  const [archivedOpen, setArchivedOpen] = useArchivedOpen(
+    current.agentId,
+    current.agentId !== null && archivedAgentIds.has(current.agentId),
+  );
+  useConversationKeys(ordered, archivedOpen, current);
+  const canInvite = record?.can.invite ?? false;
+
+  const readAll = () => {
+    if (!feed.data) return;
+    const body = { filter, q: "", snapshot: feed.data.snapshot };
+    void send({ method: "POST", path: "/api/app/activity/read", workspaceId, body });
+  };
+  return (
+    <div className="@container flex min-h-0 grow flex-col">
+      <SidebarHeader
+        mode={mode}
+        onMode={(next) => {
+          setMode(next);
+          writeStored(MODE_KEY, next);
+        }}
+        filter={filter}
+        onFilter={setFilter}
+        onReadAll={feed.data?.entries.some((entry) => entry.has_unread) ? readAll : undefined}
+      />
+      <div
+        className={mergeClassNames(
+          "min-h-0 grow overflow-y-auto px-2 pb-2",
+          mode === "activity" && "hidden",
+        )}
+      >
+        {mode === "topics" ? (
+          <Topics current={current} />
+        ) : (
+          <Conversations
+            snapshot={inbox.data}
+            loading={inbox.isLoading}
+            ordered={ordered}
+            current={current}
+            archivedOpen={archivedOpen}
+            onToggleArchived={() => setArchivedOpen(!archivedOpen)}
+          />
+        )}
+      </div>
+      {mode === "activity" && (
+        <div className="min-h-0 grow overflow-y-auto px-2 pb-2">
+          <ActivityList
+            items={feed.data?.entries ?? []}
+            loading={feed.isLoading && !feed.data}
+            current={currentActivity(current.convStreamId, store.rightInspector)}
+            viewerUserId={viewer?.user_id}
+            onOpen={(id) => store.selectConversation(id as ConvStreamId)}
+          />
+        </div>
+      )}
+      <nav aria-label={t("settings.chat.nav_members")} className="flex flex-col gap-0.5 px-2 pb-2">
+        {billing?.plan === "free" && (
+          <FreePlanCard onPurchase={() => openPricing("sidebar_purchase")} />
+        )}
+        <MarketplaceNavRow
+          active={mainView.kind === "marketplace"}
+          onOpen={() => store.setMainView({ kind: "marketplace" })}
+        />
+        <MembersNavRow
+          active={["members", "agent-detail", "person-detail"].includes(mainView.kind)}
+          canInvite={canInvite}
+          onOpen={() => store.setMainView({ kind: "members" })}
+          onInvite={() => setInviting(true)}
+        />
+      </nav>
+      {canInvite && (
+        <InviteDialog open={inviting} onOpenChange={setInviting} location="chat_list" />
+      )}
+    </div>
+  );
+}
+
+function useActivity(filter: ActivityFilter, enabled: boolean) {
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  return useApiQuery<ActivityFeed>(
+    { path: "/api/app/activity", workspaceId, query: { filter } },
+    { topics: [`inbox:${workspaceId}`], enabled },
+  );
+}
+
+function currentActivity(
+  convStreamId: ConvStreamId | null,
+  inspector: ReturnType<typeof useWorkbenchStore>["rightInspector"],
+): string | null {
+  if (!convStreamId?.startsWith("group:") || inspector.kind !== "thread") return convStreamId;
+  const groupId = convStreamId.slice("group:".length);
+  return makeConvStreamId({ kind: "thread", groupId, rootMessageId: inspector.rootId });
+}
+
+function Topics({ current }: { readonly current: CurrentPlace }) {
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const { data, isLoading } = useTopicsQuery(activeWorkspaceId);
+  const archivedAgentIds = useArchivedAgentIds();
+  const openSession = useOpenAgentSession();
+  if (isLoading && !data) return <InboxListSkeleton />;
+  if (!data?.sessions.length) return <NoConversations />;
+  const isSession = current.convStreamId?.startsWith("session:");
+  return (
+    <TopicSections
+      topics={data.sessions}
+      activeSessionId={isSession ? (current.convStreamId?.slice("session:".length) ?? null) : null}
+      activeAgentId={current.agentId}
+      archivedAgentIds={archivedAgentIds}
+      onOpen={(sessionId, agentId) => void openSession(agentId, sessionId)}
+    />
+  );
+}
+
+function useArchivedAgentIds(): ReadonlySet<string> {
+  return new Set(useWorkspaceAgents().flatMap(({ id, archived }) => (archived ? [id] : [])));
+}
+
+function useConversationKeys(
+  { visible, archived }: OrderedRows,
+  archivedOpen: boolean,
+  current: CurrentPlace,
+): void {
+  const { selectConversation } = useWorkbenchStore();
+  const go = (row: InboxRow | undefined) => row && selectConversation(conversationIdOfRow(row));
+  const reachable = archivedOpen ? [...visible, ...archived] : visible;
+  const step = (direction: Direction) => () => go(neighbourRow(reachable, current, direction));
+  const stepUnread = (direction: Direction) => () => go(unreadRow(visible, current, direction));
+  usePanelHotkey("previous_conversation", "previousConversation", step(-1), { navigation: true });
+  usePanelHotkey("next_conversation", "nextConversation", step(1), { navigation: true });
+  usePanelHotkey("previous_unread", "previousUnread", stepUnread(-1), { navigation: true });
+  usePanelHotkey("next_unread", "nextUnread", stepUnread(1), { navigation: true });
+}
+
+interface ConversationsProps {
+  readonly snapshot: InboxSnapshot | undefined;
+  readonly loading: boolean;
+  readonly ordered: OrderedRows;
+  readonly current: CurrentPlace;
+  readonly archivedOpen: boolean;
+  readonly onToggleArchived: () => void;
+}
+
+function Conversations({
+  snapshot,
+  loading,
+  ordered: { visible, archived },
+  current,
+  archivedOpen,
+  onToggleArchived,
+}: ConversationsProps) {
+  const { t } = useI18n();
+  const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
+  const { execute: loadMore, pending: loadingMore } = useCoreCommand("inbox.loadMore");
+  const pinActions = usePinActions();
+  const agents = useWorkspaceAgents();
+  const viewer = useWorkspaceIdentity();
+  const { data: groups } = useApiQuery<{
+    readonly groups: readonly { readonly id: string; readonly visibility: "public" | "private" }[];
+  }>({ path: "/api/app/groups", workspaceId });
+
+  if (loading && !snapshot) return <InboxListSkeleton />;
+  const drawRow = (row: InboxRow, isArchived = false) => {
+    const active = isActiveRow(row, current);
+    const common = {
+      active,
+      status: isArchived ? null : inboxRowStatus(row, snapshot, active),
+      onOpen: () => selectConversation(conversationIdOfRow(row)),
+      pin: pinActions(row),
+    };
+    const key = inboxRowKey(row);
+    if (row.kind === "session") {
+      const runtimeKind = agents.find(({ id }) => id === row.agent.id)?.runtime_kind ?? "cloud";
+      return (
+        <SessionRow
+          key={key}
+          row={row}
+          runtimeKind={runtimeKind}
+          archived={isArchived}
+          {...common}
+        />
+      );
+    }
+    if (row.kind === "direct") return <DirectRow key={key} row={row} {...common} />;
+    const visibility = groups?.groups.find(({ id }) => id === row.group_id)?.visibility;
+    return (
+      <GroupRow
+        key={key}
+        row={row}
+        visibility={visibility}
+        viewerUserId={viewer?.user_id}
+        {...common}
+      />
+    );
+  };
+  return (
+    <>
+      {visible.length + archived.length === 0 && <NoConversations />}
+      <ul className="flex flex-col gap-0.5">{visible.map((row) => drawRow(row))}</ul>
+      {archived.length > 0 && (
+        <ArchivedSection
+          open={archivedOpen}
+          onToggle={onToggleArchived}
+          count={archived.length}
+          ruled={visible.length > 0}
+        >
+          <ul className="flex flex-col gap-0.5">{archived.map((row) => drawRow(row, true))}</ul>
+        </ArchivedSection>
+      )}
+      {snapshot?.has_more && (
+        <button
+          type="button"
+          disabled={loadingMore}
+          onClick={() => void loadMore({ workspaceId })}
+          className="mt-1 flex h-8 w-full items-center justify-center gap-2 rounded-lg text-muted-foreground hover:bg-accent/60"
+        >
+          {loadingMore && <Spinner size={12} />}
+          {t("settings.chat.load_more")}
+        </button>
+      )}
+    </>
+  );
+}
+
+function usePinActions(): (row: InboxRow) => RowPinActions {
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const { execute: setPreference } = useCoreCommand("inbox.setPreference");
+  const openDetached = useOpenDetached();
+  return (row) => {
+    const { pinned, muted } = row;
+    const rowKey = inboxRowKey(row);
+    return {
+      pinned,
+      muted,
+      togglePinned: () => void setPreference({ workspaceId, rowKey, pinned: !pinned }),
+      toggleMuted: () => void setPreference({ workspaceId, rowKey, muted: !muted }),
+      openWindow: () => openDetached(workspaceId, conversationIdOfRow(row), rowTitle(row)),
+    };
+  };
+}

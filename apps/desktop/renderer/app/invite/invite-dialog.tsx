@@ -1,0 +1,265 @@
+import { Check, Copy } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceRecord } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { Select } from "../../design/select.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import {
+  type InviteChoices,
+  inviteRequestBody,
+  MOST_PEOPLE,
+  useCopyInviteLink,
+  useInviteLinkBuilder,
+  type WorkspaceInvite,
+} from "./invite-link.ts";
+
+interface GroupChoice {
+  readonly id: string;
+  readonly name: string;
+}
+
+interface InviteDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  readonly location: "chat_list" | "members_directory" | "settings_members" | "group_settings";
+  readonly group?: GroupChoice;
+}
+
+export function InviteDialog({ open, onOpenChange, ...props }: InviteDialogProps) {
+  const [creating, setCreating] = useState(false);
+  return (
+    <Dialog open={open} onOpenChange={(next) => !creating && onOpenChange(next)}>
+      <DialogContent className="sm:max-w-md">
+        <InviteForm
+          {...props}
+          creating={creating}
+          setCreating={setCreating}
+          onClose={() => onOpenChange(false)}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface InviteFormProps extends Pick<InviteDialogProps, "location" | "group"> {
+  readonly creating: boolean;
+  readonly setCreating: (creating: boolean) => void;
+  readonly onClose: () => void;
+}
+
+function InviteForm({ location, group, creating, setCreating, onClose }: InviteFormProps) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const { activeWorkspaceId: workspaceId, openSettings } = useWorkbenchStore();
+  const workspace = useWorkspaceRecord()?.name ?? "";
+  const { execute: send } = useApiRequest();
+  const linkOf = useInviteLinkBuilder();
+  const copyLink = useCopyInviteLink();
+  const groups = useOfferedGroups(group);
+  const [choices, setChoices] = useState<InviteChoices>({
+    uses: "10",
+    customUses: "",
+    expiry: "24h",
+    customAmount: "",
+    customUnit: "hours",
+    groupId: group?.id ?? "",
+  });
+  const [invite, setInvite] = useState<WorkspaceInvite>();
+  const [copied, setCopied] = useState(false);
+  const choose = (change: Partial<InviteChoices>) => {
+    setChoices({ ...choices, ...change });
+    setInvite(undefined);
+    setCopied(false);
+  };
+  const body = inviteRequestBody(choices);
+  const chosen = groups.find(({ id }) => id === choices.groupId);
+
+  const create = async () => {
+    setCreating(true);
+    const result = await send({
+      method: "POST",
+      path: `/api/app/workspaces/${workspaceId}/invites`,
+      body: { ...body },
+    });
+    setCreating(false);
+    if (!result.ok) {
+      toast.error(t("workspace.invite_failed"));
+      return undefined;
+    }
+    const { invite: created } = result.data as { readonly invite: WorkspaceInvite };
+    setInvite(created);
+    return created;
+  };
+  const copy = async () => {
+    const shared = invite ?? (await create());
+    if (shared) setCopied(await copyLink(shared, t("workspace.invite_copied")));
+  };
+  const openness = [
+    choices.uses === "unlimited" && "uses",
+    choices.expiry === "never" && "expiry",
+  ].filter(Boolean);
+  const count = (key: string, number: number) => t(`workspace.invite_${key}`, { count: number });
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{t("workspace.invite_dialog_title")}</DialogTitle>
+        <DialogDescription>
+          {chosen
+            ? t("workspace.invite_warning_group", { workspace, group: chosen.name })
+            : t("workspace.invite_warning", { workspace })}
+        </DialogDescription>
+      </DialogHeader>
+      <div className="flex flex-col gap-3">
+        <Row label={t("workspace.invite_uses_label")}>
+          {choices.uses === "custom" && (
+            <Input
+              autoFocus
+              type="number"
+              min={1}
+              max={MOST_PEOPLE}
+              aria-label={t("workspace.invite_uses_label")}
+              placeholder={t("workspace.invite_people_unit")}
+              value={choices.customUses}
+              onChange={(event) => choose({ customUses: event.target.value })}
+              className="h-8 w-24"
+            />
+          )}
+          <Select
+            label={t("workspace.invite_uses_label")}
+            value={choices.uses}
+            onChange={(uses) => choose({ uses })}
+            options={[
+              { value: "1", label: count("people", 1) },
+              { value: "10", label: count("people", 10) },
+              { value: "unlimited", label: t("workspace.invite_unlimited") },
+              { value: "custom", label: t("workspace.invite_custom") },
+            ]}
+          />
+        </Row>
+        <Row label={t("workspace.invite_expiry_label")}>
+          {choices.expiry === "custom" && (
+            <>
+              <Input
+                autoFocus
+                type="number"
+                min={1}
+                aria-label={t("workspace.invite_expiry_label")}
+                value={choices.customAmount}
+                onChange={(event) => choose({ customAmount: event.target.value })}
+                className="h-8 w-16"
+              />
+              <Select
+                label={t("workspace.invite_expiry_label")}
+                value={choices.customUnit}
+                onChange={(customUnit) => choose({ customUnit })}
+                className="min-w-20"
+                options={[
+                  { value: "hours", label: t("workspace.invite_unit_hours") },
+                  { value: "days", label: t("workspace.invite_unit_days") },
+                ]}
+              />
+            </>
+          )}
+          <Select
+            label={t("workspace.invite_expiry_label")}
+            value={choices.expiry}
+            onChange={(expiry) => choose({ expiry })}
+            options={[
+              { value: "24h", label: count("hours", 24) },
+              { value: "7d", label: count("days", 7) },
+              { value: "never", label: t("workspace.invite_never") },
+              { value: "custom", label: t("workspace.invite_custom") },
+            ]}
+          />
+        </Row>
+        {groups.length > 0 && (
+          <Row label={t("workspace.invite_group_label")}>
+            <Select
+              label={t("workspace.invite_group_label")}
+              value={choices.groupId ?? ""}
+              onChange={(groupId) => choose({ groupId })}
+              options={[
+                { value: "", label: t("workspace.invite_group_none") },
+                ...groups.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+            />
+          </Row>
+        )}
+        {openness.length > 0 && (
+          <p className="text-warning text-xs">
+            {t("workspace.invite_open_warning", {
+              kind: openness.length === 2 ? "both" : (openness[0] as string),
+            })}
+          </p>
+        )}
+        {invite && (
+          <Input
+            readOnly
+            aria-label={t("workspace.invites")}
+            value={linkOf(invite)}
+            onFocus={(event) => event.target.select()}
+            className="font-mono text-xs"
+          />
+        )}
+      </div>
+      <DialogFooter>
+        {location !== "settings_members" && (
+          <Button
+            variant="link"
+            className="mr-auto px-0"
+            onClick={() => {
+              onClose();
+              openSettings("members");
+            }}
+          >
+            {t("workspace.invite_manage")}
+          </Button>
+        )}
+        <Button variant="outline" disabled={creating} onClick={onClose}>
+          {t(copied ? "workspace.invite_done" : "workspace.cancel")}
+        </Button>
+        <Button
+          loading={creating}
+          disabled={!workspaceId || (!invite && !body)}
+          onClick={() => void copy()}
+        >
+          {copied ? <Check /> : <Copy />}
+          {t(copied ? "workspace.invite_copied_short" : "workspace.invite_copy")}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+function Row({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <div className="flex min-h-8 items-center gap-2">
+      <span className="mr-auto">{label}</span>
+      {children}
+    </div>
+  );
+}
+
+function useOfferedGroups(given: GroupChoice | undefined): readonly GroupChoice[] {
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const { data } = useApiQuery<{
+    readonly groups: readonly (GroupChoice & { readonly is_direct?: boolean })[];
+  }>(
+    { path: "/api/app/groups", workspaceId },
+    { topics: [`inbox:${workspaceId}`], enabled: workspaceId !== "" },
+  );
+  const groups = data?.groups.filter(({ is_direct }) => !is_direct) ?? [];
+  return given && !groups.some(({ id }) => id === given.id) ? [given, ...groups] : groups;
+}

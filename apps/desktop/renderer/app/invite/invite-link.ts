@@ -1,0 +1,75 @@
+import { useCallback } from "react";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { webOrigin } from "../../data/web-origin.ts";
+import { useWorkspaceShell } from "../../data/workspace.ts";
+import { useToast } from "../../design/toast.tsx";
+
+export interface WorkspaceInvite {
+  readonly code: string;
+}
+
+export interface InviteChoices {
+  readonly uses: "1" | "10" | "unlimited" | "custom";
+  readonly customUses: string;
+  readonly expiry: "24h" | "7d" | "never" | "custom";
+  readonly customAmount: string;
+  readonly customUnit: "hours" | "days";
+  readonly groupId?: string;
+}
+
+export interface InviteRequestBody {
+  readonly max_uses: number | null;
+  readonly expires_in_hours: number | null;
+  readonly group_id?: string;
+}
+
+export const MOST_PEOPLE = 1000;
+const LONGEST_HOURS = 365 * 24;
+
+function wholeNumber(text: string, most: number): number | null {
+  const value = /^\s*\d+\s*$/.test(text) ? Number(text) : 0;
+  return value >= 1 && value <= most ? value : null;
+}
+
+export function inviteRequestBody(choices: InviteChoices): InviteRequestBody | null {
+  const { uses, customUses, expiry, customAmount, customUnit, groupId } = choices;
+  const maxUses = uses === "custom" ? wholeNumber(customUses, MOST_PEOPLE) : Number(uses);
+  const perUnit = customUnit === "days" ? 24 : 1;
+  const amount = wholeNumber(customAmount, LONGEST_HOURS / perUnit);
+  const hours = { "24h": 24, "7d": 168, never: null, custom: amount && amount * perUnit }[expiry];
+  if (maxUses === null || (expiry === "custom" && hours === null)) return null;
+  return {
+    max_uses: uses === "unlimited" ? null : maxUses,
+    expires_in_hours: hours,
+    ...(groupId && { group_id: groupId }),
+  };
+}
+
+export function useInviteLinkBuilder(): (invite: WorkspaceInvite) => string {
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const origin = useWorkspaceShell(activeWorkspaceId)?.identity.origin;
+  return useCallback(({ code }) => `${origin || webOrigin()}/app/join/${code}`, [origin]);
+}
+
+export function useCopyInviteLink(): (
+  invite: WorkspaceInvite,
+  successText: string,
+) => Promise<boolean> {
+  const linkOf = useInviteLinkBuilder();
+  const { success, error } = useToast();
+  return useCallback(
+    async (invite, successText) => {
+      const link = linkOf(invite);
+      try {
+        await navigator.clipboard.writeText(link);
+        success(successText);
+        return true;
+      } catch {
+        // The link itself, so that it can still be read off.
+        error(link);
+        return false;
+      }
+    },
+    [linkOf, success, error],
+  );
+}

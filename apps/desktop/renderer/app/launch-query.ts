@@ -1,0 +1,33 @@
+// What the shell asked this page to be, in its address. Read once.
+
+import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+
+export interface LaunchQuery {
+  readonly surface: string;
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId | null;
+}
+
+const CONVERSATION_ROUTE = "/conv/";
+
+export function readLaunchQuery(
+  search = typeof window === "undefined" ? "" : window.location.search,
+): LaunchQuery {
+  const parameters = new URLSearchParams(search);
+  const route = parameters.get("route") ?? "";
+  return {
+    surface: parameters.get("surface") ?? "main",
+    workspaceId: parameters.get("workspaceId") ?? "",
+    convStreamId: route.startsWith(CONVERSATION_ROUTE)
+      ? decode(route.slice(CONVERSATION_ROUTE.length))
+      : null,
+  };
+}
+
+function decode(text: string): string | null {
+  try {
+    return decodeURIComponent(text) || null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,132 @@
+// A small window of its own for a short question, from anywhere on the desktop.
+
+import { Send, Sparkles } from "lucide-react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import type { SessionRow } from "../../shared/records/inbox.ts";
+import type { WorkspaceShell } from "../../shared/records/workspace.ts";
+import { coreErrorText } from "../data/errors.ts";
+import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
+import { useInbox } from "../data/workspace.ts";
+import { AgentAvatar } from "../design/avatar/avatar.tsx";
+import { Button } from "../design/button.tsx";
+import { formatChord, isComposingEvent } from "../design/keys.ts";
+import { useToast } from "../design/toast.tsx";
+import { useI18n } from "../i18n/provider.tsx";
+
+interface QuickAskShortcut {
+  readonly keys: string;
+  readonly enabled: boolean;
+}
+
+function useQuickAskShortcut(): QuickAskShortcut | undefined {
+  const { data, refetch } = useCoreQuery<QuickAskShortcut>([], "system.getQuickAskShortcut", {});
+  useEffect(() => {
+    const onFocus = () => void refetch();
+    addEventListener("focus", onFocus);
+    return () => removeEventListener("focus", onFocus);
+  }, [refetch]);
+  return data;
+}
+
+const noAgent = { id: "", name: "", avatar: null };
+
+export function QuickAskWindow() {
+  const { t } = useI18n();
+  const toast = useToast();
+  const shell = useCoreQuery<WorkspaceShell>(["shell"], "workspace.getShell", {}).data;
+  const workspaceId = shell?.active_workspace_id ?? "";
+  const rows = useInbox(workspaceId).data?.rows ?? [];
+  const sessions = rows.filter((row): row is SessionRow => row.kind === "session");
+  const [chosen, setChosen] = useState<string>();
+  const session = sessions.find(({ agent }) => agent.id === chosen) ?? sessions[0];
+  const agent = session?.agent ?? noAgent;
+  const [text, setText] = useState("");
+  const [sentTo, setSentTo] = useState<string | null>(null);
+  const shortcut = useQuickAskShortcut();
+  const { execute: sendMessage, pending } = useCoreCommand("conv.sendMessage");
+  const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
+  const sending = useRef(false);
+
+  const send = async () => {
+    const content = text.trim();
+    if (!content || !session || sending.current) return;
+    sending.current = true;
+    const convStreamId = `session:${session.session_id}`;
+    const result = await sendMessage({
+      workspaceId,
+      convStreamId,
+      content,
+      entities: [],
+      attachmentIds: [],
+    });
+    sending.current = false;
+    if (result.ok) {
+      setSentTo(agent.name);
+      setText((now) => (now === text ? "" : now));
+    } else {
+      setSentTo(null);
+      toast.error(coreErrorText(t, result.error, t("settings.chat.send_failed")));
+    }
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isComposingEvent(event.nativeEvent)) return;
+    if (event.key === "Escape") {
+      event.preventDefault();
+      void toggle({});
+    } else if (event.key === "Enter" && !event.shiftKey) {
+      event.preventDefault();
+      void send();
+    }
+  };
+  return (
+    <main className="flex h-screen flex-col overflow-hidden rounded-2xl border bg-card">
+      <header className="flex h-11 shrink-0 items-center gap-2 border-b px-4 [-webkit-app-region:drag]">
+        <Sparkles className="size-4 text-brand" />
+        <h1 className="font-semibold">Orvane Quick Ask</h1>
+        <select
+          aria-label={agent.name}
+          value={agent.id}
+          onChange={(event) => setChosen(event.target.value)}
+          className="ml-auto h-7 max-w-48 rounded-md bg-muted px-2 [-webkit-app-region:no-drag]"
+        >
+          {sessions.map((one) => (
+            <option key={one.session_id} value={one.agent.id}>
+              {one.agent.name}
+            </option>
+          ))}
+        </select>
+      </header>
+      <textarea
+        // biome-ignore lint/a11y/noAutofocus: the window is there to be typed into
+        autoFocus
+        rows={5}
+        aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
+        placeholder={t("desktop.quick_ask.placeholder", { name: agent.name })}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+        className="min-h-0 grow resize-none bg-transparent px-4 py-3 text-prose outline-none placeholder:text-faint-foreground"
+      />
+      {sentTo !== null && (
+        <p role="status" className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
+          <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />
+          {t("desktop.quick_ask.sent", { name: sentTo })}
+        </p>
+      )}
+      <footer className="flex h-11 shrink-0 items-center justify-between border-t px-4 text-faint-foreground text-xs">
+        <span>
+          {shortcut?.enabled &&
+            t("desktop.quick_ask.shortcut_hint", { shortcut: formatChord(shortcut.keys) })}
+        </span>
+        <Button
+          size="sm"
+          loading={pending}
+          disabled={!text.trim() || !session}
+          onClick={() => void send()}
+        >
+          <Send /> {t("settings.threads.send")}
+        </Button>
+      </footer>
+    </main>
+  );
+}

@@ -1,0 +1,123 @@
+// From the bare page to the signed-in surface: theme, core, language, account.
+
+import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { normalizeLocale } from "../../shared/i18n/locales.ts";
+import type { BootstrapData } from "../../shared/records/workspace.ts";
+import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
+import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
+import type { EventReducer } from "../data/live-query.ts";
+import { BRIDGE_MISSING } from "../data/transport.ts";
+import { setWebOrigin } from "../data/web-origin.ts";
+import { type Theme, ThemeProvider, useTheme } from "../design/theme.tsx";
+import { Toaster, ToastProvider } from "../design/toast.tsx";
+import { TooltipProvider } from "../design/tooltip.tsx";
+import { ComponentTextProvider, LocaleProvider, useI18n } from "../i18n/provider.tsx";
+import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
+import { SignInPage } from "./sign-in/sign-in-page.tsx";
+import { SurfaceSwitch } from "./surfaces.tsx";
+
+export function AppRoot() {
+  const [launch] = useState(readLaunchQuery);
+  return (
+    <ThemeProvider defaultTheme="system">
+      <CoreProvider>
+        <LocaleGate>
+          <SharedUiProviders>
+            <BootstrapGate {...launch} />
+          </SharedUiProviders>
+        </LocaleGate>
+      </CoreProvider>
+    </ThemeProvider>
+  );
+}
+
+const followAppearance: EventReducer<BootstrapData> = (data, { kind, payload }) => {
+  const { locale, theme } = payload as Partial<BootstrapData>;
+  if (kind === "language_changed" && locale) return { kind: "patch", data: { ...data, locale } };
+  if (kind === "appearance_changed" && theme) return { kind: "patch", data: { ...data, theme } };
+  return { kind: "ignore" };
+};
+
+function LocaleGate({ children }: { readonly children: ReactNode }) {
+  const bootstrap = useCoreQuery<BootstrapData>(
+    ["settings"],
+    "auth.getBootstrap",
+    {},
+    { applyEvent: followAppearance },
+  );
+  const { execute } = useCoreCommand("settings.setAppearance");
+  const { data, isLoading, refetch } = bootstrap;
+  const locale = data?.locale ?? normalizeLocale(navigator.language);
+  useSavedTheme(data?.theme);
+  useEffect(() => {
+    document.documentElement.lang = locale;
+  }, [locale]);
+  const changeLocale = useCallback(
+    (code: string) => void execute({ locale: code }).then(() => refetch()),
+    [execute, refetch],
+  );
+  if (isLoading && !data) return null;
+  return (
+    <LocaleProvider locale={locale} onLocaleChange={changeLocale}>
+      {children}
+    </LocaleProvider>
+  );
+}
+
+function useSavedTheme(saved: string | undefined): void {
+  const { setTheme } = useTheme();
+  useEffect(() => {
+    if (saved === "light" || saved === "dark" || saved === "system")
+      setTheme(saved satisfies Theme);
+  }, [saved, setTheme]);
+}
+
+function SharedUiProviders({ children }: { readonly children: ReactNode }) {
+  const { t } = useI18n();
+  const componentText = useCallback((key: string) => t(`common.components.${key}`), [t]);
+  return (
+    <ComponentTextProvider translate={componentText}>
+      <TooltipProvider delay={400}>
+        <ToastProvider>
+          {children}
+          <Toaster />
+        </ToastProvider>
+      </TooltipProvider>
+    </ComponentTextProvider>
+  );
+}
+
+function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
+  const { t } = useI18n();
+  const { data, isLoading, error } = useCoreQuery<BootstrapData>(
+    ["auth", "shell"],
+    "auth.getBootstrap",
+    {},
+  );
+  if (isLoading && !data) return <div className="h-screen bg-background" />;
+  if (!data && error?.code === BRIDGE_MISSING) {
+    return (
+      <main className="grid h-screen place-content-center gap-2 px-8 text-center">
+        <p>{t("desktop.bootstrap.kernel_unreachable")}</p>
+        <p className="text-muted-foreground text-xs">{error.code}</p>
+      </main>
+    );
+  }
+  if (!data?.shell && !data?.accounts.length)
+    return <SignInPage pendingInviteCode={data?.pending_invite_code ?? null} />;
+
+  const { shell, accounts, active_account_key: account } = data;
+  setWebOrigin(
+    shell?.identity.origin ?? accounts.find(({ account_key }) => account_key === account)?.origin,
+  );
+  return (
+    <ScopeKeyProvider scopeKey={account ?? "signed-out"}>
+      <SurfaceSwitch
+        key={account ?? ""}
+        surface={surface}
+        initialWorkspaceId={workspaceId || (shell?.active_workspace_id ?? "")}
+        initialConvStreamId={convStreamId}
+      />
+    </ScopeKeyProvider>
+  );
+}

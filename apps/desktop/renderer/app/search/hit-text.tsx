@@ -1,0 +1,57 @@
+import { Fragment, type ReactNode } from "react";
+import type { SearchHit } from "../../../shared/records/inbox.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+
+const LEAD_SHOWN = 24;
+const LEAD_KEPT = 12;
+const SEPARATOR = "\0";
+
+interface SnippetHighlightProps {
+  readonly text: string;
+  readonly query: string;
+}
+
+/** Marks what was looked for; a late first match is brought to the front. */
+export function SnippetHighlight({ text, query }: SnippetHighlightProps) {
+  const lower = text.toLowerCase();
+  const wanted = query.toLowerCase();
+  const first = wanted && lower.length === text.length ? lower.indexOf(wanted) : -1;
+  if (first < 0) return text;
+  const start = first > LEAD_SHOWN ? first - LEAD_KEPT : 0;
+  const pieces: ReactNode[] = start > 0 ? ["…"] : [];
+  let done = start;
+  for (let at = first; at >= 0; at = lower.indexOf(wanted, done)) {
+    pieces.push(
+      <Fragment key={at}>
+        {text.slice(done, at)}
+        <mark className="rounded-sm bg-warning-soft text-inherit">
+          {text.slice(at, at + wanted.length)}
+        </mark>
+      </Fragment>,
+    );
+    done = at + wanted.length;
+  }
+  return [...pieces, text.slice(done)];
+}
+
+interface SearchHitTextProps {
+  readonly hit: Pick<SearchHit, "sender_name" | "snippet">;
+  readonly query: string;
+}
+
+export function SearchHitText({ hit, query }: SearchHitTextProps) {
+  const { t } = useI18n();
+  const snippet = <SnippetHighlight text={hit.snippet} query={query} />;
+  if (!hit.sender_name) return snippet;
+  const [before, after] = t("desktop.search.hit", {
+    sender: hit.sender_name,
+    snippet: SEPARATOR,
+  }).split(SEPARATOR);
+  return (
+    <>
+      {before}
+      {snippet}
+      {after}
+    </>
+  );
+}

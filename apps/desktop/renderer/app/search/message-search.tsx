@@ -1,0 +1,103 @@
+import { Search } from "lucide-react";
+import { type KeyboardEvent, useEffect } from "react";
+import { type LocalSearch, useLocalSearch } from "../../data/local-search.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { useListboxNavigation } from "../../design/listbox.ts";
+import { Spinner } from "../../design/message-status.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useDialogFocusReturn } from "../shell/focus-return.ts";
+import { SearchHitText } from "./hit-text.tsx";
+
+interface MessageSearchDialogProps {
+  readonly seed?: { readonly term: string } | undefined;
+}
+
+function statusKey({ term, hits, current, composing }: LocalSearch): string | null {
+  const isBlank = term.trim() === "";
+  if (!isBlank && hits?.length) return null;
+  if (isBlank || (composing && !current)) return "desktop.search.prompt";
+  return current && hits ? "desktop.search.no_results" : "desktop.search.searching";
+}
+
+export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
+  const { t, formatDateTime } = useI18n();
+  const { globalSearchOpen: open } = useWorkbenchOverlays();
+  const { activeWorkspaceId, setGlobalSearchOpen, selectConversation } = useWorkbenchStore();
+  const search = useLocalSearch({ workspaceId: activeWorkspaceId, limit: 30 }, open);
+  const { term, current, inputProps } = search;
+  const hits = term.trim() ? (search.hits ?? []) : [];
+  const list = useListboxNavigation(hits.length, search.hits);
+  const finalFocus = useDialogFocusReturn(open);
+  const status = statusKey(search);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a term is handed over once
+  useEffect(() => {
+    if (seed) search.setTerm(seed.term);
+  }, [seed]);
+  const choose = (index: number) => {
+    const hit = hits[index];
+    if (!hit) return;
+    setGlobalSearchOpen(false);
+    selectConversation(hit.conv_stream_id, hit.message_id);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (list.onKeyDown(event) && current) choose(list.index);
+    else inputProps.onKeyDown(event);
+  };
+  return (
+    <Dialog open={open} onOpenChange={setGlobalSearchOpen}>
+      <DialogContent className="top-[18%] translate-y-0 gap-3 sm:max-w-xl" finalFocus={finalFocus}>
+        <DialogTitle>{t("desktop.chat.search")}</DialogTitle>
+        <div className="relative">
+          <Search className="absolute top-2.5 left-3 size-4 text-muted-foreground" />
+          <Input
+            autoFocus
+            aria-label={t("desktop.chat.search")}
+            placeholder={t("common.search.placeholder")}
+            value={term}
+            onChange={search.onChange}
+            onFocus={(event) => event.target.select()}
+            {...list.inputProps}
+            {...inputProps}
+            onKeyDown={onKeyDown}
+            className="pl-9"
+          />
+          {status === "desktop.search.searching" && (
+            <span className="absolute top-2.5 right-3 text-muted-foreground">
+              <Spinner size={16} />
+            </span>
+          )}
+        </div>
+        <div {...list.listProps} className="max-h-72 overflow-y-auto empty:hidden">
+          {hits.map((hit, index) => (
+            <button
+              type="button"
+              key={`${hit.conv_stream_id}-${hit.message_id}`}
+              {...list.itemProps(index)}
+              onClick={() => choose(index)}
+              className="flex w-full flex-col gap-0.5 rounded-lg px-3 py-2 text-left data-chosen:bg-accent"
+            >
+              <span className="flex items-baseline justify-between gap-3">
+                <b className="truncate font-semibold">{hit.conversation_title}</b>
+                <time className="shrink-0 text-faint-foreground text-xs">
+                  {formatDateTime(hit.created_at, { dateStyle: "medium", timeStyle: "short" })}
+                </time>
+              </span>
+              <span className="truncate text-muted-foreground">
+                <SearchHitText hit={hit} query={search.query} />
+              </span>
+            </button>
+          ))}
+        </div>
+        {status && (
+          <p role="status" className="py-6 text-center text-muted-foreground">
+            {t(status)}
+          </p>
+        )}
+        <p className="text-faint-foreground text-xs">{t("desktop.search.hint")}</p>
+      </DialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,86 @@
+import { useState } from "react";
+import { useApiRequest, useCoreCommand } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { isComposingEvent } from "../../design/keys.ts";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+import { useModalScreen } from "./screens.ts";
+
+interface CreateWorkspaceDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDialogProps) {
+  const t = useNamespacedT("workspace");
+  const [name, setName] = useState("");
+  const request = useApiRequest();
+  const activate = useCoreCommand("workspace.activate");
+  const { setActiveWorkspaceId } = useWorkbenchStore();
+  useModalScreen("workspace_create", open);
+  const busy = request.pending || activate.pending;
+  const wanted = name.trim();
+
+  const create = async () => {
+    if (!wanted || busy) return;
+    const result = await request.execute({
+      method: "POST",
+      path: "/api/app/workspaces",
+      body: { name: wanted },
+    });
+    if (!result.ok) return;
+    const { id } = (result.data as { workspace: { id: string } }).workspace;
+    // It exists now, whatever comes of this: a second try would make another one.
+    const { ok } = await activate.execute({ workspaceId: id });
+    if (ok) setActiveWorkspaceId(id);
+    setName("");
+    onOpenChange(false);
+  };
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t("create")}</DialogTitle>
+          <DialogDescription>{t("create_hint")}</DialogDescription>
+        </DialogHeader>
+        <Input
+          value={name}
+          onChange={(event) => setName(event.currentTarget.value)}
+          onKeyDown={(event) =>
+            event.key === "Enter" && !isComposingEvent(event.nativeEvent) && void create()
+          }
+          placeholder={t("name_placeholder")}
+          aria-label={t("name_label")}
+          autoFocus
+        />
+        {request.error && (
+          <p role="alert" className="text-destructive">
+            {t(
+              request.error.code === "free_workspace_limit"
+                ? "free_limit_reached"
+                : "create_failed",
+            )}
+          </p>
+        )}
+        <DialogFooter>
+          <Button variant="outline" onClick={() => onOpenChange(false)}>
+            {t("cancel")}
+          </Button>
+          <Button disabled={!wanted} loading={busy} onClick={() => void create()}>
+            {t("create")}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,155 @@
+import { Download, LogOut, Settings, ShoppingBag, User } from "lucide-react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import type { WorkspaceIdentity, WorkspaceRecord } from "../../../shared/records/workspace.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "../../design/menu.tsx";
+import { usePanelResize } from "../../design/panel-resize.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { usePricingPageOpener } from "../credits/pricing.ts";
+
+export const LIST_MIN = 240;
+export const MAIN_MIN = 380;
+const LIST_MAX = 520;
+
+interface ConversationListColumnProps {
+  readonly workspace: WorkspaceRecord | null;
+  readonly me: WorkspaceIdentity | null;
+  readonly collapsed: boolean;
+  readonly reservedRightWidth: number;
+  readonly children: ReactNode;
+}
+
+export function ConversationListColumn({
+  workspace,
+  me,
+  collapsed,
+  reservedRightWidth,
+  children,
+}: ConversationListColumnProps) {
+  const { t } = useI18n();
+  const column = useRef<HTMLDivElement>(null);
+  const [rowWidth, setRowWidth] = useState<number>();
+  useLayoutEffect(() => {
+    const row = column.current?.parentElement;
+    if (!row) return undefined;
+    const observer = new ResizeObserver(([entry]) => setRowWidth(entry?.contentRect.width));
+    observer.observe(row);
+    return () => observer.disconnect();
+  }, []);
+  const room = rowWidth === undefined ? LIST_MAX : rowWidth - (MAIN_MIN + reservedRightWidth);
+  const max = Math.max(LIST_MIN, Math.min(LIST_MAX, room));
+  const { width, separatorProps } = usePanelResize({
+    storageKey: "orvane.chat.list-width",
+    initial: 276,
+    min: LIST_MIN,
+    max,
+    edge: "right",
+  });
+  return (
+    <div
+      ref={column}
+      className="relative flex shrink-0 flex-col bg-sidebar"
+      style={collapsed ? { display: "none" } : { width }}
+    >
+      <WorkspaceHeaderButton name={workspace?.name ?? t("workspace.loading")} />
+      <div className="flex min-h-0 grow flex-col">{children}</div>
+      {me && <SidebarFooter user={me} />}
+      <div
+        {...separatorProps}
+        title={t("settings.chat.aria_resize_list")}
+        className="absolute inset-y-0 -right-1 z-10 w-2 cursor-col-resize touch-none after:absolute after:inset-y-0 after:left-1 after:w-px after:bg-border hover:after:w-0.5 hover:after:bg-ring focus-visible:outline-none focus-visible:after:w-0.5 focus-visible:after:bg-ring"
+      />
+    </div>
+  );
+}
+
+function WorkspaceHeaderButton({ name }: { readonly name: string }) {
+  const { t } = useI18n();
+  const { openSettings } = useWorkbenchStore();
+  return (
+    <button
+      type="button"
+      aria-label={t("workspace.settings")}
+      onClick={() => openSettings("workspace")}
+      className="group mx-2 mt-2 flex h-9 items-center gap-2 rounded-lg px-2 text-left hover:bg-accent"
+    >
+      <span className="truncate font-semibold text-sm">{name}</span>
+      <Settings className="ml-auto size-4 shrink-0 text-muted-foreground opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100" />
+    </button>
+  );
+}
+
+interface Connectors {
+  readonly configured: boolean;
+  readonly connectors: readonly { readonly name: string; readonly title: string }[];
+}
+
+function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
+  const { t } = useI18n();
+  const { openSettings } = useWorkbenchStore();
+  const openPricing = usePricingPageOpener();
+  const { execute: signOut } = useCoreCommand("auth.signOut");
+  const { data, isLoading } = useApiQuery<Connectors>({ path: "/api/app/connectors" });
+  const apps = data?.configured ? data.connectors : [];
+  const compact = (isLoading && !data) || apps.length > 0;
+  const name = user.name || user.email;
+  return (
+    <div className="flex items-center gap-2 border-t p-2">
+      <DropdownMenu>
+        <DropdownMenuTrigger className="flex min-w-0 items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-accent data-popup-open:bg-accent not-only:w-auto only:w-full">
+          <EntityAvatar kind="person" name={name} src={user.avatar_url} />
+          {!compact && (
+            <span className="min-w-0">
+              <span className="block truncate font-medium">{name}</span>
+              {user.name && user.email && (
+                <span className="block truncate text-muted-foreground text-xs">{user.email}</span>
+              )}
+            </span>
+          )}
+        </DropdownMenuTrigger>
+        <DropdownMenuContent side="top" className="w-60">
+          <div className="px-2 py-1.5">
+            <div className="truncate font-medium">{name}</div>
+            <div className="truncate text-muted-foreground text-xs">{user.email}</div>
+          </div>
+          <DropdownMenuSeparator />
+          <DropdownMenuItem onClick={() => openSettings("profile")}>
+            <User /> {t("workspace.account_settings")}
+          </DropdownMenuItem>
+          <DropdownMenuItem onClick={() => openPricing("account_menu")}>
+            <ShoppingBag /> {t("settings.billing.purchase_cta")}
+          </DropdownMenuItem>
+          <DropdownMenuSeparator />
+          <DropdownMenuItem
+            render={
+              <a href={`${user.origin}/app/download`} target="_blank" rel="noopener noreferrer" />
+            }
+          >
+            <Download /> {t("common.mobile_app.entry")}
+          </DropdownMenuItem>
+          <DropdownMenuItem onClick={() => void signOut({ accountKey: user.account_key })}>
+            <LogOut /> {t("common.sign.sign_out_title")}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      {apps.length > 0 && (
+        <Button
+          variant="outline"
+          className="ml-auto rounded-full"
+          onClick={() => openSettings("connectors")}
+        >
+          {t("workspace.connect_apps")}
+        </Button>
+      )}
+    </div>
+  );
+}

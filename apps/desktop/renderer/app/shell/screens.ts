@@ -1,0 +1,94 @@
+// The name of the screen in front, told to the core whenever it changes.
+
+import { useEffect, useSyncExternalStore } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import type { MainView } from "../../data/store/main-view.ts";
+import type { RightInspector } from "../../data/store/right-panel.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+
+const settingsTabScreens = new Map([
+  ["profile", "profile"],
+  ["my-computer", "computers"],
+  ["computers", "computers"],
+  ["workspace", "workspace_settings"],
+  ["members", "workspace_members"],
+  ["connectors", "connectors"],
+  ["usage", "credits"],
+]);
+
+const viewScreens = {
+  members: "members",
+  marketplace: "marketplace",
+  scheduled: "scheduled_tasks",
+  "agent-detail": "agent_profile",
+  "person-detail": "human_profile",
+} as const;
+
+const conversationScreens = new Map([
+  ["session", "agent_chat"],
+  ["direct", "direct_chat"],
+  ["thread", "group_thread"],
+  ["group", "group_chat"],
+]);
+
+export function screenNameForView(
+  view: MainView,
+  convStreamId: ConvStreamId | null,
+  inspector: RightInspector,
+): string {
+  if (view.kind === "agent-form") return view.mode === "create" ? "new_agent" : "agent_settings";
+  if (view.kind !== "conversation") return viewScreens[view.kind];
+  const kind = convStreamId?.split(":", 1)[0] ?? "";
+  const inThread =
+    inspector.kind === "thread" ||
+    (inspector.kind === "artifact" && inspector.backThreadRootId !== undefined);
+  return kind === "group" && inThread ? "group_thread" : (conversationScreens.get(kind) ?? "inbox");
+}
+
+export function useScreenTracking(screen: string): void {
+  const transport = useCoreTransport();
+  useEffect(() => {
+    void transport.command("analytics.screen", { screen });
+  }, [transport, screen]);
+}
+
+let modalScreens: readonly { readonly screen: string }[] = [];
+const watchers = new Set<() => void>();
+
+function setModalScreens(next: typeof modalScreens): void {
+  modalScreens = next;
+  for (const notify of watchers) notify();
+}
+
+/** While open, a dialog is the screen in front. */
+export function useModalScreen(screen: string, open: boolean): void {
+  useEffect(() => {
+    if (!open) return undefined;
+    const entry = { screen };
+    setModalScreens([...modalScreens, entry]);
+    return () => setModalScreens(modalScreens.filter((other) => other !== entry));
+  }, [screen, open]);
+}
+
+function subscribe(notify: () => void): () => void {
+  watchers.add(notify);
+  return () => watchers.delete(notify);
+}
+
+export function ScreenTracker() {
+  const { mainView, activeConvStreamId, rightInspector } = useWorkbenchStore();
+  const overlays = useWorkbenchOverlays();
+  const modal = useSyncExternalStore(subscribe, () => modalScreens.at(-1)?.screen);
+  const overlay = overlays.settingsOpen
+    ? (settingsTabScreens.get(overlays.settingsTab) ?? "settings")
+    : overlays.editAgentId
+      ? "agent_settings"
+      : overlays.createAgentOpen
+        ? "new_agent"
+        : overlays.newChatOpen && "new_group";
+  useScreenTracking(
+    modal ?? (overlay || screenNameForView(mainView, activeConvStreamId, rightInspector)),
+  );
+  return null;
+}

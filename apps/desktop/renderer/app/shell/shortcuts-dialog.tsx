@@ -1,0 +1,113 @@
+import {
+  type ShortcutDefinition,
+  type ShortcutId,
+  shortcutTable,
+} from "../../../shared/shortcuts.ts";
+import { useCoreQuery } from "../../data/hooks.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Kbd } from "../../design/kbd.tsx";
+import { formatChord, shortcutLabels } from "../../design/keys.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useDialogFocusReturn } from "./focus-return.ts";
+
+type ShortcutGroup = NonNullable<ShortcutDefinition["group"]>;
+
+interface QuickAskState {
+  readonly keys: string;
+  readonly enabled: boolean;
+}
+
+interface ShortcutRow {
+  readonly id: ShortcutId;
+  readonly label: string | null;
+  readonly keys: string[];
+}
+
+/** Neighbours of one label share a row. */
+export function shortcutGroupRows(
+  group: ShortcutGroup,
+  quickAsk?: QuickAskState,
+): readonly ShortcutRow[] {
+  const rows: ShortcutRow[] = [];
+  for (const [id, definition] of Object.entries(shortcutTable) as [
+    ShortcutId,
+    ShortcutDefinition,
+  ][]) {
+    const { label } = definition;
+    const last = rows.at(-1);
+    if (definition.group !== group) continue;
+    if (id === "quickAsk") {
+      if (quickAsk?.enabled) rows.push({ id, label, keys: [formatChord(quickAsk.keys)] });
+    } else if (label && last?.label === label) last.keys.push(...shortcutLabels(id));
+    else rows.push({ id, label, keys: shortcutLabels(id) });
+  }
+  return rows;
+}
+
+const columns: readonly (readonly ShortcutGroup[])[] = [
+  ["common", "switch", "global"],
+  ["composer", "message"],
+];
+
+export function ShortcutsDialog() {
+  const { t } = useI18n();
+  const { shortcutsOpen: open } = useWorkbenchOverlays();
+  const { setShortcutsOpen } = useWorkbenchStore();
+  const { data: quickAsk } = useCoreQuery<QuickAskState>(
+    [],
+    "system.getQuickAskShortcut",
+    {},
+    { enabled: open },
+  );
+  const finalFocus = useDialogFocusReturn(open);
+  return (
+    <Dialog open={open} onOpenChange={setShortcutsOpen}>
+      <DialogContent className="sm:max-w-3xl" finalFocus={finalFocus}>
+        <DialogHeader>
+          <DialogTitle>{t("desktop.shortcuts.title")}</DialogTitle>
+          <DialogDescription>{t("desktop.shortcuts.description")}</DialogDescription>
+        </DialogHeader>
+        <div className="grid gap-x-10 gap-y-5 sm:grid-cols-2">
+          {columns.map((groups) => (
+            <div key={groups[0]} className="flex flex-col gap-5">
+              {groups.map((group) => {
+                const rows = shortcutGroupRows(group, quickAsk);
+                return (
+                  rows.length > 0 && (
+                    <section key={group}>
+                      <h3 className="mb-1 text-muted-foreground text-xs">
+                        {t(`desktop.shortcuts.group_${group}`)}
+                      </h3>
+                      <dl>
+                        {rows.map(({ id, label, keys }) => (
+                          <div
+                            key={id}
+                            className="flex h-8 items-center justify-between gap-4 border-b last:border-0"
+                          >
+                            <dt className="truncate">{label && t(label)}</dt>
+                            <dd className="flex shrink-0 gap-1">
+                              {keys.map((text) => (
+                                <Kbd key={text} keys={text} />
+                              ))}
+                            </dd>
+                          </div>
+                        ))}
+                      </dl>
+                    </section>
+                  )
+                );
+              })}
+            </div>
+          ))}
+        </div>
+      </DialogContent>
+    </Dialog>
+  );
+}

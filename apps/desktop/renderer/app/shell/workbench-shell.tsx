@@ -1,0 +1,250 @@
+// The main window: workspaces on the left, their conversations, and what is open.
+
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import type { NavigateToPayload } from "../../../shared/core-protocol.ts";
+import type { WorkspaceShell } from "../../../shared/records/workspace.ts";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
+import { resolveDirectConversation, useActivateWorkspace } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { hasCoreBridge } from "../../data/transport.ts";
+import { useWorkspaceShell } from "../../data/workspace.ts";
+import { InlineBanner } from "../../design/banner.tsx";
+import {
+  isComposingEvent,
+  isComposingText,
+  matchesShortcut,
+  platformName,
+} from "../../design/keys.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { CommandPalette } from "../palette.tsx";
+import { MessageSearchDialog } from "../search/message-search.tsx";
+import { UpdateCard } from "../updates/update-card.tsx";
+import { UpdateDialog } from "../updates/update-dialog.tsx";
+import { ConversationListColumn, LIST_MIN, MAIN_MIN } from "./list-column.tsx";
+import { NavRail } from "./nav-rail.tsx";
+import { usePanelHotkey } from "./panel-hotkey.ts";
+import { ShortcutsDialog } from "./shortcuts-dialog.tsx";
+
+const RAIL_WIDTH = 52;
+const OFFLINE_PATIENCE_MS = 2000;
+
+interface WorkbenchShellProps {
+  readonly inboxSlot: ReactNode;
+  readonly mainSlot: ReactNode;
+  readonly modalsSlot: ReactNode;
+}
+
+export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShellProps) {
+  const store = useWorkbenchStore();
+  const shell = useWorkspaceShell(store.activeWorkspaceId);
+  const { execute: activate } = useCoreCommand("workspace.activate");
+  const [searchSeed, setSearchSeed] = useState<{ readonly term: string }>();
+  const workspaces = shell?.workspaces ?? [];
+  useWorkspaceFallback(shell, activate);
+
+  const handedOff = useRef(false);
+  const leavePalette = () => {
+    handedOff.current = true;
+    store.setCommandPaletteOpen(false);
+  };
+  const openers = {
+    search(term = "") {
+      leavePalette();
+      if (term) setSearchSeed({ term });
+      store.setGlobalSearchOpen(true);
+    },
+    shortcuts() {
+      leavePalette();
+      store.setShortcutsOpen(true);
+    },
+    settings(tab: string) {
+      leavePalette();
+      store.openSettings(tab, true);
+    },
+  };
+  const goTo = (workspaceId: string) => {
+    store.setActiveWorkspaceId(workspaceId);
+    void activate({ workspaceId });
+  };
+  useNavigation(openers);
+  useKeyboardFallback(
+    openers,
+    (digit) => workspaces[digit - 1] && goTo(workspaces[digit - 1]?.id ?? ""),
+  );
+  usePanelHotkey("new", "new", () => store.openCommandPalette("new"));
+  usePanelHotkey("back", "back", () => store.stepHistory(-1), { navigation: true });
+  usePanelHotkey("forward", "forward", () => store.stepHistory(1), { navigation: true });
+
+  const panelShown = store.mainView.kind === "conversation" && store.rightInspector.kind !== "none";
+  const reservedRightWidth = panelShown ? store.rightPanelWidth : 0;
+  const { frame, collapsed, toggle } = useListColumn(reservedRightWidth);
+  usePanelHotkey("toggle_sidebar", "toggleSidebar", toggle);
+
+  return (
+    <div ref={frame} className="flex h-screen overflow-hidden bg-background">
+      <NavRail
+        workspaces={workspaces}
+        selectedId={store.goingTo?.workspaceId ?? store.activeWorkspaceId}
+        onSelect={({ id }) =>
+          id === store.activeWorkspaceId ? store.setMainView({ kind: "conversation" }) : goTo(id)
+        }
+      />
+      <div className="flex min-w-0 grow">
+        <ConversationListColumn
+          workspace={workspaces.find(({ id }) => id === store.activeWorkspaceId) ?? null}
+          me={shell?.identity ?? null}
+          collapsed={collapsed}
+          reservedRightWidth={reservedRightWidth}
+        >
+          {inboxSlot}
+        </ConversationListColumn>
+        <div className="relative flex min-w-0 grow flex-col">
+          <Banners shell={shell} />
+          <main
+            className="flex min-h-0 grow"
+            data-list-collapsed={(platformName === "macos" && collapsed) || undefined}
+          >
+            {mainSlot}
+          </main>
+          <UpdateCard />
+        </div>
+      </div>
+      {modalsSlot}
+      <CommandPalette openers={openers} handedOff={handedOff} />
+      <MessageSearchDialog seed={searchSeed} />
+      <ShortcutsDialog />
+      <UpdateDialog />
+    </div>
+  );
+}
+
+/** A workspace that is gone gives way to one that exists. */
+function useWorkspaceFallback(
+  shell: WorkspaceShell | undefined,
+  activate: (params: { workspaceId: string }) => unknown,
+) {
+  const { activeWorkspaceId, goingTo, setActiveWorkspaceId } = useWorkbenchStore();
+  const workspaces = shell?.workspaces;
+  const fallback =
+    workspaces?.find(({ id }) => id === shell?.active_workspace_id)?.id ?? workspaces?.[0]?.id;
+  const isStale =
+    activeWorkspaceId !== "" && !workspaces?.some(({ id }) => id === activeWorkspaceId);
+  const needed =
+    fallback !== undefined &&
+    (activeWorkspaceId === "" || isStale) &&
+    goingTo?.workspaceId !== fallback;
+  useEffect(() => {
+    if (!needed) return;
+    setActiveWorkspaceId(fallback);
+    if (isStale) void activate({ workspaceId: fallback });
+  }, [needed, fallback, isStale, setActiveWorkspaceId, activate]);
+}
+
+interface Openers {
+  readonly search: (term?: string) => void;
+  readonly shortcuts: () => void;
+  readonly settings: (tab: string) => void;
+}
+
+const navigationTopic = ["navigation"];
+
+function useNavigation({ search, shortcuts, settings }: Openers): void {
+  const { openCommandPalette, openIn, targetWorkspaceId } = useWorkbenchStore();
+  const transport = useCoreTransport();
+  const activateWorkspace = useActivateWorkspace();
+  useCoreEvents(navigationTopic, async ({ kind, payload }) => {
+    if (kind !== "navigate_to") return;
+    const { workspaceId, convStreamId, messageId, settingsTab, panel } =
+      payload as unknown as NavigateToPayload;
+    if (workspaceId && !convStreamId && !settingsTab && isComposingText()) return;
+    if (panel === "command_palette") openCommandPalette("jump");
+    if (panel === "search") search();
+    if (panel === "shortcuts") shortcuts();
+    if (convStreamId) {
+      const place = workspaceId || targetWorkspaceId();
+      if (workspaceId) await transport.command("workspace.activate", { workspaceId });
+      openIn(place, await resolveDirectConversation(transport, place, convStreamId), messageId);
+      return;
+    }
+    if ((await activateWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
+  });
+}
+
+/** Without the shell there is no menu that owns these keys. */
+function useKeyboardFallback(openers: Openers, goToSpace: (digit: number) => void): void {
+  const { openCommandPalette } = useWorkbenchStore();
+  const latest = useRef<(event: KeyboardEvent) => boolean>(() => false);
+  latest.current = (event) => {
+    if (matchesShortcut(event, "commandPalette")) openCommandPalette("jump");
+    else if (matchesShortcut(event, "searchMessages")) openers.search();
+    else if (matchesShortcut(event, "settings")) openers.settings("profile");
+    else if (matchesShortcut(event, "shortcuts")) openers.shortcuts();
+    else {
+      const digit = Number(event.key);
+      if (!(digit >= 1 && digit <= 9) || !matchesShortcut(event, "goToSpace", digit)) return false;
+      goToSpace(digit);
+    }
+    return true;
+  };
+  useEffect(() => {
+    if (hasCoreBridge()) return undefined;
+    const onKey = (event: KeyboardEvent) => {
+      if (!isComposingEvent(event) && latest.current(event)) event.preventDefault();
+    };
+    addEventListener("keydown", onKey);
+    return () => removeEventListener("keydown", onKey);
+  }, []);
+}
+
+/** Where there is no room for the list it hides by itself, and the setting stays. */
+function useListColumn(reservedRightWidth: number) {
+  const { sidebarCollapsed, toggleSidebar } = useWorkbenchStore();
+  const frame = useRef<HTMLDivElement>(null);
+  const [width, setWidth] = useState<number>();
+  useLayoutEffect(() => {
+    if (!frame.current) return undefined;
+    const observer = new ResizeObserver(([entry]) => setWidth(entry?.contentRect.width));
+    observer.observe(frame.current);
+    return () => observer.disconnect();
+  }, []);
+  const needed = RAIL_WIDTH + LIST_MIN + MAIN_MIN + reservedRightWidth;
+  const narrow = reservedRightWidth > 0 && width !== undefined && width < needed;
+  const [override, setOverride] = useState({ narrow, hidden: true });
+  if (override.narrow !== narrow) setOverride({ narrow, hidden: true });
+  return {
+    frame,
+    collapsed: narrow ? override.hidden : sidebarCollapsed,
+    toggle: narrow ? () => setOverride({ narrow, hidden: !override.hidden }) : toggleSidebar,
+  };
+}
+
+function Banners({ shell }: { readonly shell: WorkspaceShell | undefined }) {
+  const { t } = useI18n();
+  const { execute: signIn } = useCoreCommand("auth.startBrowserSignIn");
+  const expired = shell?.auth_state === "reauth_required";
+  const offline = shell?.online === false && !expired;
+  const [showOffline, setShowOffline] = useState(false);
+  useEffect(() => {
+    if (!offline) return undefined;
+    const timer = setTimeout(() => setShowOffline(true), OFFLINE_PATIENCE_MS);
+    return () => {
+      clearTimeout(timer);
+      setShowOffline(false);
+    };
+  }, [offline]);
+  return (
+    <>
+      {expired && (
+        <InlineBanner
+          tone="danger"
+          actionLabel={t("desktop.shell.reauth_action")}
+          onAction={() => void signIn({ origin: shell.identity.origin })}
+        >
+          {t("desktop.shell.reauth_message")}
+        </InlineBanner>
+      )}
+      {showOffline && <InlineBanner tone="warning">{t("desktop.shell.offline")}</InlineBanner>}
+    </>
+  );
+}

@@ -1,0 +1,104 @@
+// An invitation may come with the sign-in. The code is checked when the typing
+// rests; an answer to an older code changes nothing.
+
+import { Check, ChevronDown } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Input } from "../../design/input.tsx";
+import { Spinner } from "../../design/message-status.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+export const INVITE_CODE_PATTERN = /^[\w-]{3,32}$/;
+const INVITE_CHECK_DELAY_MS = 400;
+const CODE_LENGTH = 32;
+
+type Status = "idle" | "checking" | "valid" | "invalid";
+
+function useInviteCheck(code: string, edited: boolean): Status {
+  const transport = useCoreTransport();
+  const [status, setStatus] = useState<Status>("idle");
+  const latest = useRef(code);
+  const isEdited = useRef(edited);
+  isEdited.current = edited;
+
+  useEffect(() => {
+    const wanted = code.trim();
+    latest.current = wanted;
+    const store = (value: string | null) => {
+      if (isEdited.current) void transport.command("auth.setPendingInviteCode", { code: value });
+    };
+    if (!INVITE_CODE_PATTERN.test(wanted)) {
+      store(null);
+      setStatus(wanted === "" ? "idle" : "invalid");
+      return undefined;
+    }
+    store(wanted);
+    setStatus("checking");
+    const timer = setTimeout(async () => {
+      const result = await transport.command("auth.checkInviteCode", { code: wanted });
+      if (latest.current !== wanted) return;
+      const valid = result.ok ? (result.data as { valid: boolean | null }).valid : null;
+      if (valid === false) store(null);
+      setStatus(valid === null ? "idle" : valid ? "valid" : "invalid");
+    }, INVITE_CHECK_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [transport, code]);
+  return status;
+}
+
+interface InviteCodeEntryProps {
+  readonly code: string;
+  readonly onChange: (code: string) => void;
+  readonly startExpanded: boolean;
+}
+
+export function InviteCodeEntry({ code, onChange, startExpanded }: InviteCodeEntryProps) {
+  const { t } = useI18n();
+  const [expanded, setExpanded] = useState(startExpanded);
+  const [edited, setEdited] = useState(false);
+  const status = useInviteCheck(code, edited);
+  return (
+    <div className="mt-4">
+      <button
+        type="button"
+        aria-expanded={expanded}
+        aria-controls="invite-entry"
+        onClick={() => setExpanded(!expanded)}
+        className="flex items-center gap-1 rounded text-muted-foreground text-ui hover:text-foreground"
+      >
+        {t("common.sign.invite_toggle")}
+        <ChevronDown
+          className={mergeClassNames("size-4 transition-transform", expanded && "rotate-180")}
+        />
+      </button>
+      {expanded && (
+        <div id="invite-entry" className="mt-3">
+          <Input
+            value={code}
+            onChange={(event) => {
+              setEdited(true);
+              onChange(event.currentTarget.value.slice(0, CODE_LENGTH));
+            }}
+            placeholder={t("common.sign.invite_placeholder")}
+            aria-label={t("common.sign.invite_placeholder")}
+            autoComplete="off"
+            autoCapitalize="characters"
+            spellCheck={false}
+          />
+          <div aria-live="polite" className="mt-2 flex h-5 items-center gap-1.5 text-xs">
+            {status === "checking" && <Spinner size={12} />}
+            {status === "valid" && (
+              <span className="flex items-center gap-1 text-success">
+                <Check className="size-3.5" /> {t("common.sign.invite_valid")}
+              </span>
+            )}
+            {status === "invalid" && (
+              <span className="text-destructive">{t("common.sign.invite_invalid")}</span>
+            )}
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}

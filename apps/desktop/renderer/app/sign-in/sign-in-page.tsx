@@ -1,0 +1,143 @@
+import { Globe, LogIn } from "lucide-react";
+import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
+import { AppLogo } from "../../design/app-logo.tsx";
+import { Avatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from "../../design/menu.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useScreenTracking } from "../shell/screens.ts";
+import { INVITE_CODE_PATTERN, InviteCodeEntry } from "./invite-code.tsx";
+
+/** The languages as the sign-in page lists them. */
+export const SIGN_IN_LOCALE_ORDER = ["en", "zh-CN", "zh-HK", "th", "ko", "ja", "es", "pt"];
+
+export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: string | null }) {
+  const { t } = useI18n();
+  const [code, setCode] = useState(pendingInviteCode ?? "");
+  const { execute, pending } = useCoreCommand("auth.startBrowserSignIn");
+  useScreenTracking("sign_in");
+
+  const signIn = () => {
+    const inviteCode = code.trim();
+    void execute({
+      origin: DEFAULT_WEB_ORIGIN,
+      inviteCode: INVITE_CODE_PATTERN.test(inviteCode) ? inviteCode : null,
+    });
+  };
+
+  return (
+    <main className="grid h-screen overflow-auto lg:grid-cols-[1.05fr_0.95fr]">
+      <Welcome />
+      <div className="grid place-items-center px-8 py-12">
+        <div className="relative w-full max-w-90">
+          <div className="mb-10 flex items-center gap-2.5 font-semibold text-base lg:hidden">
+            <AppLogo size={32} /> Orvane
+          </div>
+          <LanguageMenu />
+          <h1 className="mb-1.5 pr-12 font-semibold text-2xl tracking-tight">
+            {t("common.sign.entry_title", { name: "Orvane" })}
+          </h1>
+          <p className="mb-8 text-muted-foreground text-sm">{t("common.sign.entry_description")}</p>
+          <Button size="lg" className="w-full" loading={pending} onClick={signIn}>
+            {!pending && <LogIn />}
+            {t("desktop.sign.continue_browser")}
+          </Button>
+          <InviteCodeEntry
+            code={code}
+            onChange={setCode}
+            startExpanded={pendingInviteCode !== null}
+          />
+          <LegalLinks />
+        </div>
+      </div>
+    </main>
+  );
+}
+
+function Welcome() {
+  const { t } = useI18n();
+  const faces = ["Orvane", "Vave", "Zivu", "Zaza"];
+  return (
+    <aside aria-hidden="true" className="hidden flex-col justify-between bg-sidebar p-10 lg:flex">
+      <div className="flex items-center gap-2.5 font-semibold text-base">
+        <AppLogo size={32} /> Orvane
+      </div>
+      <div className="max-w-100">
+        <p className="mb-4 font-serif text-5xl leading-[1.1] tracking-tight">
+          {t("website.home.hero.title")}
+        </p>
+        <p className="text-base text-muted-foreground leading-relaxed">
+          {t("website.home.hero.subtitle")}
+        </p>
+      </div>
+      <div className="flex justify-end gap-3">
+        {faces.map((name) => (
+          <Avatar key={name} name={name} fallback="agent" size="lg" />
+        ))}
+      </div>
+    </aside>
+  );
+}
+
+function LanguageMenu() {
+  const { t, locale, setLocale, supportedLocales } = useI18n();
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        aria-label={t("website.shared.controls.language")}
+        render={
+          <Button variant="outline" size="icon" className="absolute top-0 right-0 rounded-full" />
+        }
+      >
+        <Globe />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" sideOffset={8}>
+        <DropdownMenuRadioGroup value={locale} onValueChange={setLocale}>
+          {SIGN_IN_LOCALE_ORDER.map((code) => (
+            <DropdownMenuRadioItem key={code} value={code}>
+              <span lang={code}>
+                {supportedLocales.find((known) => known.code === code)?.nativeLabel}
+              </span>
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+const legalPages = [
+  ["terms", "terms-of-service"],
+  ["privacy", "privacy-policy"],
+  ["refunds", "refund-cancellation-policy"],
+] as const;
+
+export function LegalLinks() {
+  const { t } = useI18n();
+  return (
+    <nav
+      aria-label={t("common.legal.title")}
+      className="mt-10 flex flex-wrap gap-x-4 gap-y-1 text-muted-foreground text-xs"
+    >
+      {legalPages.map(([name, page]) => (
+        <a
+          key={name}
+          href={`${DEFAULT_WEB_ORIGIN}/${page}`}
+          target="_blank"
+          rel="noopener noreferrer"
+          className="underline underline-offset-2 hover:text-foreground"
+        >
+          {t(`common.legal.${name}`)}
+        </a>
+      ))}
+    </nav>
+  );
+}

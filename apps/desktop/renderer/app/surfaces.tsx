@@ -1,0 +1,52 @@
+// The three kinds of window: the workbench, one conversation taken out of it, and
+// Quick Ask.
+
+import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
+import { useWorkbenchStore, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
+import { MainWorkbench } from "./main-workbench.tsx";
+import { QuickAskWindow } from "./quick-ask.tsx";
+import { useCloseRequestChain } from "./shell/close-chain.ts";
+import { screenNameForView, useScreenTracking } from "./shell/screens.ts";
+
+interface SurfaceProps {
+  readonly surface: string;
+  readonly initialWorkspaceId: string;
+  readonly initialConvStreamId: ConvStreamId | null;
+}
+
+export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId }: SurfaceProps) {
+  if (surface === "quick-ask") return <QuickAskWindow />;
+  return (
+    <WorkbenchStoreProvider
+      initialWorkspaceId={initialWorkspaceId}
+      initialConvStreamId={initialConvStreamId}
+    >
+      {surface === "detached" ? (
+        <main className="flex h-screen flex-col overflow-hidden">
+          <DetachedConversation
+            workspaceId={initialWorkspaceId}
+            initialConvStreamId={initialConvStreamId}
+          />
+        </main>
+      ) : (
+        <MainWorkbench />
+      )}
+    </WorkbenchStoreProvider>
+  );
+}
+
+interface DetachedProps {
+  readonly workspaceId: string;
+  readonly initialConvStreamId: ConvStreamId | null;
+}
+
+function DetachedConversation({ workspaceId, initialConvStreamId }: DetachedProps) {
+  useCloseRequestChain({ standaloneWindow: true });
+  const { activeConvStreamId, rightInspector } = useWorkbenchStore();
+  const convStreamId = activeConvStreamId ?? initialConvStreamId ?? "";
+  useScreenTracking(screenNameForView({ kind: "conversation" }, convStreamId, rightInspector));
+  return (
+    <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
+  );
+}

@@ -1,0 +1,185 @@
+import { Check, RefreshCw } from "lucide-react";
+import { type ReactNode, useRef, useState } from "react";
+import { coreErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { AppLogo } from "../../design/app-logo.tsx";
+import { Button } from "../../design/button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useDialogFocusReturn } from "../shell/focus-return.ts";
+import {
+  isUpdateStale,
+  readUpdateReminder,
+  releaseNotesFor,
+  type UpdateState,
+} from "./reminder.ts";
+import { useUpdateState } from "./use-updates.ts";
+
+export function UpdateDialog() {
+  const { t, locale } = useI18n();
+  const { updateDialogOpen: open } = useWorkbenchOverlays();
+  const { setUpdateDialogOpen, openSettings } = useWorkbenchStore();
+  const state = useUpdateState();
+  const handedOff = useRef(false);
+  const finalFocus = useDialogFocusReturn(open, handedOff);
+  const current = state?.current_version ?? "";
+  const available = state?.available_version ?? "";
+  const notes = releaseNotesFor(state?.release_notes, locale);
+  const close = () => setUpdateDialogOpen(false);
+  return (
+    <Dialog open={open} onOpenChange={setUpdateDialogOpen}>
+      <DialogContent className="sm:max-w-[468px]" finalFocus={finalFocus}>
+        <div className="flex items-center gap-3">
+          <AppLogo size={40} />
+          <div className="min-w-0">
+            <DialogTitle>
+              {t("desktop.about.new_version", { version: available || current })}
+            </DialogTitle>
+            <DialogDescription>
+              {t("desktop.about.version", { version: current })}
+            </DialogDescription>
+          </div>
+          {available && current && (
+            <span className="mr-6 ml-auto rounded-full bg-muted px-2 py-0.5 font-mono text-xs">
+              v{current} → v{available}
+            </span>
+          )}
+        </div>
+        <section>
+          <div className="flex items-center justify-between">
+            <h3 className="font-medium">{t("desktop.update.whats_new")}</h3>
+            <Button
+              variant="link"
+              size="sm"
+              className="px-0"
+              onClick={() => {
+                handedOff.current = true;
+                close();
+                openSettings("about");
+              }}
+            >
+              {t("desktop.update.all_changelog")}
+            </Button>
+          </div>
+          <ul className="mt-1 max-h-64 list-disc overflow-y-auto pl-5 text-muted-foreground">
+            {notes.length > 0
+              ? notes.map((note) => <li key={note}>{note}</li>)
+              : t("desktop.update.default_note")}
+          </ul>
+        </section>
+        {state && <UpdateFooter state={state} onClose={close} />}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface UpdateFooterProps {
+  readonly state: UpdateState;
+  readonly onClose: () => void;
+}
+
+function UpdateFooter({ state, onClose }: UpdateFooterProps) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const { execute: install, pending: installing } = useCoreCommand("system.installUpdate");
+  const { execute: check, pending: checking } = useCoreCommand("system.checkForUpdate");
+  const [restarting, setRestarting] = useState(false);
+  const { status } = state;
+  if (restarting && status !== "downloaded") setRestarting(false);
+  const restart = async () => {
+    setRestarting(true);
+    const result = await install({});
+    if (result.ok) return;
+    setRestarting(false);
+    toast.error(coreErrorText(t, result.error, ""));
+  };
+  const retry = async () => {
+    const result = await check({ manual: true });
+    if (!result.ok) toast.error(coreErrorText(t, result.error, ""));
+  };
+  const box = (tone: string, content: ReactNode) => (
+    <div className={`flex gap-2.5 rounded-xl px-3.5 py-3 ${tone}`}>{content}</div>
+  );
+  switch (status) {
+    case "downloaded": {
+      const isStale = isUpdateStale(state, readUpdateReminder(state.available_version), Date.now());
+      return (
+        <>
+          {box(
+            "bg-success-soft",
+            <>
+              <Check className="mt-0.5 size-4 shrink-0 text-success" />
+              {t(isStale ? "desktop.update.stale_hint" : "desktop.update.ready_hint")}
+            </>,
+          )}
+          <DialogFooter>
+            <Button variant="outline" disabled={restarting} onClick={onClose}>
+              {t("desktop.update.restart_later")}
+            </Button>
+            <Button loading={installing || restarting} onClick={() => void restart()}>
+              {t("desktop.update.restart_now")}
+            </Button>
+          </DialogFooter>
+        </>
+      );
+    }
+    case "available":
+    case "downloading": {
+      const percent = Math.round(state.download_percent || 0);
+      return (
+        <>
+          <div>
+            {t("desktop.shell.update_downloading", { percent: String(percent) })}
+            <div className="mt-2 h-1.5 overflow-hidden rounded-full bg-muted">
+              <div
+                className="h-full rounded-full bg-primary"
+                style={{ width: `${Math.max(percent, 4)}%` }}
+              />
+            </div>
+            <p className="mt-2 text-muted-foreground">{t("desktop.update.downloading_hint")}</p>
+          </div>
+          <DialogFooter>
+            <Button onClick={onClose}>{t("desktop.update.download_in_background")}</Button>
+          </DialogFooter>
+        </>
+      );
+    }
+    case "error":
+      return (
+        <>
+          {box(
+            "flex-col bg-destructive-soft",
+            <>
+              <b className="font-medium text-destructive">{t("desktop.about.update_failed")}</b>
+              {state.error_message}
+            </>,
+          )}
+          <DialogFooter>
+            <Button variant="outline" onClick={onClose}>
+              {t("desktop.update.later")}
+            </Button>
+            <Button loading={checking} onClick={() => void retry()}>
+              <RefreshCw /> {t("desktop.about.retry")}
+            </Button>
+          </DialogFooter>
+        </>
+      );
+    default:
+      return (
+        <>
+          <p className="text-muted-foreground">{t("desktop.about.up_to_date")}</p>
+          <DialogFooter>
+            <Button onClick={onClose}>{t("common.components.close")}</Button>
+          </DialogFooter>
+        </>
+      );
+  }
+}
