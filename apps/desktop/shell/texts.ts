@@ -1,9 +1,10 @@
 // The shell's own texts, looked up when a menu, notice or dialog is built.
 
+import { desktopCatalogs } from "../shared/i18n/desktop/catalogs.ts";
 import { defaultLocale } from "../shared/i18n/locales.ts";
-import { type MessageCatalogs, type MessageValues, translate } from "../shared/i18n/messages.ts";
+import { type MessageValues, translate } from "../shared/i18n/messages.ts";
 
-export const shellCatalogs: MessageCatalogs = { en: {} };
+export const shellCatalogs = desktopCatalogs;
 
 let shellLocale = defaultLocale;
 

@@ -19,9 +19,13 @@ export const desktopEnglish: MessageCatalog = {
     "This file used too much memory or stopped responding, so it was stopped.",
   "desktop.bootstrap.kernel_unreachable":
     "Can't connect to the Orvane core. Reinstall Orvane or contact support.",
+  "desktop.card.unsupported_body":
+    "This version can't show this card yet. Handle it at orvane.app in your browser, or update the app and look again.",
   "desktop.card.unsupported_title": "Handle this on the web",
+  "desktop.chat.agent_writing": "Writing a reply…",
   "desktop.chat.search": "Search messages",
   "desktop.chat.unsent_banner": "Some messages failed to send",
+  "desktop.composer.attachment_ready": "Ready to send",
   "desktop.composer.back_here": "back here",
   "desktop.composer.cancel_reply": "Cancel reply",
   "desktop.composer.jump_to_message": "Jump to original message",
@@ -36,14 +40,20 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.computer.badge": "This Mac",
   "desktop.computer.computer_use_hint": "Needs the Accessibility and Screen Recording permissions.",
   "desktop.computer.computer_use_title": "Allow computer use",
+  "desktop.computer.confirm_connect": "Connect this computer",
   "desktop.computer.connect": "Connect this computer",
+  "desktop.computer.connect_hint": "Lets the agents of your spaces work on this computer.",
   "desktop.computer.connect_title": "Connect this space",
   "desktop.computer.controlling": "{operator} is using {app}",
+  "desktop.computer.description":
+    "Once signed in to Orvane Desktop, cloud agents can access your computer across every workspace.",
+  "desktop.computer.disconnect": "Disconnect this computer",
   "desktop.computer.host_unavailable": "Orvane Host isn't responding. Try again in a moment.",
   "desktop.computer.in_use": "Reassign this computer's Orvane agents before disconnecting it.",
   "desktop.computer.keep_awake_ac_hint":
     "Active turns and commands already prevent idle sleep. Turn this on to stay awake on power even when idle and locked for remote access.",
   "desktop.computer.keep_awake_ac_title": "Keep awake on power adapter",
+  "desktop.computer.linked": "Connected",
   "desktop.computer.not_linked": "Not connected",
   "desktop.computer.permission_accessibility": "Accessibility",
   "desktop.computer.permission_granted": "Allowed",
@@ -56,16 +66,28 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.computer.stop_hint":
     "To stop, click Stop on the Orvane Host panel at the bottom right of your screen",
   "desktop.computer.title": "This computer",
+  "desktop.computer.unconfirmed": "Not confirmed yet",
+  "desktop.conversation.agent_info": "About this agent",
+  "desktop.conversation.details": "Details",
   "desktop.conversation.empty_hint": "Type a message, drop in files or use voice input.",
   "desktop.conversation.empty_title": "Start a conversation with {name}",
   "desktop.conversation.render_failed": "This conversation ran into a problem.",
   "desktop.conversation.search_placeholder": "Search this conversation",
   "desktop.conversation.select": "Select a conversation",
+  "desktop.credits.free_daily_hit": "The free credits of today are used up.",
+  "desktop.credits.member_budget_hit": "You have used your monthly credits in this space.",
+  "desktop.credits.member_budget_low": "Your monthly credits in this space are running low.",
+  "desktop.credits.past_due": "The last payment failed. Update the payment method to continue.",
   "desktop.credits.stop_hint":
     "Get more credits or upgrade your plan, then click Continue to resume the agent's task.",
   "desktop.credits.stop_hint_named":
     "Get more credits or upgrade your plan, then click Continue to have {name} finish the current task.",
+  "desktop.credits.stop_resumed": "Credits are available again. The agent continues.",
   "desktop.credits.stop_title": "Credits are used up. The agent paused its reply",
+  "desktop.credits.trial_ending": "Your trial ends soon.",
+  "desktop.credits.upgrade_pro": "Upgrade to Pro",
+  "desktop.credits.workspace_depleted": "This space has no credits left.",
+  "desktop.credits.workspace_low": "The credits of this space are running low.",
   "desktop.diagnostics.crash_body": "This window hit an unexpected error. Reload it to continue.",
   "desktop.diagnostics.crash_title": "Something went wrong",
   "desktop.diagnostics.export_failed_body": "The file couldn't be written. Try another location.",
@@ -85,9 +107,13 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.host_confirm.cancel": "Cancel",
   "desktop.host_confirm.computer_use": "Also allow computer use",
   "desktop.host_confirm.confirm": "Confirm",
+  "desktop.host_confirm.confirm_detail":
+    "This computer is already connected to this space, perhaps from an earlier setup. Confirm to let Orvane manage the connection and reconnect automatically if it drops; unapproved actions will ask for your confirmation first.\n\nCanceling leaves it connected. To disconnect, go to Settings › Local computers.",
   "desktop.host_confirm.confirm_message":
     "Confirm this computer’s connection to “{workspace}” on {site}?",
   "desktop.host_confirm.connect": "Connect",
+  "desktop.host_confirm.detail":
+    "Once connected, agents can help with files and apps on this Mac whenever you ask.\n\nUnapproved actions will ask for your confirmation first. Disconnect anytime in Settings › Local computers.",
   "desktop.host_confirm.message": "Connect this computer to “{workspace}” on {site}?",
   "desktop.host_confirm.title": "Connect This Computer",
   "desktop.identity.guest": "Guest",
@@ -96,6 +122,10 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.legacy.replaced_body":
     "The new version has replaced it and brought over your sign-in, local computers and settings. You can put it back from the Trash if you need it.",
   "desktop.legacy.replaced_title": "The old version of Orvane was moved to the Trash",
+  "desktop.markdown.code_save": "Save code",
+  "desktop.markdown.diagram": "Diagram",
+  "desktop.markdown.diagram_failed": "This diagram can't be drawn.",
+  "desktop.markdown.diagram_streaming": "Drawing the diagram…",
   "desktop.media.copy": "Copy",
   "desktop.media.download": "Download",
   "desktop.media.forward": "Forward",
@@ -216,7 +246,11 @@ export const desktopEnglish: MessageCatalog = {
     "This file is too large to preview in Orvane. Open it in your default app or save a copy.",
   "desktop.preview.fallback_unsupported":
     "This file format is not supported for inline preview. Open it in your default app or save a copy.",
+  "desktop.preview.forward": "Forward…",
   "desktop.preview.more_actions": "More actions",
+  "desktop.preview.open_default_app": "Open in default app",
+  "desktop.preview.open_in_browser": "Open in browser",
+  "desktop.preview.refresh": "Refresh",
   "desktop.preview.run": "Run",
   "desktop.preview.save_as": "Save As…",
   "desktop.preview.source": "Source",
@@ -274,6 +308,8 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.shell.offline":
     "You're offline. You can still read messages and drafts saved on this computer.",
   "desktop.shell.reauth_action": "Sign in again",
+  "desktop.shell.reauth_message":
+    "Your sign-in has expired. Sign in again to continue; unsent messages stay.",
   "desktop.shell.update_available": "Orvane {version} is available. Click to see what's new.",
   "desktop.shell.update_downloading": "Downloading update… {percent}%",
   "desktop.shell.update_failed": "Update failed. Click to try again.",
@@ -354,6 +390,7 @@ export const desktopEnglish: MessageCatalog = {
     "This update has been ready for a few days. Restart at a convenient pause, or it will install automatically next time you quit Orvane completely.",
   "desktop.update.update_now": "Update now",
   "desktop.update.whats_new": "What's new",
+  "desktop.voice.listening": "Listening…",
   "desktop.voice.open_settings": "Open System Settings",
   "desktop.voice.permission_denied":
     "Microphone access was denied. Allow it in System Settings, or keep typing.",
