@@ -9,13 +9,13 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import type { AgentRecord } from "../../../apps/desktop/shared/records/agents.ts";
 import type {
   ChatSnapshot,
   GroupSnapshot,
 } from "../../../apps/desktop/shared/records/conversation.ts";
 import type { DraftData, StagedAttachment } from "../../../apps/desktop/shared/records/drafts.ts";
 import type { InboxSnapshot, SearchHit } from "../../../apps/desktop/shared/records/inbox.ts";
-import type { AgentRecord } from "../../../apps/desktop/shared/records/workspace.ts";
 import { safeFileName } from "./files.ts";
 import { TestCore } from "./test-core.ts";
 

@@ -1,9 +1,9 @@
 // Accounts, the workspaces they belong to, and who may do what there.
 
 import { randomUUID } from "node:crypto";
+import type { AgentRecord } from "../../../apps/desktop/shared/records/agents.ts";
 import type { AvatarValue } from "../../../apps/desktop/shared/records/avatar.ts";
 import type {
-  AgentRecord,
   MemberRecord,
   Role,
   WorkspaceIdentity,

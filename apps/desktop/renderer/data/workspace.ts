@@ -1,9 +1,9 @@
 // The facts of the active workspace that many screens need, one subscription each.
 
 import { useMemo } from "react";
+import type { AgentRecord } from "../../shared/records/agents.ts";
 import type { InboxSnapshot, TopicSession } from "../../shared/records/inbox.ts";
 import type {
-  AgentRecord,
   BillingStatus,
   MemberRecord,
   WorkspaceIdentity,

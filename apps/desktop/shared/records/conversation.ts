@@ -1,4 +1,5 @@
 import type { AvatarValue } from "./avatar.ts";
+import type { GroupVisibility } from "./groups.ts";
 import type {
   ChatMessage,
   GroupMessage,
@@ -58,21 +59,30 @@ export interface GroupMeta {
     readonly id: string;
     readonly name: string;
     readonly avatar: AvatarValue | null;
-    readonly visibility: "public" | "private";
-    readonly reply_mode: string;
+    readonly visibility: GroupVisibility;
+    /** Whether agents answer in the stream or in a thread under the message. */
+    readonly reply_mode: GroupReplyMode;
     readonly standing_instructions: string;
     readonly can: {
       readonly mention_everyone: boolean;
       readonly edit: boolean;
       readonly delete: boolean;
+      readonly manage_members: boolean;
+      readonly set_visibility: boolean;
     };
-    readonly seats: readonly { readonly member_id: string; readonly muted: boolean }[];
   };
-  readonly members: readonly {
-    readonly kind: "agent" | "user";
-    readonly id: string;
-    readonly member_id: string;
-    readonly name: string;
-    readonly avatar: AvatarValue | null;
-  }[];
+  readonly members: readonly GroupMember[];
+  /** An agent that is not muted may speak up unasked. */
+  readonly seats: readonly { readonly agent_id: string; readonly muted: boolean }[];
+}
+
+export type GroupReplyMode = "stream" | "thread";
+
+export interface GroupMember {
+  readonly kind: "agent" | "user";
+  readonly id: string;
+  /** Names the membership; absent where everybody belongs to the group. */
+  readonly member_id?: string;
+  readonly name: string;
+  readonly avatar: AvatarValue | null;
 }

@@ -65,29 +65,6 @@ export interface MemberRecord {
   readonly created_at: number;
 }
 
-export interface AgentRecord {
-  readonly id: string;
-  readonly callsign: string;
-  readonly tagline: string;
-  readonly summary: string;
-  readonly description: string;
-  /** May address the reader as "{userName}" or "{name}". */
-  readonly greeting?: string | null;
-  readonly starter_prompts?: readonly string[];
-  readonly avatar: AvatarValue | null;
-  readonly runtime_kind: "cloud" | "local";
-  readonly model: string | null;
-  readonly thinking_level: string | null;
-  readonly local_runtime_id: string | null;
-  readonly local_agent_driver: string | null;
-  readonly monthly_budget_credits: number | null;
-  readonly archived_at: number | null;
-  readonly system_owned: boolean;
-  readonly created_by: string | null;
-  readonly created_at: number;
-  readonly can: { readonly edit: boolean; readonly talk: boolean };
-}
-
 export interface BillingStatus {
   readonly enabled: boolean;
   readonly plan: string;

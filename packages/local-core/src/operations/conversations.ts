@@ -190,14 +190,20 @@ function groupMeta({ store, account }: Call, { id, workspace_id }: ConversationR
       name: group.name,
       avatar: parseStored<AvatarValue>(group.avatar),
       visibility: group.visibility,
-      reply_mode: group.reply_mode,
+      reply_mode: group.reply_mode === "thread" ? "thread" : "stream",
       standing_instructions: group.standing_instructions,
-      can: { mention_everyone: true, edit: leads, delete: leads },
-      seats: people
-        .filter(({ kind }) => kind === "agent")
-        .map((agent) => ({ member_id: agent.id, muted: agent.muted })),
+      can: {
+        mention_everyone: true,
+        edit: leads,
+        delete: leads,
+        manage_members: leads,
+        set_visibility: leads,
+      },
     },
     members: people.map(({ muted: _, ...person }) => person),
+    seats: people
+      .filter(({ kind }) => kind === "agent")
+      .map(({ id: agent_id, muted }) => ({ agent_id, muted })),
   };
 }
 

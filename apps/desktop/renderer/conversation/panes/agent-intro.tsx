@@ -2,8 +2,8 @@
 
 import { ArrowUpRight, ChevronRight } from "lucide-react";
 import type { RefObject } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
 import type { SessionMeta } from "../../../shared/records/conversation.ts";
-import type { AgentRecord } from "../../../shared/records/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 

@@ -1,7 +1,8 @@
 // What the rows know about people, and what one can do from their cards.
 
 import { useMemo } from "react";
-import type { AgentRecord, MemberRecord } from "../../../shared/records/workspace.ts";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { MemberRecord } from "../../../shared/records/workspace.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { type Peer, useOpenDirect } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

@@ -1,0 +1,29 @@
+import type { AvatarValue } from "./avatar.ts";
+
+export type ActivityFilter = "all" | "related" | "unread";
+
+export interface ActivityFeed {
+  readonly entries: readonly ActivityEntry[];
+  /** How far this feed reaches; marking all as read hands it back unchanged. */
+  readonly snapshot: number;
+}
+
+export interface ActivityEntry {
+  readonly key: string;
+  readonly kind: "session" | "direct" | "group" | "group-thread";
+  /** Of the conversation; of the root message for a thread. */
+  readonly id: string;
+  readonly group_id?: string;
+  readonly source: string;
+  readonly avatar: AvatarValue | null;
+  readonly updated_at: number;
+  readonly title: string;
+  readonly title_error?: { readonly code: string } | null;
+  readonly preview: string;
+  readonly preview_error?: { readonly code: string } | null;
+  readonly preview_sender: string;
+  readonly preview_entities: readonly unknown[];
+  readonly has_unread: boolean;
+  readonly unread_count: number;
+  readonly reply_count?: number;
+}

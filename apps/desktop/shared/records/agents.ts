@@ -1,0 +1,84 @@
+import type { AvatarValue } from "./avatar.ts";
+
+export interface AgentRecord {
+  readonly id: string;
+  readonly callsign: string;
+  readonly tagline: string;
+  readonly summary: string;
+  readonly description: string;
+  /** May address the reader as "{userName}" or "{name}". */
+  readonly greeting?: string | null;
+  readonly starter_prompts?: readonly string[];
+  readonly avatar: AvatarValue | null;
+  readonly runtime_kind: "cloud" | "local";
+  /** Null stands for the workspace's default model. */
+  readonly model: string | null;
+  readonly thinking_level: string | null;
+  readonly local_runtime_id: string | null;
+  readonly local_agent_driver: string | null;
+  /** Whole credits; null means no limit, 0 pauses the agent. */
+  readonly monthly_budget_credits: number | null;
+  readonly archived_at: number | null;
+  /** Built in: neither archived nor deleted. */
+  readonly system_owned: boolean;
+  readonly created_by: string | null;
+  readonly created_at: number;
+  readonly can: { readonly edit: boolean; readonly talk: boolean };
+}
+
+/** What a new agent is made of. */
+export interface NewAgent {
+  readonly callsign: string;
+  readonly tagline?: string;
+  readonly description?: string;
+  readonly model?: string | null;
+  readonly thinking_level?: string | null;
+  readonly teammate_access?: boolean;
+  readonly runtime_kind?: "cloud" | "local";
+  readonly local_runtime_id?: string | null;
+  readonly local_agent_driver?: string | null;
+}
+
+/** What can change of an agent; only the fields that are present do. */
+export interface AgentChanges {
+  readonly callsign?: string;
+  readonly tagline?: string;
+  readonly description?: string;
+  readonly avatar?: AvatarValue | null;
+  readonly model?: string | null;
+  readonly thinking_level?: string | null;
+  readonly local_runtime_id?: string | null;
+  readonly local_agent_driver?: string | null;
+  readonly monthly_budget_credits?: number | null;
+  readonly archived?: boolean;
+}
+
+/** The texts that an agent reads at the start of every conversation. */
+export interface AgentAssets {
+  readonly soul: string;
+  readonly agents: string;
+  readonly user: string;
+  readonly tools: string;
+  readonly memory: string;
+  readonly skills: readonly { readonly name?: string; readonly builtin: boolean }[];
+}
+
+export interface AgentLearning {
+  readonly created_at: number;
+  readonly kind: "skill" | "rule" | "memory" | "person";
+  readonly text: string;
+  readonly taught_by?: { readonly name: string } | null;
+}
+
+export interface ModelCatalogue {
+  readonly default_model_id: string | null;
+  readonly models: readonly ModelEntry[];
+}
+
+export interface ModelEntry {
+  /** Vendor, "/", model name. */
+  readonly id: string;
+  readonly name: string;
+  /** Accepts a thinking level. */
+  readonly reasoning: boolean;
+}

@@ -1,0 +1,91 @@
+// What a card in a message asks for, and how its question stands. The notice in the
+// message only names the record; the record is read by its id.
+
+export type ApprovalStatus = "pending" | "running" | "done" | "failed" | "rejected" | "expired";
+
+export interface ComputerApprovalNotice {
+  readonly id: string;
+  readonly tool: string;
+  /** Display name of the computer or browser. */
+  readonly computer: string;
+}
+
+export interface ComputerApproval {
+  readonly tool: string;
+  readonly computer_name: string;
+  readonly status: ApprovalStatus;
+  /** What a command does, in plain words. */
+  readonly summary?: string | null;
+  readonly input: Readonly<Record<string, unknown>>;
+}
+
+export interface MarketplaceApprovalNotice {
+  readonly id: string;
+  readonly kind: "agent" | "group";
+  /** The entry's name in the catalogue. */
+  readonly entry: string;
+  /** The name it gets here. */
+  readonly name: string;
+}
+
+export interface MarketplaceApproval {
+  readonly kind: "agent" | "group";
+  /** Null once the entry has left the catalogue. */
+  readonly entry: string | null;
+  readonly name: string;
+  readonly members: readonly string[];
+  /** How many agents the workspace gains. */
+  readonly slots: number;
+  readonly status: ApprovalStatus;
+  /** Leads to the new conversation. */
+  readonly link?: string | null;
+}
+
+export interface ConnectorApprovalNotice {
+  readonly id: string;
+  readonly title: string;
+  readonly connector: string;
+}
+
+export interface ConnectorApproval {
+  readonly status: ApprovalStatus;
+  readonly tool: string;
+  readonly input: Readonly<Record<string, unknown>>;
+  readonly account_name: string;
+  readonly place: {
+    readonly kind: "group" | "agent";
+    readonly name: string;
+    /** False: the account may not be used there yet. */
+    readonly allowed: boolean;
+    readonly creator_name?: string;
+  };
+}
+
+export interface ConnectorRequestNotice {
+  readonly id: string;
+  readonly kind: "connect" | "access" | "reconnect" | "add_server";
+  readonly title: string;
+  readonly connector: string;
+  /** Of the service that is to be added. */
+  readonly host?: string | null;
+}
+
+export type ConnectorRequestStatus =
+  "requested" | "pending" | "connected" | "granted" | "expired" | "cancelled" | "error";
+
+export interface ConnectorRequest {
+  readonly status: ConnectorRequestStatus;
+  readonly place: { readonly kind: "group" | "agent"; readonly name: string } | null;
+  readonly error_code?: string | null;
+}
+
+/** The cards of a whole group. */
+export interface GroupConnectorCards {
+  readonly approvals: readonly ConnectorApprovalNotice[];
+  readonly requests: readonly ConnectorRequestNotice[];
+}
+
+/** "browser", or anything else for a computer. */
+export interface SetupRequestNotice {
+  readonly kind: string;
+}

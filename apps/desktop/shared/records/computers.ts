@@ -1,0 +1,109 @@
+/** A computer that is linked to the workspace. */
+export interface ComputerRecord {
+  readonly id: string;
+  readonly name: string;
+  readonly hostname: string;
+  readonly description: string;
+  readonly logo_url: string | null;
+  readonly platform: string;
+  readonly arch: string;
+  readonly model: string;
+  /** "online", "offline", or a state on the way there. */
+  readonly state: string;
+  readonly version: string;
+  readonly client: {
+    readonly name: string;
+    readonly dev: boolean;
+    readonly version: string;
+  } | null;
+  readonly vyn_update: string | null;
+  readonly host_update: string | null;
+  readonly last_seen_at: number | null;
+  readonly created_at: number;
+  /** Cloud agents act there without asking. */
+  readonly auto_allow: boolean;
+  readonly machine_id: string;
+  readonly can: {
+    readonly edit: boolean;
+    readonly delete: boolean;
+    readonly bind_agent: boolean;
+    readonly auto_allow: boolean;
+  };
+  readonly capabilities: { readonly agents: readonly LocalAgentProgram[] };
+}
+
+/** An agent program that was found on a computer. */
+export interface LocalAgentProgram {
+  readonly id: string;
+  readonly name: string;
+  readonly version: string;
+  readonly ready: boolean;
+  readonly error: string | null;
+  readonly models: readonly LocalModelEntry[];
+  readonly default_model_id: string | null;
+  readonly custom: boolean;
+}
+
+export interface LocalModelEntry {
+  /** "__default__" stands for the program's own choice. */
+  readonly id: string;
+  readonly name: string;
+  readonly description?: string;
+  readonly supported_reasoning_efforts?: readonly string[];
+  readonly default_reasoning_effort?: string | null;
+}
+
+/** A computer of the account, whatever the workspace. */
+export interface UserComputer {
+  readonly id: string;
+  readonly install_id: string;
+  readonly name: string;
+  readonly online: boolean;
+  readonly auto_allow_read: boolean;
+  readonly auto_allow_all: boolean;
+  readonly screen_enabled: boolean;
+}
+
+export interface UserBrowser {
+  readonly id: string;
+  readonly name: string;
+  readonly online: boolean;
+  readonly auto_allow: boolean;
+  /** Origins that are always allowed. */
+  readonly sites: readonly string[];
+}
+
+/** This computer, as the core knows it. */
+export interface ComputerStatus {
+  readonly client_id: string;
+  readonly install_id: string;
+  readonly name: string;
+  readonly online: boolean;
+  readonly connecting: boolean;
+  readonly paused: boolean;
+  readonly auto_allow_read: boolean;
+  readonly auto_allow_all: boolean;
+  readonly screen_enabled: boolean;
+}
+
+/** The program that links this computer to a workspace. */
+export interface HostStatus {
+  readonly workspace_link: {
+    readonly workspace_id: string;
+    /** "linked", "connecting", "error", or anything else for not linked. */
+    readonly state: string;
+    readonly computer_id: string | null;
+    readonly computer_use_enabled: boolean;
+    readonly confirmed?: boolean;
+    readonly active_computer_use: {
+      readonly operator_name: string;
+      readonly target_app: string;
+    } | null;
+  };
+  readonly install_state: string;
+  readonly machine_id: string;
+  readonly keep_awake_on_ac: boolean;
+  readonly permissions: Readonly<
+    Partial<Record<"accessibility" | "screen_recording", "granted" | "denied">>
+  >;
+}

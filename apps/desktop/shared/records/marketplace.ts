@@ -1,0 +1,50 @@
+import type { AvatarValue } from "./avatar.ts";
+
+export interface MarketplaceConfig {
+  readonly tabs: readonly MarketplaceTab[];
+  readonly default_tab: string;
+}
+
+export interface MarketplaceTab {
+  readonly key: string;
+  readonly icon:
+    | "sparkles"
+    | "grid"
+    | "flask"
+    | "megaphone"
+    | "target"
+    | "book"
+    | "briefcase"
+    | "heart"
+    | "folder";
+  /** By locale code; "en" is always there. */
+  readonly names: Readonly<Record<string, string>>;
+}
+
+export interface MarketplacePage {
+  readonly items: readonly MarketplaceEntry[];
+  readonly next_cursor: string | null;
+}
+
+export interface MarketplaceEntry {
+  readonly id: string;
+  readonly kind: "agent" | "group";
+  readonly name: string;
+  readonly description: string;
+  readonly avatar: AvatarValue | null;
+  readonly model: string | null;
+  readonly featured: boolean;
+  /** Of a team; empty for a single agent. */
+  readonly members: readonly MarketplaceMember[];
+}
+
+export interface MarketplaceMember {
+  readonly id: string;
+  readonly name: string;
+  readonly avatar: AvatarValue | null;
+  readonly model: string | null;
+}
+
+export type MarketplaceTarget =
+  | { readonly kind: "agent"; readonly agent_id: string; readonly session_id: string }
+  | { readonly kind: "group"; readonly group_id: string };

@@ -1,0 +1,36 @@
+import type { AgentRecord } from "./agents.ts";
+import type { ComputerRecord } from "./computers.ts";
+import type { MemberRecord, Role } from "./workspace.ts";
+
+/** A person's page: who they are, and what of theirs works in this workspace. */
+export interface MemberView {
+  readonly member: MemberRecord;
+  readonly agents: readonly AgentRecord[];
+  readonly computers: readonly ComputerRecord[];
+}
+
+export interface InviteRequest {
+  readonly max_uses: number | null;
+  readonly expires_in_hours: number | null;
+  /** A group that people who join through the link join too. */
+  readonly group_id?: string;
+}
+
+export interface WorkspaceInvite {
+  readonly id: string;
+  readonly code: string;
+  readonly role: Role;
+  readonly created_by_name: string;
+  readonly group_name: string | null;
+  readonly max_uses: number | null;
+  readonly used_count: number;
+  readonly expires_at: number | null;
+}
+
+export interface InviteJoin {
+  readonly user_id: string;
+  readonly invite_id: string;
+  readonly inviter_name: string;
+  /** The link has been revoked since. */
+  readonly revoked: boolean;
+}

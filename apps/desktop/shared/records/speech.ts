@@ -1,0 +1,7 @@
+export interface SpeechCapabilities {
+  readonly enabled: boolean;
+  readonly realtime: { readonly enabled: boolean; readonly max_duration_ms: number };
+  readonly accepted_mime_types: readonly string[];
+  readonly max_file_bytes: number;
+  readonly max_duration_ms: number;
+}
