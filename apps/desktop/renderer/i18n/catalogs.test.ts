@@ -15,7 +15,9 @@ const sources = ["renderer", "shell", "shared"].flatMap((folder) => {
 test("Every text that the code names in full is in the English catalog", () => {
   const areas = "desktop|settings|workspace|common|agent-marketplace|onboarding|website";
   const literal = new RegExp(`"((?:${areas})\\.[\\w-]+(?:\\.[\\w-]+)*)"`, "g");
-  const named = new Set(sources.flatMap((text) => [...text.matchAll(literal)].map(([, key]) => key ?? "")));
+  const named = new Set(
+    sources.flatMap((text) => [...text.matchAll(literal)].map(([, key]) => key ?? "")),
+  );
   // Names of operations of the core have the same form.
   const operations = /^(?:settings|workspace)\.[a-z]+[A-Z]\w*$|^workspace\.(?:activate|list)$/;
   const missing = [...named].filter((key) => !(key in englishCatalog) && !operations.test(key));
@@ -43,7 +45,7 @@ test("Every message formats, and says what it is given", () => {
 test("The shell's texts have the same keys and arguments in each language", () => {
   const english = Object.entries(desktopCatalogs.en ?? {});
   expect(Object.keys(desktopCatalogs)).toHaveLength(8);
-  for (const [language, catalog] of Object.entries(desktopCatalogs)) {
+  for (const [language, catalog = {}] of Object.entries(desktopCatalogs)) {
     expect(Object.keys(catalog), language).toEqual(english.map(([key]) => key));
     for (const [key, message] of english) {
       expect(argumentsOf(catalog[key] ?? ""), `${language} ${key}`).toEqual(argumentsOf(message));

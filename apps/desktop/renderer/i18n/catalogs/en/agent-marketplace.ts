@@ -14,7 +14,8 @@ export const agentMarketplace: MessageCatalog = {
   "agent-marketplace.no_results": "No matches. Try another search.",
   "agent-marketplace.use_failed": "Could not add this agent. Please try again.",
   "agent-marketplace.unavailable": "This agent is no longer available.",
-  "agent-marketplace.limit_reached": "This space has reached its agent limit. Archive an agent or upgrade to add more.",
+  "agent-marketplace.limit_reached":
+    "This space has reached its agent limit. Archive an agent or upgrade to add more.",
   "agent-marketplace.name": "Name in this space",
   "agent-marketplace.group_name": "Group name in this space",
   "agent-marketplace.cancel": "Cancel",
@@ -32,22 +33,28 @@ export const agentMarketplace: MessageCatalog = {
   "agent-marketplace.local.tab": "Local agents",
   "agent-marketplace.local.load_failed": "Could not load your computers.",
   "agent-marketplace.local.description": "Use {name} on {computer} in Orvane.",
-  "agent-marketplace.local.description_many": "Use {name} on {computer} and {others, plural, one {# other computer} other {# other computers}} in Orvane.",
+  "agent-marketplace.local.description_many":
+    "Use {name} on {computer} and {others, plural, one {# other computer} other {# other computers}} in Orvane.",
   "agent-marketplace.local.computer": "Computer",
   "agent-marketplace.local.offline": "Offline",
-  "agent-marketplace.local.no_computer": "Connect a computer to add the agents installed on it, such as Claude Code or Codex.",
-  "agent-marketplace.local.none_found": "No agents found on your computers yet. Install Claude Code, Codex or another supported CLI, then scan again.",
+  "agent-marketplace.local.no_computer":
+    "Connect a computer to add the agents installed on it, such as Claude Code or Codex.",
+  "agent-marketplace.local.none_found":
+    "No agents found on your computers yet. Install Claude Code, Codex or another supported CLI, then scan again.",
   "agent-marketplace.local.manage_computers": "Manage computers",
   "agent-marketplace.local.name_taken": "An agent already uses this name. Choose another.",
-  "agent-marketplace.local.computer_offline": "This computer is offline. Add the agent once it is back online.",
-  "agent-marketplace.local.summary": "{computers, plural, one {# computer} other {# computers}} connected, {agents, plural, one {# local agent} other {# local agents}} found",
+  "agent-marketplace.local.computer_offline":
+    "This computer is offline. Add the agent once it is back online.",
+  "agent-marketplace.local.summary":
+    "{computers, plural, one {# computer} other {# computers}} connected, {agents, plural, one {# local agent} other {# local agents}} found",
   "agent-marketplace.local.all_computers": "All computers",
   "agent-marketplace.approval.title_agent": "Add the agent “{entry}”",
   "agent-marketplace.approval.title_group": "Add the agent team “{entry}”",
   "agent-marketplace.approval.name": "Name",
   "agent-marketplace.approval.members": "Members: {members}",
   "agent-marketplace.approval.separator": ", ",
-  "agent-marketplace.approval.slots": "Uses {count, plural, one {# agent slot} other {# agent slots}}",
+  "agent-marketplace.approval.slots":
+    "Uses {count, plural, one {# agent slot} other {# agent slots}}",
   "agent-marketplace.approval.entry_gone": "This entry is no longer in the agent catalog.",
   "agent-marketplace.approval.add": "Add",
   "agent-marketplace.approval.reject": "Don't add",

@@ -13,12 +13,17 @@ export const common: MessageCatalog = {
   "common.sign.retry_sign_in": "Sign in again",
   "common.sign.continue_google": "Continue with Google",
   "common.sign.sign_out_title": "Sign Out",
-  "common.sign.sign_up_closed_description": "New accounts can't be created right now. Ask the owner of a space to invite you.",
+  "common.sign.sign_up_closed_description":
+    "New accounts can't be created right now. Ask the owner of a space to invite you.",
   "common.sign.sign_in_error_fallback": "Could not sign you in. Try again.",
-  "common.sign.social_account_not_linked": "This email already belongs to an account. Sign in the way you did before.",
-  "common.sign.sign_in_error_description": "The sign-in did not finish. Try again, or choose another way.",
-  "common.sign.account_deletion_requested": "This account is being deleted and can no longer sign in. Questions? Write to support@orvane.app.",
-  "common.sign.account_banned": "This account is suspended and can no longer sign in. Questions? Write to support@orvane.app.",
+  "common.sign.social_account_not_linked":
+    "This email already belongs to an account. Sign in the way you did before.",
+  "common.sign.sign_in_error_description":
+    "The sign-in did not finish. Try again, or choose another way.",
+  "common.sign.account_deletion_requested":
+    "This account is being deleted and can no longer sign in. Questions? Write to support@orvane.app.",
+  "common.sign.account_banned":
+    "This account is suspended and can no longer sign in. Questions? Write to support@orvane.app.",
   "common.sign.back_home": "Back to home",
   "common.sign.sign_in_unavailable": "Signing in is unavailable right now. Try again later.",
   "common.sign.email_label": "Email",
@@ -34,14 +39,16 @@ export const common: MessageCatalog = {
   "common.sign.email_resend_in": "Send again in {seconds} s",
   "common.sign.email_change": "Use another email",
   "common.sign.email_check_spam": "No email? Look in your spam folder too.",
-  "common.sign.email_signup_hint": "First time here? We'll create your account after you verify your email. No password needed.",
+  "common.sign.email_signup_hint":
+    "First time here? We'll create your account after you verify your email. No password needed.",
   "common.sign.email_rate_limited": "Too many codes requested. Wait a few minutes and try again.",
   "common.sign.email_attempts_exhausted": "Too many wrong codes. Ask for a new one.",
   "common.sign.email_invalid_code": "This code is wrong or has expired.",
   "common.sign.email_error": "Could not send the code. Try again.",
   "common.sign.captcha_checking": "Checking that you are human…",
   "common.sign.captcha_failed": "The check failed. Try again.",
-  "common.sign.captcha_unavailable": "The check could not load. Look at your network and try again.",
+  "common.sign.captcha_unavailable":
+    "The check could not load. Look at your network and try again.",
   "common.sign.captcha_retry": "Try again",
   "common.sign.mobile_authorize_title": "Sign in on your phone",
   "common.sign.mobile_authorize_description": "Continue in the Orvane app with this account.",
@@ -55,9 +62,11 @@ export const common: MessageCatalog = {
   "common.sign.mobile_authorize_done_title": "You are signed in",
   "common.sign.mobile_authorize_done": "You can go back to the app now.",
   "common.sign.mobile_authorize_timeout": "The app did not answer. Open it and try again.",
-  "common.sign.mobile_authorize_invalid": "This sign-in link is no longer valid. Start again in the app.",
+  "common.sign.mobile_authorize_invalid":
+    "This sign-in link is no longer valid. Start again in the app.",
   "common.sign.email_domain_blocked": "This email provider isn't accepted. Use another address.",
-  "common.sign.gmail_already_registered": "This Google address already has an account. Sign in with Google.",
+  "common.sign.gmail_already_registered":
+    "This Google address already has an account. Sign in with Google.",
   "common.sign.invite_toggle": "Enter an invite code (optional)",
   "common.sign.invite_placeholder": "Enter an invite code",
   "common.sign.invite_valid": "This invite code is valid",
@@ -111,7 +120,8 @@ export const common: MessageCatalog = {
   "common.components.image_only": "Only image files are supported",
   "common.components.image_not_image": " is not an image",
   "common.components.image_too_large": " exceeds the {mb}MB limit",
-  "common.components.image_limit": "Only the first {count, plural, one {image} other {# images}} will be added",
+  "common.components.image_limit":
+    "Only the first {count, plural, one {image} other {# images}} will be added",
   "common.mobile_app.entry": "Download app",
   "common.mobile_app.title": "Orvane on your devices",
   "common.mobile_app.description": "Take your conversations with you.",

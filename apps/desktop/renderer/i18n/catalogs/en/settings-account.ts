@@ -8,7 +8,8 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.nav_connectors": "Connectors",
   "settings.account.nav_security": "Security",
   "settings.account.profile.title": "Profile",
-  "settings.account.profile.description": "How other members see you in conversations and the roster.",
+  "settings.account.profile.description":
+    "How other members see you in conversations and the roster.",
   "settings.account.profile.avatar_change": "Change picture",
   "settings.account.profile.avatar_remove": "Remove",
   "settings.account.profile.avatar_uploading": "Uploading…",
@@ -20,7 +21,8 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.profile.email": "Email",
   "settings.account.profile.email_verified": "Verified",
   "settings.account.profile.email_unverified": "Not verified",
-  "settings.account.profile.email_hint": "Your email is your sign-in identity and cannot be changed yet.",
+  "settings.account.profile.email_hint":
+    "Your email is your sign-in identity and cannot be changed yet.",
   "settings.account.profile.save": "Save",
   "settings.account.profile.saving": "Saving…",
   "settings.account.profile.saved": "Saved",
@@ -31,7 +33,8 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.invite_code.check": "Check",
   "settings.account.invite_code.checking": "Checking…",
   "settings.account.invite_code.preview": "Invited by {name}",
-  "settings.account.invite_code.preview_hint": "Confirm to use this code. It can't be changed later.",
+  "settings.account.invite_code.preview_hint":
+    "Confirm to use this code. It can't be changed later.",
   "settings.account.invite_code.confirm": "Confirm",
   "settings.account.invite_code.confirming": "Confirming…",
   "settings.account.invite_code.cancel": "Cancel",
@@ -39,15 +42,19 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.invite_code.hint": "You can add the code of the person who invited you.",
   "settings.account.invite_code.saved": "Invite code saved",
   "settings.account.invite_code.errors.invalid": "This invite code isn't valid.",
-  "settings.account.invite_code.errors.window_closed": "The time for adding an invite code is over.",
+  "settings.account.invite_code.errors.window_closed":
+    "The time for adding an invite code is over.",
   "settings.account.invite_code.errors.already_bound": "Your account already has an invite code.",
-  "settings.account.invite_code.errors.referral_exists": "You invited this person, so you can't use their code.",
+  "settings.account.invite_code.errors.referral_exists":
+    "You invited this person, so you can't use their code.",
   "settings.account.invite_code.errors.self": "You can't use your own code.",
   "settings.account.invite_code.errors.failed": "Could not save the invite code. Try again.",
   "settings.account.preferences.title": "Preferences",
-  "settings.account.preferences.description": "Changes apply immediately; there is nothing to save.",
+  "settings.account.preferences.description":
+    "Changes apply immediately; there is nothing to save.",
   "settings.account.preferences.language": "Language",
-  "settings.account.preferences.language_hint": "The interface language. A new device picks this up when you sign in.",
+  "settings.account.preferences.language_hint":
+    "The interface language. A new device picks this up when you sign in.",
   "settings.account.preferences.language_failed": "Could not change the language",
   "settings.account.preferences.theme": "Appearance",
   "settings.account.preferences.theme_hint": "Applies to this computer only.",
@@ -55,19 +62,25 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.preferences.theme_dark": "Dark",
   "settings.account.preferences.theme_system": "System",
   "settings.account.preferences.notifications": "Notifications",
-  "settings.account.preferences.notifications_hint": "Tells you about new messages while you are elsewhere.",
-  "settings.account.preferences.notifications_blocked": "Notifications are turned off for Orvane in the system's settings.",
+  "settings.account.preferences.notifications_hint":
+    "Tells you about new messages while you are elsewhere.",
+  "settings.account.preferences.notifications_blocked":
+    "Notifications are turned off for Orvane in the system's settings.",
   "settings.account.preferences.notifications_unsupported": "This system can't show notifications.",
   "settings.account.preferences.notifications_test_label": "Try it",
   "settings.account.preferences.notifications_test": "Send a test notification",
   "settings.account.preferences.notifications_test_title": "Orvane",
   "settings.account.preferences.notifications_test_body": "This is what a notification looks like.",
   "settings.account.preferences.notifications_test_sent": "Test notification sent",
-  "settings.account.preferences.notifications_help_mac": "Open System Settings › Notifications and allow them for Orvane.",
-  "settings.account.preferences.notifications_help_windows": "Open Settings › System › Notifications and allow them for Orvane.",
-  "settings.account.preferences.notifications_help_other": "Allow notifications for Orvane in the system's settings.",
+  "settings.account.preferences.notifications_help_mac":
+    "Open System Settings › Notifications and allow them for Orvane.",
+  "settings.account.preferences.notifications_help_windows":
+    "Open Settings › System › Notifications and allow them for Orvane.",
+  "settings.account.preferences.notifications_help_other":
+    "Allow notifications for Orvane in the system's settings.",
   "settings.account.feishu.title": "Feishu account",
-  "settings.account.feishu.description": "Link your Feishu account, so that agents know who you are when you write to them there.",
+  "settings.account.feishu.description":
+    "Link your Feishu account, so that agents know who you are when you write to them there.",
   "settings.account.feishu.linked": "Linked accounts",
   "settings.account.feishu.linked_empty": "No Feishu account is linked yet.",
   "settings.account.feishu.unnamed": "Unnamed account",
@@ -98,14 +111,18 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.security.revoke_failed": "The request failed",
   "settings.account.security.sign_out": "Sign out",
   "settings.account.security.delete_account": "Delete account",
-  "settings.account.security.delete_account_hint": "Close your Orvane account and sign out on every device. We delete its data within 30 days.",
+  "settings.account.security.delete_account_hint":
+    "Close your Orvane account and sign out on every device. We delete its data within 30 days.",
   "settings.account.security.delete_confirm_title": "Delete your account?",
-  "settings.account.security.delete_confirm_body": "You will be signed out on every device and can no longer sign in. We delete your account, your conversations with agents and your connected accounts within 30 days, and email you when it is done. Messages you sent in shared spaces stay there.",
+  "settings.account.security.delete_confirm_body":
+    "You will be signed out on every device and can no longer sign in. We delete your account, your conversations with agents and your connected accounts within 30 days, and email you when it is done. Messages you sent in shared spaces stay there.",
   "settings.account.security.delete_confirm_workspaces": "These spaces will be deleted too:",
-  "settings.account.security.delete_confirm_subscriptions": "Any subscription of these spaces stops at the end of its current period.",
+  "settings.account.security.delete_confirm_subscriptions":
+    "Any subscription of these spaces stops at the end of its current period.",
   "settings.account.security.delete_confirm_action": "Delete account",
   "settings.account.security.delete_blocked_title": "Hand over your spaces first",
-  "settings.account.security.delete_blocked_body": "You own these spaces and other people use them. Transfer ownership or delete each one, then delete your account:",
+  "settings.account.security.delete_blocked_body":
+    "You own these spaces and other people use them. Transfer ownership or delete each one, then delete your account:",
   "settings.account.security.delete_blocked_ok": "OK",
   "settings.account.security.delete_cancel": "Cancel",
   "settings.account.security.delete_failed": "Could not delete your account",

@@ -26,7 +26,8 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.profile_start_thread": "Message",
   "settings.agents.profile_settings": "Settings",
   "settings.agents.page_reading": "Reading…",
-  "settings.agents.page_file_read_failed": "Couldn't read this file, so it can't be edited right now.",
+  "settings.agents.page_file_read_failed":
+    "Couldn't read this file, so it can't be edited right now.",
   "settings.agents.page_edit": "Edit",
   "settings.agents.page_edit_profile": "Edit profile",
   "settings.agents.page_soul": "Personality",
@@ -68,38 +69,50 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.thinking_level_max": "Maximum",
   "settings.agents.thinking_level_ultra": "Ultra",
   "settings.agents.local_thinking_hint": "Applies to this agent from the next turn.",
-  "settings.agents.local_thinking_upgrade": "Update this computer’s connection program to configure thinking level.",
+  "settings.agents.local_thinking_upgrade":
+    "Update this computer’s connection program to configure thinking level.",
   "settings.agents.local_thinking_offline": "Connect this computer to change thinking level.",
-  "settings.agents.local_thinking_unavailable": "Refresh Codex models on this computer to load supported levels.",
-  "settings.agents.local_thinking_unsupported": "This model does not support the saved level. Choose a supported level or Default.",
-  "settings.agents.local_thinking_reset": "The previous level is not supported by this model. Reset to Default; save to apply.",
+  "settings.agents.local_thinking_unavailable":
+    "Refresh Codex models on this computer to load supported levels.",
+  "settings.agents.local_thinking_unsupported":
+    "This model does not support the saved level. Choose a supported level or Default.",
+  "settings.agents.local_thinking_reset":
+    "The previous level is not supported by this model. Reset to Default; save to apply.",
   "settings.agents.local_thinking_ultra_hint": "May delegate work automatically",
   "settings.agents.field_teammate_access": "Work with other agents",
-  "settings.agents.field_teammate_access_hint": "This agent can hand tasks to other agents of the space.",
+  "settings.agents.field_teammate_access_hint":
+    "This agent can hand tasks to other agents of the space.",
   "settings.agents.field_monthly_budget": "Monthly credit limit",
-  "settings.agents.field_monthly_budget_off_hint": "When off, this agent's credit use is not limited.",
+  "settings.agents.field_monthly_budget_off_hint":
+    "When off, this agent's credit use is not limited.",
   "settings.agents.field_monthly_budget_hint": "Enter 0 to pause this agent's cloud use.",
-  "settings.agents.field_monthly_budget_blank_hint": "Enter a number of credits; saved blank, the limit stays off. 0 pauses this agent's cloud use.",
+  "settings.agents.field_monthly_budget_blank_hint":
+    "Enter a number of credits; saved blank, the limit stays off. 0 pauses this agent's cloud use.",
   "settings.agents.field_monthly_budget_invalid": "Enter a whole number of credits, 0 or more.",
   "settings.agents.field_avatar": "Avatar",
   "settings.agents.field_avatar_default": "Generated",
   "settings.agents.field_agent_id": "Agent ID",
   "settings.agents.not_found": "Agent not found",
   "settings.agents.settings_profile_title": "Profile",
-  "settings.agents.settings_profile_description": "How the agent appears to the members of this space.",
+  "settings.agents.settings_profile_description":
+    "How the agent appears to the members of this space.",
   "settings.agents.settings_save_profile": "Save profile",
   "settings.agents.settings_update_failed": "Couldn't save changes",
   "settings.agents.settings_name_required": "Name is required",
-  "settings.agents.settings_avatar_incomplete": "Pick an avatar or switch back to Generated before saving",
+  "settings.agents.settings_avatar_incomplete":
+    "Pick an avatar or switch back to Generated before saving",
   "settings.agents.local_binding_title": "Local execution",
-  "settings.agents.local_binding_description": "Choose the computer, local agent, and model that handle this conversation.",
+  "settings.agents.local_binding_description":
+    "Choose the computer, local agent, and model that handle this conversation.",
   "settings.agents.local_computer_label": "Computer",
   "settings.agents.local_driver_label": "Local agent",
   "settings.agents.local_upgrade_title": "Upgrade this runtime",
-  "settings.agents.local_upgrade_hint": "Version {version} can run Orvane tools but cannot host complete local-agent conversations. Ask a local AI assistant to update it, or run the command below; this page will refresh automatically.",
+  "settings.agents.local_upgrade_hint":
+    "Version {version} can run Orvane tools but cannot host complete local-agent conversations. Ask a local AI assistant to update it, or run the command below; this page will refresh automatically.",
   "settings.agents.local_upgrade_copy": "Copy the update command",
   "settings.agents.settings_files_title": "Files",
-  "settings.agents.settings_files_description": "Editable files in the agent's workspace. Opening one can take a few seconds.",
+  "settings.agents.settings_files_description":
+    "Editable files in the agent's workspace. Opening one can take a few seconds.",
   "settings.agents.settings_files_group_identity": "Identity & rules",
   "settings.agents.settings_files_group_memory": "Memory",
   "settings.agents.settings_files_help_soul": "Identity and personality. The agent owns this file.",
@@ -123,13 +136,16 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.settings_api_keys": "API keys",
   "settings.agents.settings_api_keys_hint": "Create and revoke keys.",
   "settings.agents.settings_danger_title": "Danger zone",
-  "settings.agents.settings_danger_description": "Permanently delete this agent and its threads. This can't be undone.",
+  "settings.agents.settings_danger_description":
+    "Permanently delete this agent and its threads. This can't be undone.",
   "settings.agents.settings_danger_delete": "Delete agent",
   "settings.agents.settings_danger_system_agent": "Built-in agent",
   "settings.agents.settings_archive": "Archive agent",
   "settings.agents.settings_restore": "Restore agent",
-  "settings.agents.settings_archive_description": "Archive this agent to release its active plan slot without deleting its data.",
-  "settings.agents.settings_restore_description": "Restore this agent if the space has an available plan slot.",
+  "settings.agents.settings_archive_description":
+    "Archive this agent to release its active plan slot without deleting its data.",
+  "settings.agents.settings_restore_description":
+    "Restore this agent if the space has an available plan slot.",
   "settings.agents.settings_archive_failed": "Couldn't change the archive state",
   "settings.agents.settings_danger_dialog_title": "Delete {name}?",
   "settings.agents.settings_danger_dialog_description": "Removes this agent from the catalog.",
@@ -144,20 +160,26 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.field_feishu_enabled_hint": "The agent answers in Feishu with the bot below.",
   "settings.agents.field_feishu_app_id": "App ID",
   "settings.agents.field_feishu_app_secret": "App Secret",
-  "settings.agents.field_feishu_app_secret_saved": "A secret is saved. Enter a new one to replace it.",
+  "settings.agents.field_feishu_app_secret_saved":
+    "A secret is saved. Enter a new one to replace it.",
   "settings.agents.field_feishu_app_secret_hint": "You find it in the Feishu developer console.",
   "settings.agents.field_feishu_group_mode": "In group chats",
   "settings.agents.feishu_group_mode_mention": "Answer when mentioned",
-  "settings.agents.feishu_group_mode_mention_hint": "The agent reads and answers only messages that mention it.",
+  "settings.agents.feishu_group_mode_mention_hint":
+    "The agent reads and answers only messages that mention it.",
   "settings.agents.feishu_group_mode_observe": "Read along",
-  "settings.agents.feishu_group_mode_observe_hint": "The agent reads all messages and answers when mentioned.",
+  "settings.agents.feishu_group_mode_observe_hint":
+    "The agent reads all messages and answers when mentioned.",
   "settings.agents.feishu_group_mode_all": "Answer everything",
-  "settings.agents.feishu_group_mode_all_hint": "The agent reads all messages and answers when it can help.",
+  "settings.agents.feishu_group_mode_all_hint":
+    "The agent reads all messages and answers when it can help.",
   "settings.agents.field_feishu_group_shared": "Share one conversation",
-  "settings.agents.field_feishu_group_shared_hint": "Everyone in the group continues the same conversation with the agent.",
+  "settings.agents.field_feishu_group_shared_hint":
+    "Everyone in the group continues the same conversation with the agent.",
   "settings.agents.field_feishu_group_shared_forced": "Reading along needs a shared conversation.",
   "settings.agents.field_feishu_reply_in_thread": "Reply in threads",
-  "settings.agents.field_feishu_reply_in_thread_hint": "Answers stand below the message that they belong to.",
+  "settings.agents.field_feishu_reply_in_thread_hint":
+    "Answers stand below the message that they belong to.",
   "settings.agents.settings_feishu_identity": "Feishu bot",
   "settings.agents.feishu_perms_copy": "Copy permissions",
   "settings.agents.feishu_perms_copied_short": "Copied",
@@ -179,14 +201,16 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.profile_skills": "Skills",
   "settings.agents.profile_skills_empty": "This agent has no skills yet.",
   "settings.agents.profile_assets_captured": "Saved files",
-  "settings.agents.settings_not_yours": "Only this agent's creator and space admins can change its settings. Ask one of them, or head back to the agent.",
+  "settings.agents.settings_not_yours":
+    "Only this agent's creator and space admins can change its settings. Ask one of them, or head back to the agent.",
   "settings.agents.settings_not_yours_title": "Settings are for the agent's owner",
   "settings.agents.profile_capability_empty": "Nothing here yet.",
   "settings.agents.profile_footer_stats": "{threads} threads · {messages} messages",
   "settings.agents.profile_open_chat": "Open chats",
   "settings.agents.page_builtin_only": "{count} built-in skills",
   "settings.agents.page_raw_title": "What it reads",
-  "settings.agents.page_raw_hint": "The text {name} reads at the start of every conversation. Telling it in a conversation is usually enough.",
+  "settings.agents.page_raw_hint":
+    "The text {name} reads at the start of every conversation. Telling it in a conversation is usually enough.",
   "settings.agents.page_try_title": "Try asking",
   "settings.agents.page_learned_skill": "New skill",
   "settings.agents.page_learned_rule": "Changed how it works",
@@ -201,9 +225,12 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.page_learned_you": "Taught by you",
   "settings.agents.page_ghost_rule": "Reports open with a summary paragraph, then the tables",
   "settings.agents.page_activity_title": "Recent activity",
-  "settings.agents.page_activity_jobs": "{count, plural, one {# scheduled job} other {# scheduled jobs}}",
-  "settings.agents.page_activity_empty": "Give {name} a task or teach it something, and it shows up here",
-  "settings.agents.page_activity_empty_viewer": "Nothing from {name} yet. Your conversations with it, and what people teach it, show up here.",
+  "settings.agents.page_activity_jobs":
+    "{count, plural, one {# scheduled job} other {# scheduled jobs}}",
+  "settings.agents.page_activity_empty":
+    "Give {name} a task or teach it something, and it shows up here",
+  "settings.agents.page_activity_empty_viewer":
+    "Nothing from {name} yet. Your conversations with it, and what people teach it, show up here.",
   "settings.agents.page_activity_go": "Open a conversation",
   "settings.agents.page_activity_more": "Show more",
   "settings.agents.page_day_today": "Today",
@@ -217,16 +244,20 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.page_created_by": "Created by {name}",
   "settings.agents.page_builtin_agent": "Built in",
   "settings.agents.page_busy": "Busy",
-  "settings.agents.local_model_unavailable": "The saved model “{model}” is unavailable on this computer.",
-  "settings.agents.local_driver_unavailable": "The saved local agent “{driver}” is unavailable on this computer.",
+  "settings.agents.local_model_unavailable":
+    "The saved model “{model}” is unavailable on this computer.",
+  "settings.agents.local_driver_unavailable":
+    "The saved local agent “{driver}” is unavailable on this computer.",
   "settings.agents.badge_archived": "Archived",
   "settings.agents.directory_archived_agents": "Archived",
   "settings.agents.local_refresh_computer": "Detect computer again",
   "settings.agents.local_refresh_computer_done": "Computer models refreshed",
-  "settings.agents.local_refresh_computer_warning": "Refreshed, but some local agents still had detection issues",
+  "settings.agents.local_refresh_computer_warning":
+    "Refreshed, but some local agents still had detection issues",
   "settings.agents.local_refresh_computer_failed": "Couldn't detect this computer",
   "settings.agents.create.title": "New agent",
-  "settings.agents.create.description": "Set a name and a few details. You can change all of this later in settings.",
+  "settings.agents.create.description":
+    "Set a name and a few details. You can change all of this later in settings.",
   "settings.agents.create.name_placeholder": "research-helper",
   "settings.agents.create.name_required": "Enter a name.",
   "settings.agents.create.tagline_placeholder": "What the agent does, in a few words",
@@ -240,7 +271,8 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.runtime_unnamed": "Unnamed computer",
   "settings.agents.create.runtime_none_online": "No computers online",
   "settings.agents.create.runtime_none_hint": "Connect this computer to run the agent locally.",
-  "settings.agents.create.runtime_offline_count": "{count, plural, one {# connected computer is offline} other {# connected computers are offline}}.",
+  "settings.agents.create.runtime_offline_count":
+    "{count, plural, one {# connected computer is offline} other {# connected computers are offline}}.",
   "settings.agents.create.runtime_connect": "Connect computer",
   "settings.agents.create.runtime_manage_selected": "Manage this computer",
   "settings.agents.create.runtime_connect_another": "Connect another computer",
@@ -250,61 +282,81 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.local_agent_ready": "Detected",
   "settings.agents.create.local_agent_required": "Choose an available local agent and model",
   "settings.agents.create.local_default_model": "Use local default model",
-  "settings.agents.create.local_detection_upgrade": "Update the local program to detect again. Previously detected agents can still be selected.",
+  "settings.agents.create.local_detection_upgrade":
+    "Update the local program to detect again. Previously detected agents can still be selected.",
   "settings.agents.create.local_refresh": "Detect again",
   "settings.agents.create.local_refreshing": "Detecting…",
   "settings.agents.create.local_refresh_failed": "Detection failed. Please try again.",
-  "settings.agents.create.local_refresh_hint": "Shows detected local agents without sending test messages. Sign-in, permission, quota, or model issues are reported during conversations.",
+  "settings.agents.create.local_refresh_hint":
+    "Shows detected local agents without sending test messages. Sign-in, permission, quota, or model issues are reported during conversations.",
   "settings.agents.create.local_update_program": "Update local program",
   "settings.agents.create.local_view_diagnostics": "Manage computer / View detection details",
   "settings.agents.create.local_state_select_computer": "Choose a computer",
   "settings.agents.create.local_state_select_computer_hint": "Its local agents are shown here.",
   "settings.agents.create.local_state_offline": "Computer offline",
-  "settings.agents.create.local_state_offline_hint": "Bring the computer online to see its local agents.",
+  "settings.agents.create.local_state_offline_hint":
+    "Bring the computer online to see its local agents.",
   "settings.agents.create.local_state_upgrade": "Update needed",
   "settings.agents.create.local_state_upgrade_hint": "Update the local program to detect agents.",
   "settings.agents.create.local_state_checking": "Looking for local agents…",
-  "settings.agents.create.local_state_checking_hint": "Reading installed programs and model information. The list updates automatically; no test messages are sent.",
+  "settings.agents.create.local_state_checking_hint":
+    "Reading installed programs and model information. The list updates automatically; no test messages are sent.",
   "settings.agents.create.local_state_undetected": "Not detected yet",
-  "settings.agents.create.local_state_undetected_hint": "Detect the local agents of this computer first.",
+  "settings.agents.create.local_state_undetected_hint":
+    "Detect the local agents of this computer first.",
   "settings.agents.create.local_state_failed": "Detection failed",
   "settings.agents.create.local_state_failed_hint": "Check the computer and detect again.",
   "settings.agents.create.local_agent_none": "No local agent found",
-  "settings.agents.create.local_agent_none_hint": "Detect again in computer settings. Installed agents can be selected; execution errors are reported during conversations.",
+  "settings.agents.create.local_agent_none_hint":
+    "Detect again in computer settings. Installed agents can be selected; execution errors are reported during conversations.",
   "settings.agents.create.local_model_label": "Model on this computer",
   "settings.agents.create.local_model_placeholder": "Choose a model",
-  "settings.agents.create.local_agent_execution_note": "{agent} handles the complete conversation and tool loop on this computer. Orvane routes the turn and stores its chat projection.",
-  "settings.agents.create.local_teammate_unavailable": "Local agents can't hand tasks to other agents yet.",
+  "settings.agents.create.local_agent_execution_note":
+    "{agent} handles the complete conversation and tool loop on this computer. Orvane routes the turn and stores its chat projection.",
+  "settings.agents.create.local_teammate_unavailable":
+    "Local agents can't hand tasks to other agents yet.",
   "settings.agents.create.runtime_connect_title": "Connect a local computer",
-  "settings.agents.create.runtime_connect_description": "Ask your local AI assistant to connect this computer, or run the installer on macOS or Linux.",
+  "settings.agents.create.runtime_connect_description":
+    "Ask your local AI assistant to connect this computer, or run the installer on macOS or Linux.",
   "settings.agents.create.runtime_prompt_tab": "AI assistant",
   "settings.agents.create.runtime_command_tab": "Terminal command",
-  "settings.agents.create.runtime_prompt_hint": "Give this text to an AI assistant on the computer that you want to connect.",
+  "settings.agents.create.runtime_prompt_hint":
+    "Give this text to an AI assistant on the computer that you want to connect.",
   "settings.agents.create.runtime_prompt_label": "Text for the assistant",
   "settings.agents.create.runtime_command_label": "Shell · macOS / Linux",
   "settings.agents.create.runtime_copy_prompt": "Copy text",
   "settings.agents.create.runtime_copied": "Copied",
   "settings.agents.create.runtime_preparing": "Preparing connection details…",
-  "settings.agents.create.runtime_pairing_hint": "The connection code expires in 10 minutes and works once. Keep this page open after installing; if the code expires, go back and reopen it.",
-  "settings.agents.create.runtime_prompt": "Follow {skill} to install Orvane Host on this computer and connect it to my Orvane account. The command to run (it holds a one-time connection code; keep it private):",
+  "settings.agents.create.runtime_pairing_hint":
+    "The connection code expires in 10 minutes and works once. Keep this page open after installing; if the code expires, go back and reopen it.",
+  "settings.agents.create.runtime_prompt":
+    "Follow {skill} to install Orvane Host on this computer and connect it to my Orvane account. The command to run (it holds a one-time connection code; keep it private):",
   "settings.agents.create.runtime_method": "How to run",
   "settings.agents.create.runtime_install_tab": "Install",
   "settings.agents.create.runtime_restart_tab": "Restart",
   "settings.agents.create.runtime_reconnect_tab": "Reconnect",
   "settings.agents.create.runtime_upgrade_tab": "Update",
-  "settings.agents.create.runtime_command_hint": "Run this command in a terminal on the computer that you want to connect.",
+  "settings.agents.create.runtime_command_hint":
+    "Run this command in a terminal on the computer that you want to connect.",
   "settings.agents.create.runtime_generate": "Generate reconnect details",
-  "settings.agents.create.runtime_reconnect_code_hint": "The reconnect code expires in 10 minutes and works once. If it expires, refresh this page and generate a new one.",
-  "settings.agents.create.runtime_prompt_restart": "Follow {skill} to restart Orvane Host on this computer and bring its connection to Orvane back. The command to run:\n\n{command}",
-  "settings.agents.create.runtime_prompt_reconnect": "This computer is still disconnected from Orvane after restarting Orvane Host. Follow {skill} to reconnect it with the one-time command below (it holds a one-time connection code; keep it private):",
-  "settings.agents.create.runtime_prompt_upgrade": "Follow {skill} to update Orvane Host on this computer and restart it. The command to run:",
+  "settings.agents.create.runtime_reconnect_code_hint":
+    "The reconnect code expires in 10 minutes and works once. If it expires, refresh this page and generate a new one.",
+  "settings.agents.create.runtime_prompt_restart":
+    "Follow {skill} to restart Orvane Host on this computer and bring its connection to Orvane back. The command to run:\n\n{command}",
+  "settings.agents.create.runtime_prompt_reconnect":
+    "This computer is still disconnected from Orvane after restarting Orvane Host. Follow {skill} to reconnect it with the one-time command below (it holds a one-time connection code; keep it private):",
+  "settings.agents.create.runtime_prompt_upgrade":
+    "Follow {skill} to update Orvane Host on this computer and restart it. The command to run:",
   "settings.agents.create.runtime_install_step": "1. Install and connect",
-  "settings.agents.create.runtime_install_hint": "Installs the connection program and pairs this computer.",
+  "settings.agents.create.runtime_install_hint":
+    "Installs the connection program and pairs this computer.",
   "settings.agents.create.runtime_copy": "Copy command",
-  "settings.agents.create.runtime_copy_failed": "Couldn't copy. Select the content and copy it manually.",
+  "settings.agents.create.runtime_copy_failed":
+    "Couldn't copy. Select the content and copy it manually.",
   "settings.agents.create.runtime_waiting": "Waiting for the computer to connect…",
   "settings.agents.create.runtime_connected": "{name} is online",
-  "settings.agents.create.runtime_security_note": "The selected local CLI runs with your login and user permissions. Each agent starts in its own working directory, but the CLI is trusted code and is not an OS security boundary.",
+  "settings.agents.create.runtime_security_note":
+    "The selected local CLI runs with your login and user permissions. Each agent starts in its own working directory, but the CLI is trusted code and is not an OS security boundary.",
   "settings.agents.create.runtime_registration_failed": "Couldn't start computer registration",
   "settings.agents.create.runtime_back": "Back",
   "settings.agents.create.runtime_retry": "Try again",
@@ -314,7 +366,8 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.submit": "Create",
   "settings.agents.create.create_failed": "Couldn't create the agent",
   "settings.agents.create.runtime_desktop_title": "Use Orvane Desktop",
-  "settings.agents.create.runtime_desktop_body": "The app connects your computer without a terminal.",
+  "settings.agents.create.runtime_desktop_body":
+    "The app connects your computer without a terminal.",
   "settings.agents.create.runtime_desktop_download": "Download Orvane Desktop",
   "settings.agents.create.runtime_other_way": "Connect another way",
 };

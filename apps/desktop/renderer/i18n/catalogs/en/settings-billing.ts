@@ -68,7 +68,8 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.annual_confirm_cancel": "Keep monthly",
   "settings.billing.plan_payment_declined": "The payment was declined. Try another payment method.",
   "settings.billing.plan_downgrade_annual_only": "This plan is only available with yearly payment.",
-  "settings.billing.plan_downgrade_monthly_only": "This plan is only available with monthly payment.",
+  "settings.billing.plan_downgrade_monthly_only":
+    "This plan is only available with monthly payment.",
   "settings.billing.plan_annual_only": "Yearly payment only",
   "settings.billing.plan_changed": "Plan changed",
   "settings.billing.plan_kept": "You keep the current plan",
@@ -78,13 +79,17 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.subscription_actions": "Subscription actions",
   "settings.billing.manage_subscription": "Manage subscription",
   "settings.billing.payment_failed_title": "Payment failed",
-  "settings.billing.plan_payment_failed_hint": "The renewal payment failed. Update the payment method to keep the plan.",
-  "settings.billing.tier_payment_failed_hint": "The payment for extra usage failed. Update the payment method to keep it.",
+  "settings.billing.plan_payment_failed_hint":
+    "The renewal payment failed. Update the payment method to keep the plan.",
+  "settings.billing.tier_payment_failed_hint":
+    "The payment for extra usage failed. Update the payment method to keep it.",
   "settings.billing.update_payment_method": "Update payment method",
-  "settings.billing.manage_subscription_hint": "Change the payment method, see invoices, or cancel.",
+  "settings.billing.manage_subscription_hint":
+    "Change the payment method, see invoices, or cancel.",
   "settings.billing.cancel_subscription": "Cancel subscription",
   "settings.billing.cancel_dialog_title": "Cancel the subscription?",
-  "settings.billing.cancel_dialog_body": "The plan stays until {date}. After that the space is on the free plan.",
+  "settings.billing.cancel_dialog_body":
+    "The plan stays until {date}. After that the space is on the free plan.",
   "settings.billing.cancel_confirm": "Cancel subscription",
   "settings.billing.keep_subscription": "Keep subscription",
   "settings.billing.cancel_scheduled": "The subscription ends on {date}",
@@ -93,7 +98,8 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.plan_pending_hint": "Changes to {plan} on {date}",
   "settings.billing.cancel_failed": "Could not cancel the subscription",
   "settings.billing.balance_low": "Credits are running low",
-  "settings.billing.renewing_notice": "The plan is renewing. Credits come back once the payment goes through.",
+  "settings.billing.renewing_notice":
+    "The plan is renewing. Credits come back once the payment goes through.",
   "settings.billing.balance_empty": "No credits left",
   "settings.billing.runway": "Lasts about {days} days",
   "settings.billing.runway_used": "Used",
@@ -107,7 +113,8 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.view_all_activity": "View all activity",
   "settings.billing.activity_empty": "No credit activity yet.",
   "settings.billing.credits_history_title": "Credit history",
-  "settings.billing.credits_history_description": "Review every credit grant, adjustment, and cloud-agent charge in this space.",
+  "settings.billing.credits_history_description":
+    "Review every credit grant, adjustment, and cloud-agent charge in this space.",
   "settings.billing.credits_history_loaded": "{count} loaded",
   "settings.billing.credits_history_filter_label": "Filter credit activity",
   "settings.billing.credits_filter_all": "All",
@@ -123,7 +130,8 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.credits_history_end": "You have reached the first credit record.",
   "settings.billing.credits_history_load_failed": "Could not load credit history.",
   "settings.billing.credits_history_permission_title": "You cannot view space usage",
-  "settings.billing.credits_history_permission_hint": "Ask a space owner or administrator to review the credit history.",
+  "settings.billing.credits_history_permission_hint":
+    "Ask a space owner or administrator to review the credit history.",
   "settings.billing.back_to_billing": "Back to billing",
   "settings.billing.view_conversation": "View conversation",
   "settings.billing.workspace_billing": "Space billing",
@@ -160,11 +168,14 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.portal_failed": "Could not open the payment page",
   "settings.billing.checkout_processing": "Processing the payment…",
   "settings.billing.checkout_confirming": "Confirming the payment…",
-  "settings.billing.checkout_review_required": "The payment is being reviewed. This can take a while.",
+  "settings.billing.checkout_review_required":
+    "The payment is being reviewed. This can take a while.",
   "settings.billing.checkout_cancelled": "Payment cancelled. Nothing was charged.",
-  "settings.billing.plan_checkout_refunded": "The plan could not be started. The payment was refunded.",
+  "settings.billing.plan_checkout_refunded":
+    "The plan could not be started. The payment was refunded.",
   "settings.billing.checkout_refunded": "The payment was refunded.",
-  "settings.billing.checkout_confirm_slow": "This takes longer than usual. You can close this page; the plan starts once the payment is confirmed.",
+  "settings.billing.checkout_confirm_slow":
+    "This takes longer than usual. You can close this page; the plan starts once the payment is confirmed.",
   "settings.billing.checkout_failed": "The payment failed. Try again.",
   "settings.billing.load_failed": "Could not load the billing",
   "settings.billing.view_usage": "View usage",
@@ -200,8 +211,10 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.addon_manage_short": "Manage",
   "settings.billing.addon_cancel_on": "Ends on {date}",
   "settings.billing.plan_monthly_credits": "Monthly credits",
-  "settings.billing.addon_period_ending": "The current period is about to end. Try again after it renews.",
-  "settings.billing.plan_period_ending": "The current period is about to end. Try again after it renews.",
+  "settings.billing.addon_period_ending":
+    "The current period is about to end. Try again after it renews.",
+  "settings.billing.plan_period_ending":
+    "The current period is about to end. Try again after it renews.",
   "settings.billing.addon_payment_due": "The last payment for extra credits is due.",
   "settings.billing.addon_current_amount": "Current amount",
   "settings.billing.addon_pending_amount": "New amount",
@@ -247,12 +260,17 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.upgrade_view_billing": "View billing",
   "settings.billing.upgrade_blocked_unavailable": "Upgrades are unavailable right now.",
   "settings.billing.upgrade_blocked_not_manager": "Ask an admin of the space to upgrade.",
-  "settings.billing.upgrade_blocked_complimentary": "This space has a plan from us, which can't be changed here.",
-  "settings.billing.upgrade_blocked_cancelling": "The subscription is being cancelled. Resume it first.",
+  "settings.billing.upgrade_blocked_complimentary":
+    "This space has a plan from us, which can't be changed here.",
+  "settings.billing.upgrade_blocked_cancelling":
+    "The subscription is being cancelled. Resume it first.",
   "settings.billing.upgrade_blocked_renewing": "The plan is renewing. Try again in a few minutes.",
-  "settings.billing.upgrade_blocked_period_overdue": "The last payment is overdue. Update the payment method first.",
-  "settings.billing.upgrade_blocked_period_ending": "The current period is about to end. Try again after it renews.",
-  "settings.billing.upgrade_blocked_addon_unpaid": "The extra credits are not paid yet. Update the payment method first.",
+  "settings.billing.upgrade_blocked_period_overdue":
+    "The last payment is overdue. Update the payment method first.",
+  "settings.billing.upgrade_blocked_period_ending":
+    "The current period is about to end. Try again after it renews.",
+  "settings.billing.upgrade_blocked_addon_unpaid":
+    "The extra credits are not paid yet. Update the payment method first.",
   "settings.billing.annual_unavailable": "Yearly payment is unavailable for this plan.",
   "settings.billing.downgrade_title": "Change to {plan}?",
   "settings.billing.downgrade_effect": "The change takes effect on {date}.",
@@ -316,13 +334,16 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.purchase_faq_title": "Questions and answers",
   "settings.billing.purchase_faq_description": "What people ask before they choose",
   "settings.billing.purchase_faq_sharing_question": "Who can use the credits?",
-  "settings.billing.purchase_faq_sharing_answer": "Everyone in the space. Admins can set limits for members and agents.",
+  "settings.billing.purchase_faq_sharing_answer":
+    "Everyone in the space. Admins can set limits for members and agents.",
   "settings.billing.purchase_faq_credits_question": "What are credits used for?",
-  "settings.billing.purchase_faq_credits_answer": "Cloud agents use them for models, search, images and other services.",
+  "settings.billing.purchase_faq_credits_answer":
+    "Cloud agents use them for models, search, images and other services.",
   "settings.billing.purchase_faq_payment_question": "How can I pay?",
   "settings.billing.purchase_faq_payment_answer": "By card, and in some countries by wallet.",
   "settings.billing.purchase_faq_changes_question": "Can I change the plan later?",
-  "settings.billing.purchase_faq_changes_answer": "Yes. Upgrades start at once, other changes with the next period.",
+  "settings.billing.purchase_faq_changes_answer":
+    "Yes. Upgrades start at once, other changes with the next period.",
   "settings.billing.checkout_quote_loading": "Getting the price…",
   "settings.billing.purchase_annual_summary": "{amount} for one year",
   "settings.billing.contact_admin": "Ask an admin of the space to choose a plan.",
@@ -353,7 +374,8 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.upgrade_renewal_unavailable": "This payment method can't renew by itself.",
   "settings.billing.upgrade_continue_payment": "Continue to payment",
   "settings.billing.business_heading": "Orvane for your organisation",
-  "settings.billing.business_description": "Your own terms, help with the start, and payment by invoice.",
+  "settings.billing.business_description":
+    "Your own terms, help with the start, and payment by invoice.",
   "settings.billing.copy_sales_email": "Copy email address",
   "settings.billing.sales_email_copied": "Email address copied",
   "settings.billing.sales_email_copy_failed": "Could not copy the email address",

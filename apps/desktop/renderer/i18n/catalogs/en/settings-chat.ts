@@ -57,7 +57,8 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_reply_mode": "Replies",
   "settings.chat.group_manage_members": "Members",
   "settings.chat.group_seat_label": "Speaks up",
-  "settings.chat.group_seat_hint": "Agents with “Speaks up” join the discussion when they have something to contribute.",
+  "settings.chat.group_seat_hint":
+    "Agents with “Speaks up” join the discussion when they have something to contribute.",
   "settings.chat.group_seat_local_hint": "Agents on a computer answer only while it is online.",
   "settings.chat.group_seat_transcript": "Show what the agent read",
   "settings.chat.group_agent_instructions_label": "Ground rules",
@@ -80,12 +81,18 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_load_earlier": "Load earlier messages",
   "settings.chat.group_empty_private_line1": "Private group created",
   "settings.chat.group_empty_public_line1": "Public group created",
-  "settings.chat.group_empty_private_line2": "Only members of this group can view the conversation and take part. Click the group name at the top to add people and agents from your space.",
-  "settings.chat.group_empty_public_line2": "Everyone and every agent in this space is a member, including those who join the space later.",
-  "settings.chat.group_empty_line3": "@ an agent in the group and tell it what you want to get done. Agents with “Speaks up” enabled can also join the discussion when they have something to contribute.",
-  "settings.chat.group_empty_line4": "Click the group name at the top to adjust each agent’s “Speaks up” switch.",
-  "settings.chat.group_empty_private_no_agents_line3": "Once you add an agent, @ it to give it a task.",
-  "settings.chat.group_empty_public_no_agents_line3": "Add an agent to the space, then @ it in the group to give it a task.",
+  "settings.chat.group_empty_private_line2":
+    "Only members of this group can view the conversation and take part. Click the group name at the top to add people and agents from your space.",
+  "settings.chat.group_empty_public_line2":
+    "Everyone and every agent in this space is a member, including those who join the space later.",
+  "settings.chat.group_empty_line3":
+    "@ an agent in the group and tell it what you want to get done. Agents with “Speaks up” enabled can also join the discussion when they have something to contribute.",
+  "settings.chat.group_empty_line4":
+    "Click the group name at the top to adjust each agent’s “Speaks up” switch.",
+  "settings.chat.group_empty_private_no_agents_line3":
+    "Once you add an agent, @ it to give it a task.",
+  "settings.chat.group_empty_public_no_agents_line3":
+    "Add an agent to the space, then @ it in the group to give it a task.",
   "settings.chat.group_composer_placeholder": "Message the group, @ a member or agent",
   "settings.chat.group_thread": "Thread",
   "settings.chat.group_thread_replies": "{count, plural, one {# reply} other {# replies}}",
@@ -100,7 +107,8 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_reply_in_thread": "Reply in thread…",
   "settings.chat.group_expand": "Show more",
   "settings.chat.group_visibility_label": "Visibility",
-  "settings.chat.group_visibility_public_confirm": "Make this group public? Everyone and every agent in the space will see its whole history.",
+  "settings.chat.group_visibility_public_confirm":
+    "Make this group public? Everyone and every agent in the space will see its whole history.",
   "settings.chat.group_visibility_public": "Public",
   "settings.chat.group_visibility_public_hint": "Everyone in the space can read and join.",
   "settings.chat.group_visibility_private": "Private",
@@ -109,7 +117,8 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_no_messages": "No messages yet",
   "settings.chat.group_former_member": "Former member",
   "settings.chat.group_member_joined": "<name>{member}</name> joined the group",
-  "settings.chat.group_member_invited": "<name>{actor}</name> invited <name>{member}</name> to the group",
+  "settings.chat.group_member_invited":
+    "<name>{actor}</name> invited <name>{member}</name> to the group",
   "settings.chat.group_view_agent_intro": "View profile",
   "settings.chat.load_failed": "Could not load the conversations",
   "settings.chat.send_failed": "Failed to send",
@@ -125,7 +134,8 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_mentioned": "[Mentioned you]",
   "settings.chat.group_name_required_label": "Enter a name for the group.",
   "settings.chat.group_name_required_hint": "Enter a name to create the group.",
-  "settings.chat.group_name_required_error": "Enter a group name. It cannot be blank or only spaces.",
+  "settings.chat.group_name_required_error":
+    "Enter a group name. It cannot be blank or only spaces.",
   "settings.chat.group_creator_self": "You · Creator",
   "settings.chat.group_creator_hint": "You will automatically join the group as its creator.",
   "settings.chat.group_seat_control": "Allow {name} to speak up",
@@ -141,7 +151,8 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.activity_empty": "No activity yet",
   "settings.chat.activity_load_failed": "Could not load the activity",
   "settings.chat.activity_retry": "Retry",
-  "settings.chat.activity_new_messages": "{count, plural, one {# new message} other {# new messages}}",
+  "settings.chat.activity_new_messages":
+    "{count, plural, one {# new message} other {# new messages}}",
   "settings.chat.activity_running": "Running",
   "settings.chat.display_mode": "Display mode",
   "settings.chat.display_conversations": "Chats",
@@ -156,6 +167,7 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.activity_read_all": "Read all",
   "settings.chat.activity_read_failed": "Could not mark as read",
   "settings.chat.loading_more": "Loading more…",
-  "settings.chat.group_member_unavailable": "A selected member no longer belongs to this space. Close this dialog, refresh the member list and try again.",
+  "settings.chat.group_member_unavailable":
+    "A selected member no longer belongs to this space. Close this dialog, refresh the member list and try again.",
   "settings.chat.archived_section": "Archived",
 };

@@ -2,7 +2,8 @@ import type { MessageCatalog } from "../../../../shared/i18n/messages.ts";
 
 export const settingsConnectors: MessageCatalog = {
   "settings.connectors.title": "Connectors",
-  "settings.connectors.description": "Connect your own accounts so agents can read them when you ask. The accounts are yours: they work in your own one-on-one conversations in this space. In a group, or with an agent another member set up, they work only after you allow them there.",
+  "settings.connectors.description":
+    "Connect your own accounts so agents can read them when you ask. The accounts are yours: they work in your own one-on-one conversations in this space. In a group, or with an agent another member set up, they work only after you allow them there.",
   "settings.connectors.not_configured": "Connectors are not available yet.",
   "settings.connectors.empty": "No connectors are available yet.",
   "settings.connectors.load_failed": "Couldn't load your connectors.",
@@ -23,7 +24,8 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.check_ok": "The connection works",
   "settings.connectors.reconnect": "Reconnect",
   "settings.connectors.disconnect": "Disconnect",
-  "settings.connectors.disconnect_confirm": "Disconnect {name}? Agents can't use this account any more.",
+  "settings.connectors.disconnect_confirm":
+    "Disconnect {name}? Agents can't use this account any more.",
   "settings.connectors.revocation_failed": "Disconnected here, but the service could not be told.",
   "settings.connectors.needs_access": "Needs access",
   "settings.connectors.grant_access": "Give access",
@@ -48,7 +50,8 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.server_add": "Add server",
   "settings.connectors.server_added": "Server added",
   "settings.connectors.server_remove": "Remove server",
-  "settings.connectors.server_remove_confirm": "Remove this server? Agents can't use its tools any more.",
+  "settings.connectors.server_remove_confirm":
+    "Remove this server? Agents can't use its tools any more.",
   "settings.connectors.access_menu": "Access",
   "settings.connectors.access_title": "Access to {title}",
   "settings.connectors.access_hint": "Choose what the agent can read on {title}.",
@@ -59,7 +62,8 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.access_suspended": "Access is suspended",
   "settings.connectors.access_manage": "Manage access",
   "settings.connectors.access_add": "Add",
-  "settings.connectors.access_more": "{count, plural, one {# more not shown} other {# more not shown}}",
+  "settings.connectors.access_more":
+    "{count, plural, one {# more not shown} other {# more not shown}}",
   "settings.connectors.close": "Close",
   "settings.connectors.only_you": "Only you can see this",
   "settings.connectors.grants_label": "Allowed",
@@ -69,10 +73,13 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.grant_tool": "{tool} without asking · {where}",
   "settings.connectors.grant_revoke": "Take back",
   "settings.connectors.grant_revoked": "Taken back",
-  "settings.connectors.errors.rate_limited": "Too many requests right now. Wait a moment and try again.",
-  "settings.connectors.errors.service_unavailable": "The connector service is unavailable. Try again later.",
+  "settings.connectors.errors.rate_limited":
+    "Too many requests right now. Wait a moment and try again.",
+  "settings.connectors.errors.service_unavailable":
+    "The connector service is unavailable. Try again later.",
   "settings.connectors.errors.not_configured": "Connectors are not available yet.",
-  "settings.connectors.errors.reauth_required": "This account's authorization expired. Reconnect it.",
+  "settings.connectors.errors.reauth_required":
+    "This account's authorization expired. Reconnect it.",
   "settings.connectors.errors.connection_revoked": "This account was disconnected.",
   "settings.connectors.errors.not_found": "This account or request no longer exists.",
   "settings.connectors.errors.connector_not_found": "This platform is not available.",
@@ -80,16 +87,23 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.errors.session_unavailable": "The authorization link expired. Start again.",
   "settings.connectors.errors.no_access_step": "This account has no access to grant.",
   "settings.connectors.errors.already_done": "This was already completed.",
-  "settings.connectors.errors.invalid_request": "Something was wrong with the request. Reload and try again.",
+  "settings.connectors.errors.invalid_request":
+    "Something was wrong with the request. Reload and try again.",
   "settings.connectors.errors.invalid_server_url": "Enter the full https:// URL of the MCP server.",
   "settings.connectors.errors.server_not_public": "That address is not on the public internet.",
-  "settings.connectors.errors.server_unreachable": "The server did not respond. Check the URL and try again.",
+  "settings.connectors.errors.server_unreachable":
+    "The server did not respond. Check the URL and try again.",
   "settings.connectors.errors.not_mcp_server": "That URL is not an MCP server endpoint.",
-  "settings.connectors.errors.server_auth_unsupported": "This server's sign-in is not supported yet (it needs OAuth).",
-  "settings.connectors.errors.server_registration_unsupported": "This server does not let apps register themselves yet.",
-  "settings.connectors.errors.server_registration_failed": "The server refused the registration. Try again later.",
-  "settings.connectors.errors.custom_connector_limit": "You have added the maximum number of MCP servers. Remove one first.",
-  "settings.connectors.errors.custom_servers_unavailable": "Adding MCP servers is not available yet.",
+  "settings.connectors.errors.server_auth_unsupported":
+    "This server's sign-in is not supported yet (it needs OAuth).",
+  "settings.connectors.errors.server_registration_unsupported":
+    "This server does not let apps register themselves yet.",
+  "settings.connectors.errors.server_registration_failed":
+    "The server refused the registration. Try again later.",
+  "settings.connectors.errors.custom_connector_limit":
+    "You have added the maximum number of MCP servers. Remove one first.",
+  "settings.connectors.errors.custom_servers_unavailable":
+    "Adding MCP servers is not available yet.",
   "settings.connectors.errors.default": "Something went wrong. Try again.",
   "settings.connectors.approval.title": "{agent} wants to use {title}",
   "settings.connectors.approval.account": "Account",
@@ -105,14 +119,19 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.approval.group_title": "Use your {title} account in {group}?",
   "settings.connectors.approval.allow_always": "Always allow in this group",
   "settings.connectors.approval.allow_once": "Allow once",
-  "settings.connectors.approval.group_hint": "Note: “Always allow in this group” lets everyone in this group (including members who join later) have agents read this account; changes still need your approval, and you can undo this in Settings → Connectors.",
+  "settings.connectors.approval.group_hint":
+    "Note: “Always allow in this group” lets everyone in this group (including members who join later) have agents read this account; changes still need your approval, and you can undo this in Settings → Connectors.",
   "settings.connectors.approval.agent_title": "Use your {title} account with {agent}?",
   "settings.connectors.approval.allow_always_agent": "Always allow with this agent",
-  "settings.connectors.approval.agent_hint": "{creator} created {agent}, so what it reads may be seen by {creator} and other users of this agent; changes still need your approval, and you can undo this in Settings → Connectors.",
-  "settings.connectors.approval.agent_hint_unknown": "Another member created {agent}, so what it reads may be seen by its creator and other users of this agent; changes still need your approval, and you can undo this in Settings → Connectors.",
+  "settings.connectors.approval.agent_hint":
+    "{creator} created {agent}, so what it reads may be seen by {creator} and other users of this agent; changes still need your approval, and you can undo this in Settings → Connectors.",
+  "settings.connectors.approval.agent_hint_unknown":
+    "Another member created {agent}, so what it reads may be seen by its creator and other users of this agent; changes still need your approval, and you can undo this in Settings → Connectors.",
   "settings.connectors.approval.allow_tool": "Always allow",
-  "settings.connectors.approval.tool_allowed": "Always allowed. You can undo this in Settings → Connectors.",
-  "settings.connectors.approval.tool_allowed_group": "Always allowed. Anyone in this group can ask for it and it will run. You can undo this in Settings → Connectors.",
+  "settings.connectors.approval.tool_allowed":
+    "Always allowed. You can undo this in Settings → Connectors.",
+  "settings.connectors.approval.tool_allowed_group":
+    "Always allowed. Anyone in this group can ask for it and it will run. You can undo this in Settings → Connectors.",
   "settings.connectors.approval.expand": "Show all",
   "settings.connectors.approval.collapse": "Show less",
   "settings.connectors.approval.title_action": "{action} in {title}?",
@@ -211,30 +230,38 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.card.connect_title": "Connect {title}",
   "settings.connectors.card.reconnect_title": "Reconnect {title}",
   "settings.connectors.card.access_title": "Give access to {title}",
-  "settings.connectors.card.connect_hint": "The agent needs your {title} account to continue. Only you can use it, in your conversations.",
-  "settings.connectors.card.reconnect_hint": "Your {title} authorization expired. Reconnect it so the agent can continue.",
+  "settings.connectors.card.connect_hint":
+    "The agent needs your {title} account to continue. Only you can use it, in your conversations.",
+  "settings.connectors.card.reconnect_hint":
+    "Your {title} authorization expired. Reconnect it so the agent can continue.",
   "settings.connectors.card.access_hint": "Choose what the agent can read on {title}.",
   "settings.connectors.card.button_connect": "Connect",
   "settings.connectors.card.button_reconnect": "Reconnect",
   "settings.connectors.card.button_access": "Grant access",
   "settings.connectors.card.button_retry": "Try again",
   "settings.connectors.card.add_server_title": "Connect external service “{title}”?",
-  "settings.connectors.card.add_server_hint": "Once connected, the agent can use {host}, and still asks before making changes. Only connect websites you trust.",
+  "settings.connectors.card.add_server_hint":
+    "Once connected, the agent can use {host}, and still asks before making changes. Only connect websites you trust.",
   "settings.connectors.card.button_add_server": "Authorize",
-  "settings.connectors.card.add_server_cancelled": "You declined. The external service was removed.",
+  "settings.connectors.card.add_server_cancelled":
+    "You declined. The external service was removed.",
   "settings.connectors.card.waiting": "Finish in the tab that opened…",
   "settings.connectors.card.open_again": "Open again",
   "settings.connectors.card.finished": "I've finished",
   "settings.connectors.card.cancel": "Cancel",
-  "settings.connectors.card.cancelled_by_you": "You cancelled this. The agent will continue without it.",
+  "settings.connectors.card.cancelled_by_you":
+    "You cancelled this. The agent will continue without it.",
   "settings.connectors.card.connected": "{title} connected. The agent will continue.",
   "settings.connectors.card.granted": "Access granted. The agent will continue.",
   "settings.connectors.card.cancelled": "Authorization was cancelled.",
   "settings.connectors.card.failed": "Could not connect {title}. Try again.",
   "settings.connectors.card.expired": "This request has expired.",
-  "settings.connectors.card.not_yet": "Nothing is shared yet. Finish on the platform, then try again.",
-  "settings.connectors.card.connect_hint_group": "The agent needs your {title} account to continue. Connecting it here also allows it in {group}: everyone in this group can have agents read it. You can change that in Settings → Connectors.",
-  "settings.connectors.card.connect_hint_agent": "{agent} needs your {title} account to continue. Another member set {agent} up; connecting the account here also allows it with {agent}. You can change that in Settings → Connectors.",
+  "settings.connectors.card.not_yet":
+    "Nothing is shared yet. Finish on the platform, then try again.",
+  "settings.connectors.card.connect_hint_group":
+    "The agent needs your {title} account to continue. Connecting it here also allows it in {group}: everyone in this group can have agents read it. You can change that in Settings → Connectors.",
+  "settings.connectors.card.connect_hint_agent":
+    "{agent} needs your {title} account to continue. Another member set {agent} up; connecting the account here also allows it with {agent}. You can change that in Settings → Connectors.",
   "settings.connectors.card.add_server_host": "Service website: {host}",
   "settings.connectors.page.opening": "Opening {title}…",
   "settings.connectors.page.open_failed": "Could not open {title}",

@@ -33,7 +33,8 @@ export const settingsOther: MessageCatalog = {
   "settings.api_keys.loading": "Loading keys…",
   "settings.api_keys.empty": "No API keys yet.",
   "settings.api_keys.new_key": "New key",
-  "settings.api_keys.create_description": "Give the key a name, and choose the agents that it can reach.",
+  "settings.api_keys.create_description":
+    "Give the key a name, and choose the agents that it can reach.",
   "settings.api_keys.col_name": "Name",
   "settings.api_keys.col_key": "Key",
   "settings.api_keys.col_agents": "Agents",
@@ -64,8 +65,10 @@ export const settingsOther: MessageCatalog = {
   "settings.api_keys.error_load": "Could not load the keys",
   "settings.api_keys.all_agents_badge": "All agents",
   "settings.scheduled.title": "Your scheduled jobs",
-  "settings.scheduled.description": "The jobs you set up for agents in this space, grouped by agent. To add one, tell the agent in a conversation.",
-  "settings.scheduled.empty": "You have no scheduled jobs yet. To add one, tell an agent in a conversation.",
+  "settings.scheduled.description":
+    "The jobs you set up for agents in this space, grouped by agent. To add one, tell the agent in a conversation.",
+  "settings.scheduled.empty":
+    "You have no scheduled jobs yet. To add one, tell an agent in a conversation.",
   "settings.scheduled.section_title": "Scheduled jobs",
   "settings.scheduled.view_profile": "View profile",
   "settings.scheduled.load_failed": "Couldn't load jobs",
@@ -86,7 +89,8 @@ export const settingsOther: MessageCatalog = {
   "settings.scheduled.delete_failed": "Couldn't delete the job",
   "settings.scheduled.update_failed": "Could not change the job",
   "settings.scheduled.delete_title": "Delete this job?",
-  "settings.scheduled.delete_body": "This removes the job and all its run history. This can't be undone.",
+  "settings.scheduled.delete_body":
+    "This removes the job and all its run history. This can't be undone.",
   "settings.scheduled.cancel": "Cancel",
   "settings.scheduled.runs_show_all": "Show all {count}",
   "settings.scheduled.runs_show_less": "Show less",
@@ -94,12 +98,14 @@ export const settingsOther: MessageCatalog = {
   "settings.scheduled.runs_empty": "No runs yet.",
   "settings.scheduled.run_silent": "No message sent",
   "settings.scheduled.orphaned_title": "Tasks left by former members",
-  "settings.scheduled.orphaned_hint": "Their owner left the space, so these no longer run. To continue one, copy its prompt and ask the agent to schedule it again, or delete it.",
+  "settings.scheduled.orphaned_hint":
+    "Their owner left the space, so these no longer run. To continue one, copy its prompt and ask the agent to schedule it again, or delete it.",
   "settings.scheduled.orphaned_owner": "was {name}'s",
   "settings.scheduled.orphaned_owner_unknown": "a deleted account",
   "settings.scheduled.orphaned_delete": "Delete",
   "settings.scheduled.orphaned_delete_failed": "Couldn't delete the task",
   "settings.scheduled.orphaned_delete_title": "Delete this task?",
-  "settings.scheduled.orphaned_delete_body": "Its definition goes with it, and its author is no longer here to describe it again. Copy the prompt first if you want to recreate the job as your own.",
+  "settings.scheduled.orphaned_delete_body":
+    "Its definition goes with it, and its author is no longer here to describe it again. Copy the prompt first if you want to recreate the job as your own.",
   "settings.scheduled.orphaned_delete_cancel": "Cancel",
 };

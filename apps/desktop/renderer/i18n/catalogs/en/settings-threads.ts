@@ -11,20 +11,26 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.credits_low_remaining": "{balance} credits left",
   "settings.threads.credits_low_collapse": "Collapse credit reminder",
   "settings.threads.credits_depleted_title": "No credits available in this space",
-  "settings.threads.credits_depleted_plan_hint": "Upgrade to keep going. Until then, you can still send messages, but cloud agents won't reply.",
+  "settings.threads.credits_depleted_plan_hint":
+    "Upgrade to keep going. Until then, you can still send messages, but cloud agents won't reply.",
   "settings.threads.credits_renewing_title": "Your plan is renewing",
-  "settings.threads.credits_renewing_hint": "Credits come back once the renewal payment goes through. Until then, you can still send messages, but cloud agents won't reply.",
-  "settings.threads.credits_depleted_tier_hint": "You can keep sending messages, but cloud agents will not reply until you increase the monthly usage tier.",
-  "settings.threads.credits_depleted_payment_hint": "The subscription renewal payment failed. You can keep sending messages, but cloud agents will not reply until the space payment method is updated.",
+  "settings.threads.credits_renewing_hint":
+    "Credits come back once the renewal payment goes through. Until then, you can still send messages, but cloud agents won't reply.",
+  "settings.threads.credits_depleted_tier_hint":
+    "You can keep sending messages, but cloud agents will not reply until you increase the monthly usage tier.",
+  "settings.threads.credits_depleted_payment_hint":
+    "The subscription renewal payment failed. You can keep sending messages, but cloud agents will not reply until the space payment method is updated.",
   "settings.threads.credits_depleted_upgrade": "Upgrade your plan",
   "settings.threads.credits_depleted_increase": "Increase usage",
   "settings.threads.credits_depleted_update_payment": "Update payment method",
   "settings.threads.credits_depleted_view_billing": "View billing",
   "settings.threads.member_limit_title": "You have used your monthly credit limit",
-  "settings.threads.member_limit_hint": "You can keep sending messages, but cloud agents will not reply to you until your limit resets on {date} or a space admin raises it.",
+  "settings.threads.member_limit_hint":
+    "You can keep sending messages, but cloud agents will not reply to you until your limit resets on {date} or a space admin raises it.",
   "settings.threads.member_limit_view": "View my limit",
   "settings.threads.member_paused_title": "Your use of cloud agents is paused",
-  "settings.threads.member_paused_hint": "A space admin set your monthly credit limit to 0. You can keep sending messages, but cloud agents will not reply to you until an admin raises it.",
+  "settings.threads.member_paused_hint":
+    "A space admin set your monthly credit limit to 0. You can keep sending messages, but cloud agents will not reply to you until an admin raises it.",
   "settings.threads.composer_attach": "Attach",
   "settings.threads.composer_drop_hint": "Drop files to attach to this chat",
   "settings.threads.composer_uploading": "Uploading files…",
@@ -89,15 +95,22 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.upload_failed": "File upload failed",
   "settings.threads.reasoning_label": "Reasoning",
   "settings.threads.silent_turn_notice": "The agent finished this turn without sending a message.",
-  "settings.threads.billing_notice.credits_depleted": "This space has no available credits, so cloud agents are not replying.",
-  "settings.threads.billing_notice.agent_limit": "This agent has reached its monthly credit limit, so it is not replying. A space admin can raise the limit.",
-  "settings.threads.billing_notice.member_limit": "You have reached your monthly credit limit in this space, so cloud agents are not replying to you. A space admin can raise the limit.",
+  "settings.threads.billing_notice.credits_depleted":
+    "This space has no available credits, so cloud agents are not replying.",
+  "settings.threads.billing_notice.agent_limit":
+    "This agent has reached its monthly credit limit, so it is not replying. A space admin can raise the limit.",
+  "settings.threads.billing_notice.member_limit":
+    "You have reached your monthly credit limit in this space, so cloud agents are not replying to you. A space admin can raise the limit.",
   "settings.threads.send_error.generic": "Could not send the message. Try again.",
-  "settings.threads.send_error.stale_client": "This version is too old to send messages. Update Orvane.",
-  "settings.threads.send_error.computer_offline": "The agent's computer is offline. Bring it online and send again.",
+  "settings.threads.send_error.stale_client":
+    "This version is too old to send messages. Update Orvane.",
+  "settings.threads.send_error.computer_offline":
+    "The agent's computer is offline. Bring it online and send again.",
   "settings.threads.send_error.agent_archived": "This agent is archived. Restore it to continue.",
-  "settings.threads.send_error.concurrency_exceeded": "Too many turns are running in this space. Send your message again in a moment.",
-  "settings.threads.sent_to_agents_notice": "Sent messages to {count, plural, one {# agent} other {# agents}}",
+  "settings.threads.send_error.concurrency_exceeded":
+    "Too many turns are running in this space. Send your message again in a moment.",
+  "settings.threads.sent_to_agents_notice":
+    "Sent messages to {count, plural, one {# agent} other {# agents}}",
   "settings.threads.sent_to_group_notice": "Posted in {group}",
   "settings.threads.sent_to_private_group_notice": "Posted in a private group",
   "settings.threads.sources_label": "Sources",
@@ -115,7 +128,8 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.load_earlier": "Load earlier messages",
   "settings.threads.action_delete": "Delete",
   "settings.threads.delete_title": "Delete this thread?",
-  "settings.threads.delete_body": "This permanently removes the conversation and all of its messages. This can't be undone.",
+  "settings.threads.delete_body":
+    "This permanently removes the conversation and all of its messages. This can't be undone.",
   "settings.threads.delete_cancel": "Cancel",
   "settings.threads.delete_confirm": "Delete",
   "settings.threads.deleted_toast": "Thread deleted",
@@ -139,8 +153,10 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.empty_sub": "Write to an agent to start one.",
   "settings.threads.empty_cta": "Start a thread",
   "settings.threads.no_results": "No threads match “{query}”.",
-  "settings.threads.read_only_hint": "This conversation was started by someone else — you can read it, but not reply here.",
-  "settings.threads.direct_peer_left": "This person is no longer in the space. You can still read the conversation.",
+  "settings.threads.read_only_hint":
+    "This conversation was started by someone else — you can read it, but not reply here.",
+  "settings.threads.direct_peer_left":
+    "This person is no longer in the space. You can still read the conversation.",
   "settings.threads.read_only_start_own": "Start your own",
   "settings.threads.untitled": "Untitled",
   "settings.threads.new_session": "New session",
@@ -149,14 +165,17 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.attachment_limit": "At most {limit} attachments",
   "settings.threads.paste_as_file": "Long text attached as a file",
   "settings.threads.ui_unavailable": "This interactive content could not be displayed.",
-  "settings.threads.ui_send_unavailable": "Only people who can write in this conversation can send from here.",
+  "settings.threads.ui_send_unavailable":
+    "Only people who can write in this conversation can send from here.",
   "settings.threads.ui_html_building": "Building interactive content…",
   "settings.threads.ui_html_title": "Interactive content",
   "settings.threads.ui_submitted": "Submitted",
   "settings.threads.ui_submitted_chip": "Submitted · {summary}",
   "settings.threads.error_recovery_hint.label": "System notice",
-  "settings.threads.error_recovery_hint.group": "The agent encountered an error, possibly due to temporary instability in the upstream service. You can ask another agent to take over the task.",
-  "settings.threads.error_recovery_hint.direct": "The agent encountered an error, possibly due to temporary instability in the upstream service. We recommend using a group chat, where you can ask other agents to take over the task.",
+  "settings.threads.error_recovery_hint.group":
+    "The agent encountered an error, possibly due to temporary instability in the upstream service. You can ask another agent to take over the task.",
+  "settings.threads.error_recovery_hint.direct":
+    "The agent encountered an error, possibly due to temporary instability in the upstream service. We recommend using a group chat, where you can ask other agents to take over the task.",
   "settings.threads.speech_start": "Voice input",
   "settings.threads.speech_stop": "Stop and transcribe",
   "settings.threads.speech_cancel": "Cancel voice input",
@@ -164,17 +183,25 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.speech_recording": "Recording",
   "settings.threads.speech_uploading": "Sending the recording…",
   "settings.threads.speech_transcribing": "Writing down what you said…",
-  "settings.threads.speech_error_permission": "Orvane may not use the microphone. Allow it in the system's settings.",
-  "settings.threads.speech_error_unsupported": "Voice input needs a supported browser and a secure connection.",
+  "settings.threads.speech_error_permission":
+    "Orvane may not use the microphone. Allow it in the system's settings.",
+  "settings.threads.speech_error_unsupported":
+    "Voice input needs a supported browser and a secure connection.",
   "settings.threads.speech_error_short": "Please record at least one second.",
-  "settings.threads.speech_error_large": "The recording is too large. Please record a shorter message.",
-  "settings.threads.speech_error_interrupted": "Voice input was cancelled when recording was interrupted or the page was hidden.",
-  "settings.threads.speech_error_credits": "This space is out of credits, so voice input is unavailable. You can keep typing.",
-  "settings.threads.speech_error_member_limit": "You’ve used your credit limit for this month, so voice input is unavailable. You can keep typing.",
-  "settings.threads.speech_error_member_paused": "An admin paused your credit limit, so voice input is unavailable. You can keep typing.",
+  "settings.threads.speech_error_large":
+    "The recording is too large. Please record a shorter message.",
+  "settings.threads.speech_error_interrupted":
+    "Voice input was cancelled when recording was interrupted or the page was hidden.",
+  "settings.threads.speech_error_credits":
+    "This space is out of credits, so voice input is unavailable. You can keep typing.",
+  "settings.threads.speech_error_member_limit":
+    "You’ve used your credit limit for this month, so voice input is unavailable. You can keep typing.",
+  "settings.threads.speech_error_member_paused":
+    "An admin paused your credit limit, so voice input is unavailable. You can keep typing.",
   "settings.threads.speech_error_busy": "Voice input is busy. Please try again later.",
   "settings.threads.speech_error_empty": "No speech was recognized. Please record again.",
-  "settings.threads.speech_error_failed": "Voice input failed. Your draft is unchanged. You can record again or keep typing.",
+  "settings.threads.speech_error_failed":
+    "Voice input failed. Your draft is unchanged. You can record again or keep typing.",
   "settings.threads.speech_language": "Recognition language",
   "settings.threads.speech_languages.auto": "Detect automatically",
   "settings.threads.speech_languages.en": "English",
@@ -187,12 +214,15 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.speech_languages.pt": "Português",
   "settings.threads.credits_low_top_up": "Add credits now",
   "settings.threads.map_embed_title": "Map: {place}",
-  "settings.threads.send_error.computer_capability_missing": "The agent's computer needs an update before it can take this message.",
+  "settings.threads.send_error.computer_capability_missing":
+    "The agent's computer needs an update before it can take this message.",
   "settings.threads.local_unavailable_offline_title": "This agent is currently unavailable",
   "settings.threads.local_unavailable_offline_body": "Its computer ",
-  "settings.threads.local_unavailable_offline_body_unnamed": "Its computer is offline. Reconnect it on that computer first.",
+  "settings.threads.local_unavailable_offline_body_unnamed":
+    "Its computer is offline. Reconnect it on that computer first.",
   "settings.threads.local_unavailable_driver_title": "Local agent ",
-  "settings.threads.local_unavailable_driver_body": "Could not load available models. Check the environment on this computer and detect again.",
+  "settings.threads.local_unavailable_driver_body":
+    "Could not load available models. Check the environment on this computer and detect again.",
   "settings.threads.local_unavailable_model_title": "Selected model is unavailable",
   "settings.threads.local_unavailable_model_body": "Computer ",
   "settings.threads.local_unavailable_connect": "Connect computer",
@@ -202,40 +232,62 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.local_unavailable_edit_agent": "Change model",
   "settings.threads.archived_title": "This agent is archived",
   "settings.threads.archived_hint_editable": "History is kept. Restore it to continue chatting.",
-  "settings.threads.archived_hint_readonly": "History is read-only. Ask the creator or a space admin to restore it.",
+  "settings.threads.archived_hint_readonly":
+    "History is read-only. Ask the creator or a space admin to restore it.",
   "settings.threads.archived_restored_toast": "Agent restored",
   "settings.threads.credits_stop.used_up_free": "The free credits of this space are used up.",
   "settings.threads.credits_stop.used_up_paid": "The credits of this space are used up.",
-  "settings.threads.credits_stop.renewing": "The plan is renewing. Credits come back once the payment goes through.",
-  "settings.threads.credits_stop.member_limit": "You have reached your monthly credit limit in this space.",
-  "settings.threads.credits_stop.member_paused": "Your use of cloud agents is paused in this space.",
+  "settings.threads.credits_stop.renewing":
+    "The plan is renewing. Credits come back once the payment goes through.",
+  "settings.threads.credits_stop.member_limit":
+    "You have reached your monthly credit limit in this space.",
+  "settings.threads.credits_stop.member_paused":
+    "Your use of cloud agents is paused in this space.",
   "settings.threads.credits_stop.ask_owner": "Ask the owner of the space to add credits.",
-  "settings.threads.credits_stop.payment": "The renewal payment failed. Update the payment method to continue.",
+  "settings.threads.credits_stop.payment":
+    "The renewal payment failed. Update the payment method to continue.",
   "settings.threads.credits_stop.updated": "Credits are available again.",
   "settings.threads.credits_stop.button_upgrade": "Upgrade",
   "settings.threads.credits_stop.button_more": "Get more credits",
   "settings.threads.credits_stop.button_continue": "Continue",
   "settings.threads.credits_stop.continue_message": "continue",
   "settings.threads.credits_stop.dialog_title": "Get more credits",
-  "settings.threads.turn_error.credits_depleted": "No space credits are available; the agent stopped this turn.",
-  "settings.threads.turn_error.limit_reached": "A monthly credit limit has been reached; the agent stopped this turn.",
-  "settings.threads.turn_error.rate_limited": "The model is rate-limited right now. Try again in a moment.",
-  "settings.threads.turn_error.overloaded": "The model service is busy right now. Try again shortly.",
+  "settings.threads.turn_error.credits_depleted":
+    "No space credits are available; the agent stopped this turn.",
+  "settings.threads.turn_error.limit_reached":
+    "A monthly credit limit has been reached; the agent stopped this turn.",
+  "settings.threads.turn_error.rate_limited":
+    "The model is rate-limited right now. Try again in a moment.",
+  "settings.threads.turn_error.overloaded":
+    "The model service is busy right now. Try again shortly.",
   "settings.threads.turn_error.turn_limit": "This turn reached its time limit and was stopped.",
-  "settings.threads.turn_error.interrupted": "This turn was interrupted. Resend your message if it was not answered.",
-  "settings.threads.turn_error.local_delivery_failed": "The task result could not be delivered. It is retained on the computer; execution was not repeated. Subsequent messages can continue.",
-  "settings.threads.turn_error.local_interrupted": "The computer runtime restarted and interrupted this task. Existing files were kept; execution was not repeated.",
-  "settings.threads.turn_error.local_session_reset": "The local conversation history expired and was reset. Send your message again to continue.",
-  "settings.threads.turn_error.local_auth_failed": "The local agent is not signed in or its login expired. Sign in again on the computer and retry.",
-  "settings.threads.turn_error.local_quota_exceeded": "The local agent hit a quota or rate limit. Check its account quota on the computer or try again later.",
-  "settings.threads.turn_error.local_model_unavailable": "The selected model is unavailable on this computer. Refresh the computer or switch models and try again.",
-  "settings.threads.turn_error.local_workspace_failed": "The local agent could not access its workspace directory. Check folder permissions on the computer and retry.",
-  "settings.threads.turn_error.local_process_crashed": "The local agent process exited unexpectedly. Try again, or check the program on the computer if this keeps happening.",
-  "settings.threads.turn_error.local_execution_failed": "The local agent encountered an unknown error. Try again later, or check the computer logs if this keeps happening.",
+  "settings.threads.turn_error.interrupted":
+    "This turn was interrupted. Resend your message if it was not answered.",
+  "settings.threads.turn_error.local_delivery_failed":
+    "The task result could not be delivered. It is retained on the computer; execution was not repeated. Subsequent messages can continue.",
+  "settings.threads.turn_error.local_interrupted":
+    "The computer runtime restarted and interrupted this task. Existing files were kept; execution was not repeated.",
+  "settings.threads.turn_error.local_session_reset":
+    "The local conversation history expired and was reset. Send your message again to continue.",
+  "settings.threads.turn_error.local_auth_failed":
+    "The local agent is not signed in or its login expired. Sign in again on the computer and retry.",
+  "settings.threads.turn_error.local_quota_exceeded":
+    "The local agent hit a quota or rate limit. Check its account quota on the computer or try again later.",
+  "settings.threads.turn_error.local_model_unavailable":
+    "The selected model is unavailable on this computer. Refresh the computer or switch models and try again.",
+  "settings.threads.turn_error.local_workspace_failed":
+    "The local agent could not access its workspace directory. Check folder permissions on the computer and retry.",
+  "settings.threads.turn_error.local_process_crashed":
+    "The local agent process exited unexpectedly. Try again, or check the program on the computer if this keeps happening.",
+  "settings.threads.turn_error.local_execution_failed":
+    "The local agent encountered an unknown error. Try again later, or check the computer logs if this keeps happening.",
   "settings.threads.turn_error.model_error": "The model call failed. Try again later.",
-  "settings.threads.turn_error.content_blocked": "The model's safety review blocked this turn, so the agent could not reply. Retrying as is will likely be blocked again; rephrase the request or switch the agent to another model.",
-  "settings.threads.turn_error.request_too_large": "The request to the model was too large, so the agent could not reply. Retrying as is will likely fail again.",
-  "settings.threads.turn_error.concurrency_exceeded": "Too many turns are running in this space, so the agent did not start. Send your message again in a moment.",
+  "settings.threads.turn_error.content_blocked":
+    "The model's safety review blocked this turn, so the agent could not reply. Retrying as is will likely be blocked again; rephrase the request or switch the agent to another model.",
+  "settings.threads.turn_error.request_too_large":
+    "The request to the model was too large, so the agent could not reply. Retrying as is will likely fail again.",
+  "settings.threads.turn_error.concurrency_exceeded":
+    "Too many turns are running in this space, so the agent did not start. Send your message again in a moment.",
   "settings.threads.turn_error.internal": "Something went wrong in this turn. Try again later.",
   "settings.threads.route_card.map_title": "Route map: {origin} to {destination}",
   "settings.threads.route_card.open_in_maps": "Open in Maps",

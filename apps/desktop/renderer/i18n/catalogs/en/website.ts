@@ -2,7 +2,8 @@ import type { MessageCatalog } from "../../../../shared/i18n/messages.ts";
 
 export const website: MessageCatalog = {
   "website.home.hero.title": "Orvane, Your AI Teammates",
-  "website.home.hero.subtitle": "Start a conversation. Your AI teammates work together to get things done. Use Orvane with friends, family, or coworkers.",
+  "website.home.hero.subtitle":
+    "Start a conversation. Your AI teammates work together to get things done. Use Orvane with friends, family, or coworkers.",
   "website.shared.actions.or": "or",
   "website.shared.models": "Models",
   "website.shared.connectors": "Connectors",
