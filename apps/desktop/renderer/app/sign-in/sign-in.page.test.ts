@@ -1,0 +1,101 @@
+import axe from "axe-core";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { CoreDouble } from "../../dev/core-double.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { bootstrap, workspaceAnswers } from "../../dev/workspace-answers.ts";
+
+const signedOut = { ...bootstrap, shell: null, accounts: [], active_account_key: null };
+
+function signedOutCore(): CoreDouble {
+  return new CoreDouble({
+    ...workspaceAnswers(),
+    "auth.getBootstrap": signedOut,
+    "auth.startBrowserSignIn": null,
+    "auth.setPendingInviteCode": null,
+    "auth.checkInviteCode": { valid: true },
+    "settings.setAppearance": null,
+  });
+}
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+test("The button starts the sign-in, and the workbench follows without a reload", async () => {
+  const core = signedOutCore();
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Sign in with your browser" }).click();
+  expect(core.called("auth.startBrowserSignIn")).toEqual([
+    { origin: "https://orvane.app", inviteCode: null },
+  ]);
+  core.answers["auth.getBootstrap"] = bootstrap;
+  core.emit("auth", "signed_in");
+  await expect.element(page.getByRole("navigation").getByText("Members")).toBeVisible();
+});
+
+test("An invite code is checked once the typing rests, and a late answer to an older one is ignored", async () => {
+  const core = signedOutCore();
+  core.answers["auth.checkInviteCode"] = ({ code }: { code: string }) => ({
+    valid: code !== "bad",
+  });
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
+  const field = page.getByPlaceholder("Enter an invite code");
+  await field.fill("b");
+  await field.fill("ba");
+  const release = core.hold("auth.checkInviteCode");
+  await field.fill("bad");
+  await vi.waitFor(() => expect(core.called("auth.checkInviteCode")).toEqual([{ code: "bad" }]));
+  await field.fill("good");
+  release();
+  await expect.element(page.getByText("This invite code is valid")).toBeVisible();
+  expect(core.called("auth.checkInviteCode")).toEqual([{ code: "bad" }, { code: "good" }]);
+});
+
+test("The language follows the core, and texts without a translation stay English", async () => {
+  const core = signedOutCore();
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Language" }).click();
+  await page.getByRole("menuitemradio", { name: "日本語" }).click();
+  expect(core.called("settings.setAppearance")).toEqual([{ locale: "ja" }]);
+  core.answers["auth.getBootstrap"] = { ...signedOut, locale: "ja" };
+  core.emit("settings", "language_changed", { locale: "ja" });
+  await expect.element(page.getByRole("button", { name: "ブラウザでサインイン" })).toBeVisible();
+  expect(document.documentElement.lang).toBe("ja");
+});
+
+test("Without a bridge the page says so", async () => {
+  const core = signedOutCore();
+  remove = showApplication(core);
+  remove();
+  window.orvane = undefined as never;
+  const { createRoot } = await import("react-dom/client");
+  const { AppRoot } = await import("../root.tsx");
+  const { createElement } = await import("react");
+  const container = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(container);
+  root.render(createElement(AppRoot));
+  remove = () => {
+    root.unmount();
+    container.remove();
+  };
+  await expect.element(page.getByText("preload_bridge_missing")).toBeVisible();
+});
+
+test.each(["light", "dark"])(
+  "Nothing stands in a reader's way, with the %s look",
+  async (theme) => {
+    const core = signedOutCore();
+    core.answers["auth.getBootstrap"] = { ...signedOut, theme };
+    remove = showApplication(core);
+    await expect.element(page.getByRole("heading", { level: 1 })).toBeVisible();
+    await vi.waitFor(() =>
+      expect(document.documentElement.classList.contains("dark")).toBe(theme === "dark"),
+    );
+    await userEvent.tab();
+    const { violations } = await axe.run();
+    expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
+      [],
+    );
+  },
+);

@@ -1,0 +1,154 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { OutboxItem } from "../../../shared/records/messages.ts";
+import { CoreDouble } from "../../dev/core-double.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { message, sessionRow, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+const composer = () => page.getByPlaceholder(/^Reply, or hand a new task/);
+const savedTexts = (core: CoreDouble) => core.called("conv.saveDraft").map(({ text }) => text);
+
+async function open(core = new CoreDouble(workspaceAnswers())): Promise<CoreDouble> {
+  remove = showApplication(core);
+  await expect.element(composer()).toBeVisible();
+  return core;
+}
+
+test("A message leaves once, and what is typed meanwhile stays", async () => {
+  const core = await open();
+  await composer().fill("Plant a tree");
+  const release = core.hold("conv.sendMessage");
+  await userEvent.keyboard("{Enter}{Enter}");
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
+  expect(core.called("conv.sendMessage")[0]).toMatchObject({
+    workspaceId: "w1",
+    convStreamId: "session:s1",
+    content: "Plant a tree",
+    clearDraft: true,
+  });
+  await userEvent.keyboard(" and water it");
+  release();
+  await expect.element(composer()).toHaveValue(" and water it");
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(" and water it"));
+  expect(core.called("conv.sendMessage")).toHaveLength(1);
+});
+
+test("Shift and Enter make a line, and blanks alone are never sent", async () => {
+  const core = await open();
+  await composer().click();
+  await userEvent.keyboard("  {Enter}");
+  await userEvent.keyboard("{Shift>}{Enter}{/Shift}x");
+  await expect.element(composer()).toHaveValue("  \nx");
+  expect(core.called("conv.sendMessage")).toEqual([]);
+});
+
+test("A refused message keeps its text and says why", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
+  await open(core);
+  await composer().fill("Everything");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("At most 100 attachments")).toBeVisible();
+  await expect.element(composer()).toHaveValue("Everything");
+});
+
+test("Text typed right before leaving a conversation is kept for it", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  const other = { id: "g2", name: "Moss", avatar: null };
+  core.answers["inbox.open"] = {
+    rows: [sessionRow("s1"), sessionRow("s2", { agent: other })],
+    has_more: false,
+    unsent_previews: {},
+    draft_previews: {},
+  };
+  core.answers["conv.open"] = ({ convStreamId }: { convStreamId: string }) =>
+    snapshot([message("m1", "agent", "Hello")], {
+      conv_stream_id: convStreamId,
+      meta: {
+        agent: convStreamId === "session:s2" ? other : { id: "g1", name: "Fern", avatar: null },
+        title: null,
+      },
+    });
+  await open(core);
+  await composer().fill("For Fern");
+  await page.getByRole("button", { name: /^Moss/ }).first().click();
+  await expect
+    .element(page.getByPlaceholder("Reply, or hand a new task to Moss..."))
+    .toHaveValue("");
+  expect(core.called("conv.saveDraft")).toContainEqual(
+    expect.objectContaining({ convStreamId: "session:s1", text: "For Fern" }),
+  );
+});
+
+test("A draft that could not be read is not replaced by an empty one", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  core.answers["conv.getDraft"] = coreFailure("internal", "broken", "Broken");
+  await open(core);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(core.called("conv.saveDraft")).toEqual([]);
+  core.answers["conv.getDraft"] = {
+    draft: { text: "From before", entities: [], quote: null, reply_to: null },
+    staged: [],
+  };
+  core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  await expect.element(composer()).toHaveValue("From before");
+});
+
+test("A message on its way shows so, and a failed one offers Retry and Delete", async () => {
+  const item: OutboxItem = {
+    local_id: "l1",
+    content: "Are you there?",
+    entities: [],
+    attachments_preview: [],
+    status: "pending",
+  };
+  const core = new CoreDouble({
+    ...workspaceAnswers(),
+    "conv.retryOutbox": null,
+    "conv.deleteOutbox": null,
+  });
+  const show = (outbox: OutboxItem) => {
+    core.answers["conv.open"] = snapshot([message("m1", "agent", "Hello")], { outbox: [outbox] });
+    core.emit("conv:session:s1", "outbox_changed");
+  };
+  await open(core);
+  show(item);
+  await expect.element(page.getByRole("status", { name: "Sending" })).toBeVisible();
+  show({ ...item, status: "failed", error: coreFailure("rate_limit", "timeout", "Slow").error });
+  await expect
+    .element(page.getByRole("button", { name: "Some messages failed to send" }))
+    .toBeVisible();
+  await page.getByRole("button", { name: "Failed to send", exact: true }).click();
+  await expect.element(page.getByText("That took too long. Try again.")).toBeVisible();
+  await page.getByRole("button", { name: "Retry" }).click();
+  await page.getByRole("button", { name: "Failed to send", exact: true }).click();
+  await page.getByRole("button", { name: "Delete" }).click();
+  expect(core.called("conv.retryOutbox")).toEqual([{ workspaceId: "w1", localId: "l1" }]);
+  expect(core.called("conv.deleteOutbox")).toEqual([{ workspaceId: "w1", localId: "l1" }]);
+});
+
+test("An answer streams in and ends as one message", async () => {
+  const core = await open();
+  const preview = { message_id: "m2", sender_name: "Fern", ui: null, stage: "" };
+  for (const content of ["The", "The apple", "The apple tree"]) {
+    core.emit("conv:session:s1", "preview_snapshot", {
+      convStreamId: "session:s1",
+      preview: { ...preview, content },
+    });
+  }
+  await expect.element(page.getByText("The apple tree")).toBeVisible();
+  await expect.element(page.getByText("Writing a reply")).toBeVisible();
+  const fetches = core.called("conv.open").length;
+  core.answers["conv.open"] = snapshot(
+    [message("m1", "agent", "Hello there"), message("m2", "agent", "The apple tree")],
+    { streaming_preview: { ...preview, content: "The apple tree" } },
+  );
+  core.emit("conv:session:s1", "message_added");
+  await vi.waitFor(() => expect(core.called("conv.open").length).toBeGreaterThan(fetches));
+  await vi.waitFor(() => expect(document.querySelector('[data-message-id="m2"]')).not.toBeNull());
+  expect(page.getByText("The apple tree").elements()).toHaveLength(1);
+});

@@ -1,0 +1,295 @@
+import { createRef, type ReactNode } from "react";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import "../../design/styles.css";
+import { MessageTimeline, type MessageTimelineProps } from "./message-timeline.tsx";
+import { selectionQuoteTarget } from "./selection-target.ts";
+
+/** The same numbers in every run. */
+function randomNumbers(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
+    return state / 2_147_483_648;
+  };
+}
+
+interface Row {
+  readonly id: string;
+  readonly words: number;
+  /** A picture that has loaded. */
+  readonly picture: number;
+}
+
+const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+class Stage {
+  rows: readonly Row[];
+  width = 700;
+  readonly scroller = createRef<HTMLDivElement>();
+  private readonly container = document.body.appendChild(document.createElement("section"));
+  private readonly root = createRoot(this.container);
+
+  constructor(
+    count: number,
+    private readonly props: Partial<MessageTimelineProps> = {},
+    private readonly cacheKey = crypto.randomUUID(),
+  ) {
+    const random = randomNumbers(count);
+    this.rows = Array.from({ length: count }, (_, index) => this.row(1000 + index, random()));
+    this.draw();
+  }
+
+  row(number: number, size: number): Row {
+    return { id: `m${number}`, words: 3 + Math.floor(size * size * 300), picture: 0 };
+  }
+
+  draw(props: Partial<MessageTimelineProps> = {}): void {
+    Object.assign(this.props, props);
+    Object.assign(this.container.style, {
+      display: "flex",
+      height: "600px",
+      width: `${this.width}px`,
+    });
+    const renderItem = (index: number, keyBar: ReactNode) => {
+      const { id, words, picture } = this.rows[index] as Row;
+      return (
+        <div data-message-id={id} data-sender-name="Fern" style={{ padding: "6px 0" }}>
+          <p>{`${id} ${"apple tree ".repeat(words / 2)}`}</p>
+          {picture > 0 && <figure style={{ height: picture }} />}
+          {keyBar}
+        </div>
+      );
+    };
+    flushSync(() =>
+      this.root.render(
+        <MessageTimeline
+          scrollerRef={this.scroller}
+          cacheKey={this.cacheKey}
+          items={this.rows}
+          renderItem={renderItem}
+          estimateSize={() => 60}
+          hasOlder={false}
+          onLoadOlder={async () => true}
+          loadLabel="Load earlier messages"
+          actionsOf={(id) => ({ label: id, text: id, quote: () => undefined })}
+          {...this.props}
+        />,
+      ),
+    );
+  }
+
+  get list(): HTMLDivElement {
+    return this.scroller.current as HTMLDivElement;
+  }
+
+  drawnIds(): string[] {
+    return [...this.list.querySelectorAll<HTMLElement>("[data-message-id]")].map(
+      ({ dataset }) => dataset.messageId ?? "",
+    );
+  }
+
+  /** The reader scrolls: a wheel event goes before each movement. */
+  async scrollBy(distance: number): Promise<void> {
+    this.list.dispatchEvent(new WheelEvent("wheel", { deltaY: distance, bubbles: true }));
+    this.list.scrollTop += distance;
+    await frame();
+    await frame();
+  }
+
+  remove(): void {
+    this.root.unmount();
+    this.container.remove();
+  }
+}
+
+let stage: Stage | undefined;
+afterEach(() => {
+  stage?.remove();
+  stage = undefined;
+});
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 220));
+
+/** The first text below the reading line, and where it stands. */
+function readLine(list: HTMLElement): { readonly element: Element; readonly top: number } {
+  const line = list.getBoundingClientRect().top + 12;
+  const element = [...list.querySelectorAll("p")].find(
+    (one) => one.getBoundingClientRect().bottom > line + 1,
+  ) as Element;
+  return { element, top: element.getBoundingClientRect().top };
+}
+
+test("Only rows near the view are drawn, and the newest is in it", async () => {
+  stage = new Stage(5000);
+  await settled();
+  const { list } = stage;
+  expect(stage.drawnIds().at(-1)).toBe("m5999");
+  expect(list.scrollHeight - list.scrollTop - list.clientHeight).toBeLessThan(2);
+  const inView = [...list.querySelectorAll("[data-message-id]")].filter((row) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return bottom > 0 && top < 600;
+  });
+  expect(stage.drawnIds().length).toBeLessThanOrEqual(inView.length + 17);
+});
+
+test("Whatever changes around it, the line that is read stays in its place", async () => {
+  stage = new Stage(300);
+  const random = randomNumbers(7);
+  await settled();
+  let older = 1000;
+  for (let run = 0; run < 100; run += 1) {
+    const place = random();
+    await stage.scrollBy((random() - 0.6) * 900);
+    const { list } = stage;
+    if (list.scrollTop < 700) await stage.scrollBy(1500);
+    if (list.scrollHeight - list.scrollTop - list.clientHeight < 300) await stage.scrollBy(-900);
+    if (place < 0.5) await settled();
+    const before = readLine(stage.list);
+    const change = random();
+    if (change < 0.3) {
+      older -= 20;
+      const page = Array.from(
+        { length: 20 },
+        (_, index) => stage?.row(older + index, random()) as Row,
+      );
+      stage.rows = [...page, ...stage.rows];
+      stage.draw();
+    } else if (change < 0.7) {
+      // A picture above loads.
+      const first = before.element.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
+      const index = stage.rows.findIndex(({ id }) => id === first) - 2 - Math.floor(random() * 4);
+      stage.rows = stage.rows.map((row, at) =>
+        at === index ? { ...row, picture: 40 + random() * 300 } : row,
+      );
+      stage.draw();
+    } else {
+      stage.rows = [...stage.rows, stage.row(5000 + run, random())];
+      stage.draw();
+    }
+    await frame();
+    await settled();
+    const after = before.element.getBoundingClientRect().top;
+    expect(Math.abs(after - before.top), `run ${run}, change ${change}`).toBeLessThanOrEqual(1);
+  }
+}, 90_000);
+
+test("A narrower window keeps the text that is read at the reading line", async () => {
+  stage = new Stage(200);
+  await settled();
+  await stage.scrollBy(-3000);
+  await settled();
+  const { element } = readLine(stage.list);
+  for (const width of [640, 560, 480, 700]) {
+    stage.width = width;
+    stage.draw();
+    await settled();
+    const { top, bottom } = element.getBoundingClientRect();
+    const line = stage.list.getBoundingClientRect().top + 12;
+    expect(top).toBeLessThan(line + 40);
+    expect(bottom).toBeGreaterThan(line - 1);
+  }
+});
+
+test("The newest message is followed until the reader goes up, and counted after that", async () => {
+  stage = new Stage(100);
+  await settled();
+  const add = (number: number) => {
+    if (!stage) return;
+    stage.rows = [...stage.rows, stage.row(number, 0.3)];
+    stage.draw();
+  };
+  const distance = () =>
+    stage ? stage.list.scrollHeight - stage.list.scrollTop - stage.list.clientHeight : -1;
+  add(7000);
+  await settled();
+  expect(distance()).toBeLessThan(2);
+  await stage.scrollBy(-1500);
+  await settled();
+  add(7001);
+  add(7002);
+  await expect.element(page.getByText("2 new messages")).toBeVisible();
+  await page.getByRole("button", { name: "Jump to latest" }).click();
+  await vi.waitFor(() => expect(distance()).toBeLessThan(2), 4000);
+  await vi.waitFor(() => expect(stage?.drawnIds()).toContain("m7002"));
+  await stage.scrollBy(-1500);
+  stage.draw({ outboxCount: 1 });
+  await vi.waitFor(() => expect(distance()).toBeLessThan(2), 4000);
+});
+
+test("A message three pages back is fetched, centred and marked, also while a page loads", async () => {
+  let pages = 3;
+  const onLoadOlder = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    if (!stage || pages === 0) return false;
+    pages -= 1;
+    const first = pages * 50;
+    stage.rows = [
+      ...Array.from({ length: 50 }, (_, index) => stage?.row(first + index, 0.4) as Row),
+      ...stage.rows,
+    ];
+    queueMicrotask(() => stage?.draw({ hasOlder: pages > 0 }));
+    return true;
+  };
+  stage = new Stage(10, { hasOlder: true, onLoadOlder });
+  await frame();
+  stage.draw({ target: { convStreamId: "session:s1", messageId: "m7" } });
+  await vi.waitFor(
+    () =>
+      expect(document.querySelector("[data-jumped]")?.getAttribute("data-message-id")).toBe("m7"),
+    4000,
+  );
+  await settled();
+  await settled();
+  const { top, bottom } = (
+    document.querySelector("[data-jumped]") as Element
+  ).getBoundingClientRect();
+  const view = stage.list.getBoundingClientRect();
+  expect(Math.abs((top + bottom) / 2 - (view.top + view.bottom) / 2)).toBeLessThan(4);
+});
+
+test("Messages are chosen, quoted and left by keys alone", async () => {
+  const quoted: string[] = [];
+  const composer = document.createElement("textarea");
+  composer.dataset.composer = "";
+  stage = new Stage(30, {
+    actionsOf: (id) =>
+      id === "m1029" ? null : { label: `Fern: ${id}`, text: id, quote: () => quoted.push(id) },
+  });
+  stage.list.closest("section")?.append(composer);
+  await settled();
+  await userEvent.tab();
+  const chosen = () => document.querySelector<HTMLElement>("[data-key-chosen]")?.dataset.key;
+  expect(chosen()).toBe("m1028");
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}q");
+  expect(chosen()).toBe("m1026");
+  expect(quoted).toEqual(["m1026"]);
+  await expect.element(page.getByRole("toolbar", { name: "Message actions" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  expect(document.activeElement).toBe(composer);
+  expect(chosen()).toBeUndefined();
+});
+
+test("Text of one message can be quoted, text across two can't", async () => {
+  stage = new Stage(6);
+  await settled();
+  const [first, second] = [...stage.list.querySelectorAll("p")].map(
+    ({ firstChild }) => firstChild as Text,
+  );
+  const select = (end: Text) => {
+    const range = document.createRange();
+    range.setStart(first as Text, 0);
+    range.setEnd(end, 5);
+    getSelection()?.removeAllRanges();
+    getSelection()?.addRange(range);
+    return selectionQuoteTarget(stage?.list ?? null);
+  };
+  expect(select(first as Text)).toMatchObject({
+    text: "m1000",
+    messageId: "m1000",
+    senderName: "Fern",
+  });
+  expect(select(second as Text)).toBeUndefined();
+});

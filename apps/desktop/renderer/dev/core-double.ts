@@ -1,0 +1,105 @@
+// A core for tests of pages: it answers from a script, and tells what was asked.
+
+import type { DesktopBridge, DomainEventListener } from "../../shared/bridge.ts";
+import { type CoreFailure, type CoreResult, coreFailure } from "../../shared/core-protocol.ts";
+
+type Answer = unknown | ((params: Readonly<Record<string, never>>) => unknown);
+
+interface Call {
+  readonly name: string;
+  readonly params: Readonly<Record<string, unknown>>;
+}
+
+interface Subscription {
+  readonly topics: readonly string[];
+  readonly listener: DomainEventListener;
+}
+
+function isFailure(value: unknown): value is CoreFailure {
+  return typeof value === "object" && value !== null && "ok" in value && "error" in value;
+}
+
+export class CoreDouble {
+  rev = 1;
+  readonly calls: Call[] = [];
+  readonly subscriptions = new Set<Subscription>();
+  private readonly held = new Map<string, Promise<void>>();
+
+  /** Answers by operation: data, or what makes it from the parameters. */
+  constructor(readonly answers: Record<string, Answer>) {}
+
+  called(name: string): readonly Call["params"][] {
+    return this.calls.filter((call) => call.name === name).map(({ params }) => params);
+  }
+
+  /** The operation waits until the returned function is called. */
+  hold(name: string): () => void {
+    let release = () => undefined as undefined;
+    const gate = new Promise<void>((resolve) => {
+      release = () => void resolve() as undefined;
+    });
+    this.held.set(name, gate);
+    return () => {
+      this.held.delete(name);
+      release();
+    };
+  }
+
+  emit(topic: string, kind: string, payload: Readonly<Record<string, unknown>> = {}): void {
+    this.rev += 1;
+    const event = { rev: this.rev, topic, kind, payload };
+    for (const { topics, listener } of this.subscriptions)
+      if (topics.includes(topic)) listener(event);
+  }
+
+  private async answer(name: string, params: unknown): Promise<CoreResult> {
+    const call = { name, params: structuredClone(params ?? {}) as Call["params"] };
+    this.calls.push(call);
+    await this.held.get(name);
+    const { rev } = this;
+    const answer = this.answers[name];
+    const data = typeof answer === "function" ? await answer(call.params) : answer;
+    if (isFailure(data)) return data;
+    if (!(name in this.answers))
+      return coreFailure("not_found", "not_found", `No answer for ${name}`);
+    return { ok: true, rev, data: structuredClone(data) };
+  }
+
+  private listen(topics: readonly string[], listener: DomainEventListener): () => void {
+    const subscription = { topics, listener };
+    this.subscriptions.add(subscription);
+    return () => this.subscriptions.delete(subscription);
+  }
+
+  readonly bridge = {
+    platform: "linux",
+    query: (name, params) => this.answer(name, params),
+    command: (name, params) => this.answer(name, params),
+    subscribe: async (topics, listener) => this.listen(topics, listener),
+    subscribeAndQuery: async (topics, name, params, listener) => {
+      const unsubscribe = this.listen(topics, listener);
+      return { result: await this.answer(name, params), unsubscribe };
+    },
+    pushAudio: () => undefined,
+    registerFile: async () => null,
+    popupMenu: async () => null,
+    artifactView: {
+      open: async () => undefined,
+      place: () => undefined,
+      snapshot: async () => null,
+      close: () => undefined,
+      onStopped: () => () => undefined,
+      onEscape: () => () => undefined,
+      onPointerDown: () => () => undefined,
+    },
+    windowControls: {
+      onCloseRequest: () => () => undefined,
+      setTrafficLightsVisible: () => undefined,
+    },
+  } as Partial<DesktopBridge> as DesktopBridge;
+
+  install(): this {
+    window.orvane = this.bridge;
+    return this;
+  }
+}

@@ -1,0 +1,18 @@
+import { createRoot } from "react-dom/client";
+import "../design/styles.css";
+import { AppRoot } from "../app/root.tsx";
+import type { CoreDouble } from "./core-double.ts";
+
+/** The application over a core double; returns its removal. */
+export function showApplication(core: CoreDouble): () => void {
+  core.install();
+  const container = document.createElement("div");
+  container.id = "root";
+  document.body.append(container);
+  const root = createRoot(container);
+  root.render(<AppRoot />);
+  return () => {
+    root.unmount();
+    container.remove();
+  };
+}
