@@ -8,6 +8,12 @@ export interface LinkSettings {
   readonly hosts: readonly string[];
 }
 
+/** The service's own addresses, which hold until an account names others. */
+export const serviceLinks: LinkSettings = {
+  baseOrigin: "https://orvane.app",
+  hosts: ["orvane.app", "www.orvane.app"],
+};
+
 interface InWorkspace {
   readonly workspaceId: string | null;
 }

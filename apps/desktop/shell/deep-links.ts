@@ -1,0 +1,88 @@
+// Links that the system hands to the application: the browser coming back from a
+// sign-in, and places inside the application. Those that arrive before somebody
+// listens wait in their order. Links hold sign-in codes: they are never logged.
+
+import { resolve } from "node:path";
+import { type ResolvedLink, resolveAppLink, serviceLinks } from "../shared/app-links.ts";
+import type { NavigateToPayload } from "../shared/core-protocol.ts";
+
+export type AppLinkTarget = Exclude<ResolvedLink, { readonly kind: "unsupported" }>;
+
+export type DeepLink =
+  | {
+      readonly kind: "oauth_callback";
+      readonly rawUrl: string;
+      readonly code: string;
+      readonly state: string;
+    }
+  | { readonly kind: "app_link"; readonly target: AppLinkTarget };
+
+/** What of the application the router needs to be found by the system. */
+export interface LinkReceiver {
+  readonly packaged: boolean;
+  registerLinkScheme(
+    scheme: string,
+    via?: { readonly executable: string; readonly args: readonly string[] },
+  ): void;
+  onOpenUrl(callback: (url: string) => void): void;
+}
+
+export class DeepLinkRouter {
+  private readonly pending: DeepLink[] = [];
+  private listener: ((link: DeepLink) => void) | undefined;
+
+  constructor(readonly scheme: string) {}
+
+  register(app: LinkReceiver): void {
+    // A development build is a script: the system has to start its runtime with it.
+    const [executable, script] = process.argv;
+    const isScript = !app.packaged && executable !== undefined && script !== undefined;
+    app.registerLinkScheme(
+      this.scheme,
+      isScript ? { executable, args: [resolve(script)] } : undefined,
+    );
+    app.onOpenUrl((url) => this.ingestRawUrl(url));
+  }
+
+  ingestRawUrl(rawUrl: string): void {
+    const link = parseDeepLink(rawUrl);
+    if (!link) return;
+    if (this.listener) this.listener(link);
+    else this.pending.push(link);
+  }
+
+  onDeepLink(listener: (link: DeepLink) => void): void {
+    this.listener = listener;
+    for (const link of this.pending.splice(0)) listener(link);
+  }
+}
+
+export function parseDeepLink(rawUrl: string): DeepLink | undefined {
+  if (!URL.canParse(rawUrl)) return undefined;
+  const { protocol, host, pathname, search, searchParams } = new URL(rawUrl);
+  if (!/^orvane-desktop(?:-dev)?:$/.test(protocol)) return undefined;
+  if (host === "auth" && pathname.startsWith("/callback")) {
+    const code = searchParams.get("code");
+    const state = searchParams.get("state");
+    return code && state ? { kind: "oauth_callback", rawUrl, code, state } : undefined;
+  }
+  const place = host === "app" ? `/app${pathname}` : pathname;
+  const target = resolveAppLink(`${serviceLinks.baseOrigin}${place}${search}`, null, serviceLinks);
+  return target.kind === "unsupported" ? undefined : { kind: "app_link", target };
+}
+
+/** Where the main window goes for a link. Other targets only bring it forward. */
+export function navigationOf(target: AppLinkTarget): NavigateToPayload | undefined {
+  if (target.kind === "conversation") {
+    const { workspaceId, convStreamId, messageId } = target;
+    return {
+      workspaceId: workspaceId ?? "",
+      convStreamId,
+      ...(messageId !== undefined && { messageId }),
+    };
+  }
+  if (target.kind === "settings") {
+    return { workspaceId: target.workspaceId ?? "", settingsTab: target.tab };
+  }
+  return undefined;
+}
