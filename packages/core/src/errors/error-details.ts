@@ -1,0 +1,145 @@
+// The structured details of coded errors, and the tests that a record must pass
+// before it counts as one. They cross between threads as plain records, so both
+// the side that writes them and the side that reads them check with these.
+
+import type { ResourceLimitDetails } from "./resource-limit-record.ts";
+
+/** What a worker posts for any failure; at most one of the detail records is present. */
+export interface WorkerErrorPayload {
+  readonly message: string;
+  readonly errorName?: string;
+  readonly code?: string;
+  readonly decodedImage?: DecodedImageLimit;
+  readonly insufficientCredit?: InsufficientCredit;
+  readonly resourceLimit?: ResourceLimitDetails;
+  readonly unsupportedContent?: UnsupportedContent;
+  readonly fontSourceLimit?: FontSourceLimitViolation;
+}
+
+export const decodedImageMetrics = [
+  "image-dimension",
+  "image-pixels",
+  "active-decoded-bytes",
+  "image-effect-count",
+  "image-effect-work",
+  "tiff-lzw-work",
+  "tiff-packbits-work",
+  "metafile-path-commands",
+  "metafile-record-points",
+  "metafile-record-polygons",
+  "metafile-record-rectangles",
+  "metafile-record-text-units",
+] as const;
+
+export type DecodedImageMetric = (typeof decodedImageMetrics)[number];
+
+export interface DecodedImageLimit {
+  readonly metric: DecodedImageMetric;
+  readonly limit: number;
+  readonly observed: number;
+}
+
+export interface InsufficientCredit {
+  readonly requiredBytes: number;
+  readonly offeredBytes: number;
+}
+
+export interface UnsupportedContent {
+  readonly format: string;
+  readonly reason: "source-subset";
+}
+
+/** Each quota of the font sources is counted in one metric. */
+export const fontSourceMetrics = {
+  stylesheet: "bytes",
+  declarations: "entry-count",
+  families: "entry-count",
+  face: "bytes",
+  retained: "bytes",
+  url: "length",
+} as const;
+
+export type FontSourceQuota = keyof typeof fontSourceMetrics;
+
+export interface FontSourceLimitViolation {
+  readonly resource: "font-source";
+  readonly quota: FontSourceQuota;
+  readonly metric: (typeof fontSourceMetrics)[FontSourceQuota];
+  readonly limit: number;
+  readonly observed: number;
+}
+
+export const unsupportedContentMessage = "Input is outside the source’s supported subset.";
+
+/** U+0000 to U+001F and U+007F, but not the controls above it. */
+const controlCharacter = /[^\P{Cc}\x80-\x9f]/u;
+const identifier = /^[a-z0-9][a-z0-9-]{0,127}$/;
+
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** A whole number from 0 to 2^53 − 1. */
+export function isCount(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) >= 0;
+}
+
+export function isPlainText(value: unknown, longest: number): value is string {
+  return (
+    typeof value === "string" &&
+    value.length > 0 &&
+    value.length <= longest &&
+    !controlCharacter.test(value)
+  );
+}
+
+export function isIdentifier(value: unknown): value is string {
+  return typeof value === "string" && identifier.test(value);
+}
+
+export function isErrorName(value: unknown): value is string {
+  return isPlainText(value, 128);
+}
+
+function isExceeded({ limit, observed }: Readonly<Record<string, unknown>>): boolean {
+  return isCount(limit) && isCount(observed) && observed > limit;
+}
+
+export function isDecodedImageLimit(value: unknown): value is DecodedImageLimit {
+  return (
+    isRecord(value) &&
+    decodedImageMetrics.some((metric) => metric === value.metric) &&
+    isExceeded(value)
+  );
+}
+
+export function isInsufficientCredit(value: unknown): value is InsufficientCredit {
+  if (!isRecord(value)) return false;
+  const { requiredBytes, offeredBytes } = value;
+  return (
+    isCount(requiredBytes) &&
+    isCount(offeredBytes) &&
+    offeredBytes > 0 &&
+    requiredBytes > offeredBytes
+  );
+}
+
+export function isUnsupportedContent(value: unknown): value is UnsupportedContent {
+  return isRecord(value) && isIdentifier(value.format) && value.reason === "source-subset";
+}
+
+export function isFontSourceLimit(value: unknown): value is FontSourceLimitViolation {
+  return (
+    isRecord(value) &&
+    value.resource === "font-source" &&
+    typeof value.quota === "string" &&
+    Object.hasOwn(fontSourceMetrics, value.quota) &&
+    value.metric === fontSourceMetrics[value.quota as FontSourceQuota] &&
+    isExceeded(value)
+  );
+}
+
+export function fontSourceLimitMessage(violation: FontSourceLimitViolation): string {
+  const { quota, metric, observed, limit } = violation;
+  return `Font source limit exceeded (${quota}): ${metric} ${observed} > ${limit}`;
+}

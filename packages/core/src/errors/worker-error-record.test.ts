@@ -1,0 +1,190 @@
+import { expect, test } from "vitest";
+import { OoxmlError, OoxmlResourceLimitError } from "./coded-errors.ts";
+import { decodeWorkerError } from "./worker-error-decoder.ts";
+import { mapNumberingError, normalizeWorkerError } from "./worker-error-record.ts";
+
+const limitDetails = {
+  stage: "container",
+  violation: {
+    format: "pptx",
+    operation: "open",
+    resource: "archive",
+    metric: "entry-count",
+    limit: 4096,
+    observed: 5000,
+    configurable: true,
+    scalable: false,
+    usage: {
+      archiveEntryCount: 5000,
+      declaredInflatedBytes: 0,
+      distinctInflatedBytes: 0,
+      operationInflatedBytes: 0,
+    },
+  },
+};
+const credit = (requiredBytes: number) =>
+  `OOXML_INSUFFICIENT_CREDIT:${JSON.stringify({ code: "ooxml-insufficient-credit", requiredBytes, offeredBytes: 8 })}`;
+const unsupported = JSON.stringify({ format: "ppt", reason: "source-subset" });
+
+test.each<[string, unknown, object]>([
+  [
+    "a limit signalled as text",
+    `OOXML_RESOURCE_LIMIT:${JSON.stringify({ code: "ooxml-resource-limit", details: limitDetails })}`,
+    {
+      message: "OOXML resource limit exceeded (archive, container): entry-count 5000 > 4096",
+      errorName: "OoxmlResourceLimitError",
+      code: "ooxml-resource-limit",
+      resourceLimit: limitDetails,
+    },
+  ],
+  [
+    "a limit signalled with broken JSON",
+    new Error("OOXML_RESOURCE_LIMIT:{"),
+    { message: "Invalid OOXML resource-limit payload", errorName: "Error" },
+  ],
+  [
+    "a limit error whose details do not hold",
+    { code: "ooxml-resource-limit", message: "x", details: { stage: "container" } },
+    { message: "Invalid OOXML resource-limit error payload", errorName: "Error" },
+  ],
+  [
+    "an encrypted legacy file",
+    "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION",
+    {
+      message: "The configured source cannot decrypt this input.",
+      errorName: "OoxmlError",
+      code: "unsupported-encryption",
+    },
+  ],
+  [
+    "the encryption text with more behind it",
+    "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION!",
+    { message: "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION!", errorName: "Error" },
+  ],
+  [
+    "content outside a source's subset",
+    `MODEL_SOURCE_UNSUPPORTED:${unsupported}`,
+    {
+      message: "Input is outside the source’s supported subset.",
+      code: "unsupported-content",
+      unsupportedContent: { format: "ppt", reason: "source-subset" },
+    },
+  ],
+  [
+    "an over-long source text",
+    `MODEL_SOURCE_UNSUPPORTED:${unsupported.padEnd(1000)}`,
+    {
+      message: `MODEL_SOURCE_UNSUPPORTED:${unsupported.padEnd(1000)}`,
+      errorName: "Error",
+    },
+  ],
+  [
+    "credit that falls short",
+    credit(9),
+    {
+      message: "Pull unit requires 9 bytes but credit is 8",
+      errorName: "PullSessionInsufficientCreditError",
+      code: "ooxml-insufficient-credit",
+      insufficientCredit: { requiredBytes: 9, offeredBytes: 8 },
+    },
+  ],
+  ["credit that suffices", credit(8), { message: credit(8), errorName: "Error" }],
+  [
+    "an image limit that was only met",
+    Object.assign(new RangeError("met"), {
+      code: "ooxml-decoded-image-limit",
+      metric: "image-pixels",
+      limit: 5,
+      observed: 5,
+    }),
+    { message: "met", errorName: "RangeError", code: "ooxml-decoded-image-limit" },
+  ],
+  [
+    "an error that cannot be read",
+    {
+      get code() {
+        throw new Error("hostile");
+      },
+    },
+    { message: "Worker operation failed with an unreadable error", errorName: "Error" },
+  ],
+])("%s leaves the worker as a plain record", (_name, failure, record) => {
+  expect(normalizeWorkerError(failure)).toEqual(record);
+});
+
+test("list level complaints become readable errors, unknown ones stay as they are", () => {
+  const failure = "OOXML_DOCX_ILVL:cannot-open:whitespace";
+  expect(mapNumberingError(failure)).toMatchObject({
+    code: "invalid-numbering",
+    message: "Word cannot open this DOCX numbering level (whitespace).",
+  });
+  expect(mapNumberingError("OOXML_DOCX_ILVL:other")).toBe("OOXML_DOCX_ILVL:other");
+});
+
+test.each<[string, unknown, object]>([
+  [
+    "an image limit of an unknown metric",
+    {
+      message: "m",
+      code: "ooxml-decoded-image-limit",
+      decodedImage: { metric: "pixels", limit: 1, observed: 2 },
+    },
+    { name: "Error", message: "m", code: "ooxml-decoded-image-limit" },
+  ],
+  [
+    "an image limit that was not passed",
+    {
+      message: "m",
+      errorName: "RangeError",
+      code: "ooxml-decoded-image-limit",
+      decodedImage: { metric: "image-pixels", limit: 2, observed: 2 },
+    },
+    { name: "RangeError", message: "m", code: "ooxml-decoded-image-limit" },
+  ],
+  [
+    "a resource limit with a recombined name",
+    {
+      message: "m",
+      code: "ooxml-resource-limit",
+      resourceLimit: {
+        ...limitDetails,
+        violation: { ...limitDetails.violation, metric: "bytes" },
+      },
+    },
+    { name: "Error", message: "m", code: "ooxml-resource-limit" },
+  ],
+  [
+    "a font quota with a foreign metric",
+    {
+      message: "m",
+      code: "font-source-limit",
+      fontSourceLimit: {
+        resource: "font-source",
+        quota: "face",
+        metric: "length",
+        limit: 1,
+        observed: 2,
+      },
+    },
+    { name: "Error", message: "Invalid font-source-limit error payload" },
+  ],
+  [
+    "a name with control characters",
+    { message: 5, errorName: "Bad\nName", code: "own-code" },
+    {
+      name: "Error",
+      message: "Worker operation failed with an invalid error payload",
+      code: "own-code",
+    },
+  ],
+  [
+    "no record at all",
+    undefined,
+    { message: "Worker operation failed with an unreadable error payload" },
+  ],
+])("%s arrives on the page as a plain error", (_name, payload, expected) => {
+  const error = decodeWorkerError(payload);
+  expect(error).toMatchObject(expected);
+  expect(error).not.toBeInstanceOf(OoxmlError);
+  expect(error).not.toBeInstanceOf(OoxmlResourceLimitError);
+});

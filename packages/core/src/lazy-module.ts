@@ -1,0 +1,31 @@
+// A module that is fetched when it is first needed. Callers that come while it is
+// on its way share one load; a failed load is forgotten, so that the next try counts.
+
+export interface LazyLoader<Module> {
+  /** Undefined until a load has succeeded. */
+  readonly loaded: Module | undefined;
+  load(): Promise<Module>;
+}
+
+export function createLazyLoader<Module>(load: () => Promise<Module>): LazyLoader<Module> {
+  let loaded: Module | undefined;
+  let loading: Promise<Module> | undefined;
+  return {
+    get loaded() {
+      return loaded;
+    },
+    load() {
+      loading ??= load().then(
+        (module) => {
+          loaded = module;
+          return module;
+        },
+        (error) => {
+          loading = undefined;
+          throw error;
+        },
+      );
+      return loading;
+    },
+  };
+}
