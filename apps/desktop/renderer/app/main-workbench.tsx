@@ -1,5 +1,8 @@
+import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
 import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
+import { CreateAgentDialog } from "./agents/create-agent.tsx";
+import { CreateGroupDialog } from "./groups/create-group.tsx";
 import { InboxSidebar } from "./inbox/sidebar.tsx";
 import { MembersView } from "./members/members-view.tsx";
 import { SettingsDialog } from "./settings/settings-dialog.tsx";
@@ -18,6 +21,9 @@ export function MainWorkbench() {
         <>
           <ScreenTracker />
           <SettingsDialog />
+          <CreateGroupDialog />
+          <CreateAgentDialog />
+          <MediaViewer />
         </>
       }
     />

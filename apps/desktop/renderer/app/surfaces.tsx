@@ -2,6 +2,7 @@
 // Quick Ask.
 
 import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { useWorkbenchStore, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
@@ -28,6 +29,7 @@ export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId
             workspaceId={initialWorkspaceId}
             initialConvStreamId={initialConvStreamId}
           />
+          <MediaViewer />
         </main>
       ) : (
         <MainWorkbench />

@@ -19,6 +19,7 @@ import {
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import { ComposerFrame } from "../composer/frame.tsx";
@@ -180,129 +181,136 @@ export function AgentConversationPane({
     </>
   );
   return (
-    <section aria-label={name} className="relative flex min-w-0 grow flex-col" {...dropZoneProps}>
-      {agent ? (
-        <SessionHeader
-          {...headerActions}
+    <div className="flex min-w-0 grow">
+      <section
+        aria-label={name}
+        className="relative flex min-w-[380px] grow flex-col"
+        {...dropZoneProps}
+      >
+        {agent ? (
+          <SessionHeader
+            {...headerActions}
+            workspaceId={workspaceId}
+            sessionId={identity.id}
+            agent={agent}
+            agentProfile={profile}
+            canEditAgent={record?.can.edit ?? false}
+            archived={archived}
+            title={identity.title}
+            deletable={identity.deletable}
+            busy={busy}
+            messageCount={messages.length}
+            standaloneWindow={standaloneWindow}
+          />
+        ) : (
+          <HeaderBar standaloneWindow={standaloneWindow}>
+            <PersonPopover
+              userId={peer?.user_id}
+              name={name}
+              image={peer?.image}
+              actions={rows.people}
+              trigger={
+                <button
+                  type="button"
+                  className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
+                >
+                  <Avatar
+                    name={name}
+                    avatar={peer?.image ? { kind: "image", value: peer.image, color: null } : null}
+                    fallback="person"
+                  />
+                  {name}
+                </button>
+              }
+            />
+            <span className="ml-auto" />
+            <ConversationHeaderActions {...headerActions} />
+          </HeaderBar>
+        )}
+        <ConversationFind
           workspaceId={workspaceId}
-          sessionId={identity.id}
-          agent={agent}
-          agentProfile={profile}
-          canEditAgent={record?.can.edit ?? false}
-          archived={archived}
-          title={identity.title}
-          deletable={identity.deletable}
-          busy={busy}
-          messageCount={messages.length}
-          standaloneWindow={standaloneWindow}
+          convStreamId={convStreamId}
+          open={searchOpen}
+          onOpenChange={setSearchOpen}
+          onJump={(messageId) => store.scrollToMessage(convStreamId, messageId)}
         />
-      ) : (
-        <HeaderBar standaloneWindow={standaloneWindow}>
-          <PersonPopover
-            userId={peer?.user_id}
-            name={name}
-            image={peer?.image}
-            actions={rows.people}
-            trigger={
-              <button
-                type="button"
-                className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
-              >
-                <Avatar
-                  name={name}
-                  avatar={peer?.image ? { kind: "image", value: peer.image, color: null } : null}
-                  fallback="person"
-                />
-                {name}
-              </button>
+        {failed > 0 && (
+          <UnsentBanner
+            count={failed}
+            onClick={() =>
+              scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" })
             }
           />
-          <span className="ml-auto" />
-          <ConversationHeaderActions {...headerActions} />
-        </HeaderBar>
-      )}
-      <ConversationFind
-        workspaceId={workspaceId}
-        convStreamId={convStreamId}
-        open={searchOpen}
-        onOpenChange={setSearchOpen}
-        onJump={(messageId) => store.scrollToMessage(convStreamId, messageId)}
-      />
-      {failed > 0 && (
-        <UnsentBanner
-          count={failed}
-          onClick={() =>
-            scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" })
-          }
-        />
-      )}
-      {isEmpty && snapshot.loading && <BubblesSkeleton />}
-      {isEmpty && !snapshot.loading && agent && (
-        <AgentIntro
-          agent={agent}
-          record={record}
-          userName={viewer?.name ?? ""}
-          canWrite={canWrite}
-          setTextRef={setText}
-        />
-      )}
-      {isEmpty && !snapshot.loading && !agent && <StartConversation name={name} />}
-      {!isEmpty && (
-        <UiSubmitProvider
-          workspaceId={workspaceId}
-          convStreamId={convStreamId}
-          messages={messages}
-          outbox={outbox}
-          writable={canWrite}
-        >
-          <SessionMessageList
-            key={convStreamId}
-            scrollerRef={scroller}
-            cacheKey={convStreamId}
-            messages={grouped}
-            hasOlder={snapshot.has_older}
-            onLoadOlder={async () => (await loadOlder({ workspaceId, convStreamId })).ok}
-            target={target}
-            avatar={profile?.avatar ?? agent?.avatar ?? null}
-            rows={shownRows}
-            tail={tail}
-            outboxCount={outbox.length}
-            onQuote={canWrite ? setPendingQuote : undefined}
+        )}
+        {isEmpty && snapshot.loading && <BubblesSkeleton />}
+        {isEmpty && !snapshot.loading && agent && (
+          <AgentIntro
+            agent={agent}
+            record={record}
+            userName={viewer?.name ?? ""}
+            canWrite={canWrite}
+            setTextRef={setText}
           />
-        </UiSubmitProvider>
-      )}
-      {archived && agent ? (
-        <ArchivedNotice
-          workspaceId={workspaceId}
-          agentId={agent.id}
-          canEdit={record?.can.edit ?? false}
-        />
-      ) : canWrite ? (
-        <ComposerDock
-          workspaceId={workspaceId}
-          convStreamId={convStreamId}
-          surface={isDirect ? "direct" : "session"}
-          draft={draft}
-          billing={billing}
-          pendingQuote={pendingQuote}
-          onConsumePendingQuote={() => setPendingQuote(null)}
-          onJumpToMessage={(messageId) => store.scrollToMessage(convStreamId, messageId)}
-          onOpenFile={rows.onOpenFile}
-          stageFilesRef={stageFiles}
-          setTextRef={setText}
-          agentName={agent?.name}
-          peerName={peer?.name}
-        />
-      ) : (
-        <ReadOnlyNotice
-          agentId={agent?.id}
-          text={t(
-            isDirect ? "settings.threads.direct_peer_left" : "settings.threads.read_only_hint",
-          )}
-        />
-      )}
-      {isDragOver && <DropHint />}
-    </section>
+        )}
+        {isEmpty && !snapshot.loading && !agent && <StartConversation name={name} />}
+        {!isEmpty && (
+          <UiSubmitProvider
+            workspaceId={workspaceId}
+            convStreamId={convStreamId}
+            messages={messages}
+            outbox={outbox}
+            writable={canWrite}
+          >
+            <SessionMessageList
+              key={convStreamId}
+              scrollerRef={scroller}
+              cacheKey={convStreamId}
+              messages={grouped}
+              hasOlder={snapshot.has_older}
+              onLoadOlder={async () => (await loadOlder({ workspaceId, convStreamId })).ok}
+              target={target}
+              avatar={profile?.avatar ?? agent?.avatar ?? null}
+              rows={shownRows}
+              tail={tail}
+              outboxCount={outbox.length}
+              onQuote={canWrite ? setPendingQuote : undefined}
+            />
+          </UiSubmitProvider>
+        )}
+        {archived && agent ? (
+          <ArchivedNotice
+            workspaceId={workspaceId}
+            agentId={agent.id}
+            canEdit={record?.can.edit ?? false}
+          />
+        ) : canWrite ? (
+          <ComposerDock
+            workspaceId={workspaceId}
+            convStreamId={convStreamId}
+            surface={isDirect ? "direct" : "session"}
+            draft={draft}
+            billing={billing}
+            pendingQuote={pendingQuote}
+            onConsumePendingQuote={() => setPendingQuote(null)}
+            onJumpToMessage={(messageId) => store.scrollToMessage(convStreamId, messageId)}
+            onOpenFile={rows.onOpenFile}
+            stageFilesRef={stageFiles}
+            setTextRef={setText}
+            agentName={agent?.name}
+            peerName={peer?.name}
+          />
+        ) : (
+          <ReadOnlyNotice
+            agentId={agent?.id}
+            text={t(
+              isDirect ? "settings.threads.direct_peer_left" : "settings.threads.read_only_hint",
+            )}
+          />
+        )}
+        {isDragOver && <DropHint />}
+      </section>
+      <ArtifactHost />
+    </div>
   );
 }
 

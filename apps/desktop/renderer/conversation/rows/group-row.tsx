@@ -1,12 +1,13 @@
 // The flat rows of groups.
 
-import { Reply, UserPlus, UsersRound } from "lucide-react";
+import { MessageSquareText, Reply, UserPlus, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { cutText } from "../../data/text-preview.ts";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { shortcutText } from "../../design/keys.ts";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -19,7 +20,7 @@ import { AgentPopover } from "../people/agent-card.tsx";
 import { PersonPopover } from "../people/person-card.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import { useClockTime } from "./days.ts";
-import { groupSenderKey } from "./group-text.ts";
+import { groupSenderKey, replyPreviewText } from "./group-text.ts";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import { MessageReactions, notQuoted, RowHoverActions, rowGap } from "./row-frame.tsx";
 
@@ -34,13 +35,16 @@ export interface GroupMessageRowProps {
   readonly quoted: GroupMessage | null;
   readonly senderBadge?: "local" | "human" | undefined;
   readonly onReplyMessage?: ((message: GroupMessage) => void) | undefined;
-  readonly replyShortcut: string;
+  /** Absent inside a thread. */
+  readonly onOpenThread?: ((message: GroupMessage) => void) | undefined;
+  readonly threadOpen?: boolean;
   readonly rows: MessageRowCallbacks;
   readonly keyBar?: ReactNode;
 }
 
 export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessageRowProps) {
-  const { message, prev, quoted, senderBadge, onReplyMessage, replyShortcut, rows, keyBar } = props;
+  const { message, prev, quoted, senderBadge, onReplyMessage, onOpenThread, rows, keyBar } = props;
+  const { threadOpen = false } = props;
   const { t } = useI18n();
   const clockTime = useClockTime();
   const errorText = useTurnErrorText();
@@ -50,19 +54,30 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   const isTurnStart =
     !prev || Boolean(prev.system_event) || groupSenderKey(prev.sender) !== groupSenderKey(sender);
   const flush = !prev || Boolean(prev.system_event);
+  const isAfterThread = onOpenThread && (prev?.reply_count ?? 0) > 0;
+  const gap = flush
+    ? "flush"
+    : isAfterThread
+      ? "after-thread"
+      : isTurnStart
+        ? "group-turn"
+        : "group-run";
   return (
     <div
       data-message-id={message.id}
       data-sender-name={name}
+      aria-current={threadOpen || undefined}
       className={mergeClassNames(
         "group/row relative flex gap-3",
-        rowGap(flush ? "flush" : isTurnStart ? "group-turn" : "group-run"),
+        rowGap(gap),
+        threadOpen &&
+          "before:-inset-x-[50vw] before:absolute before:inset-y-0 before:top-[calc(var(--row-gap)/2)] before:-z-1 before:bg-muted",
       )}
     >
       <div {...notQuoted} className="w-8 shrink-0">
         {isTurnStart && <SenderFace message={message} name={name} rows={rows} />}
       </div>
-      <div className="flex min-w-0 grow flex-col gap-1.5 pr-16">
+      <div className="flex min-w-0 grow flex-col gap-1.5 pr-16 text-prose">
         {isTurnStart && (
           <div {...notQuoted} className="flex h-5 items-center gap-1.5">
             <b className="truncate font-semibold text-ui">{name}</b>
@@ -94,6 +109,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
         {Boolean(message.ui) && <UnsupportedCard />}
         <GroupFiles message={message} rows={rows} />
         <MessageReactions message={message} rows={rows} />
+        {onOpenThread && <ThreadSummary message={message} onOpen={onOpenThread} />}
       </div>
       <RowHoverActions
         message={message}
@@ -102,7 +118,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
         className="absolute top-[calc(var(--row-gap)-8px)] right-0 z-10"
       >
         {onReplyMessage && (
-          <TooltipHint content={t("desktop.message.reply")} shortcut={replyShortcut}>
+          <TooltipHint content={t("desktop.message.reply")} shortcut={shortcutText("messageReply")}>
             <button
               type="button"
               aria-label={t("desktop.message.reply")}
@@ -113,10 +129,78 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             </button>
           </TooltipHint>
         )}
+        {onOpenThread && !message.thread_root_id && (
+          <TooltipHint
+            content={t("settings.chat.group_open_thread")}
+            shortcut={shortcutText("messageThread")}
+          >
+            <button
+              type="button"
+              aria-label={t("settings.chat.group_open_thread")}
+              onClick={() => onOpenThread(message)}
+              className={hoverButton}
+            >
+              <MessageSquareText />
+            </button>
+          </TooltipHint>
+        )}
       </RowHoverActions>
     </div>
   );
 });
+
+interface ThreadSummaryProps {
+  readonly message: GroupMessage;
+  readonly onOpen: (message: GroupMessage) => void;
+}
+
+function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
+  const { t, formatDateTime } = useI18n();
+  const errorText = useTurnErrorText();
+  const {
+    reply_count: count = 0,
+    last_reply_at: lastReply,
+    latest_replies: replies = [],
+  } = message;
+  if (count === 0) return null;
+  const time = {
+    month: "short",
+    day: "numeric",
+    hour: "2-digit",
+    minute: "2-digit",
+    hourCycle: "h23",
+  } as const;
+  return (
+    <button
+      {...notQuoted}
+      type="button"
+      onClick={() => onOpen(message)}
+      className="w-fit max-w-[36rem] rounded-lg border px-3 py-1.5 text-left text-ui hover:bg-accent/60"
+    >
+      <span className="block font-medium text-link">
+        {t("settings.chat.group_thread_replies", { count })}
+        {lastReply && (
+          <span className="font-normal text-muted-foreground">
+            {" "}
+            · {formatDateTime(lastReply, time)}
+          </span>
+        )}
+      </span>
+      {replies.map(({ sender, content, error }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a reply is its place
+        <span key={index} className="block truncate text-muted-foreground">
+          <b className="font-medium text-foreground">
+            {sender || t("settings.chat.group_former_member")}
+          </b>{" "}
+          {cutText(
+            replyPreviewText(errorText(content, error as { readonly code: string } | null)),
+            80,
+          )}
+        </span>
+      ))}
+    </button>
+  );
+}
 
 interface GroupPartProps {
   readonly message: GroupMessage;

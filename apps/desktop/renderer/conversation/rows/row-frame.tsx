@@ -14,7 +14,7 @@ export const bubbleWidth = "max-w-[85%] @2xl:max-w-[75%]";
 
 /** A row's space above, and the same value for what floats at its top. */
 export function rowGap(
-  gap: "flush" | "dm-turn" | "dm-run" | "turn-part" | "group-turn" | "group-run",
+  gap: "flush" | "dm-turn" | "dm-run" | "turn-part" | "group-turn" | "group-run" | "after-thread",
 ): string {
   const gaps = {
     flush: "pt-0 [--row-gap:0px]",
@@ -23,6 +23,7 @@ export function rowGap(
     "turn-part": "pt-turn-part [--row-gap:var(--spacing-turn-part)]",
     "group-turn": "pt-group-turn [--row-gap:var(--spacing-group-turn)]",
     "group-run": "pt-group-run [--row-gap:var(--spacing-group-run)]",
+    "after-thread": "pt-after-thread [--row-gap:var(--spacing-after-thread)]",
   };
   return gaps[gap];
 }

@@ -1,0 +1,258 @@
+// A new group: its name, who can see it, and who is in it from the start.
+
+import { Globe, Lock, type LucideIcon } from "lucide-react";
+import { type FormEvent, type ReactNode, useState } from "react";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useApiRequest } from "../../data/hooks.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkspaceAgents,
+  useWorkspaceIdentity,
+  useWorkspaceMembers,
+} from "../../data/workspace.ts";
+import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+type Visibility = "private" | "public";
+
+const visibilities: readonly (readonly [value: Visibility, icon: LucideIcon])[] = [
+  ["private", Lock],
+  ["public", Globe],
+];
+
+const NAME_ID = "new-group-name";
+
+export function CreateGroupDialog() {
+  const { newChatOpen: open } = useWorkbenchOverlays();
+  const { setNewChatOpen } = useWorkbenchStore();
+  const [visibility, setVisibility] = useState<Visibility>("private");
+  return (
+    <Dialog open={open} onOpenChange={setNewChatOpen}>
+      <DialogContent className="sm:max-w-lg">
+        <GroupForm
+          visibility={visibility}
+          onVisibility={setVisibility}
+          onClose={() => setNewChatOpen(false)}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface GroupFormProps {
+  readonly visibility: Visibility;
+  readonly onVisibility: (visibility: Visibility) => void;
+  readonly onClose: () => void;
+}
+
+function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
+  const { t, formatList } = useI18n();
+  const toast = useToast();
+  const errorText = useErrorText();
+  const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
+  const { execute, pending } = useApiRequest();
+  const agents = useWorkspaceAgents().filter(({ archived }) => !archived);
+  const members = useWorkspaceMembers();
+  const viewer = useWorkspaceIdentity();
+  const [name, setName] = useState("");
+  const [touched, setTouched] = useState(false);
+  const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
+  const isPrivate = visibility === "private";
+  const isNameless = name.trim() === "";
+  const pickedAgents = agents.filter(({ id }) => picks.has(`agent:${id}`));
+  const pickedPeople = members.filter(
+    ({ user_id }) => picks.has(`user:${user_id}`) && user_id !== viewer?.user_id,
+  );
+  const names = [
+    ...pickedAgents.map((agent) => agent.name),
+    ...pickedPeople.map((one) => one.name || one.email),
+  ];
+
+  const create = async (event: FormEvent) => {
+    event.preventDefault();
+    setTouched(true);
+    if (isNameless || pending) return;
+    const result = await execute({
+      method: "POST",
+      path: "/api/app/groups",
+      workspaceId,
+      body: {
+        name: name.trim(),
+        visibility,
+        agent_ids: isPrivate ? pickedAgents.map(({ id }) => id) : [],
+        user_ids: isPrivate ? pickedPeople.map(({ user_id }) => user_id) : [],
+      },
+    });
+    if (result.ok) {
+      onClose();
+      selectConversation(
+        `group:${(result.data as { readonly group: { readonly id: string } }).group.id}`,
+      );
+    } else if (result.error.code === "foreign_member")
+      toast.error(t("settings.chat.group_member_unavailable"));
+    else toast.error(errorText(new CoreCallError(result.error), t("settings.chat.action_failed")));
+  };
+  const nameHint =
+    isNameless && (touched ? "group_name_required_error" : "group_name_required_hint");
+  return (
+    <form
+      noValidate
+      onSubmit={(event) => void create(event)}
+      className="flex min-h-0 flex-col gap-4"
+    >
+      <DialogTitle>{t("settings.chat.new_group")}</DialogTitle>
+      <div>
+        <label htmlFor={NAME_ID} className="mb-1.5 block font-medium">
+          {t("settings.chat.group_name_required_label")}
+        </label>
+        <Input
+          id={NAME_ID}
+          autoFocus
+          value={name}
+          placeholder={t("settings.chat.group_name_placeholder")}
+          aria-invalid={(touched && isNameless) || undefined}
+          onChange={(event) => setName(event.target.value)}
+          onBlur={() => name !== "" && setTouched(true)}
+        />
+        <p
+          aria-live="polite"
+          className={mergeClassNames(
+            "mt-1 h-4 text-muted-foreground text-xs",
+            touched && "text-destructive",
+          )}
+        >
+          {nameHint && t(`settings.chat.${nameHint}`)}
+        </p>
+      </div>
+      <fieldset className="grid grid-cols-2 gap-2">
+        {visibilities.map(([value, Icon]) => (
+          <label
+            key={value}
+            className="flex items-start gap-2.5 rounded-xl border p-3 has-checked:border-primary has-focus-visible:ring-2 has-checked:bg-primary-soft"
+          >
+            <input
+              type="radio"
+              name="visibility"
+              value={value}
+              checked={value === visibility}
+              onChange={() => onVisibility(value)}
+              className="sr-only"
+            />
+            <Icon className="mt-0.5 size-4 shrink-0" />
+            <span>
+              <span className="block font-medium">
+                {t(`settings.chat.group_visibility_${value}`)}
+              </span>
+              <span className="block text-muted-foreground text-xs">
+                {t(`settings.chat.group_visibility_${value}_hint`)}
+              </span>
+            </span>
+          </label>
+        ))}
+      </fieldset>
+      {isPrivate && <MemberPicks picks={picks} onPicks={setPicks} />}
+      <DialogFooter className="items-center">
+        <span title={formatList(names)} className="mr-auto min-w-0 truncate text-muted-foreground">
+          {isPrivate && formatList(names)}
+        </span>
+        <Button variant="outline" onClick={onClose}>
+          {t("settings.chat.group_cancel")}
+        </Button>
+        <Button type="submit" loading={pending}>
+          {t("settings.chat.group_create")}
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}
+
+interface MemberPicksProps {
+  readonly picks: ReadonlySet<string>;
+  readonly onPicks: (picks: ReadonlySet<string>) => void;
+}
+
+interface PickRow {
+  readonly key: string;
+  readonly name: string;
+  readonly face: ReactNode;
+  readonly isCreator?: boolean;
+}
+
+function MemberPicks({ picks, onPicks }: MemberPicksProps) {
+  const { t } = useI18n();
+  const viewer = useWorkspaceIdentity();
+  const [search, setSearch] = useState("");
+  const agents: PickRow[] = useWorkspaceAgents()
+    .filter(({ archived }) => !archived)
+    .map(({ id, name, avatar }) => ({
+      key: `agent:${id}`,
+      name,
+      face: <AgentAvatar name={name} avatar={avatar} size="xs" />,
+    }));
+  const people: PickRow[] = useWorkspaceMembers().map(({ user_id, name, email, image }) => ({
+    key: `user:${user_id}`,
+    name: name || email,
+    face: <EntityAvatar kind="person" name={name || email} src={image} size="xs" />,
+    isCreator: user_id === viewer?.user_id,
+  }));
+  const wanted = search.trim().toLowerCase();
+  const toggle = (key: string) => {
+    const next = new Set(picks);
+    if (!next.delete(key)) next.add(key);
+    onPicks(next);
+  };
+  const section = (title: string, all: readonly PickRow[]) => {
+    const rows = all.filter(({ name }) => name.toLowerCase().includes(wanted));
+    return (
+      rows.length > 0 && (
+        <section>
+          <h3 className="px-2 py-1 text-muted-foreground text-xs">
+            {t(title)} · {rows.length}
+          </h3>
+          {rows.map(({ key, name, face, isCreator = false }) => (
+            <label
+              key={key}
+              className="flex h-8 items-center gap-2.5 rounded-md px-2 hover:bg-accent/60"
+            >
+              <input
+                type="checkbox"
+                checked={isCreator || picks.has(key)}
+                disabled={isCreator}
+                onChange={() => toggle(key)}
+                className="size-4 accent-primary"
+              />
+              {face}
+              <span className="truncate">{name}</span>
+              {isCreator && (
+                <span className="ml-auto text-muted-foreground text-xs">
+                  {t("settings.chat.group_creator_self")}
+                </span>
+              )}
+            </label>
+          ))}
+        </section>
+      )
+    );
+  };
+  return (
+    <div className="flex min-h-0 flex-col gap-2">
+      <Input
+        type="search"
+        aria-label={t("settings.chat.group_add_search")}
+        placeholder={t("settings.chat.group_add_search")}
+        value={search}
+        onChange={(event) => setSearch(event.target.value)}
+      />
+      <div className="max-h-56 overflow-y-auto">
+        {section("settings.chat.group_pick_agents", agents)}
+        {section("settings.chat.group_pick_members", people)}
+      </div>
+      <p className="text-muted-foreground text-xs">{t("settings.chat.group_creator_hint")}</p>
+    </div>
+  );
+}
