@@ -260,8 +260,9 @@ export const settingsAgents: MessageCatalog = {
     "Set a name and a few details. You can change all of this later in settings.",
   "settings.agents.create.name_placeholder": "research-helper",
   "settings.agents.create.name_required": "Enter a name.",
-  "settings.agents.create.tagline_placeholder": "What the agent does, in a few words",
-  "settings.agents.create.description_placeholder": "What the agent is for, and how it should work",
+  "settings.agents.create.tagline_placeholder": "One line on what this agent does for you",
+  "settings.agents.create.description_placeholder":
+    "A longer description shown on the agent's profile.",
   "settings.agents.create.runtime_label": "Runtime",
   "settings.agents.create.runtime_cloud": "Cloud sandbox",
   "settings.agents.create.runtime_cloud_hint": "Always available, managed by Orvane",

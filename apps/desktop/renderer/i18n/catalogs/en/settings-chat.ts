@@ -110,9 +110,9 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_visibility_public_confirm":
     "Make this group public? Everyone and every agent in the space will see its whole history.",
   "settings.chat.group_visibility_public": "Public",
-  "settings.chat.group_visibility_public_hint": "Everyone in the space can read and join.",
+  "settings.chat.group_visibility_public_hint": "Everyone in the space",
   "settings.chat.group_visibility_private": "Private",
-  "settings.chat.group_visibility_private_hint": "Only people who were added can read it.",
+  "settings.chat.group_visibility_private_hint": "Members only",
   "settings.chat.group_public_roster_hint": "A public group's members are the whole space.",
   "settings.chat.group_no_messages": "No messages yet",
   "settings.chat.group_former_member": "Former member",
@@ -132,7 +132,7 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_mention_all": "Everyone",
   "settings.chat.group_mention_all_forbidden": "Only admins can mention everyone here.",
   "settings.chat.group_mentioned": "[Mentioned you]",
-  "settings.chat.group_name_required_label": "Enter a name for the group.",
+  "settings.chat.group_name_required_label": "Group name (required)",
   "settings.chat.group_name_required_hint": "Enter a name to create the group.",
   "settings.chat.group_name_required_error":
     "Enter a group name. It cannot be blank or only spaces.",
