@@ -1,0 +1,15 @@
+// The 2D contexts that the engine paints on. Some are stand-ins that watch what is
+// drawn through them; whatever is remembered per context is remembered for the
+// real one behind them.
+
+export type Context2d = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+const realContexts = new WeakMap<object, Context2d>();
+
+export function registerStandIn(standIn: Context2d, real: Context2d): void {
+  realContexts.set(standIn, real);
+}
+
+export function realContext(context: Context2d): Context2d {
+  return realContexts.get(context) ?? context;
+}

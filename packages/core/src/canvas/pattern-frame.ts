@@ -1,0 +1,42 @@
+// Pattern fills belong to the page, not to the shape: their dots are as large as a
+// point of the page, and do not turn or grow with what they fill. Painters say here
+// what a point and the page are on their context.
+
+import { type Affine, invert, multiply } from "./affine.ts";
+import { type Context2d, realContext } from "./context-2d.ts";
+
+const scales = new WeakMap<Context2d, number>();
+const pageTransforms = new WeakMap<Context2d, Affine>();
+
+/** User units of the context to a point. */
+export function setPatternScale(context: Context2d, unitsPerPoint: number): void {
+  scales.set(realContext(context), unitsPerPoint);
+}
+
+export function patternScaleOf(context: Context2d): number | undefined {
+  return scales.get(realContext(context));
+}
+
+/** Patterns painted meanwhile keep to the page that `pageToDevice` places on the device. */
+export function withPatternTransform<Result>(
+  context: Context2d,
+  pageToDevice: Affine,
+  paint: () => Result,
+): Result {
+  const real = realContext(context);
+  const outer = pageTransforms.get(real);
+  pageTransforms.set(real, pageToDevice);
+  try {
+    return paint();
+  } finally {
+    if (outer) pageTransforms.set(real, outer);
+    else pageTransforms.delete(real);
+  }
+}
+
+/** From the page to what the context draws in at the moment. */
+export function patternTransformOf(context: Context2d): Affine | undefined {
+  const pageToDevice = pageTransforms.get(realContext(context));
+  const deviceToUser = pageToDevice && invert(context.getTransform());
+  return deviceToUser && multiply(deviceToUser, pageToDevice);
+}

@@ -1,0 +1,79 @@
+// Preset patterns as brushes. A dot of a pattern is a point of the page, so the
+// pattern repeats every 8 points however large it is shown.
+
+import { type Affine, identity, multiply, scaling } from "../canvas/affine.ts";
+import type { Context2d } from "../canvas/context-2d.ts";
+import type { Surface } from "../canvas/surfaces.ts";
+import { createBrushSurface, surfacePattern } from "./brush-surface.ts";
+import { colorToCss, parseColor, type Rgba, rgbaText } from "./colours.ts";
+import type { PatternFill } from "./drawing-records.ts";
+import { presetPatterns } from "./preset-patterns.ts";
+
+const dotsPerSide = 8;
+/** Surface pixels to a dot, so that dots stay square when they are shown larger. */
+const dotPixels = 8;
+const cachedPatterns = 64;
+
+/** By context, oldest first. */
+const caches = new WeakMap<Context2d, Map<string, CanvasPattern>>();
+
+/** `scale` is the context's user units to a point. */
+export function patternBrush(
+  { preset, fg, bg }: PatternFill,
+  context: Context2d,
+  scale: number,
+  transform: Affine = identity,
+): CanvasPattern | string {
+  const { a, b, c, d, e, f } = transform;
+  const key = `${preset}|${fg}|${bg}|${scale}|${[a, b, c, d, e, f].join(",")}`;
+  const cache = caches.get(context) ?? new Map<string, CanvasPattern>();
+  caches.set(context, cache);
+  const cached = cache.get(key);
+  if (cached) return cached;
+
+  const tile = patternTile(preset, fg, bg);
+  const dot = scale / dotPixels;
+  const pattern =
+    tile && surfacePattern(context, tile, "repeat", multiply(transform, scaling(dot, dot)));
+  if (!pattern) return colorToCss(fg);
+  if (cache.size >= cachedPatterns) {
+    const [oldest] = cache.keys();
+    if (oldest !== undefined) cache.delete(oldest);
+  }
+  cache.set(key, pattern);
+  return pattern;
+}
+
+/** Nothing for presets that are not known, or without a surface. */
+export function patternTile(preset: string, fg: string, bg: string): Surface | undefined {
+  const pattern = presetPatterns.get(preset);
+  const side = dotsPerSide * dotPixels;
+  const surface = pattern && createBrushSurface(side, side);
+  if (!surface) return undefined;
+  const [foreground, background] = [parseColor(fg), parseColor(bg)];
+  const styles = {
+    foreground: rgbaText(foreground),
+    background: rgbaText(background),
+    blend: rgbaText(blendOf(foreground, background)),
+  };
+  for (let row = 0; row < dotsPerSide; row++) {
+    for (let column = 0; column < dotsPerSide; column++) {
+      const bit = 0x80 >> column;
+      const isForeground = (pattern.foreground[row] ?? 0) & bit;
+      const isBlend = (pattern.blend[row] ?? 0) & bit;
+      surface.context.fillStyle =
+        styles[isForeground ? "foreground" : isBlend ? "blend" : "background"];
+      surface.context.fillRect(column * dotPixels, row * dotPixels, dotPixels, dotPixels);
+    }
+  }
+  return surface;
+}
+
+function blendOf(one: Rgba, other: Rgba): Rgba {
+  return {
+    r: Math.round((one.r + other.r) / 2),
+    g: Math.round((one.g + other.g) / 2),
+    b: Math.round((one.b + other.b) / 2),
+    alpha: (one.alpha + other.alpha) / 2,
+  };
+}
