@@ -3,7 +3,7 @@
 
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -124,6 +124,13 @@ export class Application {
   /** Ends it and forgets its data. */
   async discard(): Promise<void> {
     await this.stop();
-    rmSync(this.dataDir, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+    // A browser whose application was killed writes its last files yet.
+    for (let attempt = 1; existsSync(this.dataDir) && attempt <= 50; attempt += 1) {
+      try {
+        rmSync(this.dataDir, { recursive: true, force: true });
+      } catch {
+        await new Promise((resolve) => setTimeout(resolve, 100));
+      }
+    }
   }
 }

@@ -10,7 +10,10 @@ const start = (options?: StartOptions) => {
   return application;
 };
 afterEach(async () => {
-  for (const application of running.splice(0)) await application.discard();
+  // Several may share one folder.
+  const started = running.splice(0);
+  await Promise.all(started.map((application) => application.stop()));
+  for (const application of started) await application.discard();
 });
 
 const smallCore = { ORVANE_DEVELOPMENT_CORE: "1" };

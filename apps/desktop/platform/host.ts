@@ -3,6 +3,16 @@
 // drives the installed Chromium; tests use one in memory. Every operation on a
 // window or page that is gone does nothing.
 
+import type { Dialogs } from "./dialogs.ts";
+import type { ContextMenuRequest, EditAction, Menus } from "./menus.ts";
+import type { GlobalKeys, Notices, Tray } from "./surroundings.ts";
+import type { Views } from "./views.ts";
+
+export type * from "./dialogs.ts";
+export type * from "./menus.ts";
+export type * from "./surroundings.ts";
+export type * from "./views.ts";
+
 export interface Rect {
   readonly x: number;
   readonly y: number;
@@ -19,6 +29,12 @@ export interface WindowHost {
   readonly messages: PageMessages;
   readonly profile: Profile;
   readonly system: System;
+  readonly menus: Menus;
+  readonly dialogs: Dialogs;
+  readonly notices: Notices;
+  readonly tray: Tray;
+  readonly globalKeys: GlobalKeys;
+  readonly views: Views;
 }
 
 export interface App {
@@ -105,6 +121,7 @@ export interface HostWindow {
   hide(): void;
   focus(): void;
   center(): void;
+  minimize(): void;
   restore(): void;
   maximize(): void;
   /** Asks the `onClose` callbacks first. */
@@ -161,6 +178,12 @@ export interface Page {
   /** New windows are always refused; the callback decides about the system's browser. */
   onNewWindow(callback: (url: string) => void): void;
   onConsole(callback: (message: ConsoleMessage) => void): void;
+  /** With a listener the browser's own menu stays away. */
+  onContextMenu(callback: (request: ContextMenuRequest) => void): void;
+  /** The browser's own editing, as its keys do it. */
+  edit(action: EditAction): void;
+  /** Puts the picture that was right-clicked last on the clipboard. */
+  copyImage(): void;
 }
 
 export interface HeldChord {
@@ -224,6 +247,7 @@ export interface HostRequest {
   readonly url: string;
   readonly method: string;
   readonly headers: Headers;
+  readonly body?: Uint8Array | undefined;
 }
 
 export interface HostResponse {
@@ -241,8 +265,18 @@ export interface System {
    * has shown it; no window opens where no display is in any case.
    */
   workAreas(): readonly Rect[] | undefined;
+  onScreenLock(callback: () => void): void;
+  onScreenUnlock(callback: () => void): void;
   online(): boolean;
   networkInterfaces(): NetworkAddress[];
+  clipboardWriteText(text: string): void;
+  /** Callers check the address: only https, mailto and addresses of their own. */
+  openExternal(url: string): Promise<void>;
+  /** Opens a file or folder as a double click does. Rejects with the system's reason. */
+  openPath(path: string): Promise<void>;
+  /** Shows the file in its folder. */
+  revealPath(path: string): void;
+  moveToTrash(path: string): Promise<void>;
 }
 
 export interface NetworkAddress {

@@ -16,6 +16,7 @@ startApplication(
     relayScript: join(here, "relay.js"),
     resources: join(here, "..", "..", "resources"),
     argv: process.argv.slice(2),
+    pageServer: __PACKAGED__ ? undefined : process.env.ORVANE_PAGE_SERVER,
   }),
 ).catch((error: unknown) => {
   console.error("[Main] the application did not start:", error);

@@ -3,6 +3,8 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevToolsConnection } from "./devtools.ts";
 
@@ -11,6 +13,10 @@ export interface BrowserOptions {
   readonly profileDir: string;
   readonly headless: boolean;
   readonly language: string | undefined;
+  /** Where the person's own files go. */
+  readonly downloads: string;
+  /** "host:port" of a development page server, the only one that the browser reaches by itself. */
+  readonly pageServer: string | undefined;
 }
 
 export interface Browser {
@@ -30,10 +36,20 @@ const quiet = [
   "--disable-features=Translate,MediaRouter",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
+  // The browser has no network: a dead proxy takes whatever interception does not
+  // see, such as sockets and preconnections, and media finds no way around it.
+  "--proxy-server=http://127.0.0.1:9",
+  "--webrtc-ip-handling-policy=disable_non_proxied_udp",
 ];
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
-  const shared = [...quiet, `--user-data-dir=${options.profileDir}`];
+  prepareProfile(options);
+  const direct = ["<-loopback>", ...(options.pageServer ? [options.pageServer] : [])];
+  const shared = [
+    ...quiet,
+    `--proxy-bypass-list=${direct.join(";")}`,
+    `--user-data-dir=${options.profileDir}`,
+  ];
   if (options.language) shared.push(`--lang=${options.language}`);
   // Chromium refuses to run as root with its sandbox, and only then goes without.
   if (process.getuid?.() === 0) shared.push("--no-sandbox", "--test-type");
@@ -53,6 +69,19 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       );
     },
   };
+}
+
+/** The browser keeps its settings itself from its first start on. */
+function prepareProfile({ profileDir, downloads }: BrowserOptions): void {
+  const file = join(profileDir, "Default", "Preferences");
+  if (existsSync(file)) return;
+  mkdirSync(dirname(file), { recursive: true });
+  const preferences = {
+    download: { prompt_for_download: true, default_directory: downloads },
+    credentials_enable_service: false,
+    autofill: { profile_enabled: false, credit_card_enabled: false },
+  };
+  writeFileSync(file, JSON.stringify(preferences));
 }
 
 const START_TRIES = 20;

@@ -4,6 +4,7 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { homedir, release, tmpdir } from "node:os";
 import { join } from "node:path";
+import { desktopServices } from "../desktop/services.ts";
 import type {
   App,
   HostWindow,
@@ -12,18 +13,35 @@ import type {
   PageMessages,
   Rect,
   System,
+  View,
+  ViewOptions,
+  Views,
   WindowHost,
   WindowOptions,
   Windows,
 } from "../host.ts";
 import { takeInstanceLock } from "../instance-lock.ts";
+import type { RelayReport } from "../page/relay-messages.ts";
+import { Signal } from "../signal.ts";
 import { type Browser, startBrowser } from "./browser-process.ts";
-import type { ProtocolRecord } from "./devtools.ts";
-import { ChromiumPage, type PageHooks } from "./page.ts";
+import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
+import { ChromiumDialogs } from "./dialogs.ts";
+import type { PausedRequest, Verdict } from "./interception.ts";
+import { DrawnMenus } from "./menus.ts";
+import { ChromiumPage } from "./page.ts";
+import { ProcessFinder } from "./processes.ts";
 import { Screens } from "./screens.ts";
 import { ServedProfile } from "./serving.ts";
-import { isOnline, networkAddresses, systemLanguages } from "./system.ts";
+import {
+  isOnline,
+  moveToTrash,
+  networkAddresses,
+  openWithSystem,
+  revealInFolder,
+  systemLanguages,
+} from "./system.ts";
 import { serveTests } from "./test-channel.ts";
+import { ChromiumView } from "./view.ts";
 import { ChromiumWindow } from "./window.ts";
 
 export interface ChromiumHostOptions {
@@ -34,28 +52,34 @@ export interface ChromiumHostOptions {
   readonly relayScript: string;
   readonly resources: string;
   readonly argv: readonly string[];
+  /** The origin of a development page server. */
+  readonly pageServer?: string | undefined;
 }
 
 type Handler = (call: PageCall, ...args: unknown[]) => unknown;
 
 export function createChromiumHost(options: ChromiumHostOptions): WindowHost {
   const host = new ChromiumHost(options);
+  // The end of the person's session, or Ctrl+C.
+  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, host.app.quit);
   if (!options.packaged) serveTests(host.windows);
   return host;
 }
 
 class ChromiumHost implements WindowHost {
-  readonly profile = new ServedProfile((frameId, url) => this.mayNavigate(frameId, url));
   private readonly handlers = new Map<string, Handler>();
   private readonly open: ChromiumWindow[] = [];
   /** Pages by the browser's own name for them, which is that of their main frame. */
   private readonly targets = new Map<string, ChromiumWindow>();
   /** Windows whose page the browser is about to make, in the order asked for. */
-  private readonly awaited: ChromiumWindow[] = [];
+  private readonly awaited: { readonly window: ChromiumWindow; made(): void }[] = [];
   private opening: Promise<void> = Promise.resolve();
   private readonly screens = new Screens();
+  private readonly processes = new ProcessFinder();
   private browser: Promise<Browser> | undefined;
+  private connection: DevToolsConnection | undefined;
   private lastPageId = 0;
+  private name = "Orvane";
   private pageDataDir = join(tmpdir(), "orvane");
   private userDataDir = this.pageDataDir;
   private pageLanguage: string | undefined;
@@ -63,22 +87,41 @@ class ChromiumHost implements WindowHost {
   private readonly headless =
     process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 
-  private readonly beforeQuit: (() => void)[] = [];
-  private readonly allClosed: (() => void)[] = [];
-  private readonly windowFocus: ((window: HostWindow) => void)[] = [];
-  private readonly windowBlur: ((window: HostWindow) => void)[] = [];
-  private readonly pageCreated: ((page: Page) => void)[] = [];
+  private readonly beforeQuit = new Signal();
+  private readonly allClosed = new Signal();
+  private readonly windowFocus = new Signal<[HostWindow]>();
+  private readonly windowBlur = new Signal<[HostWindow]>();
+  private readonly pageCreated = new Signal<[Page]>();
 
   readonly app: App;
+  readonly profile: ServedProfile;
+  readonly menus: DrawnMenus;
+  readonly dialogs: ChromiumDialogs;
+  private readonly desktop = desktopServices(() => this.name);
+  readonly notices = this.desktop.notices;
+  readonly tray = this.desktop.tray;
+  readonly globalKeys = this.desktop.globalKeys;
 
   constructor(private readonly options: ChromiumHostOptions) {
     this.app = this.createApp();
+    this.profile = new ServedProfile(
+      (frameId, url) => this.targets.get(frameId)?.page.mayNavigate(url) ?? true,
+      (request) => this.openView(request),
+      options.pageServer,
+    );
+    this.menus = new DrawnMenus(this.app, () => this.open);
+    this.dialogs = new ChromiumDialogs(
+      (wanted) =>
+        this.open.find((window) => window === wanted) ?? this.focusedWindow() ?? this.open[0],
+      async () => (await this.startedBrowser()).connection.browser,
+      this.headless,
+    );
   }
 
   readonly windows: Windows = {
     create: (options) => this.createWindow(options),
     all: () => this.open.filter((window) => !window.isDestroyed()),
-    focused: () => this.open.find(({ page }) => page.isFocused()) ?? null,
+    focused: () => this.focusedWindow() ?? null,
     fromPage: (page) => this.open.find((window) => window.page === page) ?? null,
   };
 
@@ -87,13 +130,24 @@ class ChromiumHost implements WindowHost {
     onMessage: (channel, handler) => void this.handlers.set(channel, handler),
   };
 
+  readonly views: Views = { create: (options) => this.createView(options) };
+
   readonly system: System = {
-    // Node hears nothing of sleep: the clock tells that a tick came much too late.
-    onSuspend: () => undefined,
-    onResume: (callback) => onClockJump(callback),
+    onSuspend: this.desktop.session.onSuspend,
+    onResume: this.desktop.session.onResume,
+    onScreenLock: this.desktop.session.onLock,
+    onScreenUnlock: this.desktop.session.onUnlock,
     workAreas: () => this.screens.workAreas,
     online: isOnline,
     networkInterfaces: networkAddresses,
+    clipboardWriteText: (text) => this.writeClipboard(text),
+    openExternal: openWithSystem,
+    openPath: openWithSystem,
+    revealPath: (path) =>
+      void revealInFolder(path).catch((error) =>
+        console.warn("[Windows] the folder could not be shown:", error),
+      ),
+    moveToTrash,
   };
 
   private createApp(): App {
@@ -113,7 +167,8 @@ class ChromiumHost implements WindowHost {
         resources: this.options.resources,
         executable: process.execPath,
       },
-      setIdentity: ({ userDataDir, pageDataDir }) => {
+      setIdentity: ({ name, userDataDir, pageDataDir }) => {
+        this.name = name;
         this.userDataDir = userDataDir;
         this.pageDataDir = pageDataDir;
       },
@@ -125,12 +180,16 @@ class ChromiumHost implements WindowHost {
       systemLanguages,
       quit: () => this.quit(),
       exit: (code) => process.exit(code),
-      onBeforeQuit: (callback) => void this.beforeQuit.push(callback),
-      onAllWindowsClosed: (callback) => void this.allClosed.push(callback),
-      onWindowFocus: (callback) => void this.windowFocus.push(callback),
-      onWindowBlur: (callback) => void this.windowBlur.push(callback),
-      onPageCreated: (callback) => void this.pageCreated.push(callback),
+      onBeforeQuit: this.beforeQuit.on,
+      onAllWindowsClosed: this.allClosed.on,
+      onWindowFocus: this.windowFocus.on,
+      onWindowBlur: this.windowBlur.on,
+      onPageCreated: this.pageCreated.on,
     };
+  }
+
+  private focusedWindow(): ChromiumWindow | undefined {
+    return this.open.find(({ page }) => page.isFocused());
   }
 
   private startedBrowser(): Promise<Browser> {
@@ -142,19 +201,29 @@ class ChromiumHost implements WindowHost {
     if (this.headless)
       console.log("[Windows] no display: the application runs without showing its windows");
     mkdirSync(this.pageDataDir, { recursive: true });
+    const { pageServer } = this.options;
     const browser = await startBrowser({
       executable: this.options.executable,
       profileDir: this.pageDataDir,
       headless: this.headless,
       language: this.pageLanguage,
+      downloads: this.app.paths.downloads,
+      pageServer: pageServer && new URL(pageServer).host,
     });
+    const { connection } = browser;
+    this.connection = connection;
     browser.ended.then(() => this.browserEnded());
-    const session = browser.connection.browser;
-    session.on("Target.attachedToTarget", (attached) => this.attached(browser, attached));
+    const session = connection.browser;
+    session.on("Target.attachedToTarget", (attached) => this.attached(connection, attached));
     session.on("Target.detachedFromTarget", ({ sessionId, targetId }) => {
-      browser.connection.forget(sessionId);
+      connection.forget(sessionId);
       this.closed(targetId);
     });
+    session.on("Browser.downloadWillBegin", ({ frameId, url, suggestedFilename }) => {
+      const views = this.open.flatMap(({ page }) => [...page.views]);
+      views.find((view) => view.owns(frameId))?.downloads(url, suggestedFilename);
+    });
+    session.tell("Browser.setDownloadBehavior", { behavior: "deny", eventsEnabled: true });
     await Promise.all([
       this.profile.start(session),
       session.call("Target.setAutoAttach", {
@@ -172,25 +241,38 @@ class ChromiumHost implements WindowHost {
       relay: readFileSync(this.options.relayScript, "utf8"),
       bridge: readFileSync(options.page.bridgeScript, "utf8"),
     };
-    const hooks: PageHooks = {
-      receive: (call, channel, args) => this.receive(call, channel, args),
-      bounds: (bounds: Rect) => void window.pageMoved(bounds),
-      focus: (focused) => {
-        window.pageFocused(focused);
-        for (const listener of focused ? this.windowFocus : this.windowBlur) listener(window);
+    const page = new ChromiumPage(this.lastPageId, scripts, this.profile, {
+      open: (url) => this.openPage(window, url),
+      sessionOf: (id) => {
+        if (!this.connection) throw new Error("The browser has not started");
+        return this.connection.session(id);
       },
-      painted: () => window.pagePainted(),
-    };
-    const page = new ChromiumPage(
-      this.lastPageId,
-      scripts,
-      (url) => this.openPage(window, url),
-      hooks,
-    );
+      receive: (call, channel, args) => this.receive(call, channel, args),
+      report: (report) => this.reported(window, report),
+    });
     const window = new ChromiumWindow(page, options, this.screens);
     this.open.push(window);
-    for (const listener of this.pageCreated) listener(page);
+    this.menus.equip(window);
+    this.pageCreated.fire(page);
     return window;
+  }
+
+  private createView(options: ViewOptions): View {
+    const window = this.open.find(({ page }) => page === options.owner);
+    if (!window) throw new Error("A view needs the page of an open window");
+    const view = new ChromiumView(window.page, options, this.processes);
+    window.page.views.add(view);
+    return view;
+  }
+
+  /** The first document of a view is asked for by the page that holds its frame. */
+  private openView(request: PausedRequest): Promise<Verdict> | undefined {
+    const { hostname } = new URL(request.url);
+    const views = this.open.flatMap(({ page }) => [...page.views]);
+    const view = views.find(({ host }) => host === hostname);
+    if (!view || !request.frameId) return undefined;
+    if (request.isDocument) view.adopt(request.frameId);
+    return view.owns(request.frameId) ? view.decide(request) : undefined;
   }
 
   /** One after the other: the browser doesn't say which request a new page answers. */
@@ -198,8 +280,7 @@ class ChromiumHost implements WindowHost {
     this.opening = this.opening.then(async () => {
       const browser = await this.startedBrowser();
       if (window.isDestroyed()) return;
-      const made = new Promise<void>((resolve) => this.pageMade.push(resolve));
-      this.awaited.push(window);
+      const made = new Promise<void>((resolve) => this.awaited.push({ window, made: resolve }));
       if (this.headless) {
         const { width, height } = window.bounds();
         browser.connection.browser.tell("Target.createTarget", {
@@ -215,24 +296,26 @@ class ChromiumHost implements WindowHost {
     });
   }
 
-  private readonly pageMade: (() => void)[] = [];
-
-  private attached(browser: Browser, { sessionId, targetInfo }: ProtocolRecord): void {
-    const session = browser.connection.session(sessionId);
+  private attached(
+    connection: DevToolsConnection,
+    { sessionId, targetInfo }: ProtocolRecord,
+  ): void {
+    const session = connection.session(sessionId);
     if (targetInfo.type !== "page" || targetInfo.url.startsWith("chrome")) {
       session.tell("Runtime.runIfWaitingForDebugger");
       return;
     }
-    const window = targetInfo.openerId ? undefined : this.awaited.shift();
-    if (!window) {
+    const next = targetInfo.openerId ? undefined : this.awaited.shift();
+    if (!next) {
       // A page opened it. Its opener has heard the address and decides.
-      browser.connection.browser.tell("Target.closeTarget", { targetId: targetInfo.targetId });
+      connection.browser.tell("Target.closeTarget", { targetId: targetInfo.targetId });
       return;
     }
+    const { window, made } = next;
     this.targets.set(targetInfo.targetId, window);
     window.page.attach(session, targetInfo.targetId);
     void window.attach(session).catch(() => undefined);
-    this.pageMade.shift()?.();
+    made();
   }
 
   private closed(targetId: string): void {
@@ -241,9 +324,7 @@ class ChromiumHost implements WindowHost {
     this.targets.delete(targetId);
     this.open.splice(this.open.indexOf(window), 1);
     window.page.detached();
-    if (this.open.length === 0 && !this.quitting) {
-      for (const listener of this.allClosed) listener();
-    }
+    if (this.open.length === 0 && !this.quitting) this.allClosed.fire();
   }
 
   private receive(
@@ -255,15 +336,41 @@ class ChromiumHost implements WindowHost {
     return handler && (async () => handler(call, ...args))();
   }
 
-  private mayNavigate(frameId: string, url: string): boolean {
-    const window = this.targets.get(frameId);
-    return window === undefined || window.page.mayNavigate(url);
+  private reported(window: ChromiumWindow, report: RelayReport): void {
+    switch (report.kind) {
+      case "bounds":
+        void window.pageMoved(report.bounds as Rect);
+        break;
+      case "focus":
+        window.pageFocused(report.focused);
+        (report.focused ? this.windowFocus : this.windowBlur).fire(window);
+        break;
+      case "painted":
+        window.pagePainted();
+        break;
+      case "menuChosen":
+        this.menus.chosen(window, report.item, report.byAccelerator);
+        break;
+      case "popupClosed":
+        this.menus.popupClosed(report.popup);
+        break;
+      case "dialogAnswered":
+        this.dialogs.answered(report);
+    }
+  }
+
+  /** The clipboard belongs to the browser, which wants a page of ours to write to it. */
+  private writeClipboard(text: string): void {
+    const page = (this.focusedWindow() ?? this.open[0])?.page;
+    page?.relays
+      .evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
+      .catch((error) => console.warn("[Windows] the clipboard took nothing:", error));
   }
 
   private quit(): void {
     if (this.quitting) return;
     this.quitting = true;
-    for (const listener of this.beforeQuit) listener();
+    this.beforeQuit.fire();
     if (!this.browser) process.exit(0);
     const end = () => process.exit(0);
     setTimeout(end, 3000).unref();
@@ -291,15 +398,4 @@ function appDataFolder(): string {
     default:
       return XDG_CONFIG_HOME || join(homedir(), ".config");
   }
-}
-
-const TICK = 10_000;
-
-function onClockJump(callback: () => void): void {
-  let last = Date.now();
-  setInterval(() => {
-    const now = Date.now();
-    if (now - last > 3 * TICK) callback();
-    last = now;
-  }, TICK).unref();
 }

@@ -2,6 +2,8 @@
 // ended by a NUL. A session is the protocol as one page or frame speaks it.
 
 import type { Readable, Writable } from "node:stream";
+import type { Off } from "../host.ts";
+import { Signal } from "../signal.ts";
 
 type Params = Readonly<Record<string, unknown>>;
 // biome-ignore lint/suspicious/noExplicitAny: the protocol's records are named where they are read
@@ -91,7 +93,7 @@ export class DevToolsConnection {
 }
 
 export class DevToolsSession {
-  private readonly listeners = new Map<string, Set<Listener>>();
+  private readonly listeners = new Map<string, Signal<[ProtocolRecord]>>();
 
   constructor(
     private readonly connection: DevToolsConnection,
@@ -107,13 +109,13 @@ export class DevToolsSession {
     this.call(method, params).catch(() => undefined);
   }
 
-  on(method: string, listener: Listener): void {
-    const known = this.listeners.get(method);
-    if (known) known.add(listener);
-    else this.listeners.set(method, new Set([listener]));
+  on(method: string, listener: Listener): Off {
+    const known = this.listeners.get(method) ?? new Signal<[ProtocolRecord]>();
+    this.listeners.set(method, known);
+    return known.on(listener);
   }
 
   emit(method: string, params: ProtocolRecord): void {
-    for (const listener of this.listeners.get(method) ?? []) listener(params);
+    this.listeners.get(method)?.fire(params);
   }
 }

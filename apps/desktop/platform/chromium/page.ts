@@ -1,128 +1,157 @@
 // One page of ours: its documents, its bridge and what happens in it.
 
-import type { ConsoleMessage, HeldChord, HostFile, Page, PageCall, Rect } from "../host.ts";
-import type { HostDelivery, HostOrder, RelayReport } from "../page/relay-messages.ts";
+import type {
+  ConsoleMessage,
+  ContextMenuRequest,
+  EditAction,
+  HeldChord,
+  HostFile,
+  Page,
+  PageCall,
+  Rect,
+} from "../host.ts";
+import type { RelayReport } from "../page/relay-messages.ts";
+import { Signal } from "../signal.ts";
 import { decodeCall } from "./decode-call.ts";
-import type { DevToolsSession } from "./devtools.ts";
-
-const RELAY_WORLD = "orvane relay";
+import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import { interceptRequests } from "./interception.ts";
+import { type Relay, RelayLink } from "./relay-link.ts";
+import type { ServedProfile } from "./serving.ts";
+import type { ChromiumView } from "./view.ts";
 
 export interface PageScripts {
   readonly relay: string;
   readonly bridge: string;
 }
 
+/** What the page's window and its host do for it. */
 export interface PageHooks {
+  open(url: string): void;
+  /** The session of a frame that runs in a process of its own. */
+  sessionOf(id: string): DevToolsSession;
   receive(call: PageCall, channel: string, args: readonly unknown[]): Promise<unknown> | undefined;
-  bounds(bounds: Rect): void;
-  focus(focused: boolean): void;
-  painted(): void;
+  report(report: RelayReport): void;
 }
 
-type Listeners<T extends unknown[]> = ((...args: T) => void)[];
+/** Opening a window is the host's matter: the page's script asks by a link. */
+const openByLink = `window.open = (url = "") => {
+  const link = Object.assign(document.createElement("a"), { href: url, target: "_blank" });
+  document.documentElement.append(link);
+  link.click();
+  link.remove();
+  return null;
+};`;
 
-function emit<T extends unknown[]>(listeners: Listeners<T>, ...args: T): void {
-  for (const listener of [...listeners]) listener(...args);
-}
+const framesOnly = [{ type: "iframe" }];
 
 export class ChromiumPage implements Page {
   private session: DevToolsSession | undefined;
+  mainFrame: string | undefined;
+  readonly relays: RelayLink;
+  readonly views = new Set<ChromiumView>();
   private address = "";
   private destroyed = false;
   private crashed = false;
   private loading = false;
   private focused = false;
-  /** The relay's world in the main frame's present document. */
-  private relayContext: number | undefined;
-  private heldChord: { chord: HeldChord; repeated(): void; keyUp(): void } | undefined;
-  /** Reports are worked off one after the other, so that calls stay in order. */
-  private reports: Promise<void> = Promise.resolve();
+  private heldChord: { repeated(): void; keyUp(): void } | undefined;
+  /** Calls are worked off one after the other, so that they stay in order. */
+  private calls: Promise<void> = Promise.resolve();
+  private loadEnded: (() => void)[] = [];
 
-  private readonly destroyedListeners: Listeners<[]> = [];
-  private readonly startLoadingListeners: Listeners<[]> = [];
-  private readonly newDocumentListeners: Listeners<[]> = [];
-  private readonly processGoneListeners: Listeners<[string]> = [];
-  private readonly navigateListeners: Listeners<[{ url: string; cancel(): void }]> = [];
-  private readonly newWindowListeners: Listeners<[string]> = [];
-  private readonly consoleListeners: Listeners<[ConsoleMessage]> = [];
-  private loadEnded: Listeners<[]> = [];
+  private readonly gone = new Signal();
+  private readonly startLoading = new Signal();
+  private readonly newDocument = new Signal();
+  private readonly processGone = new Signal<[reason: string]>();
+  private readonly navigation = new Signal<[{ url: string; cancel(): void }]>();
+  private readonly newWindow = new Signal<[url: string]>();
+  private readonly console = new Signal<[ConsoleMessage]>();
+  private readonly contextMenu = new Signal<[ContextMenuRequest]>();
 
   constructor(
     readonly id: number,
     private readonly scripts: PageScripts,
-    private readonly open: (url: string) => void,
+    private readonly profile: ServedProfile,
     private readonly hooks: PageHooks,
-  ) {}
+  ) {
+    // Both scripts share a name that no page can know before it has served its purpose.
+    const key = `orvane ${crypto.randomUUID()}`;
+    const withKey = (source: string) => source.replaceAll("ORVANE_BRIDGE_KEY", key);
+    this.scripts = { relay: withKey(scripts.relay), bridge: withKey(scripts.bridge) };
+    this.relays = new RelayLink(this.scripts.relay, (report, from) => this.received(report, from));
+  }
 
   /** The browser made the page and holds it back until the last of these calls. */
   attach(session: DevToolsSession, mainFrame: string): void {
     this.session = session;
-    session.on(
-      "Page.frameStartedLoading",
-      ({ frameId }) => frameId === mainFrame && this.startedLoading(),
-    );
-    session.on(
-      "Page.frameStoppedLoading",
-      ({ frameId }) => frameId === mainFrame && this.stoppedLoading(),
-    );
+    this.mainFrame = mainFrame;
+    session.on("Page.frameStartedLoading", ({ frameId }) => {
+      if (frameId === mainFrame) this.startedLoading();
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === mainFrame) this.stoppedLoading();
+    });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
       this.address = frame.url;
-      emit(this.newDocumentListeners);
+      for (const view of [...this.views]) view.close();
+      this.newDocument.fire();
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === mainFrame) this.address = url;
     });
-    session.on("Page.windowOpen", ({ url }) => emit(this.newWindowListeners, url));
-    session.on("Runtime.executionContextCreated", ({ context }) => {
-      const isOurs = context.name === RELAY_WORLD && context.auxData.frameId === mainFrame;
-      if (isOurs) this.relayReady(context.id);
-    });
-    session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
-      if (executionContextId === this.relayContext) this.relayContext = undefined;
-    });
-    session.on("Runtime.bindingCalled", ({ payload, executionContextId }) =>
-      this.enqueue(JSON.parse(payload), executionContextId),
-    );
-    session.on("Runtime.consoleAPICalled", (call) => this.consoleCalled(call));
-    session.on("Runtime.exceptionThrown", ({ exceptionDetails: details }) => {
-      const text = details.exception?.description ?? details.text;
-      emit(this.consoleListeners, {
-        level: "error",
-        text,
-        source: details.url ?? "",
-        line: details.lineNumber + 1,
-        mainFrame: true,
-      });
-    });
+    session.on("Page.windowOpen", ({ url }) => this.newWindow.fire(url));
     session.on("Inspector.targetCrashed", () => {
       this.crashed = true;
-      this.relayContext = undefined;
-      emit(this.processGoneListeners, "crashed");
+      this.relays.forget(session);
+      this.processGone.fire("crashed");
     });
-
-    // Scripts get a key that no page can know before it has served its purpose.
-    const key = `orvane ${crypto.randomUUID()}`;
-    const withKey = (source: string) => source.replaceAll("ORVANE_BRIDGE_KEY", key);
+    this.relays.attach(session, { mainFrame });
+    this.listenToConsole(session, true);
+    void this.profile.watchPage(session);
+    this.followFrames(session);
     session.tell("Page.enable");
-    session.tell("Runtime.enable");
-    session.tell("Runtime.addBinding", { name: "orvaneReport", executionContextName: RELAY_WORLD });
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: withKey(this.scripts.relay),
-      worldName: RELAY_WORLD,
-    });
-    session.tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: `if (window === window.top) {${withKey(this.scripts.bridge)}}`,
+      source: `if (window === window.top) {${openByLink}\n${this.scripts.bridge}}`,
     });
     session.tell("Runtime.runIfWaitingForDebugger");
+  }
+
+  /** Frames of other sites have sessions of their own, caught before their first script. */
+  private followFrames(session: DevToolsSession, inView?: ChromiumView): void {
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }: ProtocolRecord) => {
+      const frame = this.hooks.sessionOf(sessionId);
+      const view = inView ?? [...this.views].find((each) => each.owns(targetInfo.targetId));
+      this.relays.attach(frame, view ? { view } : {});
+      if (view) {
+        view.attach(frame, targetInfo.targetId);
+        void interceptRequests(frame, (request) => view.decide(request));
+      } else {
+        this.listenToConsole(frame, false);
+        void this.profile.watchPage(frame);
+      }
+      this.followFrames(frame, view);
+      frame.tell("Page.enable");
+      frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: openByLink });
+      frame.tell("Runtime.runIfWaitingForDebugger");
+    });
+    session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) =>
+      this.relays.forget(this.hooks.sessionOf(sessionId)),
+    );
+    session.tell("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: framesOnly,
+    });
   }
 
   detached(): void {
     if (this.destroyed) return;
     this.destroyed = true;
-    this.relayContext = undefined;
+    for (const view of [...this.views]) view.close();
     this.stoppedLoading();
-    emit(this.destroyedListeners);
+    this.gone.fire();
   }
 
   url = () => this.address;
@@ -136,20 +165,76 @@ export class ChromiumPage implements Page {
     this.loading = true;
     const ended = new Promise<void>((resolve) => this.loadEnded.push(resolve));
     if (this.session) this.session.tell("Page.navigate", { url });
-    else this.open(url);
+    else this.hooks.open(url);
     return ended;
   }
 
+  reload(ignoreCache = false): void {
+    this.session?.tell("Page.reload", { ignoreCache });
+  }
+
   send(channel: string, ...data: unknown[]): void {
-    this.deliver({ kind: "event", channel, data }, this.relayContext);
+    this.relays.deliver({ kind: "event", channel, data });
   }
 
   focus(): void {
     this.session?.tell("Page.bringToFront");
+    // The focus may be in a frame of the page.
+    this.session?.tell("Runtime.evaluate", { expression: "window.focus()" });
   }
 
   close(): void {
     this.session?.tell("Page.close");
+  }
+
+  edit(action: EditAction): void {
+    this.session?.tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [action] });
+  }
+
+  /** Some things, such as zoom, the browser only does for its own keys. */
+  pressBrowserKey(key: string, code: string, windowsVirtualKeyCode: number): void {
+    const modifiers = process.platform === "darwin" ? 4 : 2;
+    for (const type of ["rawKeyDown", "keyUp"]) {
+      this.session?.tell("Input.dispatchKeyEvent", {
+        type,
+        modifiers,
+        key,
+        code,
+        windowsVirtualKeyCode,
+      });
+    }
+  }
+
+  copyImage(): void {
+    this.relays
+      .evaluate("orvaneCopyImage()")
+      .catch((error) => console.warn("[Windows] the picture was not copied:", error));
+  }
+
+  async capture(clip: Rect, format: "png" | "jpeg"): Promise<string | undefined> {
+    const quality = format === "jpeg" ? { quality: 92 } : {};
+    const parameters = { format, ...quality, clip: { ...clip, scale: 1 } };
+    const answer = await this.session?.call("Page.captureScreenshot", parameters);
+    return answer?.data;
+  }
+
+  /** Hands over each event of a moment's trace. One trace runs at a time. */
+  async trace(category: string, event: (event: ProtocolRecord) => void): Promise<void> {
+    const { session } = this;
+    if (!session) return;
+    const off = session.on("Tracing.dataCollected", ({ value }) => value.forEach(event));
+    const ended = new Promise<void>((resolve) => {
+      session.on("Tracing.tracingComplete", () => resolve());
+      // A process that hangs never hands its part over.
+      setTimeout(resolve, 1000).unref();
+    });
+    await session.call("Tracing.start", {
+      transferMode: "ReportEvents",
+      traceConfig: { includedCategories: [category], excludedCategories: ["*"] },
+    });
+    await session.call("Tracing.end");
+    await ended;
+    off();
   }
 
   /** For tests, which press keys and take pictures as a person would. */
@@ -165,150 +250,143 @@ export class ChromiumPage implements Page {
       awaitPromise: true,
       returnByValue: true,
     });
-    if (answer?.exceptionDetails) {
-      throw new Error(
-        answer.exceptionDetails.exception?.description ?? answer.exceptionDetails.text,
-      );
-    }
+    const thrown = answer?.exceptionDetails;
+    if (thrown) throw new Error(thrown.exception?.description ?? thrown.text);
     return answer?.result.value;
   }
 
-  onDestroyed = (callback: () => void) => void this.destroyedListeners.push(callback);
-  onStartLoading = (callback: () => void) => void this.startLoadingListeners.push(callback);
-  onNewDocument = (callback: () => void) => void this.newDocumentListeners.push(callback);
-  onProcessGone = (callback: (reason: string) => void) =>
-    void this.processGoneListeners.push(callback);
-  onNewWindow = (callback: (url: string) => void) => void this.newWindowListeners.push(callback);
-  onConsole = (callback: (message: ConsoleMessage) => void) =>
-    void this.consoleListeners.push(callback);
-  onNavigate = (callback: (event: { readonly url: string; cancel(): void }) => void) =>
-    void this.navigateListeners.push(callback);
+  onDestroyed = this.gone.on;
+  onStartLoading = this.startLoading.on;
+  onNewDocument = this.newDocument.on;
+  onProcessGone = this.processGone.on;
+  onNewWindow = this.newWindow.on;
+  onConsole = this.console.on;
+  onNavigate = this.navigation.on;
+
+  onContextMenu = (callback: (request: ContextMenuRequest) => void): void => {
+    this.contextMenu.on(callback);
+    this.relays.stand({ kind: "watchContextMenu" });
+  };
 
   holdBack(chord: HeldChord, on: { repeated(): void; keyUp(): void }): void {
-    this.heldChord = { chord, ...on };
-    if (this.relayContext !== undefined) this.order({ kind: "watchChord", ...chord });
+    this.heldChord = on;
+    this.relays.stand({ kind: "watchChord", ...chord });
   }
 
   /** False when somebody refused the navigation. */
   mayNavigate(url: string): boolean {
     let allowed = true;
-    emit(this.navigateListeners, {
-      url,
-      cancel() {
-        allowed = false;
-      },
-    });
+    const cancel = () => {
+      allowed = false;
+    };
+    this.navigation.fire({ url, cancel });
     return allowed;
   }
 
   private startedLoading(): void {
     this.loading = true;
     this.crashed = false;
-    emit(this.startLoadingListeners);
+    this.startLoading.fire();
   }
 
   private stoppedLoading(): void {
     this.loading = false;
-    const ended = this.loadEnded;
-    this.loadEnded = [];
-    emit(ended);
+    for (const resolve of this.loadEnded.splice(0)) resolve();
   }
 
-  private relayReady(context: number): void {
-    this.relayContext = context;
-    if (this.heldChord) this.order({ kind: "watchChord", ...this.heldChord.chord });
-  }
-
-  private enqueue(report: RelayReport, context: number): void {
+  private received(report: RelayReport, from: Relay): void {
+    from.view?.received(report);
     switch (report.kind) {
       case "call":
-        if (report.files.length === 0) {
-          this.reports = this.reports.then(() => this.call(report.text, [], context));
-        } else {
-          const files = Promise.all(report.files.map((file) => this.hostFile(file, context)));
-          this.reports = this.reports.then(async () =>
-            this.call(report.text, await files, context),
-          );
-        }
-        break;
-      case "bounds":
-        this.hooks.bounds(report.bounds);
-        break;
+        if (from.isMain) this.enqueue(report, from);
+        return;
       case "focus":
+        if (!from.isMain) return;
         this.focused = report.focused;
-        this.hooks.focus(report.focused);
-        break;
-      case "painted":
-        this.hooks.painted();
         break;
       case "chordRepeated":
         this.heldChord?.repeated();
-        break;
+        return;
       case "keyUp":
         this.heldChord?.keyUp();
+        return;
+      case "link":
+        if (from.view) return;
+        if (report.newWindow) this.newWindow.fire(report.url);
+        else this.mayNavigate(report.url);
+        return;
+      case "contextMenu": {
+        const { request } = report;
+        const hasText = request.selection !== "";
+        const { editable } = request;
+        const can = { cut: editable && hasText, copy: hasText, paste: editable, selectAll: true };
+        this.contextMenu.fire({ ...request, can });
+        return;
+      }
     }
+    this.hooks.report(report);
   }
 
-  private call(text: string, files: readonly HostFile[], context: number): void {
+  private enqueue({ text, files }: Extract<RelayReport, { kind: "call" }>, from: Relay): void {
+    const found = files.length > 0 ? Promise.all(files.map((id) => hostFile(id, from))) : [];
+    this.calls = this.calls.then(async () =>
+      this.call(text, Array.isArray(found) ? found : await found, from),
+    );
+  }
+
+  private call(text: string, files: readonly HostFile[], from: Relay): void {
     const { id, channel, args } = decodeCall(text, files);
-    const frame = context === this.relayContext ? { url: this.address, isMain: true } : null;
+    const frame = this.relays.isOpen(from) ? { url: this.address, isMain: true } : null;
     const answer = this.hooks.receive({ page: this, frame }, channel, args);
     if (id === undefined) return;
     (answer ?? Promise.reject(new Error(`No handler for ${channel}`))).then(
-      (value) => this.deliver({ kind: "answer", id, value }, context),
+      (value) => this.relays.deliver({ kind: "answer", id, value }, from),
       (error: unknown) => {
         const message = error instanceof Error ? error.message : String(error);
-        this.deliver({ kind: "refusal", id, message }, context);
+        this.relays.deliver({ kind: "refusal", id, message }, from);
       },
     );
   }
 
-  /** The browser tells where a file lies; a page could only claim it. */
-  private async hostFile(id: number, context: number): Promise<HostFile> {
-    try {
-      const file = await this.session?.call("Runtime.evaluate", {
-        expression: `orvaneFile(${id})`,
-        contextId: context,
-      });
-      const { objectId } = file.result;
-      const info = await this.session?.call("DOM.getFileInfo", { objectId });
-      this.session?.tell("Runtime.releaseObject", { objectId });
-      return { kind: "file", path: info.path };
-    } catch {
-      return { kind: "file", path: "" };
-    }
-  }
-
-  private deliver(delivery: HostDelivery, context: number | undefined): void {
-    if (context === undefined || context !== this.relayContext) return;
-    this.session?.tell("Runtime.callFunctionOn", {
-      functionDeclaration: "(text) => orvaneDeliver(text)",
-      executionContextId: context,
-      arguments: [{ value: JSON.stringify(delivery) }],
-    });
-  }
-
-  private order(order: HostOrder): void {
-    this.session?.tell("Runtime.callFunctionOn", {
-      functionDeclaration: "(order) => orvaneOrder(order)",
-      executionContextId: this.relayContext,
-      arguments: [{ value: order }],
-    });
-  }
-
-  private consoleCalled(call: {
-    type: string;
-    args: { value?: unknown; description?: string }[];
-    stackTrace?: { callFrames: { url: string; lineNumber: number }[] };
-  }): void {
+  private listenToConsole(session: DevToolsSession, mainFrame: boolean): void {
     const levels = { error: "error", assert: "error", warning: "warn", debug: "debug" } as const;
-    const at = call.stackTrace?.callFrames[0];
-    emit(this.consoleListeners, {
-      level: levels[call.type as keyof typeof levels] ?? "info",
-      text: call.args.map(({ value, description }) => String(value ?? description ?? "")).join(" "),
-      source: at?.url ?? "",
-      line: (at?.lineNumber ?? -1) + 1,
-      mainFrame: true,
+    session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }: ProtocolRecord) => {
+      const at = stackTrace?.callFrames[0];
+      const texts = args.map(({ value, description }: ProtocolRecord) =>
+        String(value ?? description ?? ""),
+      );
+      this.console.fire({
+        level: levels[type as keyof typeof levels] ?? "info",
+        text: texts.join(" "),
+        source: at?.url ?? "",
+        line: (at?.lineNumber ?? -1) + 1,
+        mainFrame,
+      });
     });
+    session.on("Runtime.exceptionThrown", ({ exceptionDetails: details }) =>
+      this.console.fire({
+        level: "error",
+        text: details.exception?.description ?? details.text,
+        source: details.url ?? "",
+        line: details.lineNumber + 1,
+        mainFrame,
+      }),
+    );
+  }
+}
+
+/** The browser tells where a file lies; a page could only claim it. */
+async function hostFile(id: number, { session, context }: Relay): Promise<HostFile> {
+  try {
+    const file = await session.call("Runtime.evaluate", {
+      expression: `orvaneFile(${id})`,
+      contextId: context,
+    });
+    const { objectId } = file.result;
+    const info = await session.call("DOM.getFileInfo", { objectId });
+    session.tell("Runtime.releaseObject", { objectId });
+    return { kind: "file", path: info.path };
+  } catch {
+    return { kind: "file", path: "" };
   }
 }

@@ -1,16 +1,14 @@
-// Our own origins. The browser stops every request to them, from any frame or
-// worker, and waits for our answer; nothing of it reaches a network.
+// What the workbench's pages may reach: our own origins, answered by the shell, and
+// the https addresses that their policy admits, fetched by us.
 
+import { forwardRequest } from "../forward-request.ts";
 import type { HostRequest, HostResponse, PagePermission, Profile } from "../host.ts";
-import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { DevToolsSession } from "./devtools.ts";
+import { interceptRequests, type PausedRequest, type Verdict } from "./interception.ts";
 
 type Handler = (request: HostRequest) => Promise<HostResponse>;
 
-/**
- * The protocol takes a body only whole. A player that asks for all the rest of a
- * film gets this much, and asks again where that ended.
- */
-const RANGE_PIECE = 2 * 1024 * 1024;
+const refusal: Verdict = { kind: "refuse" };
 
 export class ServedProfile implements Profile {
   private readonly handlers = new Map<string, Handler>();
@@ -18,8 +16,14 @@ export class ServedProfile implements Profile {
   private readonly grants = new Map<string, readonly PagePermission[]>();
   private browser: DevToolsSession | undefined;
 
-  /** `mayNavigate` decides about documents of other origins in our windows. */
-  constructor(private readonly mayNavigate: (frameId: string, url: string) => boolean) {}
+  constructor(
+    /** Decides about documents of other origins in our windows. */
+    private readonly mayNavigate: (frameId: string, url: string) => boolean,
+    /** Answers for views, whose frames are in our windows but none of ours. */
+    private readonly openView: (request: PausedRequest) => Promise<Verdict> | undefined,
+    /** A development page server, which the browser may reach by itself. */
+    private readonly pageServer: string | undefined,
+  ) {}
 
   serve(origin: string, handler: Handler): void {
     this.handlers.set(origin, handler);
@@ -27,7 +31,6 @@ export class ServedProfile implements Profile {
 
   rewriteHeaders(prefix: string, rewrite: (headers: Headers) => Headers): void {
     this.rewrites.push({ prefix, rewrite });
-    this.intercept();
   }
 
   grant(origin: string, permissions: readonly PagePermission[]): void {
@@ -35,20 +38,36 @@ export class ServedProfile implements Profile {
     this.applyGrants();
   }
 
+  /** What no page's session has caught: workers that several pages share, and the like. */
   async start(browser: DevToolsSession): Promise<void> {
     this.browser = browser;
-    browser.on("Fetch.requestPaused", (paused) => void this.answer(browser, paused));
     this.applyGrants();
-    await this.intercept();
+    await interceptRequests(browser, async (request) => (await this.own(request)) ?? refusal);
   }
 
-  private async intercept(): Promise<void> {
-    const patterns = [
-      { urlPattern: "https://*.localhost/*" },
-      { urlPattern: "*", resourceType: "Document" },
-      ...this.rewrites.map(({ prefix }) => ({ urlPattern: `${prefix}*` })),
-    ];
-    await this.browser?.call("Fetch.enable", { patterns }).catch(() => undefined);
+  async watchPage(session: DevToolsSession): Promise<void> {
+    await interceptRequests(
+      session,
+      async (request) => (await this.own(request)) ?? this.others(request),
+    );
+  }
+
+  private async own(request: PausedRequest): Promise<Verdict | undefined> {
+    const { origin } = new URL(request.url);
+    const handler = this.handlers.get(origin);
+    if (handler) return { kind: "answer", response: await handler(request) };
+    if (this.pageServer && origin === this.pageServer) return { kind: "pass" };
+    return this.openView(request);
+  }
+
+  private async others(request: PausedRequest): Promise<Verdict> {
+    const { url, frameId, isDocument } = request;
+    if (isDocument && frameId && !this.mayNavigate(frameId, url)) return { kind: "stay" };
+    if (/^(?:data|blob|about):/i.test(url)) return { kind: "pass" };
+    if (!/^https:/i.test(url)) return refusal;
+    const rewrite = this.rewrites.find(({ prefix }) => url.startsWith(prefix))?.rewrite;
+    const headers = rewrite ? rewrite(request.headers) : request.headers;
+    return { kind: "answer", response: await forwardRequest({ ...request, headers }) };
   }
 
   private applyGrants(): void {
@@ -63,94 +82,4 @@ export class ServedProfile implements Profile {
       });
     }
   }
-
-  private async answer(browser: DevToolsSession, paused: ProtocolRecord): Promise<void> {
-    const { requestId, request } = paused;
-    const origin = new URL(request.url).origin;
-    const handler = this.handlers.get(origin);
-    if (!handler) {
-      this.passOrRefuse(browser, paused);
-      return;
-    }
-    try {
-      const headers = new Headers(request.headers);
-      const response = await handler({ url: request.url, method: request.method, headers });
-      const { status, body, responseHeaders } = await wholeResponse(response);
-      await browser.call("Fetch.fulfillRequest", {
-        requestId,
-        responseCode: status,
-        responseHeaders,
-        body: Buffer.from(body.buffer, body.byteOffset, body.byteLength).toString("base64"),
-      });
-    } catch (error) {
-      console.warn("[Windows] a page's request was not answered:", origin, error);
-      browser.tell("Fetch.failRequest", { requestId, errorReason: "Failed" });
-    }
-  }
-
-  private passOrRefuse(
-    browser: DevToolsSession,
-    { requestId, request, resourceType, frameId }: ProtocolRecord,
-  ): void {
-    const { url } = request;
-    if (/^https:\/\/[^/]*\.localhost(:|\/)/.test(url)) {
-      browser.tell("Fetch.failRequest", { requestId, errorReason: "AddressUnreachable" });
-      return;
-    }
-    if (resourceType === "Document" && !this.mayNavigate(frameId, url)) {
-      // "No content" leaves the present document where it is.
-      browser.tell("Fetch.fulfillRequest", { requestId, responseCode: 204 });
-      return;
-    }
-    const rewrite = this.rewrites.find(({ prefix }) => url.startsWith(prefix))?.rewrite;
-    const headers =
-      rewrite &&
-      [...rewrite(new Headers(request.headers))].map(([name, value]) => ({ name, value }));
-    browser.tell("Fetch.continueRequest", { requestId, ...(headers && { headers }) });
-  }
-}
-
-interface WholeResponse {
-  readonly status: number;
-  readonly responseHeaders: { name: string; value: string }[];
-  readonly body: Uint8Array;
-}
-
-async function wholeResponse({ status, headers, body }: HostResponse): Promise<WholeResponse> {
-  const responseHeaders = headers.map(([name, value]) => ({ name, value }));
-  if (body === null || body instanceof Uint8Array) {
-    return { status, responseHeaders, body: body ?? new Uint8Array() };
-  }
-  const limit = status === 206 ? RANGE_PIECE : Number.POSITIVE_INFINITY;
-  const { bytes, complete } = await read(body, limit);
-  return {
-    status,
-    responseHeaders: complete ? responseHeaders : shortened(responseHeaders, bytes.length),
-    body: bytes,
-  };
-}
-
-async function read(stream: ReadableStream<Uint8Array>, limit: number) {
-  const reader = stream.getReader();
-  const chunks: Uint8Array[] = [];
-  let length = 0;
-  while (length < limit) {
-    const { done, value } = await reader.read();
-    if (done) return { bytes: Buffer.concat(chunks), complete: true };
-    chunks.push(value);
-    length += value.length;
-  }
-  await reader.cancel();
-  return { bytes: Buffer.concat(chunks), complete: false };
-}
-
-/** The headers of a range that ends where our piece does. */
-function shortened(headers: { name: string; value: string }[], length: number) {
-  return headers.map(({ name, value }) => {
-    if (/^content-length$/i.test(name)) return { name, value: String(length) };
-    const range = /^content-range$/i.test(name) ? /^bytes (\d+)-\d+(\/.*)$/.exec(value) : null;
-    return range
-      ? { name, value: `bytes ${range[1]}-${Number(range[1]) + length - 1}${range[2]}` }
-      : { name, value };
-  });
 }

@@ -75,6 +75,10 @@ export class ChromiumWindow implements HostWindow {
     this.place({ left: this.normal.x, top: this.normal.y });
   }
 
+  minimize(): void {
+    this.applyState("minimized");
+  }
+
   restore(): void {
     if (this.state === "minimized") this.applyState("normal");
   }
@@ -97,6 +101,11 @@ export class ChromiumWindow implements HostWindow {
 
   destroy(): void {
     this.page.close();
+  }
+
+  /** Windows without a frame have no menu bar either. */
+  get hasFrame(): boolean {
+    return this.options.frame !== false;
   }
 
   isDestroyed = () => this.page.isDestroyed();

@@ -1,5 +1,9 @@
 // What the relay in a page and the host tell each other.
 
+import type { KeyChord } from "../accelerators.ts";
+import type { MessageOptions } from "../dialogs.ts";
+import type { ContextMenuRequest } from "../menus.ts";
+
 export type RelayReport =
   | { readonly kind: "call"; readonly text: string; readonly files: readonly number[] }
   | {
@@ -14,14 +18,73 @@ export type RelayReport =
   | { readonly kind: "focus"; readonly focused: boolean }
   | { readonly kind: "painted" }
   | { readonly kind: "chordRepeated" }
-  | { readonly kind: "keyUp" };
+  | { readonly kind: "keyUp" }
+  | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
+  | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
+  | { readonly kind: "escape" }
+  | { readonly kind: "link"; readonly url: string; readonly newWindow: boolean }
+  | { readonly kind: "popupClosed"; readonly popup: number }
+  | { readonly kind: "contextMenu"; readonly request: Omit<ContextMenuRequest, "can"> }
+  | {
+      readonly kind: "dialogAnswered";
+      readonly dialog: number;
+      readonly button: number;
+      readonly checked: boolean;
+    };
 
-export type HostOrder = {
-  readonly kind: "watchChord";
-  readonly code: string;
-  readonly ctrl: boolean;
-  readonly meta: boolean;
-};
+export type HostOrder =
+  | {
+      readonly kind: "watchChord";
+      readonly code: string;
+      readonly ctrl: boolean;
+      readonly meta: boolean;
+    }
+  | {
+      readonly kind: "watchKeys";
+      readonly keys: readonly MenuKey[];
+      /** Keys of the browser that would lead out of the application. */
+      readonly blocked: readonly KeyChord[];
+    }
+  | { readonly kind: "watchEscape"; readonly isTaken: boolean }
+  | { readonly kind: "watchContextMenu" }
+  | { readonly kind: "menuBar"; readonly items: readonly DrawnMenuItem[] }
+  | {
+      readonly kind: "popup";
+      readonly popup: number;
+      readonly items: readonly DrawnMenuItem[];
+      readonly x?: number | undefined;
+      readonly y?: number | undefined;
+    }
+  | { readonly kind: "dialog"; readonly dialog: number; readonly options: MessageOptions }
+  | {
+      readonly kind: "openView";
+      readonly view: string;
+      readonly url: string;
+      readonly background: string;
+      readonly isSandboxed: boolean;
+    }
+  | {
+      readonly kind: "placeView";
+      readonly view: string;
+      readonly bounds: Readonly<Record<"x" | "y" | "width" | "height", number>> | null;
+    }
+  | { readonly kind: "closeView"; readonly view: string };
+
+/** A menu item as the page's layer draws it; its number goes back when it is chosen. */
+export interface DrawnMenuItem {
+  readonly item: number;
+  readonly label: string;
+  readonly keys: string;
+  readonly enabled: boolean;
+  readonly kind: "action" | "checkbox" | "separator";
+  readonly checked: boolean;
+  readonly submenu?: readonly DrawnMenuItem[];
+}
+
+export interface MenuKey {
+  readonly item: number;
+  readonly chord: KeyChord;
+}
 
 /** A page's call, inside the text of a "call" report. Without an id nobody waits for an answer. */
 export interface PageCallText {

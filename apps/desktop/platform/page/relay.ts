@@ -1,9 +1,17 @@
-// Runs in a world of its own inside the main frame of every document, before the
-// page's scripts, and is the only one there that can speak to the host. It hands
-// the page's bridge one end of a message port and passes texts on, both ways. It
-// also tells the host what happens to the window.
+// Runs in a world of its own inside every document, before the page's scripts, and
+// is the only one there that can speak to the host. In the main frame it hands the
+// page's bridge one end of a message port and passes texts on, both ways, tells the
+// host what happens to the window, and draws the host's menus and questions. In
+// other frames it only listens to keys and links.
 
+import { copyClickedImage, watchContextMenu } from "./context-menu.ts";
+import { showDialog } from "./dialogs.ts";
+import { PageKeys } from "./keys.ts";
+import { Layer } from "./layer.ts";
+import { watchLinks } from "./links.ts";
+import { PageMenus } from "./menus.ts";
 import type { HostOrder, RelayReport } from "./relay-messages.ts";
+import { PageViews } from "./views.ts";
 
 declare global {
   /** Installed by the host in this world alone. */
@@ -11,6 +19,7 @@ declare global {
   function orvaneDeliver(text: string): void;
   function orvaneOrder(order: HostOrder): void;
   function orvaneFile(id: number): File | undefined;
+  function orvaneCopyImage(): Promise<void>;
 }
 
 const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
@@ -71,38 +80,76 @@ function watchWindow(): void {
   requestAnimationFrame(() => requestAnimationFrame(() => report({ kind: "painted" })));
 }
 
-let watchedChord: Extract<HostOrder, { kind: "watchChord" }> | undefined;
-
-/** Repeats of a held chord stay away from the page; the host only hears of them. */
-function watchKeys(): void {
-  const isWatched = (event: KeyboardEvent) =>
-    watchedChord !== undefined &&
-    event.code === watchedChord.code &&
-    event.ctrlKey === watchedChord.ctrl &&
-    event.metaKey === watchedChord.meta &&
-    !event.altKey &&
-    !event.shiftKey;
+function serveWindow(): void {
+  const layer = new Layer();
+  const menus = new PageMenus(layer, (item) =>
+    report({ kind: "menuChosen", item, byAccelerator: false }),
+  );
+  const keys = new PageKeys(report, menus);
+  const views = new PageViews(layer);
+  const pointer = { x: 0, y: 0 };
   addEventListener(
-    "keydown",
-    (event) => {
-      if (!event.repeat || !isWatched(event)) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      report({ kind: "chordRepeated" });
-    },
+    "pointerdown",
+    ({ clientX, clientY }) => Object.assign(pointer, { x: clientX, y: clientY }),
     { capture: true },
   );
-  addEventListener("keyup", () => report({ kind: "keyUp" }), { capture: true });
-}
-
-if (window === window.top) {
   connectPage();
-  watchKeys();
   watchWindow();
+  watchLinks(report);
+
+  globalThis.orvaneCopyImage = copyClickedImage;
   globalThis.orvaneOrder = (order) => {
     switch (order.kind) {
       case "watchChord":
-        watchedChord = order;
+        keys.heldChord = order;
+        break;
+      case "watchKeys":
+        keys.watched = order;
+        break;
+      case "watchContextMenu":
+        watchContextMenu(report);
+        break;
+      case "menuBar":
+        menus.showBar(order.items);
+        break;
+      case "popup": {
+        const { popup, items, x = pointer.x, y = pointer.y } = order;
+        menus.popup(items, x, y, () => report({ kind: "popupClosed", popup }));
+        break;
+      }
+      case "dialog":
+        showDialog(layer, order.options, (answer) =>
+          report({ kind: "dialogAnswered", dialog: order.dialog, ...answer }),
+        );
+        break;
+      case "openView":
+        views.open(order);
+        break;
+      case "placeView":
+        views.place(order);
+        break;
+      case "closeView":
+        views.close(order);
+        break;
+      case "watchEscape":
     }
   };
 }
+
+function serveFrame(): void {
+  const keys = new PageKeys(report);
+  watchLinks(report);
+  addEventListener("focus", () => report({ kind: "focus", focused: true }));
+  addEventListener("blur", () => report({ kind: "focus", focused: false }));
+  const pressed = (by: "mouse" | "key") => () => report({ kind: "pressed", by });
+  addEventListener("pointerdown", pressed("mouse"), { capture: true });
+  addEventListener("keydown", pressed("key"), { capture: true });
+  globalThis.orvaneOrder = (order) => {
+    if (order.kind === "watchChord") keys.heldChord = order;
+    if (order.kind === "watchKeys") keys.watched = order;
+    if (order.kind === "watchEscape") keys.escape = order;
+  };
+}
+
+if (window === window.top) serveWindow();
+else serveFrame();

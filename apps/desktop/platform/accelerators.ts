@@ -1,0 +1,91 @@
+// Key chords as menus name them: "CommandOrControl+Shift+F", "Alt+Up", "F3". Letters
+// count by what they type, so that each layout finds them on its own keys; digits
+// and marks by their place, where the layout types something else there.
+
+import type { App } from "./host.ts";
+
+export interface KeyChord {
+  /** As in the accelerator: "F", "3", "Up", "Space", ",". */
+  readonly key: string;
+  readonly ctrl: boolean;
+  readonly alt: boolean;
+  readonly shift: boolean;
+  readonly meta: boolean;
+}
+
+type PressedKey = Pick<
+  KeyboardEvent,
+  "key" | "code" | "ctrlKey" | "altKey" | "shiftKey" | "metaKey"
+>;
+
+export function parseAccelerator(accelerator: string, os: App["os"]): KeyChord {
+  const names = accelerator.split("+");
+  const key = names.pop() ?? "";
+  const has = (...wanted: string[]) => wanted.some((name) => names.includes(name));
+  const isMac = os === "macos";
+  const either = has("CommandOrControl", "CmdOrCtrl");
+  return {
+    key: key === "Plus" ? "+" : key,
+    ctrl: has("Control", "Ctrl") || (either && !isMac),
+    alt: has("Alt", "Option"),
+    shift: has("Shift"),
+    meta: has("Command", "Cmd", "Super", "Meta") || (either && isMac),
+  };
+}
+
+const codes: Readonly<Record<string, string>> = {
+  ",": "Comma",
+  ".": "Period",
+  "/": "Slash",
+  ";": "Semicolon",
+  "'": "Quote",
+  "[": "BracketLeft",
+  "]": "BracketRight",
+  "\\": "Backslash",
+  "-": "Minus",
+  "=": "Equal",
+  "`": "Backquote",
+  Up: "ArrowUp",
+  Down: "ArrowDown",
+  Left: "ArrowLeft",
+  Right: "ArrowRight",
+};
+
+export function isChord(chord: KeyChord, event: PressedKey): boolean {
+  return (
+    chord.ctrl === event.ctrlKey &&
+    chord.alt === event.altKey &&
+    chord.shift === event.shiftKey &&
+    chord.meta === event.metaKey &&
+    isKey(chord.key, event)
+  );
+}
+
+function isKey(key: string, event: PressedKey): boolean {
+  if (/^\d$/.test(key)) return event.code === `Digit${key}`;
+  if (/^[A-Z]$/.test(key)) {
+    // A layout without Latin letters has them where the keys say.
+    const typesLatin = /^[a-z]$/i.test(event.key);
+    return typesLatin ? event.key.toUpperCase() === key : event.code === `Key${key}`;
+  }
+  return event.key === key || event.code === (codes[key] ?? key);
+}
+
+const macSigns: Readonly<Record<string, string>> = {
+  Up: "↑",
+  Down: "↓",
+  Left: "←",
+  Right: "→",
+  Enter: "↩",
+  Escape: "⎋",
+};
+
+/** As menus show it. */
+export function chordLabel({ key, ctrl, alt, shift, meta }: KeyChord, os: App["os"]): string {
+  if (os === "macos") {
+    const signs = [ctrl && "⌃", alt && "⌥", shift && "⇧", meta && "⌘"].filter(Boolean).join("");
+    return signs + (macSigns[key] ?? key);
+  }
+  const names = [ctrl && "Ctrl", alt && "Alt", shift && "Shift", meta && "Super", key];
+  return names.filter(Boolean).join("+");
+}

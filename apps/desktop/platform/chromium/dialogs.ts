@@ -1,0 +1,121 @@
+// Questions to the person. A message shows in a window of ours; where to save is
+// asked by the browser's own file dialog, the system's real one.
+
+import { spawnSync } from "node:child_process";
+import { rmSync } from "node:fs";
+import { basename } from "node:path";
+import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
+import type { RelayReport } from "../page/relay-messages.ts";
+import type { DevToolsSession } from "./devtools.ts";
+import type { ChromiumWindow } from "./window.ts";
+
+type Answer = Awaited<ReturnType<Dialogs["message"]>>;
+
+export class ChromiumDialogs implements Dialogs {
+  private lastDialog = 0;
+  private readonly open = new Map<number, (answer: Answer) => void>();
+  private saving: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly windowFor: (wanted: HostWindow | null) => ChromiumWindow | undefined,
+    private readonly browser: () => Promise<DevToolsSession>,
+    private readonly headless: boolean,
+  ) {}
+
+  message(wanted: HostWindow | null, options: MessageOptions): Promise<Answer> {
+    const unanswered = { button: options.cancelId, checked: options.checkbox?.checked ?? false };
+    const window = this.windowFor(wanted);
+    this.lastDialog += 1;
+    const dialog = this.lastDialog;
+    return new Promise((resolve) => {
+      this.open.set(dialog, resolve);
+      const cancel = () => this.answered({ dialog, ...unanswered });
+      if (!window?.page.relays.order({ kind: "dialog", dialog, options })) {
+        cancel();
+        return;
+      }
+      window.focus();
+      window.page.onNewDocument(cancel);
+      window.onClosed(cancel);
+    });
+  }
+
+  answered({
+    dialog,
+    ...answer
+  }: Omit<Extract<RelayReport, { kind: "dialogAnswered" }>, "kind">): void {
+    this.open.get(dialog)?.({ button: answer.button, checked: answer.checked });
+    this.open.delete(dialog);
+  }
+
+  /** One at a time, as the browser asks for one file after the other. */
+  save(wanted: HostWindow | null, options: SaveOptions): Promise<string | null> {
+    const asked = this.saving.then(() => this.askPath(wanted, options));
+    this.saving = asked.catch(() => undefined);
+    return asked;
+  }
+
+  private async askPath(
+    wanted: HostWindow | null,
+    { defaultPath }: SaveOptions,
+  ): Promise<string | null> {
+    const window = this.windowFor(wanted);
+    // Nobody can be asked without a display.
+    if (!window || this.headless) return null;
+    const browser = await this.browser();
+    const behave = (behavior: "default" | "deny") =>
+      browser.call("Browser.setDownloadBehavior", { behavior, eventsEnabled: true });
+    await behave("default");
+    try {
+      return await new Promise<string | null>((resolve, reject) => {
+        let asked: string | undefined;
+        const offs = [
+          browser.on("Browser.downloadWillBegin", ({ frameId, guid }) => {
+            if (frameId === window.page.mainFrame) asked ??= guid;
+          }),
+          browser.on("Browser.downloadProgress", ({ guid, state, filePath }) => {
+            if (guid !== asked || state === "inProgress") return;
+            for (const off of offs) off();
+            // What is to be saved comes later; nothing of ours stays in its place.
+            if (filePath) rmSync(filePath, { force: true });
+            resolve(filePath ?? null);
+          }),
+        ];
+        window.page.onDestroyed(() => resolve(null));
+        const name = JSON.stringify(basename(defaultPath));
+        const expression = `Object.assign(document.createElement("a"), {
+          download: ${name}, href: "data:application/octet-stream,"
+        }).click()`;
+        window.page.relays.evaluate(expression).catch(reject);
+      });
+    } finally {
+      await behave("deny").catch(() => undefined);
+    }
+  }
+
+  errorBox(title: string, body: string): void {
+    console.error(`${title}\n${body}`);
+    for (const [command, ...args] of errorCommands(title, body)) {
+      if (command && !spawnSync(command, args, { stdio: "ignore" }).error) return;
+    }
+  }
+}
+
+/** The texts are arguments, never part of a script. */
+function errorCommands(title: string, body: string): string[][] {
+  switch (process.platform) {
+    case "darwin": {
+      const script = "on run {title, body}\ndisplay alert title message body as critical\nend run";
+      return [["osascript", "-e", script, title, body]];
+    }
+    case "win32":
+      return [["msg", "*", `${title}\n\n${body}`]];
+    default:
+      if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return [];
+      return [
+        ["zenity", "--error", "--no-markup", `--title=${title}`, `--text=${body}`],
+        ["kdialog", "--title", title, "--error", body],
+        ["xmessage", "-center", `${title}\n\n${body}`],
+      ];
+  }
+}

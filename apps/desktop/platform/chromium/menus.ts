@@ -1,0 +1,188 @@
+// Menus on Chromium, which has none to lend: a layer in each window draws them. The
+// items are numbered for the pages; what they do stays here.
+
+import { chordLabel, type KeyChord, parseAccelerator } from "../accelerators.ts";
+import type { App, HostWindow, MenuItem, MenuRole, Menus } from "../host.ts";
+import type { DrawnMenuItem, HostOrder, MenuKey } from "../page/relay-messages.ts";
+import type { ChromiumPage } from "./page.ts";
+import type { ChromiumWindow } from "./window.ts";
+
+/** The system's own keys for standard items; the page or the browser acts on them. */
+const roleKeys: Partial<Readonly<Record<MenuRole, string>>> = {
+  undo: "CommandOrControl+Z",
+  redo: "CommandOrControl+Shift+Z",
+  cut: "CommandOrControl+X",
+  copy: "CommandOrControl+C",
+  paste: "CommandOrControl+V",
+  pasteAndMatchStyle: "CommandOrControl+Shift+V",
+  selectAll: "CommandOrControl+A",
+  reload: "CommandOrControl+R",
+  forceReload: "CommandOrControl+Shift+R",
+  resetZoom: "CommandOrControl+0",
+  zoomIn: "CommandOrControl+Plus",
+  zoomOut: "CommandOrControl+-",
+  fullScreen: "F11",
+};
+
+/** Standard items that only macOS knows. */
+const macRoles = new Set<MenuRole>(["services", "hide", "hideOthers", "unhide", "front"]);
+
+/** Keys with which the browser would open windows, files and pages of its own. */
+const browserKeys = [
+  ...[..."NTPSOUJHDLEK"].map((key) => `CommandOrControl+${key}`),
+  ...["N", "T", "W", "B", "O", "A", "Delete"].map((key) => `CommandOrControl+Shift+${key}`),
+  "F1",
+  "F7",
+];
+/** On macOS these move the caret and type letters. */
+const altKeys = ["Left", "Right", "Home", "D", "E", "F"].map((key) => `Alt+${key}`);
+const developerKeys = ["F12", ...[..."IJC"].map((key) => `CommandOrControl+Shift+${key}`)];
+
+export class DrawnMenus implements Menus {
+  private lastNumber = 0;
+  private lastPopup = 0;
+  private bar: readonly DrawnMenuItem[] = [];
+  private keys: readonly MenuKey[] = [];
+  private barActions = new Map<number, MenuItem>();
+  private readonly popups = new Map<
+    number,
+    { readonly actions: ReadonlyMap<number, MenuItem>; readonly onClose?: () => void }
+  >();
+  private readonly blocked: readonly KeyChord[];
+
+  constructor(
+    private readonly app: Pick<App, "os" | "packaged" | "quit">,
+    private readonly windows: () => readonly ChromiumWindow[],
+  ) {
+    this.blocked = [
+      ...browserKeys,
+      ...(app.os === "macos" ? [] : altKeys),
+      ...(app.packaged ? developerKeys : []),
+    ].map((keys) => parseAccelerator(keys, app.os));
+  }
+
+  setApplicationMenu(template: readonly MenuItem[]): void {
+    this.barActions = new Map();
+    this.bar = this.draw(template, this.barActions);
+    this.keys = [...this.barActions].flatMap(([item, { accelerator, showOnly, enabled }]) =>
+      accelerator && !showOnly && enabled !== false
+        ? [{ item, chord: parseAccelerator(accelerator, this.app.os) }]
+        : [],
+    );
+    for (const window of this.windows()) this.equip(window);
+  }
+
+  /** A new window gets the menu that holds now. */
+  equip(window: ChromiumWindow): void {
+    if (window.hasFrame) window.page.relays.stand({ kind: "menuBar", items: this.bar });
+    window.page.relays.stand(this.keyOrder());
+  }
+
+  keyOrder(): HostOrder {
+    return { kind: "watchKeys", keys: this.keys, blocked: this.blocked };
+  }
+
+  popup(
+    template: readonly MenuItem[],
+    { window, x, y, onClose }: Parameters<Menus["popup"]>[1],
+  ): void {
+    const owner = this.windows().find((open) => open === window);
+    this.lastPopup += 1;
+    const popup = this.lastPopup;
+    const actions = new Map<number, MenuItem>();
+    const items = this.draw(template, actions);
+    const shown = owner?.page.relays.order({ kind: "popup", popup, items, x, y });
+    if (shown) this.popups.set(popup, { actions, ...(onClose && { onClose }) });
+    else onClose?.();
+  }
+
+  popupClosed(popup: number): void {
+    const closed = this.popups.get(popup);
+    this.popups.delete(popup);
+    closed?.onClose?.();
+  }
+
+  chosen(window: ChromiumWindow, number: number, byAccelerator: boolean): void {
+    const lists = [this.barActions, ...[...this.popups.values()].map(({ actions }) => actions)];
+    const item = lists.map((actions) => actions.get(number)).find(Boolean);
+    if (!item) return;
+    item.click?.({ window, byAccelerator });
+    if (item.role) this.perform(item.role, window);
+  }
+
+  private draw(
+    template: readonly MenuItem[],
+    actions: Map<number, MenuItem>,
+  ): readonly DrawnMenuItem[] {
+    const { os } = this.app;
+    const drawn = template
+      .filter(({ role }) => os === "macos" || !role || !macRoles.has(role))
+      .map((item): DrawnMenuItem => {
+        this.lastNumber += 1;
+        actions.set(this.lastNumber, item);
+        const keys = item.accelerator ?? (item.role && roleKeys[item.role]);
+        return {
+          item: this.lastNumber,
+          label: item.label ?? "",
+          keys: keys ? chordLabel(parseAccelerator(keys, os), os) : "",
+          enabled: item.enabled ?? true,
+          kind: item.type ?? "action",
+          checked: item.checked ?? false,
+          ...(item.submenu && { submenu: this.draw(item.submenu, actions) }),
+        };
+      });
+    // Separators only stand between items.
+    return drawn.filter(
+      ({ kind }, index) =>
+        kind !== "separator" || (index > 0 && (drawn[index + 1]?.kind ?? kind) !== "separator"),
+    );
+  }
+
+  private perform(role: MenuRole, window: HostWindow & { readonly page: ChromiumPage }): void {
+    const { page } = window;
+    switch (role) {
+      case "undo":
+      case "redo":
+      case "cut":
+      case "copy":
+      case "paste":
+      case "selectAll":
+      case "pasteAndMatchStyle":
+        page.edit(role);
+        break;
+      case "reload":
+      case "forceReload":
+        page.reload(role === "forceReload");
+        break;
+      case "resetZoom":
+        page.pressBrowserKey("0", "Digit0", 48);
+        break;
+      case "zoomIn":
+        page.pressBrowserKey("=", "Equal", 187);
+        break;
+      case "zoomOut":
+        page.pressBrowserKey("-", "Minus", 189);
+        break;
+      case "fullScreen":
+        window.setFullScreen(!window.isFullScreen());
+        break;
+      case "minimize":
+      case "hide":
+        window.minimize();
+        break;
+      case "zoom":
+        if (window.isMaximized()) window.restore();
+        else window.maximize();
+        break;
+      case "quit":
+        this.app.quit();
+        break;
+      case "services":
+      case "hideOthers":
+      case "unhide":
+      case "front":
+      case "window":
+      case "help":
+    }
+  }
+}

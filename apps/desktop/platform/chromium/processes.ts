@@ -1,0 +1,70 @@
+// Which process shows which frame. The protocol names none, but a trace does, and
+// taking one costs some 30 ms: so the answer is kept until frames come or go.
+
+import { execFile } from "node:child_process";
+import { readFile } from "node:fs/promises";
+import { promisify } from "node:util";
+import type { ProtocolRecord } from "./devtools.ts";
+import type { ChromiumPage } from "./page.ts";
+
+type Frames = ReadonlySet<string>;
+
+export class ProcessFinder {
+  private known: Promise<ReadonlyMap<string, number>> | undefined;
+  private knownFor: ChromiumPage | undefined;
+
+  forget(): void {
+    this.known = undefined;
+  }
+
+  async memoryKiB(page: ChromiumPage, frames: Frames): Promise<number | undefined> {
+    const processes = await this.of(page, frames);
+    if (processes.length === 0) return undefined;
+    const sizes = await Promise.all(processes.map(residentKiB));
+    return sizes.reduce((sum, size) => sum + size, 0);
+  }
+
+  /** Also processes that hang. */
+  async end(page: ChromiumPage, frames: Frames): Promise<void> {
+    for (const id of await this.of(page, frames)) process.kill(id, "SIGKILL");
+  }
+
+  /** Never those that the page itself lives in. */
+  private async of(page: ChromiumPage, frames: Frames): Promise<number[]> {
+    if (this.knownFor !== page) this.forget();
+    this.knownFor = page;
+    this.known ??= trace(page);
+    const processes = await this.known;
+    const own = new Set([...frames].map((frame) => processes.get(frame)));
+    own.delete(undefined);
+    own.delete(processes.get(page.mainFrame ?? ""));
+    return [...own] as number[];
+  }
+}
+
+async function trace(page: ChromiumPage): Promise<ReadonlyMap<string, number>> {
+  const found = new Map<string, number>();
+  await page.trace("disabled-by-default-devtools.timeline", (event: ProtocolRecord) => {
+    for (const { frame, processId } of event.args?.data?.frames ?? []) found.set(frame, processId);
+  });
+  return found;
+}
+
+async function residentKiB(id: number): Promise<number> {
+  try {
+    if (process.platform === "linux") {
+      const status = await readFile(`/proc/${id}/status`, "utf8");
+      return Number(/^VmRSS:\s+(\d+)/m.exec(status)?.[1] ?? 0);
+    }
+    if (process.platform === "win32") {
+      const query = ["/FI", `PID eq ${id}`, "/FO", "CSV", "/NH"];
+      const { stdout } = await promisify(execFile)("tasklist", query);
+      return Number((/"([^"]*)"\s*$/.exec(stdout)?.[1] ?? "").replace(/\D/g, ""));
+    }
+    const { stdout } = await promisify(execFile)("ps", ["-o", "rss=", "-p", String(id)]);
+    return Number(stdout);
+  } catch {
+    // It has ended.
+    return 0;
+  }
+}

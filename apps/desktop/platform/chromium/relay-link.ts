@@ -1,0 +1,120 @@
+// The host's end of the relays in one page: one in each of its frames, whatever
+// process a frame runs in. The main frame's relay speaks for the page.
+
+import type { HostDelivery, HostOrder, RelayReport } from "../page/relay-messages.ts";
+import type { DevToolsSession } from "./devtools.ts";
+import type { ChromiumView } from "./view.ts";
+
+const RELAY_WORLD = "orvane relay";
+const frameOrders = new Set<HostOrder["kind"]>(["watchKeys", "watchChord", "watchEscape"]);
+
+/** A relay in one document of one frame. */
+export interface Relay extends FrameRole {
+  readonly session: DevToolsSession;
+  readonly context: number;
+  readonly isMain: boolean;
+}
+
+export interface FrameRole {
+  /** Only a window's own session has it. */
+  readonly mainFrame?: string;
+  /** The frame belongs to this view. */
+  readonly view?: ChromiumView;
+}
+
+export class RelayLink {
+  private main: Relay | undefined;
+  private readonly relays = new Map<string, Relay>();
+  /** Orders that hold for documents to come, the latest of each kind. */
+  private readonly standing = new Map<HostOrder["kind"], HostOrder>();
+
+  constructor(
+    private readonly script: string,
+    private readonly received: (report: RelayReport, from: Relay) => void,
+  ) {}
+
+  /** Before the frames of this session run. */
+  attach(session: DevToolsSession, role: FrameRole): void {
+    const keyOf = (context: number) => `${session.id} ${context}`;
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      if (context.name !== RELAY_WORLD) return;
+      const isMain = context.auxData.frameId === role.mainFrame;
+      const relay = { ...role, session, context: context.id, isMain };
+      this.relays.set(keyOf(context.id), relay);
+      if (isMain) this.main = relay;
+      for (const order of this.standing.values()) this.give(order, relay);
+      if (role.view) this.give({ kind: "watchEscape", isTaken: role.view.takesEscape }, relay);
+    });
+    session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
+      if (this.relays.get(keyOf(executionContextId)) === this.main) this.main = undefined;
+      this.relays.delete(keyOf(executionContextId));
+    });
+    session.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
+      const relay = this.relays.get(keyOf(executionContextId));
+      if (relay) this.received(JSON.parse(payload), relay);
+    });
+    session.tell("Runtime.enable");
+    session.tell("Runtime.addBinding", { name: "orvaneReport", executionContextName: RELAY_WORLD });
+    session.tell("Page.addScriptToEvaluateOnNewDocument", {
+      source: this.script,
+      worldName: RELAY_WORLD,
+    });
+  }
+
+  forget(session: DevToolsSession): void {
+    for (const [key, relay] of this.relays) {
+      if (relay.session === session) this.relays.delete(key);
+    }
+    if (this.main?.session === session) this.main = undefined;
+  }
+
+  /** False once the relay's document is gone. */
+  isOpen(relay: Relay): boolean {
+    return relay === this.main;
+  }
+
+  /** For every document from now on. */
+  stand(order: HostOrder): void {
+    this.standing.set(order.kind, order);
+    for (const relay of this.relays.values()) this.give(order, relay);
+  }
+
+  /** For the document that is open; false when there is none. */
+  order(order: HostOrder): boolean {
+    if (this.main) this.give(order, this.main);
+    return this.main !== undefined;
+  }
+
+  /** Without a relay of its own, an event goes to the page's present document. */
+  deliver(delivery: HostDelivery, to = this.main): void {
+    if (!to || to !== this.main) return;
+    to.session.tell("Runtime.callFunctionOn", {
+      functionDeclaration: "(text) => orvaneDeliver(text)",
+      executionContextId: to.context,
+      arguments: [{ value: JSON.stringify(delivery) }],
+    });
+  }
+
+  /** Runs in the main frame's relay, as if the person had just done something. */
+  async evaluate(expression: string): Promise<unknown> {
+    const answer = await this.main?.session.call("Runtime.evaluate", {
+      expression,
+      contextId: this.main.context,
+      awaitPromise: true,
+      userGesture: true,
+      returnByValue: true,
+    });
+    const thrown = answer?.exceptionDetails;
+    if (thrown) throw new Error(thrown.exception?.description ?? thrown.text);
+    return answer?.result.value;
+  }
+
+  private give(order: HostOrder, { session, context, isMain }: Relay): void {
+    if (!isMain && !frameOrders.has(order.kind)) return;
+    session.tell("Runtime.callFunctionOn", {
+      functionDeclaration: "(order) => orvaneOrder(order)",
+      executionContextId: context,
+      arguments: [{ value: order }],
+    });
+  }
+}

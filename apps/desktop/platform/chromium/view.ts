@@ -1,0 +1,167 @@
+// A view as a frame in its owner's page, on a site of its own: it has its own
+// process, scrolls and zooms with the page, and lies below the page's menus.
+
+import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
+import type { RelayReport } from "../page/relay-messages.ts";
+import { Signal } from "../signal.ts";
+import type { DevToolsSession } from "./devtools.ts";
+import type { PausedRequest, Verdict } from "./interception.ts";
+import type { ChromiumPage } from "./page.ts";
+import type { ProcessFinder } from "./processes.ts";
+
+/** The browser's own PDF viewer brings its files along. */
+const viewerFiles = ["chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/", "chrome://resources/"];
+const localSchemes = /^(?:data|blob|about):/i;
+
+export class ChromiumView implements View {
+  private session: DevToolsSession | undefined;
+  /** All its frames that have a process of their own, the view's main frame first. */
+  private readonly frames = new Set<string>();
+  private closed = false;
+  private focused = false;
+  private bounds: Rect | null = null;
+  private loaded: (() => void) | undefined;
+  private readonly gone = new Signal<[reason: string]>();
+  private readonly input = new Signal<["mouseDown" | "keyDown"]>();
+  private readonly escape = new Signal();
+  private readonly link = new Signal<[url: string]>();
+  private readonly download = new Signal<[{ url: string; suggestedName: string }]>();
+
+  constructor(
+    private readonly page: ChromiumPage,
+    private readonly options: ViewOptions,
+    private readonly processes: ProcessFinder,
+  ) {}
+
+  get host(): string {
+    return this.options.host;
+  }
+
+  get takesEscape(): boolean {
+    return this.options.escape === "taken";
+  }
+
+  load(path: string): Promise<void> {
+    if (this.closed) return Promise.resolve();
+    const { host, background, content } = this.options;
+    const url = `https://${host}${path}`;
+    const isSandboxed = content === "active";
+    return new Promise((resolve) => {
+      this.loaded = resolve;
+      const order = { kind: "openView", view: host, url, background, isSandboxed } as const;
+      if (!this.page.relays.order(order)) resolve();
+    });
+  }
+
+  place(bounds: Rect | null): void {
+    this.bounds = bounds;
+    this.page.relays.order({ kind: "placeView", view: this.host, bounds });
+  }
+
+  async decide(request: PausedRequest): Promise<Verdict> {
+    const { url, frameId, isDocument } = request;
+    if (localSchemes.test(url) || viewerFiles.some((prefix) => url.startsWith(prefix))) {
+      return { kind: "pass" };
+    }
+    if (this.closed || !/^https:/i.test(url)) return { kind: "refuse" };
+    const leadsAway = new URL(url).hostname !== this.host;
+    if (isDocument && leadsAway && frameId !== undefined && frameId === this.mainFrame) {
+      this.link.fire(url);
+      return { kind: "stay" };
+    }
+    return { kind: "answer", response: await this.answer(request) };
+  }
+
+  private async answer(request: PausedRequest): Promise<HostResponse> {
+    const response = await this.options.answer(request);
+    // Names are looked up by whoever answers, never ahead of a request.
+    return { ...response, headers: [...response.headers, ["X-DNS-Prefetch-Control", "off"]] };
+  }
+
+  private get mainFrame(): string | undefined {
+    return this.frames.values().next().value;
+  }
+
+  /** The first document's request names the frame that the page has made for us. */
+  adopt(frame: string): void {
+    if (this.frames.size === 0) this.frames.add(frame);
+  }
+
+  owns(frame: string): boolean {
+    return this.frames.has(frame);
+  }
+
+  attach(session: DevToolsSession, frame: string): void {
+    this.frames.add(frame);
+    this.processes.forget();
+    session.on("Inspector.targetCrashed", () => this.lost("crashed"));
+    if (frame !== this.mainFrame) return;
+    this.session = session;
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === frame) this.loadEnded();
+    });
+  }
+
+  received(report: RelayReport): void {
+    if (report.kind === "pressed") this.input.fire(report.by === "mouse" ? "mouseDown" : "keyDown");
+    if (report.kind === "focus") this.focused = report.focused;
+    if (report.kind === "escape") this.escape.fire();
+    if (report.kind === "link") this.link.fire(report.url);
+  }
+
+  downloads(url: string, suggestedName: string): void {
+    this.download.fire({ url, suggestedName });
+  }
+
+  hasFocus = () => this.focused && !this.closed;
+  isClosed = () => this.closed;
+
+  async evaluate(script: string): Promise<unknown> {
+    const answer = await this.session?.call("Runtime.evaluate", {
+      expression: script,
+      returnByValue: true,
+    });
+    return answer?.result.value;
+  }
+
+  async capture(format: "png" | "jpeg"): Promise<string | null> {
+    if (this.closed || !this.bounds) return null;
+    const data = await this.page.capture(this.bounds, format);
+    return data ? `data:image/${format};base64,${data}` : null;
+  }
+
+  memoryKiB(): Promise<number | undefined> {
+    return this.processes.memoryKiB(this.page, this.frames);
+  }
+
+  crash(): void {
+    void this.processes.end(this.page, this.frames);
+  }
+
+  close(): void {
+    if (this.closed) return;
+    this.closed = true;
+    this.loadEnded();
+    this.page.relays.order({ kind: "closeView", view: this.host });
+    this.page.views.delete(this);
+    this.processes.forget();
+  }
+
+  /** The owner's document is gone, and this frame with it. */
+  lost(reason: string): void {
+    if (this.closed) return;
+    this.close();
+    this.gone.fire(reason);
+  }
+
+  onGone = this.gone.on;
+  onInput = this.input.on;
+  onEscape = this.escape.on;
+  onLink = this.link.on;
+  onDownload = this.download.on;
+
+  private loadEnded(): void {
+    this.loaded?.();
+    this.loaded = undefined;
+  }
+}

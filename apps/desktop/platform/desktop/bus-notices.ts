@@ -1,0 +1,82 @@
+import type { Notice, Notices } from "../host.ts";
+import { Signal } from "../signal.ts";
+import type { MessageBus } from "./message-bus.ts";
+
+const service = {
+  destination: "org.freedesktop.Notifications",
+  path: "/org/freedesktop/Notifications",
+  interface: "org.freedesktop.Notifications",
+} as const;
+
+export class BusNotices implements Notices {
+  private readonly shown = new Map<number, { clicked: Signal; closed: Signal }>();
+  private understandsMarkup: Promise<boolean> | undefined;
+  private listens = false;
+
+  constructor(
+    private readonly bus: MessageBus,
+    private readonly applicationName: () => string,
+  ) {}
+
+  supported(): boolean {
+    return true;
+  }
+
+  create({ title, body }: { readonly title: string; readonly body: string }): Notice {
+    const clicked = new Signal();
+    const closed = new Signal();
+    let shown: Promise<number> | undefined;
+    return {
+      show: () => {
+        shown ??= this.show(title, body);
+        shown.then(
+          (id) => this.shown.set(id, { clicked, closed }),
+          (error) => {
+            console.warn("[Desktop] a notice was not shown:", error);
+            closed.fire();
+          },
+        );
+      },
+      close: () =>
+        void shown
+          ?.then((id) =>
+            this.bus.call({ ...service, member: "CloseNotification", signature: "u", body: [id] }),
+          )
+          .catch(() => undefined),
+      onClick: clicked.on,
+      onClose: closed.on,
+    };
+  }
+
+  private async show(title: string, body: string): Promise<number> {
+    this.listen();
+    this.understandsMarkup ??= this.bus
+      .call({ ...service, member: "GetCapabilities" })
+      .then((known) => Array.isArray(known) && known.includes("body-markup"));
+    const text = (await this.understandsMarkup) ? escapeMarkup(body) : body;
+    const id = await this.bus.call({
+      ...service,
+      member: "Notify",
+      signature: "susssasa{sv}i",
+      body: [this.applicationName(), 0, "", title, text, ["default", ""], [], -1],
+    });
+    return Number(id);
+  }
+
+  private listen(): void {
+    if (this.listens) return;
+    this.listens = true;
+    this.bus.on(service, ({ member, body = [] }) => {
+      const id = Number(body[0]);
+      const notice = this.shown.get(id);
+      if (member === "ActionInvoked") notice?.clicked.fire();
+      if (member !== "NotificationClosed") return;
+      this.shown.delete(id);
+      notice?.closed.fire();
+    });
+  }
+}
+
+function escapeMarkup(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+}

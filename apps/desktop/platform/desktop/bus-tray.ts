@@ -1,0 +1,164 @@
+// The icon in a Linux panel. Panels that show such icons watch for them on the bus
+// and draw icon and menu themselves, out of what is offered here.
+
+import { basename, dirname, extname } from "node:path";
+import type { DefinedInterface } from "dbus-native";
+import type { MenuItem, Off, Tray, TrayIcon } from "../host.ts";
+import type { MessageBus } from "./message-bus.ts";
+
+const ITEM = "/StatusNotifierItem";
+const MENU = "/StatusNotifierItem/Menu";
+
+type Variant = readonly [signature: string, value: unknown];
+type Properties = readonly (readonly [name: string, value: Variant])[];
+/** A menu item with its number, as the panel's protocol draws trees. */
+type Layout = readonly [id: number, properties: Properties, children: readonly Variant[]];
+
+export class BusTray implements Tray {
+  constructor(
+    private readonly bus: MessageBus,
+    private readonly applicationName: () => string,
+  ) {}
+
+  create(image: string): TrayIcon {
+    return new BusTrayIcon(this.bus, this.applicationName(), image);
+  }
+}
+
+class BusTrayIcon implements TrayIcon {
+  private tooltip = "";
+  private items: readonly MenuItem[] = [];
+  /** The items by their number; the first is the menu itself. */
+  private numbered: readonly (MenuItem | undefined)[] = [undefined];
+  private revision = 1;
+  private menu: DefinedInterface | undefined;
+  private readonly offered: Promise<readonly Off[]>;
+
+  constructor(
+    private readonly bus: MessageBus,
+    private readonly name: string,
+    private readonly image: string,
+  ) {
+    this.offered = this.offer();
+    this.offered.catch((error) => console.warn("[Desktop] no icon in the panel:", error));
+  }
+
+  setTooltip(text: string): void {
+    this.tooltip = text;
+  }
+
+  setMenu(template: readonly MenuItem[]): void {
+    this.items = template;
+    this.revision += 1;
+    this.layout();
+    this.menu?.emit.LayoutUpdated?.(this.revision, 0);
+  }
+
+  destroy(): void {
+    const take = (offs: readonly Off[]) => {
+      for (const off of offs) off();
+    };
+    this.offered.then(take, () => undefined);
+  }
+
+  private async offer(): Promise<readonly Off[]> {
+    const { defineInterface } = await import("dbus-native");
+    this.menu = defineInterface(this.describeMenu());
+    const offs = [
+      await this.bus.offer(MENU, this.menu),
+      await this.bus.offer(ITEM, defineInterface(this.describeItem())),
+    ];
+    await this.bus.call({
+      destination: "org.kde.StatusNotifierWatcher",
+      path: "/StatusNotifierWatcher",
+      interface: "org.kde.StatusNotifierWatcher",
+      member: "RegisterStatusNotifierItem",
+      signature: "s",
+      body: [ITEM],
+    });
+    return offs;
+  }
+
+  private describeItem() {
+    const read = (type: string, get: () => unknown) => ({ type, access: "read" as const, get });
+    return {
+      name: "org.kde.StatusNotifierItem",
+      properties: {
+        Category: read("s", () => "Communications"),
+        Id: read("s", () => this.name),
+        Title: read("s", () => this.name),
+        Status: read("s", () => "Active"),
+        IconName: read("s", () => basename(this.image, extname(this.image))),
+        IconThemePath: read("s", () => dirname(this.image)),
+        ToolTip: read("(sa(iiay)ss)", () => ["", [], this.tooltip, ""]),
+        ItemIsMenu: read("b", () => true),
+        Menu: read("o", () => MENU),
+      },
+      methods: {
+        Activate: { in: { x: "i", y: "i" }, handler: () => undefined },
+      },
+    };
+  }
+
+  private describeMenu() {
+    const click = (id: number, event: string) => {
+      const item = this.numbered[id];
+      if (event === "clicked" && item?.enabled !== false) {
+        item?.click?.({ window: null, byAccelerator: false });
+      }
+    };
+    return {
+      name: "com.canonical.dbusmenu",
+      properties: { Version: { type: "u", access: "read" as const, value: 3 } },
+      signals: { LayoutUpdated: { args: { revision: "u", parent: "i" } } },
+      methods: {
+        GetLayout: {
+          in: { parentId: "i", recursionDepth: "i", propertyNames: "as" },
+          out: { revision: "u", layout: "(ia{sv}av)" },
+          handler: () => [this.revision, this.layout()],
+        },
+        GetGroupProperties: {
+          in: { ids: "ai", propertyNames: "as" },
+          out: { properties: "a(ia{sv})" },
+          handler: ({ ids }: { ids: number[] }) =>
+            ids.flatMap((id) => {
+              const item = this.numbered[id];
+              return item ? [[id, properties(item)]] : [];
+            }),
+        },
+        Event: {
+          in: { id: "i", eventId: "s", data: "v", timestamp: "u" },
+          handler: ({ id, eventId }: { id: number; eventId: string }) => click(id, eventId),
+        },
+        AboutToShow: { in: { id: "i" }, out: { needUpdate: "b" }, handler: () => false },
+      },
+    };
+  }
+
+  private layout(): Layout {
+    const numbered: (MenuItem | undefined)[] = [undefined];
+    const draw = (item: MenuItem): Variant => {
+      const id = numbered.push(item) - 1;
+      return ["(ia{sv}av)", [id, properties(item), (item.submenu ?? []).map(draw)]];
+    };
+    const children = this.items.map(draw);
+    this.numbered = numbered;
+    return [0, [["children-display", ["s", "submenu"]]], children];
+  }
+}
+
+function properties({ label = "", enabled, type, checked, submenu }: MenuItem): Properties {
+  if (type === "separator") return [["type", ["s", "separator"]]];
+  return [
+    // An underscore would mark the next letter as the item's key.
+    ["label", ["s", label.replaceAll("_", "__")]],
+    ["enabled", ["b", enabled !== false]],
+    ...(type === "checkbox"
+      ? ([
+          ["toggle-type", ["s", "checkmark"]],
+          ["toggle-state", ["i", checked ? 1 : 0]],
+        ] as const)
+      : []),
+    ...(submenu ? ([["children-display", ["s", "submenu"]]] as const) : []),
+  ];
+}

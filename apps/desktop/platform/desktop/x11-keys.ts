@@ -1,0 +1,125 @@
+// System-wide keys under X11. The server gives each chord to one program only, so a
+// refusal means that another one has it.
+
+import type { XClient } from "x11";
+import { parseAccelerator } from "../accelerators.ts";
+import type { GlobalKeys } from "../host.ts";
+
+const SHIFT = 1;
+const CONTROL = 4;
+const ALT = 8;
+const SUPER = 64;
+/** Caps lock and number lock change nothing about a chord. */
+const locks = [0, 2, 16, 18];
+const ASYNC = 1;
+
+/** The protocol's numbers of keys; those of Latin characters are their code points. */
+const keySymbols: Readonly<Record<string, number>> = {
+  Space: 0x20,
+  Up: 0xff52,
+  Down: 0xff54,
+  Left: 0xff51,
+  Right: 0xff53,
+};
+
+interface Grab {
+  readonly modifiers: number;
+  readonly key: number;
+  readonly callback: () => void;
+}
+
+export class X11Keys implements GlobalKeys {
+  private client: Promise<XClient> | undefined;
+  private readonly grabs = new Map<string, Grab>();
+
+  async register(accelerator: string, callback: () => void): Promise<boolean> {
+    try {
+      const client = await this.connect();
+      const { key: name, ctrl, alt, shift, meta } = parseAccelerator(accelerator, "linux");
+      const key = await keyCode(client, name);
+      if (key === undefined) return false;
+      const modifiers =
+        (shift ? SHIFT : 0) | (ctrl ? CONTROL : 0) | (alt ? ALT : 0) | (meta ? SUPER : 0);
+      const taken = await Promise.all(locks.map((lock) => grab(client, modifiers | lock, key)));
+      const isOurs = taken.every(Boolean);
+      if (isOurs) this.grabs.set(accelerator, { modifiers, key, callback });
+      else this.release(client, { modifiers, key });
+      return isOurs;
+    } catch (error) {
+      console.warn("[Desktop] no system-wide keys:", error);
+      return false;
+    }
+  }
+
+  unregister(accelerator: string): void {
+    const grab = this.grabs.get(accelerator);
+    this.grabs.delete(accelerator);
+    if (grab) void this.client?.then((client) => this.release(client, grab));
+  }
+
+  unregisterAll(): void {
+    for (const accelerator of [...this.grabs.keys()]) this.unregister(accelerator);
+  }
+
+  private release(client: XClient, { modifiers, key }: Omit<Grab, "callback">): void {
+    for (const lock of locks) client.UngrabKey(rootOf(client), key, modifiers | lock);
+  }
+
+  private connect(): Promise<XClient> {
+    this.client ??= this.open();
+    return this.client;
+  }
+
+  private async open(): Promise<XClient> {
+    const { default: x11 } = await import("x11");
+    return new Promise((resolve, reject) => {
+      x11.createClient((error, display) => {
+        if (error) {
+          this.client = undefined;
+          reject(error);
+          return;
+        }
+        const { client } = display;
+        client.on("error", (late: Error) => console.warn("[Desktop] X11:", late.message));
+        client.on("event", (event: { name: string; keycode: number; buttons: number }) => {
+          if (event.name === "KeyPress") this.pressed(event.keycode, event.buttons);
+        });
+        resolve(client);
+      });
+    });
+  }
+
+  private pressed(key: number, state: number): void {
+    const held = state & (SHIFT | CONTROL | ALT | SUPER);
+    for (const grab of this.grabs.values()) {
+      if (grab.key === key && grab.modifiers === held) grab.callback();
+    }
+  }
+}
+
+function rootOf({ display }: XClient): number {
+  return display.screen[0]?.root ?? 0;
+}
+
+function grab(client: XClient, modifiers: number, key: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    client.GrabKey(rootOf(client), 0, modifiers, key, ASYNC, ASYNC, (error) => {
+      resolve(!error);
+      return true;
+    });
+  });
+}
+
+async function keyCode(client: XClient, name: string): Promise<number | undefined> {
+  const { min_keycode: first, max_keycode: last } = client.display;
+  const symbol = /^F\d+$/.test(name)
+    ? 0xffbd + Number(name.slice(1))
+    : (keySymbols[name] ?? name.toLowerCase().codePointAt(0));
+  const keys = await new Promise<readonly (readonly number[])[]>((resolve, reject) => {
+    client.GetKeyboardMapping(first, last - first + 1, (error, found) =>
+      error ? reject(error) : resolve(found),
+    );
+  });
+  const index = keys.findIndex((symbols) => symbols[0] === symbol);
+  return index < 0 ? undefined : first + index;
+}

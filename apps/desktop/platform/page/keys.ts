@@ -1,0 +1,76 @@
+// Keys meet the host before the page: first an open menu's own, then the chord that
+// is held back, then the application menu's accelerators. Works in every frame, as
+// the keys go to the one that has the focus.
+
+import { isChord } from "../accelerators.ts";
+import type { PageMenus } from "./menus.ts";
+import type { HostOrder, RelayReport } from "./relay-messages.ts";
+
+type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
+
+export class PageKeys {
+  heldChord: Order<"watchChord"> | undefined;
+  /** In the frames of views: whether Escape is the owner's alone. */
+  escape: Order<"watchEscape"> | undefined;
+  watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [] };
+
+  constructor(
+    private readonly report: (report: RelayReport) => void,
+    private readonly menus?: PageMenus,
+  ) {
+    addEventListener("keydown", (event) => this.down(event), { capture: true });
+    addEventListener("keyup", (event) => this.up(event), { capture: true });
+  }
+
+  private down(event: KeyboardEvent): void {
+    if (this.isTaken(event)) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else if (this.watched.blocked.some((chord) => isChord(chord, event))) {
+      event.preventDefault();
+    }
+  }
+
+  private isTaken(event: KeyboardEvent): boolean {
+    if (this.menus?.keyDown(event)) return true;
+    if (event.repeat && this.isHeldBack(event)) {
+      this.report({ kind: "chordRepeated" });
+      return true;
+    }
+    if (this.escape && event.key === "Escape" && isBare(event)) {
+      if (this.escape.isTaken || !isInField()) this.report({ kind: "escape" });
+      return this.escape.isTaken;
+    }
+    const key = this.watched.keys.find(({ chord }) => isChord(chord, event));
+    if (key) this.report({ kind: "menuChosen", item: key.item, byAccelerator: true });
+    return key !== undefined;
+  }
+
+  private isHeldBack({ code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+    const chord = this.heldChord;
+    return (
+      chord?.code === code &&
+      chord.ctrl === ctrlKey &&
+      chord.meta === metaKey &&
+      !altKey &&
+      !shiftKey
+    );
+  }
+
+  private up(event: KeyboardEvent): void {
+    this.menus?.keyUp(event);
+    this.report({ kind: "keyUp" });
+  }
+}
+
+function isBare({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  return !ctrlKey && !metaKey && !altKey && !shiftKey;
+}
+
+function isInField(): boolean {
+  const focused = document.activeElement;
+  return (
+    focused instanceof HTMLElement &&
+    (focused.isContentEditable || focused.matches("input, textarea, select"))
+  );
+}

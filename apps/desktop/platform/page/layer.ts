@@ -1,0 +1,115 @@
+// Where the host draws in a window: a closed tree of its own beside the page's
+// body, in a world that the page's scripts never enter. It takes the page's colours
+// where the page names them, and never the focus, so that what a menu does still
+// happens where the person was.
+
+const style = `
+:host { all: initial; color-scheme: inherit; }
+* { box-sizing: border-box; }
+div, button {
+  font: 13px/18px system-ui, -apple-system, "Segoe UI", "Noto Sans", "Liberation Sans", sans-serif;
+  color: var(--foreground, light-dark(#1b1e2b, #e8eaf2));
+  user-select: none;
+  cursor: default;
+}
+button { border: 0; background: none; text-align: start; }
+.bar {
+  position: fixed; inset: 0 0 auto; height: 28px; padding: 2px 6px; z-index: 40;
+  display: flex; gap: 2px;
+  background: var(--rail, light-dark(#ecedf4, #0b0d12));
+}
+.bar button { padding: 3px 8px; border-radius: 6px; white-space: nowrap; }
+.bar button.active, .menu button.active { background: var(--accent, light-dark(#e9ebf4, #282d3a)); }
+.view { position: fixed; inset: 0 auto auto 0; border: 0; }
+.menu, .dialog {
+  position: fixed; margin: 0; border: 0; outline: 0;
+  background: var(--popover, light-dark(#fff, #1f222d));
+  box-shadow: 0 0 0 1px var(--border, light-dark(#e4e6ee, #282c38)),
+    0 8px 28px rgb(var(--shadow, 0 0 0) / 0.2);
+}
+.menu {
+  inset: 0 auto auto 0; min-width: 180px; max-width: 420px; max-height: calc(100vh - 8px);
+  overflow-y: auto; padding: 4px; border-radius: 10px;
+}
+.menu button {
+  display: flex; align-items: center; width: 100%; min-height: 26px; padding: 3px 8px;
+  border-radius: 6px;
+}
+.menu button[aria-disabled="true"] { opacity: 0.5; }
+.menu .mark { width: 18px; flex: none; }
+.menu .label { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+.menu .keys { padding-inline-start: 24px; color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
+.menu hr { margin: 4px 8px; border: 0; border-top: 1px solid var(--border, light-dark(#e4e6ee, #282c38)); }
+.dialog {
+  inset: 0; margin: auto; width: min(420px, calc(100vw - 32px)); height: fit-content;
+  max-height: calc(100vh - 32px); overflow: auto; padding: 20px; border-radius: 14px;
+}
+.dialog::backdrop { background: rgb(0 0 0 / 0.35); }
+.dialog h2 { margin: 0 0 6px; font: 600 15px/21px system-ui, sans-serif; }
+.dialog p { margin: 0 0 12px; white-space: pre-wrap; overflow-wrap: anywhere; }
+.dialog .detail { color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
+.dialog label { display: flex; gap: 8px; align-items: center; margin-bottom: 12px; }
+.dialog .buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
+.dialog button {
+  min-height: 32px; padding: 6px 14px; border-radius: 8px;
+  background: var(--muted, light-dark(#f1f2f7, #20242f));
+}
+.dialog button.default {
+  background: var(--primary, light-dark(#4453d6, #8b97ff));
+  color: var(--primary-foreground, light-dark(#fff, #10121a));
+}
+.dialog button:focus-visible { outline: 2px solid var(--ring, #7e8aec); outline-offset: 2px; }
+.spoken { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
+`;
+
+export class Layer {
+  private readonly host = document.createElement("div");
+  private readonly root = this.host.attachShadow({ mode: "closed" });
+  private readonly spoken = element("div", { className: "spoken", ariaLive: "assertive" });
+
+  constructor() {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(style);
+    this.root.adoptedStyleSheets = [sheet];
+    this.root.append(this.spoken);
+    whenRooted(() => document.documentElement.append(this.host));
+  }
+
+  add(child: HTMLElement): void {
+    this.root.append(child);
+  }
+
+  /** True for anything that happens inside the layer, seen from outside it. */
+  holds(event: Event): boolean {
+    return event.target === this.host;
+  }
+
+  /** For those who hear the menu, as the focus stays in the page. */
+  say(text: string): void {
+    this.spoken.textContent = text;
+  }
+}
+
+/** Runs as soon as the document has its root element, before anything is painted. */
+export function whenRooted(run: () => void): void {
+  if (document.documentElement) {
+    run();
+    return;
+  }
+  const observer = new MutationObserver(() => {
+    if (!document.documentElement) return;
+    observer.disconnect();
+    run();
+  });
+  observer.observe(document, { childList: true });
+}
+
+export function element<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  properties: Partial<HTMLElementTagNameMap[Name]> = {},
+  ...children: (Node | string)[]
+): HTMLElementTagNameMap[Name] {
+  const made = Object.assign(document.createElement(name), properties);
+  made.append(...children);
+  return made;
+}

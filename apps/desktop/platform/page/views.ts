@@ -1,0 +1,38 @@
+// The frames of views, above the page's content and below its menus and dialogs.
+
+import { element, type Layer } from "./layer.ts";
+import type { HostOrder } from "./relay-messages.ts";
+
+type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
+
+export class PageViews {
+  private readonly frames = new Map<string, HTMLIFrameElement>();
+
+  constructor(private readonly layer: Layer) {}
+
+  open({ view, url, background, isSandboxed }: Order<"openView">): void {
+    const frame = element("iframe", { className: "view", src: url });
+    // Storage of its own, which ends with the frame.
+    Object.assign(frame, { credentialless: true });
+    frame.style.background = background;
+    frame.style.visibility = "hidden";
+    if (isSandboxed) frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms");
+    this.frames.set(view, frame);
+    this.layer.add(frame);
+  }
+
+  place({ view, bounds }: Order<"placeView">): void {
+    const frame = this.frames.get(view);
+    if (!frame) return;
+    frame.style.visibility = bounds ? "visible" : "hidden";
+    if (!bounds) return;
+    frame.style.translate = `${bounds.x}px ${bounds.y}px`;
+    frame.style.width = `${bounds.width}px`;
+    frame.style.height = `${bounds.height}px`;
+  }
+
+  close({ view }: Order<"closeView">): void {
+    this.frames.get(view)?.remove();
+    this.frames.delete(view);
+  }
+}

@@ -1,0 +1,36 @@
+// What the desktop around our windows offers. Each says honestly where the system
+// has none of it.
+
+import type { MenuItem } from "./menus.ts";
+
+export interface Tray {
+  /** `template`: the system may draw the picture in its own colours. Undefined without a tray. */
+  create(image: string, template: boolean): TrayIcon | undefined;
+}
+
+export interface TrayIcon {
+  setTooltip(text: string): void;
+  setMenu(template: readonly MenuItem[]): void;
+  destroy(): void;
+}
+
+export interface Notices {
+  supported(): boolean;
+  /** Title and body are plain text. */
+  create(notice: { readonly title: string; readonly body: string }): Notice;
+}
+
+export interface Notice {
+  show(): void;
+  close(): void;
+  onClick(callback: () => void): void;
+  /** Closed by the system, the person or us. */
+  onClose(callback: () => void): void;
+}
+
+export interface GlobalKeys {
+  /** False when another application holds the chord, or the system offers no such keys. */
+  register(accelerator: string, callback: () => void): Promise<boolean>;
+  unregister(accelerator: string): void;
+  unregisterAll(): void;
+}

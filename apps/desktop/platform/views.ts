@@ -1,0 +1,58 @@
+// Views: foreign pages at a place inside a window's page. Each has an origin and a
+// storage of its own that end with it, no permissions, no downloads, and no network
+// but what its owner answers.
+
+import type { HostRequest, HostResponse, Page, Rect } from "./host.ts";
+
+export interface Views {
+  create(options: ViewOptions): View;
+}
+
+export interface ViewOptions {
+  /** The page that it lies over. The view ends with that page's document. */
+  readonly owner: Page;
+  /** A host name used by no other view, ever. It needs no address: `answer` stands for it. */
+  readonly host: string;
+  /** A CSS colour behind the content. */
+  readonly background: string;
+  /**
+   * "active" runs any content in a sandbox; "pdf" shows one document in the browser's
+   * own viewer, which no sandbox admits.
+   */
+  readonly content: "active" | "pdf";
+  /** "shared": the content sees the key too, and keeps it while one of its fields has the focus. */
+  readonly escape: "taken" | "shared";
+  /**
+   * Every https request of the view, its frames and workers, to whatever host. All
+   * other requests are refused before this.
+   */
+  answer(request: HostRequest): Promise<HostResponse>;
+}
+
+export interface View {
+  /** Settles when the page at this path of the view's host has loaded or failed to. */
+  load(path: string): Promise<void>;
+  /** In the owner's own pixels, whatever its zoom. Null hides the view. */
+  place(bounds: Rect | null): void;
+  hasFocus(): boolean;
+  evaluate(script: string): Promise<unknown>;
+  /** A data URL, or null when there is nothing to see. */
+  capture(format: "png" | "jpeg"): Promise<string | null>;
+  /** Of all its processes; undefined while that can't be told. */
+  memoryKiB(): Promise<number | undefined>;
+  /** Ends its processes at once, also when they hang. */
+  crash(): void;
+  close(): void;
+  isClosed(): boolean;
+  /** Its process ended by itself. */
+  onGone(callback: (reason: string) => void): void;
+  onInput(callback: (kind: "mouseDown" | "keyDown") => void): void;
+  /** Without modifiers, and as `escape` says. */
+  onEscape(callback: () => void): void;
+  /** The content wants to lead elsewhere, in place or in a new window. It never does. */
+  onLink(callback: (url: string) => void): void;
+  /** The download itself never happens. */
+  onDownload(
+    callback: (download: { readonly url: string; readonly suggestedName: string }) => void,
+  ): void;
+}
