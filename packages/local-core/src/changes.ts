@@ -1,24 +1,48 @@
-// What an operation changed, told once the disk has it. All events of one change
-// carry the same revision, larger than that of any result read before it.
+// What a transaction changed, told once the disk has it.
 
+import { containingConversation } from "../../../apps/desktop/shared/conv-stream-id.ts";
 import type { DomainEvent } from "../../../apps/desktop/shared/core-protocol.ts";
 
 type Payload = Readonly<Record<string, unknown>>;
 
 export class Changes {
-  private readonly events = new Map<string, Omit<DomainEvent, "rev">>();
+  private readonly told = new Map<string, Omit<DomainEvent, "rev">>();
+  private readonly steps: (() => void)[] = [];
 
   tell(topic: string, kind: string, payload: Payload = {}): void {
-    this.events.set(`${topic} ${kind}`, { topic, kind, payload });
+    this.told.set(`${topic} ${kind}`, { topic, kind, payload });
   }
 
+  /** A thread's messages show in its group too. */
   conversation(convStreamId: string): void {
-    this.tell(`conv:${convStreamId}`, "conversation_changed", { convStreamId });
+    for (const id of new Set([convStreamId, containingConversation(convStreamId)])) {
+      this.tell(`conv:${id}`, "conversation_changed", { convStreamId: id });
+    }
   }
 
+  draft(convStreamId: string, workspaceId: string): void {
+    this.tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
+    this.tell(`inbox:${workspaceId}`, "inbox_changed");
+  }
+
+  outbox(convStreamId: string, workspaceId: string): void {
+    this.tell(`conv:${convStreamId}`, "outbox_changed");
+    this.tell(`inbox:${workspaceId}`, "inbox_changed");
+  }
+
+  /** Rows, previews, pins and unread marks. */
   inbox(workspaceId: string): void {
     this.tell(`inbox:${workspaceId}`, "inbox_changed");
     this.tell(`topics:${workspaceId}`, "topics_changed");
+    this.lists("/api/app/activity");
+  }
+
+  members(workspaceId: string): void {
+    this.tell(`members:${workspaceId}`, "members_changed");
+  }
+
+  agents(workspaceId: string): void {
+    this.tell(`agents:${workspaceId}`, "agents_changed");
   }
 
   /** Records of the web interface by the paths that list or show them. */
@@ -26,11 +50,16 @@ export class Changes {
     for (const path of paths) this.tell(`list:${path}`, "list_changed");
   }
 
-  get isEmpty(): boolean {
-    return this.events.size === 0;
+  /** Runs after the commit, and never when there is none. */
+  afterwards(step: () => void): void {
+    this.steps.push(step);
   }
 
-  at(rev: number): DomainEvent[] {
-    return [...this.events.values()].map((event) => ({ rev, ...event }));
+  runSteps(): void {
+    for (const step of this.steps) step();
+  }
+
+  get events(): Iterable<Omit<DomainEvent, "rev">> {
+    return this.told.values();
   }
 }

@@ -1,27 +1,32 @@
 // The core as the shell sees it: JSON texts in and out, one store, one writer.
 
-import { randomUUID } from "node:crypto";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
   type CoreResult,
   coreFailure,
   type DomainEvent,
 } from "../../../apps/desktop/shared/core-protocol.ts";
+import { accountById } from "./account/accounts.ts";
+import type { Call } from "./call.ts";
 import { Changes } from "./changes.ts";
+import { cardHtml } from "./conversation/card-html.ts";
+import { OpenConversations } from "./conversation/open-conversations.ts";
+import { markRead, unreadByWorkspace } from "./conversation/read-marks.ts";
+import { failInterruptedStaging } from "./conversation/staging.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { CoreFailureError, fail } from "./failure.ts";
-import { FileStore } from "./files.ts";
+import { FileStore } from "./files/file-store.ts";
+import { MediaStreams } from "./files/media.ts";
 import { type Arguments, record } from "./input.ts";
-import { MediaStreams } from "./media.ts";
-import { commands, lastingCommands, queries } from "./operations/index.ts";
-import { accountById, shellOf } from "./people.ts";
+import { commands, lastingCommands, queries } from "./operations.ts";
 import { Preferences } from "./preferences.ts";
-import { Reading } from "./reading.ts";
-import type { AccountRow } from "./rows.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
-import { openStore, type Store } from "./store/database.ts";
+import type { AccountRow, ConversationRow } from "./store/rows.ts";
+import { Store } from "./store/store.ts";
+import { ScheduledTasks } from "./teammates/scheduled-tasks.ts";
 import { Teammates } from "./teammates/teammates.ts";
-import { markRead } from "./unread.ts";
+import { shellOf } from "./workspace/workspaces.ts";
 
 export interface CoreConfig {
   readonly v2DataDir: string;
@@ -31,59 +36,49 @@ export interface CoreConfig {
   readonly systemLanguages: readonly string[];
 }
 
-/** One query or command on its way through an operation. */
-export interface Call {
-  readonly core: LocalCore;
-  readonly store: Store;
-  readonly windowId: string;
-  /** Fails the call when nobody is signed in. */
-  readonly account: AccountRow;
-}
-
-export type Query = (call: Call, args: Arguments) => unknown;
-/** Runs inside one transaction. */
-export type Command = (call: Call, args: Arguments, changes: Changes) => unknown;
-/** Waits for files or people, and makes its own transactions. */
-export type LastingCommand = (call: Call, args: Arguments) => Promise<unknown>;
-
 export class LocalCore {
   readonly store: Store;
   readonly files: FileStore;
   readonly preferences: Preferences;
-  readonly reading = new Reading();
+  readonly open = new OpenConversations();
   readonly teammates: Teammates;
+  readonly tasks: ScheduledTasks;
   readonly signIn: SignIn;
   private readonly media: MediaStreams;
-  private readonly listeners = new Set<(event: string) => void>();
+  private readonly listeners = new Set<(eventText: string) => void>();
   private rev = 1;
-  /** How many messages each window has loaded of a conversation. */
-  readonly loadedMessages = new Map<string, number>();
+  private online = true;
+  /** What the pages last heard of the account. */
+  private toldShell = "";
+  private toldCount: number | undefined;
+  isClosed = false;
 
   constructor(readonly config: CoreConfig) {
-    this.store = openStore(config.v2DataDir);
+    this.store = Store.open(config.v2DataDir);
     this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
     this.media = new MediaStreams(this.files, () => this.activeAccount?.id);
     this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
     this.teammates = new Teammates(this);
+    this.tasks = new ScheduledTasks(this);
     this.signIn = new SignIn(this);
+    failInterruptedStaging(this);
     this.teammates.endInterruptedTurns();
-    this.files.failInterruptedUploads();
+    this.tasks.start();
   }
 
   get revision(): number {
     return this.rev;
   }
 
+  // Small facts of this installation.
+
   state(key: string): string | undefined {
-    return this.store
-      .prepare<[string], { value: string }>("SELECT value FROM state WHERE key = ?")
-      .get(key)?.value;
+    return this.store.value<string>("SELECT value FROM state WHERE key = ?", key);
   }
 
   setState(key: string, value: string | null): void {
-    if (value === null) this.store.prepare("DELETE FROM state WHERE key = ?").run(key);
-    else
-      this.store.prepare("INSERT OR REPLACE INTO state (key, value) VALUES (?, ?)").run(key, value);
+    if (value === null) this.store.run("DELETE FROM state WHERE key = ?", key);
+    else this.store.run("INSERT OR REPLACE INTO state (key, value) VALUES (?, ?)", key, value);
   }
 
   get activeAccount(): AccountRow | undefined {
@@ -91,30 +86,48 @@ export class LocalCore {
     return id === undefined ? undefined : accountById(this.store, id);
   }
 
-  activeWorkspaceId(accountId: string): string {
-    return this.state(`active_workspace:${accountId}`) ?? "";
-  }
+  // Changes, and those who hear of them.
 
-  /** Runs the step in one transaction; what it changed is told after the commit. */
+  /** Runs the step in one transaction, and tells what it changed after the commit. */
   change<T>(step: (changes: Changes) => T): T {
     const changes = new Changes();
-    const result = this.store.transaction(() => step(changes)).immediate();
-    this.announce(changes);
+    const result = this.store.transaction(() => step(changes));
+    this.files.clearDiscarded();
+    this.noteAccount(changes);
+    this.tell(changes);
+    changes.runSteps();
     return result;
   }
 
-  announce(changes: Changes): void {
-    if (changes.isEmpty) return;
-    this.rev += 1;
-    for (const event of changes.at(this.rev)) this.emit(event);
+  /** Tells of something that no table holds. */
+  announce(step: (changes: Changes) => void): void {
+    const changes = new Changes();
+    step(changes);
+    this.tell(changes);
   }
 
-  /** The account's workspaces with their rights and unread marks, for every page. */
-  tellShell(changes: Changes): void {
+  /** Each event has a revision of its own: pages drop the second one of a revision. */
+  private tell(changes: Changes): void {
+    for (const event of changes.events) {
+      this.rev += 1;
+      this.emit({ rev: this.rev, ...event });
+    }
+  }
+
+  /** Workspaces, rights and unread marks change with many things: the difference counts. */
+  private noteAccount(changes: Changes): void {
     const account = this.activeAccount;
-    if (!account) return;
-    const shell = shellOf(this.store, account, this.activeWorkspaceId(account.id));
-    changes.tell("shell", "shell_updated", { ...shell });
+    const shell = account && shellOf(this.store, account);
+    const shellText = JSON.stringify(shell ?? null);
+    if (shell && shellText !== this.toldShell) changes.tell("shell", "shell_updated", { ...shell });
+    this.toldShell = shellText;
+    const count = account ? this.unreadCount(account.id) : 0;
+    if (count !== this.toldCount) changes.tell("badge", "badge_changed", { count });
+    this.toldCount = count;
+  }
+
+  private unreadCount(accountId: string): number {
+    return [...unreadByWorkspace(this.store, accountId).values()].reduce((sum, n) => sum + n, 0);
   }
 
   private emit(event: DomainEvent): void {
@@ -128,8 +141,10 @@ export class LocalCore {
   }
 
   removeEventListener(handle: unknown): void {
-    this.listeners.delete(handle as (event: string) => void);
+    this.listeners.delete(handle as (eventText: string) => void);
   }
+
+  // Queries and commands.
 
   query(context: string, name: string, args: string): Promise<string> {
     return this.answer(context, args, (call, parsed) => {
@@ -157,18 +172,9 @@ export class LocalCore {
     argsText: string,
     run: (call: Call, args: Arguments) => CoreResult | Promise<CoreResult>,
   ): Promise<string> {
-    const core = this;
-    const context = JSON.parse(contextText) as { windowId: string };
-    const call: Call = {
-      core,
-      store: this.store,
-      windowId: context.windowId,
-      get account() {
-        return core.activeAccount ?? fail("auth", "signed_out", "Nobody is signed in");
-      },
-    };
+    const { windowId } = JSON.parse(contextText) as { windowId: string };
     try {
-      return JSON.stringify(await run(call, record(JSON.parse(argsText))));
+      return JSON.stringify(await run(this.callFrom(windowId), record(JSON.parse(argsText))));
     } catch (error) {
       if (error instanceof CoreFailureError)
         return JSON.stringify({ ok: false, error: error.failure });
@@ -178,73 +184,119 @@ export class LocalCore {
     }
   }
 
-  async runStartupMigration(): Promise<void> {
-    this.files.writeMarker(join(this.config.v2DataDir, "migration_v2.json"));
+  private callFrom(windowId: string): Call {
+    const core = this;
+    let account: AccountRow | undefined;
+    return {
+      core,
+      store: this.store,
+      windowId,
+      get account() {
+        account ??= core.activeAccount ?? fail("auth", "signed_out", "Nobody is signed in");
+        return account;
+      },
+    };
   }
 
-  handleAuthCallback = (rawUrl: string): Promise<void> => this.signIn.complete(rawUrl);
+  // Files and cards.
 
-  readCardHtml = async (
-    _account: null,
-    convStreamId: string,
-    messageId: string,
-    blockIdx: number,
-  ): Promise<string | null> => this.teammates.cardHtml(convStreamId, messageId, blockIdx);
-
-  fetchMedia = (_account: null, mediaPath: string, range: string | null) =>
+  fetchMedia = async (_account: null, mediaPath: string, range: string | null) =>
     this.media.fetch(mediaPath, range);
   readMedia = (streamId: string) => this.media.read(streamId);
   closeMedia = (streamId: string) => this.media.close(streamId);
 
+  async readCardHtml(
+    _account: null,
+    convStreamId: string,
+    messageId: string,
+    blockIdx: number,
+  ): Promise<string | null> {
+    const reader = this.activeAccount;
+    return reader ? cardHtml(this.store, reader.id, convStreamId, messageId, blockIdx) : null;
+  }
+
+  // What the shell notices.
+
+  handleAuthCallback(rawUrl: string): Promise<void> {
+    return this.signIn.complete(rawUrl);
+  }
+
   windowFocused(windowId: string | null): void {
-    this.reading.focus(windowId);
+    this.open.focus(windowId);
     this.markOpenRead();
   }
 
   windowClosed(windowId: string): void {
-    this.reading.closeWindow(windowId);
+    this.open.closeWindow(windowId);
   }
 
-  notificationOpened(): void {
+  foregrounded(): void {
     this.markOpenRead();
   }
 
-  foregrounded(): void {}
+  notificationOpened(convStreamId: string | null): void {
+    const reader = this.activeAccount;
+    if (reader && convStreamId !== null)
+      this.change((changes) => markRead(this.store, reader.id, convStreamId, changes));
+  }
+
+  /** Once the answer that shows the conversation is out. */
+  readSoon({ id, last_seq }: ConversationRow): void {
+    if (last_seq > 0 && this.open.beingRead().has(id)) queueMicrotask(() => this.markOpenRead());
+  }
+
+  private markOpenRead(): void {
+    const reader = this.activeAccount;
+    const ids = this.open.beingRead();
+    if (!reader || ids.size === 0 || this.isClosed) return;
+    this.change((changes) => {
+      for (const id of ids) markRead(this.store, reader.id, id, changes);
+    });
+  }
+
+  networkChanged(online: boolean): void {
+    if (online === this.online) return;
+    this.online = online;
+    this.announce((changes) => changes.tell("network", "network_changed", { online }));
+  }
+
+  setSystemLanguages(tags: readonly string[]): void {
+    if (!this.preferences.setSystemLanguages(tags)) return;
+    this.announce((changes) =>
+      changes.tell("settings", "language_changed", { ...this.preferences.language }),
+    );
+  }
+
+  // What a core without a service has no use for.
+
   appActive(): void {}
   powerChanged(): void {}
   pushAudio(): void {}
   flushAnalytics(): void {}
 
-  networkChanged(online: boolean): void {
-    const changes = new Changes();
-    changes.tell("network", "network_changed", { online });
-    this.announce(changes);
+  // Looking after it.
+
+  /** Older releases look for this mark before they touch anything here. */
+  async runStartupMigration(): Promise<void> {
+    const mark = join(this.config.v2DataDir, "migration_v2.json");
+    writeFileSync(mark, JSON.stringify({ completed: true }));
   }
 
-  setSystemLanguages(tags: readonly string[]): void {
-    if (!this.preferences.setSystemLanguages(tags)) return;
-    const changes = new Changes();
-    changes.tell("settings", "language_changed", { ...this.preferences.language });
-    this.announce(changes);
+  exportDiagnostics(path: string): Promise<void> {
+    return exportDiagnostics(this, path);
   }
-
-  private markOpenRead(): void {
-    const account = this.activeAccount;
-    if (!account) return;
-    this.change((changes) => {
-      for (const id of this.reading.beingRead()) markRead(this, account.id, id, changes);
-    });
-  }
-
-  exportDiagnostics = (path: string): Promise<void> => exportDiagnostics(this, path);
 
   debugPanic(): never {
-    throw new Error(`The core was asked to fail (${randomUUID()})`);
+    throw new Error("The core was asked to fail");
   }
 
   async shutdown(): Promise<void> {
+    if (this.isClosed) return;
+    this.isClosed = true;
     this.teammates.stop();
+    this.tasks.stop();
     this.signIn.stop();
+    this.media.closeAll();
     this.store.close();
   }
 }

@@ -24,7 +24,7 @@ export async function exportDiagnostics(
   path: string,
 ): Promise<void> {
   const counts = Object.fromEntries(
-    counted.map((table) => [table, store.prepare(`SELECT count(*) FROM ${table}`).pluck().get()]),
+    counted.map((table) => [table, store.value<number>(`SELECT count(*) FROM ${table}`)]),
   );
   const facts = {
     version: config.version,
@@ -32,7 +32,7 @@ export async function exportDiagnostics(
     stage: config.stage,
     system: `${platform()} ${release()} ${arch()}`,
     runtime: process.version,
-    schema: store.pragma("user_version", { simple: true }),
+    schema: store.version,
     revision,
     counts,
   };

@@ -7,3 +7,7 @@ export { initLogging, writeLog } from "./log.ts";
 export async function createCore(configText: string): Promise<LocalCore> {
   return new LocalCore(JSON.parse(configText) as CoreConfig);
 }
+
+/** Crash reports would go to a service, and there is none. */
+export function initCrashReporting(): void {}
+export function setCrashUser(): void {}

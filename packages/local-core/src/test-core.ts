@@ -5,6 +5,8 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { CoreResult, DomainEvent } from "../../../apps/desktop/shared/core-protocol.ts";
+import type { AgentRecord } from "../../../apps/desktop/shared/records/agents.ts";
+import type { WorkspaceShell } from "../../../apps/desktop/shared/records/workspace.ts";
 import { LocalCore } from "./core.ts";
 
 export class TestCore {
@@ -56,7 +58,7 @@ export class TestCore {
     args: object = {},
     windowId?: string,
   ): Promise<T> {
-    return this.data(await this.ask("query", name, args, windowId));
+    return dataOf(await this.ask("query", name, args, windowId));
   }
 
   async run<T = Record<string, unknown>>(
@@ -64,14 +66,22 @@ export class TestCore {
     args: object = {},
     windowId?: string,
   ): Promise<T> {
-    return this.data(await this.ask("command", name, args, windowId));
+    return dataOf(await this.ask("command", name, args, windowId));
   }
 
-  private data<T>(result: CoreResult): T {
-    if (result.ok) return result.data as T;
-    throw new Error(result.error.code);
+  /** A request to the web interface, in the workspace in use. */
+  async call<T = Record<string, unknown>>(
+    method: string,
+    path: string,
+    body?: object,
+    query?: object,
+  ): Promise<T> {
+    const { active_workspace_id: workspaceId } =
+      await this.get<WorkspaceShell>("workspace.getShell");
+    return this.run<T>("api.request", { method, path, workspaceId, body, query });
   }
 
+  /** Signs in, and gives the workspace that opens. */
   async signIn(
     email = "mo@example.com",
     name = "Mo Berg",
@@ -79,13 +89,10 @@ export class TestCore {
   ): Promise<string> {
     const address = await this.signInAddress(inviteCode);
     await fetch(address, { method: "POST", body: new URLSearchParams({ name, email }) });
-    const { active_workspace_id } = await this.get<{ active_workspace_id: string }>(
-      "workspace.getShell",
-    );
-    return active_workspace_id;
+    return (await this.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
   }
 
-  /** Where the browser is sent. */
+  /** Where the browser is sent: without one, the core says it. */
   async signInAddress(inviteCode: string | null = null): Promise<string> {
     const log = console.warn;
     const saved = { ...process.env };
@@ -105,6 +112,28 @@ export class TestCore {
     return address;
   }
 
+  /** A new conversation with one of the teammates. */
+  async session(workspaceId: string, agentName = "Wren"): Promise<string> {
+    const { agents } = await this.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+    const { convStreamId } = await this.run<{ convStreamId: string }>("conv.prepareSession", {
+      workspaceId,
+      sessionId: crypto.randomUUID(),
+      agent: agents.find(({ callsign }) => callsign === agentName),
+    });
+    return convStreamId;
+  }
+
+  send(workspaceId: string, convStreamId: string, content: string, more: object = {}) {
+    return this.run("conv.sendMessage", {
+      workspaceId,
+      convStreamId,
+      content,
+      entities: [],
+      attachmentIds: [],
+      ...more,
+    });
+  }
+
   async until(condition: () => boolean | Promise<boolean>, timeoutMs = 8000): Promise<void> {
     const end = Date.now() + timeoutMs;
     while (!(await condition())) {
@@ -112,4 +141,9 @@ export class TestCore {
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
   }
+}
+
+function dataOf<T>(result: CoreResult): T {
+  if (result.ok) return result.data as T;
+  throw new Error(result.error.code);
 }

@@ -1,80 +1,175 @@
-// The first page that a new user meets: one question, nothing else. It needs no
-// script and loads nothing.
+// The first page that a new user meets: the teammates, and one question. It loads
+// nothing, and works without a script.
 
 import { bcp47For } from "../../../../apps/desktop/shared/i18n/locales.ts";
 import { translate } from "../../../../apps/desktop/shared/i18n/messages.ts";
-import type { AccountRow } from "../rows.ts";
+import type { AccountRow } from "../store/rows.ts";
 import { signInTexts } from "./texts.ts";
 
 const style = `
-:root { color-scheme: light dark; --ink: #1c2030; --soft: #5d6478; --page: #f3f4fa; --card: #fff;
-  --line: #d9dce8; --accent: #4453d6; --on-accent: #fff; }
-@media (prefers-color-scheme: dark) { :root { --ink: #eceef6; --soft: #a0a7bd; --page: #0f1115;
-  --card: #191c24; --line: #2d3240; --accent: #8b97ff; --on-accent: #10121a; } }
+:root { color-scheme: light dark; --ink: #1b1e2b; --soft: #5f6579; --page: #eceefc; --card: #fff; --field: #fff;
+  --line: #c9cddb; --accent: #4453d6; --on-accent: #fff; --ring: #7e8aec; --bad: #b32f34; --bad-soft: #fdebeb; --shadow: #14183226; }
+@media (prefers-color-scheme: dark) { :root { --ink: #e8eaf2; --soft: #a0a6ba; --page: #0f1117; --card: #1a1d26; --field: #12141b;
+  --line: #434a5c; --accent: #8b97ff; --on-accent: #10121a; --ring: #6d7af0; --bad: #ff9c9c; --bad-soft: #3c1d20; --shadow: #0008; } }
 * { box-sizing: border-box; }
-body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 24px;
-  font: 16px/1.5 system-ui, sans-serif; color: var(--ink); background: var(--page); }
-main { width: min(400px, 100%); padding: 36px 32px; border-radius: 20px; background: var(--card);
-  box-shadow: 0 1px 2px #0001, 0 12px 40px #0000000f; }
-svg { display: block; width: 44px; height: 44px; margin-bottom: 20px; }
-h1 { margin: 0 0 6px; font-size: 24px; line-height: 1.25; letter-spacing: -.01em; }
-p { margin: 0 0 24px; color: var(--soft); }
-label { display: block; margin: 0 0 14px; font-size: 14px; font-weight: 550; }
-input { display: block; width: 100%; height: 44px; margin-top: 6px; padding: 0 12px; font: inherit; font-weight: 400;
-  color: inherit; background: transparent; border: 1px solid var(--line); border-radius: 10px; }
-button { width: 100%; height: 46px; margin-top: 8px; font: inherit; font-weight: 600; border: 0; border-radius: 10px;
-  color: var(--on-accent); background: var(--accent); cursor: pointer; }
-:is(input, button):focus-visible { outline: 3px solid color-mix(in srgb, var(--accent) 45%, transparent); outline-offset: 1px; }
-form.known button { display: flex; gap: 12px; align-items: center; height: 58px; padding: 0 14px; text-align: start;
-  color: var(--ink); background: transparent; border: 1px solid var(--line); }
-form.known button:hover { border-color: var(--accent); }
-form.known b { flex: none; display: grid; place-items: center; width: 34px; height: 34px; border-radius: 50%;
-  color: var(--on-accent); background: var(--accent); }
-form.known small { display: block; font-weight: 400; color: var(--soft); }
-.or { margin: 24px 0 18px; font-size: 14px; }
-[role=alert] { margin-bottom: 16px; color: #c2363b; }
+body { margin: 0; min-height: 100vh; display: grid; place-content: center; justify-items: center; padding: 24px 20px 48px;
+  font: 16px/1.5 system-ui, -apple-system, "Segoe UI", sans-serif; color: var(--ink); background: var(--page); }
+.team { display: flex; gap: 6px; height: 66px; overflow: hidden; }
+.team svg { width: 84px; height: 84px; animation: rise .7s cubic-bezier(.2, 1.3, .4, 1) backwards; }
+.team svg:nth-child(2) { animation-delay: .09s; } .team svg:nth-child(3) { animation-delay: .18s; } .team svg:nth-child(4) { animation-delay: .27s; }
+@keyframes rise { from { transform: translateY(84px); } }
+@media (prefers-reduced-motion: reduce) { .team svg { animation: none; } }
+main { position: relative; width: min(420px, calc(100vw - 40px)); padding: 36px 32px 32px; border-radius: 24px; background: var(--card);
+  box-shadow: 0 24px 60px -20px var(--shadow); }
+h1 { margin: 0 0 6px; font-size: 26px; line-height: 1.2; letter-spacing: -.015em; text-wrap: balance; }
+p { margin: 0 0 24px; color: var(--soft); text-wrap: pretty; }
+p:last-child { margin-bottom: 0; }
+label { display: block; margin-bottom: 16px; font-size: 14px; font-weight: 600; }
+input { display: block; width: 100%; height: 46px; margin-top: 6px; padding: 0 14px; font: inherit; font-size: 16px; font-weight: 400;
+  color: inherit; background: var(--field); border: 1px solid var(--line); border-radius: 12px; }
+input::placeholder { color: var(--soft); }
+small { display: block; margin-top: 6px; font-size: 13px; font-weight: 400; color: var(--soft); }
+button, .button { display: block; width: 100%; padding: 12px 16px; font: inherit; font-weight: 600; text-align: center; text-decoration: none;
+  border: 0; border-radius: 12px; color: var(--on-accent); background: var(--accent); cursor: pointer; }
+button:hover, .button:hover { filter: brightness(1.08); }
+:is(input, button, summary, a):focus-visible { outline: 3px solid var(--ring); outline-offset: 2px; }
+.known button { display: flex; gap: 12px; align-items: center; margin-bottom: 10px; padding: 10px 14px; text-align: start;
+  color: var(--ink); background: var(--field); border: 1px solid var(--line); }
+.known button:hover { border-color: var(--accent); filter: none; }
+.known b { flex: none; display: grid; place-items: center; width: 38px; height: 38px; border-radius: 50%; color: var(--on-accent); background: var(--accent); }
+.known small { margin: 0; }
+summary { margin: 18px 0 0; padding: 6px 0; border-radius: 8px; font-weight: 600; color: var(--accent); cursor: pointer; }
+details[open] summary { margin-bottom: 14px; }
+.note { margin-bottom: 20px; padding: 10px 14px; border-radius: 12px; font-size: 14px; color: var(--bad); background: var(--bad-soft); overflow-wrap: anywhere; }
 `;
 
-const mark =
-  '<svg viewBox="0 0 44 44" aria-hidden="true"><rect width="44" height="44" rx="12" fill="var(--accent)"/><circle cx="22" cy="22" r="10" fill="none" stroke="var(--on-accent)" stroke-width="4"/><circle cx="32" cy="12" r="4" fill="#fdd03c"/></svg>';
+type Box = readonly [x: number, y: number, width: number, height: number];
+
+/** A colour, the blocks that make the body, and where the face sits. */
+const team: readonly (readonly [string, readonly Box[], readonly [number, number]])[] = [
+  [
+    "#fdd03c",
+    [
+      [14, 14, 100, 52],
+      [14, 14, 52, 100],
+    ],
+    [44, 43],
+  ],
+  [
+    "#f671a6",
+    [
+      [14, 20, 100, 52],
+      [38, 20, 52, 92],
+    ],
+    [64, 49],
+  ],
+  [
+    "#fd9140",
+    [
+      [14, 16, 70, 54],
+      [44, 58, 70, 54],
+    ],
+    [49, 45],
+  ],
+  [
+    "#679efd",
+    [
+      [14, 18, 100, 58],
+      [14, 18, 40, 94],
+      [74, 18, 40, 94],
+    ],
+    [64, 49],
+  ],
+];
+
+function teammate([color, boxes, [x, y]]: (typeof team)[number]): string {
+  const body = boxes
+    .map(
+      ([left, top, width, height]) =>
+        `<rect x="${left}" y="${top}" width="${width}" height="${height}" rx="20"/>`,
+    )
+    .join("");
+  const face = `<g fill="none" stroke="#2b2440" stroke-linecap="round" stroke-width="5.5"><path d="M${x - 22} ${y}q7-11 14 0"/><path d="M${x + 8} ${y}q7-11 14 0"/><path d="M${x - 7} ${y + 10}q7 8 14 0" stroke-width="4.5"/></g>`;
+  return `<svg viewBox="0 0 128 128"><g fill="${color}">${body}</g>${face}</svg>`;
+}
+
+const teammates = `<div class="team" aria-hidden="true">${team.map(teammate).join("")}</div>`;
 
 function escapeHtml(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }
 
 function page(locale: string, title: string, body: string): string {
-  return `<!doctype html><html lang="${bcp47For(locale)}"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${escapeHtml(title)}</title><style>${style}</style><main>${mark}<h1>${escapeHtml(title)}</h1>${body}</main></html>`;
+  const language = bcp47For(locale);
+  return `<!doctype html><html lang="${language}"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${escapeHtml(title)}</title><style>${style}</style><body>${teammates}<main><h1>${escapeHtml(title)}</h1>${body}</main></body></html>`;
 }
 
+/** Texts as they go into the page: nothing in them is markup. */
 const textIn =
   (locale: string) =>
   (key: string, values?: Record<string, string>): string =>
-    translate(signInTexts, locale, key, values);
+    escapeHtml(translate(signInTexts, locale, key, values));
 
-export function signInPage(
-  locale: string,
-  known: readonly AccountRow[],
-  refused?: { readonly name: string; readonly email: string },
-): string {
+export interface SignInPageFacts {
+  readonly locale: string;
+  /** Accounts that were here before. */
+  readonly known: readonly AccountRow[];
+  /** What was typed, when it wasn't enough. */
+  readonly refused?: { readonly name: string; readonly email: string };
+  /** Where data that could not be read was left. */
+  readonly setAsideAs?: string | undefined;
+}
+
+export function signInPage({ locale, known, refused, setAsideAs }: SignInPageFacts): string {
   const t = textIn(locale);
-  const accounts = known
-    .map(
-      ({ email, name }) =>
-        `<form method="post" class="known"><input type="hidden" name="email" value="${escapeHtml(email)}"><button><b aria-hidden="true">${escapeHtml([...name][0]?.toUpperCase() ?? "")}</b><span>${escapeHtml(name)}<small>${escapeHtml(email)}</small></span></button></form>`,
-    )
-    .join("");
+  const note = setAsideAs ? `<div class="note">${t("damaged", { path: setAsideAs })}</div>` : "";
+  const form = nameForm(locale, refused, known.length === 0);
+  if (known.length === 0) {
+    const title = translate(signInTexts, locale, "title");
+    return page(locale, title, `<p>${t("intro")}</p>${note}${form}`);
+  }
+  const title = translate(signInTexts, locale, "back_title");
+  const accounts = known.map(knownAccount).join("");
+  return page(
+    locale,
+    title,
+    `<p>${t("back")}</p>${note}${accounts}<details${refused ? " open" : ""}><summary>${t("other")}</summary>${form}</details>`,
+  );
+}
+
+function knownAccount({ email, name }: AccountRow): string {
+  const initial = escapeHtml([...name][0]?.toUpperCase() ?? "");
+  return `<form method="post" class="known"><input type="hidden" name="email" value="${escapeHtml(email)}"><button><b aria-hidden="true">${initial}</b><span>${escapeHtml(name)}<small>${escapeHtml(email)}</small></span></button></form>`;
+}
+
+function nameForm(locale: string, refused: SignInPageFacts["refused"], isFirst: boolean): string {
+  const t = textIn(locale);
   const { name = "", email = "" } = refused ?? {};
-  const form = `<form method="post">${refused ? `<div role="alert">${t("invalid")}</div>` : ""}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(name)}"${known.length === 0 ? " autofocus" : ""}></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" value="${escapeHtml(email)}"></label><button>${t("continue")}</button></form>`;
-  const other = accounts ? `<p class="or">${t("other")}</p>` : "";
-  return page(locale, t("title"), `<p>${t("intro")}</p>${accounts}${other}${form}`);
+  const alert = refused ? `<div class="note" role="alert">${t("invalid")}</div>` : "";
+  const focus = isFirst ? " autofocus" : "";
+  return `<form method="post">${alert}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(name)}"${focus}></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" aria-describedby="why" value="${escapeHtml(email)}"><small id="why">${t("email_hint")}</small></label><button>${t("continue")}</button></form>`;
+}
+
+/**
+ * Opens the link that leads back into the application. Should the system not follow
+ * it, the page hands the same link to the core itself after a moment.
+ */
+export function returningPage(locale: string, link: string, nonce: string): string {
+  const t = textIn(locale);
+  const title = translate(signInTexts, locale, "returning");
+  return page(
+    locale,
+    title,
+    `<p><a class="button" href="${escapeHtml(link)}">${t("return")}</a></p><form method="post" action="/return"><input type="hidden" name="link" value="${escapeHtml(link)}"><noscript><button>${t("continue")}</button></noscript></form><script nonce="${nonce}">location.href = document.querySelector("a").href; setTimeout(() => document.forms[0].submit(), 2500);</script>`,
+  );
 }
 
 export function donePage(locale: string, name: string): string {
-  const t = textIn(locale);
-  return page(locale, t("done_title", { name }), `<p>${t("done")}</p>`);
+  const title = translate(signInTexts, locale, "done_title", { name });
+  return page(locale, title, `<p>${textIn(locale)("done")}</p>`);
 }
 
 export function expiredPage(locale: string): string {
-  const t = textIn(locale);
-  return page(locale, t("expired_title"), `<p>${t("expired")}</p>`);
+  const title = translate(signInTexts, locale, "expired_title");
+  return page(locale, title, `<p>${textIn(locale)("expired")}</p>`);
 }

@@ -1,59 +1,66 @@
-// Signing in through the browser. The core sends the browser a one-time state to
-// a page of its own on this machine; the page comes back with a code that only
-// fits that state. Each works once, for ten minutes.
+// Signing in through the browser. The core sends the browser a one-time state to a
+// page of its own on this machine; the page comes back with a code that only fits
+// that state. Both work once, for ten minutes, and are never logged.
 
 import { randomBytes, randomUUID, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { hostname } from "node:os";
+import { arch, platform } from "node:os";
 import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
-import { addWorkspace } from "../people.ts";
-import type { AccountRow } from "../rows.ts";
-import { furnishWorkspace } from "../teammates/first-workspace.ts";
-import { tellUnread } from "../unread.ts";
+import type { AccountRow } from "../store/rows.ts";
+import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
+import { joinByCode } from "../workspace/invites.ts";
 import { openBrowser } from "./browser.ts";
-import { donePage, expiredPage, signInPage } from "./page.ts";
+import { isLinkSchemeKnown } from "./link-scheme.ts";
+import { donePage, expiredPage, returningPage, signInPage } from "./page.ts";
 
 const LIFE_MS = 10 * 60_000;
+/** Long enough for the browser to fetch the last page. */
+const FAREWELL_MS = 5000;
 const FORM_LIMIT = 16 * 1024;
+
+interface Person {
+  readonly name: string;
+  readonly email: string;
+}
 
 interface Attempt {
   readonly state: string;
   readonly endsAt: number;
   readonly inviteCode: string | null;
   code?: string;
-  person?: { readonly name: string; readonly email: string };
+  person?: Person;
 }
 
 export class SignIn {
   private server: Server | undefined;
   private attempt: Attempt | undefined;
+  /** The link that worked last, for a page that asks after the system was faster. */
+  private done: { readonly link: string; readonly name: string } | undefined;
 
   constructor(private readonly core: LocalCore) {}
 
   async start(inviteCode: string | null): Promise<void> {
-    this.attempt = {
-      state: randomBytes(24).toString("base64url"),
-      endsAt: Date.now() + LIFE_MS,
-      inviteCode,
-    };
+    const state = secret();
+    this.attempt = { state, endsAt: Date.now() + LIFE_MS, inviteCode };
     const port = await this.listen();
-    openBrowser(`http://127.0.0.1:${port}/sign-in?state=${this.attempt.state}`);
+    openBrowser(`http://127.0.0.1:${port}/sign-in?state=${state}`);
   }
 
   stop(): void {
     this.server?.close();
     this.server?.closeAllConnections();
     this.server = undefined;
+    this.attempt = undefined;
   }
 
   /** The link with which the browser returns. One that doesn't fit changes nothing. */
-  async complete(rawUrl: string): Promise<void> {
+  async complete(link: string): Promise<void> {
     const { attempt } = this;
-    if (!attempt?.code || !attempt.person || Date.now() > attempt.endsAt || !URL.canParse(rawUrl))
+    if (!attempt?.code || !attempt.person || Date.now() > attempt.endsAt || !URL.canParse(link))
       return;
-    const { searchParams } = new URL(rawUrl);
+    const { searchParams } = new URL(link);
     const fits =
       same(searchParams.get("state"), attempt.state) &&
       same(searchParams.get("code"), attempt.code);
@@ -61,68 +68,37 @@ export class SignIn {
     this.attempt = undefined;
     const { person, inviteCode } = attempt;
     this.core.change((changes) => this.signInAs(person, inviteCode, changes));
-    setTimeout(() => this.stop(), 2000).unref();
+    this.done = { link, name: person.name };
+    setTimeout(() => {
+      if (!this.attempt) this.stop();
+    }, FAREWELL_MS).unref();
   }
 
-  private signInAs(
-    { name, email }: NonNullable<Attempt["person"]>,
-    inviteCode: string | null,
-    changes: Changes,
-  ): void {
-    const { store } = this.core;
+  private signInAs({ name, email }: Person, inviteCode: string | null, changes: Changes): void {
+    const { core } = this;
     const now = Date.now();
-    const known = store
-      .prepare<[string], AccountRow>("SELECT * FROM accounts WHERE email = ?")
-      .get(email);
-    const account = known ?? { id: randomUUID(), email, name, avatar_url: null, created_at: now };
-    if (!known) {
-      store
-        .prepare("INSERT INTO accounts (id, email, name, created_at) VALUES (?, ?, ?, ?)")
-        .run(account.id, email, name, now);
-    }
-    store
-      .prepare(
-        "INSERT INTO sign_ins (handle, account_id, device, started_at, seen_at) VALUES (?, ?, ?, ?, ?)",
-      )
-      .run(randomUUID(), account.id, hostname(), now, now);
-    const joined =
-      inviteCode === null ? undefined : this.join(account.id, inviteCode, now, changes);
-    const belongs = store.prepare("SELECT 1 FROM members WHERE account_id = ?").get(account.id);
-    if (!belongs)
-      furnishWorkspace(
-        store,
-        addWorkspace(store, `${firstName(account.name)}'s space`, account.id, now),
-        account,
-        now,
-      );
-    this.core.setState("active_account", account.id);
-    if (joined) this.core.setState(`active_workspace:${account.id}`, joined);
-    this.core.setState("pending_invite_code", null);
+    const account = core.store.get<AccountRow>(
+      `INSERT INTO accounts (id, email, name, created_at) VALUES (?, ?, ?, ?)
+       ON CONFLICT (email) DO UPDATE SET email = email RETURNING *`,
+      randomUUID(),
+      email,
+      name,
+      now,
+    ) as AccountRow;
+    core.store.run(
+      "INSERT INTO sign_ins (handle, account_id, device, started_at, seen_at) VALUES (?, ?, ?, ?, ?)",
+      randomUUID(),
+      account.id,
+      deviceName(core.config.version),
+      now,
+      now,
+    );
+    core.setState("active_account", account.id);
+    const joined = inviteCode && joinByCode(core.store, account.id, inviteCode, changes);
+    if (joined) core.setState(`active_workspace:${account.id}`, joined);
+    requireWorkspaceOf(core, account, now);
+    core.setState("pending_invite_code", null);
     changes.tell("auth", "auth_state_changed", { state: "signed_in" });
-    tellUnread(this.core, account.id, changes);
-  }
-
-  private join(accountId: string, code: string, now: number, changes: Changes): string | undefined {
-    const { store } = this.core;
-    const invite = store
-      .prepare<unknown[], { id: string; workspace_id: string }>(
-        `UPDATE invites SET uses = uses + 1 WHERE code = ? AND (expires_at IS NULL OR expires_at > ?)
-           AND (max_uses IS NULL OR uses < max_uses) RETURNING id, workspace_id`,
-      )
-      .get(code, now);
-    if (!invite) return undefined;
-    store
-      .prepare(
-        "INSERT OR IGNORE INTO members (workspace_id, account_id, role, created_at) VALUES (?, ?, 'member', ?)",
-      )
-      .run(invite.workspace_id, accountId, now);
-    store
-      .prepare(
-        "INSERT OR IGNORE INTO invite_joins (invite_id, account_id, joined_at) VALUES (?, ?, ?)",
-      )
-      .run(invite.id, accountId, now);
-    changes.tell(`members:${invite.workspace_id}`, "members_changed");
-    return invite.workspace_id;
   }
 
   private listen(): Promise<number> {
@@ -143,61 +119,86 @@ export class SignIn {
   }
 
   private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const locale = this.core.preferences.locale;
-    const port = request.socket.localPort;
+    const { locale } = this.core.preferences;
+    const host = `127.0.0.1:${request.socket.localPort}`;
+    const nonce = secret();
     const send = (status: number, html: string) => {
       response.writeHead(status, {
         "Content-Type": "text/html; charset=utf-8",
-        "Content-Security-Policy":
-          "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'",
+        "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; script-src 'nonce-${nonce}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`,
         "Cache-Control": "no-store",
         "Referrer-Policy": "no-referrer",
         "X-Content-Type-Options": "nosniff",
       });
       response.end(html);
     };
-    const address = new URL(request.url ?? "/", `http://127.0.0.1:${port}`);
-    const { attempt } = this;
+    const address = new URL(request.url ?? "/", `http://${host}`);
     // The name under which we were called must be ours: others can point theirs here.
-    const isOurs = request.headers.host === `127.0.0.1:${port}` && address.pathname === "/sign-in";
+    if (request.headers.host !== host) {
+      send(403, expiredPage(locale));
+      return;
+    }
+    const form = request.method === "POST" ? await readForm(request) : undefined;
+    if (address.pathname === "/return" && form) {
+      const link = form.get("link") ?? "";
+      await this.complete(link);
+      const { done } = this;
+      if (done && same(link, done.link)) send(200, donePage(locale, done.name));
+      else send(410, expiredPage(locale));
+      return;
+    }
+    const { attempt } = this;
     const isOpen =
+      address.pathname === "/sign-in" &&
       attempt &&
       Date.now() <= attempt.endsAt &&
       same(address.searchParams.get("state"), attempt.state);
-    if (!isOurs || !isOpen) {
+    if (!isOpen) {
       send(410, expiredPage(locale));
       return;
     }
-    const known = this.core.store
-      .prepare<[], AccountRow>("SELECT * FROM accounts ORDER BY created_at")
-      .all();
-    if (request.method !== "POST") {
-      send(200, signInPage(locale, known));
+    const facts = { locale, known: this.knownAccounts(), setAsideAs: this.core.store.setAsideAs };
+    if (!form) {
+      send(200, signInPage(facts));
       return;
     }
-    const form = new URLSearchParams(await readForm(request));
-    const email = (form.get("email") ?? "").trim().toLowerCase();
-    const name =
-      (form.get("name") ?? "").trim() ||
-      known.find((account) => account.email === email)?.name ||
-      "";
-    if (
-      !/^[^\s@]+@[^\s@]+$/.test(email) ||
-      email.length > 200 ||
-      name === "" ||
-      name.length > 100
-    ) {
-      send(422, signInPage(locale, known, { name, email }));
+    const person = this.personFrom(form);
+    if (!isComplete(person)) {
+      send(422, signInPage({ ...facts, refused: person }));
       return;
     }
-    attempt.code = randomBytes(24).toString("base64url");
-    attempt.person = { name, email };
+    attempt.code = secret();
+    attempt.person = person;
     const scheme = this.core.config.stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
     const link = `${scheme}://auth/callback?code=${attempt.code}&state=${attempt.state}`;
-    send(200, donePage(locale, name));
-    // The system may not know our links; this way nobody is left waiting.
+    if (await isLinkSchemeKnown(scheme)) {
+      send(200, returningPage(locale, link, nonce));
+      return;
+    }
+    // The system would not know where the link leads; this way nobody is left waiting.
     await this.complete(link);
+    send(200, donePage(locale, person.name));
   }
+
+  private knownAccounts(): AccountRow[] {
+    return this.core.store.all<AccountRow>("SELECT * FROM accounts ORDER BY created_at");
+  }
+
+  private personFrom(form: URLSearchParams): Person {
+    const email = (form.get("email") ?? "").trim().toLowerCase();
+    const known = this.knownAccounts().find((account) => account.email === email);
+    return { email, name: known?.name ?? (form.get("name") ?? "").trim() };
+  }
+}
+
+function isComplete({ name, email }: Person): boolean {
+  return (
+    name !== "" && name.length <= 100 && email.length <= 200 && /^[^\s@]+@[^\s@]+$/.test(email)
+  );
+}
+
+function secret(): string {
+  return randomBytes(24).toString("base64url");
 }
 
 function same(given: string | null, expected: string): boolean {
@@ -205,15 +206,19 @@ function same(given: string | null, expected: string): boolean {
   return left.length === right.length && timingSafeEqual(left, right);
 }
 
-function firstName(name: string): string {
-  return name.split(/\s+/, 1)[0] ?? name;
+/** In the form that browsers name themselves, which pages know how to read. */
+function deviceName(version: string): string {
+  const system =
+    { darwin: "Macintosh; Intel Mac OS X", win32: "Windows NT 10.0" }[platform() as string] ??
+    `X11; Linux ${arch()}`;
+  return `Mozilla/5.0 (${system}) Orvane/${version}`;
 }
 
-async function readForm(request: IncomingMessage): Promise<string> {
+async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
   let text = "";
   for await (const chunk of request) {
     text += chunk;
     if (text.length > FORM_LIMIT) throw new Error("The form is too large");
   }
-  return text;
+  return new URLSearchParams(text);
 }

@@ -1,9 +1,13 @@
 // The tables, as a list of steps: a store that is some steps behind takes the
 // missing ones. A step that has shipped never changes.
+//
+// Conversations are named by their stream id. Threads belong to their group's
+// conversation: their messages name their root. Times are milliseconds.
 
 export const schemaSteps: readonly string[] = [
   `
   CREATE TABLE state (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+
   CREATE TABLE accounts (
     id TEXT PRIMARY KEY, email TEXT NOT NULL UNIQUE, name TEXT NOT NULL,
     avatar_url TEXT, created_at INTEGER NOT NULL
@@ -12,28 +16,22 @@ export const schemaSteps: readonly string[] = [
     handle TEXT PRIMARY KEY, account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
     device TEXT NOT NULL, started_at INTEGER NOT NULL, seen_at INTEGER NOT NULL
   );
+
   CREATE TABLE workspaces (
     id TEXT PRIMARY KEY, name TEXT NOT NULL, avatar TEXT, created_at INTEGER NOT NULL
   );
   CREATE TABLE members (
     workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
     account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
-    role TEXT NOT NULL, created_at INTEGER NOT NULL,
+    role TEXT NOT NULL, credit_limit INTEGER, created_at INTEGER NOT NULL,
     PRIMARY KEY (workspace_id, account_id)
   );
-  CREATE TABLE invites (
-    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
-    code TEXT NOT NULL UNIQUE, max_uses INTEGER, uses INTEGER NOT NULL DEFAULT 0,
-    expires_at INTEGER, group_id TEXT, created_by TEXT NOT NULL, created_at INTEGER NOT NULL
-  );
-  CREATE TABLE invite_joins (
-    invite_id TEXT NOT NULL REFERENCES invites ON DELETE CASCADE,
-    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
-    joined_at INTEGER NOT NULL, PRIMARY KEY (invite_id, account_id)
-  );
+  CREATE INDEX members_of_account ON members (account_id);
+
   CREATE TABLE agents (
     id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
-    callsign TEXT NOT NULL, tagline TEXT NOT NULL, description TEXT NOT NULL, avatar TEXT,
+    callsign TEXT NOT NULL, tagline TEXT NOT NULL, description TEXT NOT NULL,
+    greeting TEXT, starter_prompts TEXT NOT NULL DEFAULT '[]', avatar TEXT,
     model TEXT, thinking_level TEXT, monthly_budget_credits INTEGER,
     script TEXT NOT NULL, system_owned INTEGER NOT NULL DEFAULT 0,
     created_by TEXT, created_at INTEGER NOT NULL, archived_at INTEGER
@@ -43,22 +41,58 @@ export const schemaSteps: readonly string[] = [
     agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
     path TEXT NOT NULL, content TEXT NOT NULL, PRIMARY KEY (agent_id, path)
   );
+
   CREATE TABLE groups (
     id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
-    name TEXT NOT NULL, avatar TEXT, visibility TEXT NOT NULL, reply_mode TEXT NOT NULL DEFAULT 'mention',
-    standing_instructions TEXT NOT NULL DEFAULT '', created_by TEXT NOT NULL, created_at INTEGER NOT NULL
+    name TEXT NOT NULL, avatar TEXT, visibility TEXT NOT NULL,
+    reply_mode TEXT NOT NULL DEFAULT 'stream', standing_instructions TEXT NOT NULL DEFAULT '',
+    created_by TEXT NOT NULL, created_at INTEGER NOT NULL
   );
+  CREATE INDEX groups_of_workspace ON groups (workspace_id);
   CREATE TABLE group_members (
     member_id TEXT PRIMARY KEY, group_id TEXT NOT NULL REFERENCES groups ON DELETE CASCADE,
-    kind TEXT NOT NULL, person_id TEXT NOT NULL, muted INTEGER NOT NULL DEFAULT 0,
-    UNIQUE (group_id, kind, person_id)
+    kind TEXT NOT NULL, person_id TEXT NOT NULL, UNIQUE (group_id, kind, person_id)
   );
+  CREATE TABLE muted_seats (
+    group_id TEXT NOT NULL REFERENCES groups ON DELETE CASCADE,
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE, PRIMARY KEY (group_id, agent_id)
+  );
+
+  CREATE TABLE invites (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    code TEXT NOT NULL UNIQUE, group_id TEXT REFERENCES groups ON DELETE SET NULL,
+    max_uses INTEGER, used_count INTEGER NOT NULL DEFAULT 0, expires_at INTEGER,
+    created_by TEXT NOT NULL, created_at INTEGER NOT NULL, revoked_at INTEGER
+  );
+  CREATE TABLE invite_joins (
+    invite_id TEXT NOT NULL REFERENCES invites ON DELETE CASCADE,
+    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    joined_at INTEGER NOT NULL, PRIMARY KEY (invite_id, account_id)
+  );
+
   CREATE TABLE conversations (
     id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
-    kind TEXT NOT NULL, owner_id TEXT, agent_id TEXT, peer_id TEXT, title TEXT,
-    last_activity_at INTEGER NOT NULL, last_seq INTEGER NOT NULL DEFAULT 0
+    kind TEXT NOT NULL, owner_id TEXT REFERENCES accounts ON DELETE CASCADE,
+    agent_id TEXT REFERENCES agents ON DELETE CASCADE,
+    peer_id TEXT REFERENCES accounts ON DELETE CASCADE,
+    group_id TEXT UNIQUE REFERENCES groups ON DELETE CASCADE, title TEXT,
+    last_activity_at INTEGER NOT NULL, last_seq INTEGER NOT NULL DEFAULT 0,
+    preview_seq INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX conversations_by_activity ON conversations (workspace_id, last_activity_at DESC);
+  CREATE INDEX conversations_of_owner ON conversations (owner_id);
+  CREATE INDEX conversations_of_agent ON conversations (agent_id);
+  CREATE INDEX conversations_of_peer ON conversations (peer_id);
+
+  -- Who may see which conversation. A public group is everybody's.
+  CREATE VIEW participants AS
+    SELECT c.id AS conversation_id, m.account_id
+    FROM conversations c JOIN members m ON m.workspace_id = c.workspace_id
+    WHERE m.account_id = c.owner_id OR m.account_id = c.peer_id
+      OR (SELECT visibility FROM groups WHERE id = c.group_id) = 'public'
+      OR EXISTS (SELECT 1 FROM group_members s
+        WHERE s.group_id = c.group_id AND s.kind = 'user' AND s.person_id = m.account_id);
+
   CREATE TABLE messages (
     seq INTEGER PRIMARY KEY AUTOINCREMENT, id TEXT NOT NULL UNIQUE,
     conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
@@ -66,21 +100,27 @@ export const schemaSteps: readonly string[] = [
     created_at INTEGER NOT NULL, body TEXT NOT NULL, plain_text TEXT NOT NULL
   );
   CREATE INDEX messages_of_conversation ON messages (conversation_id, thread_root_id, seq);
+  CREATE INDEX messages_of_thread ON messages (thread_root_id, seq) WHERE thread_root_id IS NOT NULL;
   CREATE VIRTUAL TABLE message_search USING fts5 (
-    plain_text, content='messages', content_rowid='seq', tokenize='trigram'
+    plain_text, content='messages', content_rowid='seq', tokenize='trigram remove_diacritics 1'
   );
   CREATE TRIGGER message_added AFTER INSERT ON messages BEGIN
     INSERT INTO message_search (rowid, plain_text) VALUES (new.seq, new.plain_text);
   END;
   CREATE TRIGGER message_removed AFTER DELETE ON messages BEGIN
-    INSERT INTO message_search (message_search, rowid, plain_text) VALUES ('delete', old.seq, old.plain_text);
+    INSERT INTO message_search (message_search, rowid, plain_text)
+    VALUES ('delete', old.seq, old.plain_text);
   END;
+  CREATE TABLE mentions (
+    seq INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+    account_id TEXT NOT NULL, PRIMARY KEY (seq, account_id)
+  ) WITHOUT ROWID;
   CREATE TABLE reactions (
     message_id TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
     account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
-    emoji TEXT NOT NULL, created_at INTEGER NOT NULL,
-    PRIMARY KEY (message_id, emoji, account_id)
+    emoji TEXT NOT NULL, created_at INTEGER NOT NULL, PRIMARY KEY (message_id, account_id, emoji)
   );
+
   CREATE TABLE read_marks (
     account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
     conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
@@ -92,13 +132,16 @@ export const schemaSteps: readonly string[] = [
     row_key TEXT NOT NULL, pinned INTEGER NOT NULL DEFAULT 0, muted INTEGER NOT NULL DEFAULT 0,
     PRIMARY KEY (account_id, workspace_id, row_key)
   );
+
+  -- What a composer keeps. Threads have composers of their own beside their group's.
   CREATE TABLE drafts (
     account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
     conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
-    draft TEXT NOT NULL, PRIMARY KEY (account_id, conversation_id)
+    stream_id TEXT NOT NULL, draft TEXT NOT NULL, PRIMARY KEY (account_id, stream_id)
   );
   CREATE TABLE files (
     key TEXT PRIMARY KEY, workspace_id TEXT REFERENCES workspaces ON DELETE CASCADE,
+    conversation_id TEXT REFERENCES conversations ON DELETE CASCADE,
     account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
     name TEXT NOT NULL, mime_type TEXT NOT NULL, size INTEGER NOT NULL, created_at INTEGER NOT NULL
   );
@@ -106,13 +149,42 @@ export const schemaSteps: readonly string[] = [
     position INTEGER PRIMARY KEY AUTOINCREMENT, local_id TEXT NOT NULL UNIQUE,
     account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
     conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
-    name TEXT NOT NULL, mime_type TEXT NOT NULL, size INTEGER NOT NULL, status TEXT NOT NULL,
-    file_key TEXT REFERENCES files ON DELETE SET NULL, source_path TEXT
+    stream_id TEXT NOT NULL, name TEXT NOT NULL, mime_type TEXT NOT NULL, size INTEGER NOT NULL,
+    status TEXT NOT NULL, file_key TEXT REFERENCES files ON DELETE SET NULL, source_path TEXT
   );
+  -- Rows that are gone leave their bytes behind until these are cleared away.
+  CREATE TABLE discarded_files (key TEXT PRIMARY KEY);
+  CREATE TRIGGER file_removed AFTER DELETE ON files BEGIN
+    INSERT OR IGNORE INTO discarded_files VALUES (old.key);
+  END;
   CREATE TABLE outbox (
     local_id TEXT PRIMARY KEY, account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
     conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
-    request TEXT NOT NULL, status TEXT NOT NULL, error TEXT, created_at INTEGER NOT NULL
+    stream_id TEXT NOT NULL, request TEXT NOT NULL, error TEXT NOT NULL, created_at INTEGER NOT NULL
+  );
+
+  -- Agents at work. A row that outlives the process was cut off.
+  CREATE TABLE turns (
+    id TEXT PRIMARY KEY, conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE, thread_root_id TEXT
+  );
+  CREATE TABLE approvals (
+    id TEXT PRIMARY KEY, kind TEXT NOT NULL, account_id TEXT NOT NULL,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
+    status TEXT NOT NULL, record TEXT NOT NULL, created_at INTEGER NOT NULL
+  );
+  CREATE TABLE scheduled_tasks (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
+    owner_id TEXT NOT NULL, owner_name TEXT NOT NULL,
+    title TEXT NOT NULL, prompt TEXT NOT NULL, schedule TEXT NOT NULL, enabled INTEGER NOT NULL,
+    next_run_at INTEGER, last_run_at INTEGER, last_status TEXT, last_error TEXT,
+    run_count INTEGER NOT NULL DEFAULT 0, created_at INTEGER NOT NULL
+  );
+  CREATE TABLE task_runs (
+    id INTEGER PRIMARY KEY, task_id TEXT NOT NULL REFERENCES scheduled_tasks ON DELETE CASCADE,
+    session_id TEXT NOT NULL, preview TEXT NOT NULL, created_at INTEGER NOT NULL
   );
   `,
 ];

@@ -1,217 +1,232 @@
-// What a new user finds: four teammates, a group, and a conversation that shows
-// what an answer can be.
+// What a new user finds: four teammates, and a week of theirs to look into. The
+// greeting is on top; everything else waits to be opened.
 
 import { randomUUID } from "node:crypto";
-import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
-import { addMessage, plainTextOf } from "../conversations.ts";
-import type { AccountRow } from "../rows.ts";
-import type { Store } from "../store/database.ts";
-import { replyTo } from "./replies.ts";
+import { placeIn, threadOf } from "../conversation/access.ts";
+import { addSession } from "../conversation/beginnings.ts";
+import { addMessage } from "../conversation/messages.ts";
+import { groupBody } from "../conversation/sending.ts";
+import type { LocalCore } from "../core.ts";
+import type { AccountRow, AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
+import { addGroup } from "../web/groups.ts";
+import { addAgent } from "../workspace/agents.ts";
+import { addWorkspace } from "../workspace/workspaces.ts";
+import { pageAnswer } from "./answers/code.ts";
+import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
+import type { MadeFile, Question, Reply } from "./answers/reply.ts";
+import { briefAnswer } from "./answers/words.ts";
+import { personas, type Script } from "./personas.ts";
+import { answerBlocks } from "./teammates.ts";
 
-interface Persona {
-  readonly callsign: string;
-  readonly script: string;
-  readonly tagline: string;
-  readonly description: string;
-  readonly avatar: string;
-}
+const MINUTE_MS = 60_000;
 
-const personas: readonly Persona[] = [
-  {
-    callsign: "Orvane",
-    script: "guide",
-    tagline: "Knows her way around and shows you",
-    description:
-      "Shows new people what this workspace can do, and finds the right teammate for a wish.",
-    avatar: "/avatars/orvane/corner-smile-yellow.svg",
-  },
-  {
-    callsign: "Vave",
-    script: "writer",
-    tagline: "Makes texts shorter and kinder",
-    description: "Writes and edits: announcements, answers, pages. Always asks who will read it.",
-    avatar: "/avatars/orvane/tee-pink.svg",
-  },
-  {
-    callsign: "Zivu",
-    script: "analyst",
-    tagline: "Counts only what changes a decision",
-    description:
-      "Finds the numbers behind a question and draws them so that they can be read at a glance.",
-    avatar: "/avatars/orvane/fold-orange.svg",
-  },
-  {
-    callsign: "Zaza",
-    script: "engineer",
-    tagline: "Builds the smallest thing that works",
-    description: "Writes and reviews code, and says beforehand what usually goes wrong.",
-    avatar: "/avatars/orvane/arch-blue.svg",
-  },
-];
-
-export function addAgent(
-  store: Store,
-  workspaceId: string,
-  agent: Omit<Persona, "avatar"> & {
-    readonly avatar: AvatarValue | null;
-    readonly model?: string | null;
-  },
-  facts: {
-    readonly createdBy: string | null;
-    readonly now: number;
-    readonly systemOwned?: boolean;
-  },
-): string {
-  const id = randomUUID();
-  store
-    .prepare(
-      `INSERT INTO agents
-         (id, workspace_id, callsign, tagline, description, avatar, model, script, system_owned, created_by, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      id,
-      workspaceId,
-      agent.callsign,
-      agent.tagline,
-      agent.description,
-      agent.avatar && JSON.stringify(agent.avatar),
-      agent.model ?? null,
-      agent.script,
-      Number(facts.systemOwned ?? false),
-      facts.createdBy,
-      facts.now,
-    );
-  return id;
+/** Nobody who is signed in is without a workspace. */
+export function requireWorkspaceOf(core: LocalCore, account: AccountRow, now: number): void {
+  const belongs = core.store.value("SELECT 1 FROM members WHERE account_id = ?", account.id);
+  if (belongs !== undefined) return;
+  const firstName = account.name.trim().split(/\s+/, 1)[0] ?? account.name;
+  const id = addWorkspace(core.store, `${firstName}'s workspace`, account.id, now);
+  furnishWorkspace(core, id, account, now, { withExamples: true });
 }
 
 export function furnishWorkspace(
-  store: Store,
+  core: LocalCore,
   workspaceId: string,
   owner: AccountRow,
   now: number,
+  { withExamples }: { readonly withExamples: boolean },
 ): void {
-  const ids = personas.map((persona, index) =>
-    addAgent(
-      store,
-      workspaceId,
-      { ...persona, avatar: { kind: "image", value: persona.avatar, color: null } },
-      { createdBy: null, now: now + index, systemOwned: persona.script === "guide" },
-    ),
-  );
-  welcomeGroup(store, workspaceId, owner, ids, now);
-  exampleSession(store, workspaceId, owner, ids[2] ?? "", now);
-  greeting(store, workspaceId, owner, ids[0] ?? "", now);
-}
-
-function welcomeGroup(
-  store: Store,
-  workspaceId: string,
-  owner: AccountRow,
-  ids: readonly string[],
-  now: number,
-): void {
-  const groupId = randomUUID();
-  const conversationId = `group:${groupId}`;
-  store
-    .prepare(
-      `INSERT INTO groups (id, workspace_id, name, avatar, visibility, created_by, created_at)
-       VALUES (?, ?, 'Everyone', ?, 'public', ?, ?)`,
-    )
-    .run(
-      groupId,
-      workspaceId,
-      JSON.stringify({ kind: "emoji", value: "👋", color: "#fbe6cf" }),
-      owner.id,
-      now,
-    );
-  store
-    .prepare(
-      "INSERT INTO conversations (id, workspace_id, kind, last_activity_at) VALUES (?, ?, 'group', ?)",
-    )
-    .run(conversationId, workspaceId, now);
-  const say = (index: number, content: string, minutesAgo: number) =>
-    addMessage(store, {
-      conversationId,
-      author: { kind: "agent", id: ids[index] ?? null, name: personas[index]?.callsign ?? "" },
-      now: now - minutesAgo * 60_000,
-      plainText: content,
-      body: { content },
+  const agents = new Map<Script, AgentRow>();
+  for (const [index, persona] of personas.entries()) {
+    const agent = addAgent(core.store, workspaceId, {
+      ...persona,
+      starterPrompts: persona.asks,
+      avatar: { kind: "image", value: persona.avatar, color: null },
+      systemOwned: persona.script === "guide",
+      createdBy: null,
+      now: now + index,
     });
-  say(
-    0,
-    `Welcome, ${owner.name}! This group is for everybody. Write **@** and a name, and that teammate answers here.`,
-    6,
-  );
-  say(1, "I'll take anything that has to be shorter.", 5);
-  say(3, "And I'll take anything that has to work.", 4);
+    agents.set(persona.script, agent);
+    for (const [path, content] of Object.entries(persona.files)) {
+      core.store.run(
+        "INSERT INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
+        agent.id,
+        path,
+        content,
+      );
+    }
+  }
+  const stage = new Stage(core, workspaceId, owner, agents, now);
+  if (withExamples) {
+    stage.showBrief();
+    stage.showPage();
+    stage.showNumbers();
+    stage.showGroup();
+  }
+  stage.greet();
 }
 
-function session(
-  store: Store,
-  workspaceId: string,
-  owner: AccountRow,
-  agentId: string,
-  title: string,
-  now: number,
-) {
-  const id = `session:${randomUUID()}`;
-  store
-    .prepare(
-      `INSERT INTO conversations (id, workspace_id, kind, owner_id, agent_id, title, last_activity_at)
-       VALUES (?, ?, 'session', ?, ?, ?, ?)`,
-    )
-    .run(id, workspaceId, owner.id, agentId, title, now);
-  return id;
-}
+class Stage {
+  private readonly firstName: string;
 
-function exampleSession(
-  store: Store,
-  workspaceId: string,
-  owner: AccountRow,
-  agentId: string,
-  now: number,
-): void {
-  const question = "How did last week's sign-ups go?";
-  const conversationId = session(store, workspaceId, owner, agentId, question, now);
-  addMessage(store, {
-    conversationId,
-    author: { kind: "user", id: owner.id, name: owner.name },
-    now: now - 180_000,
-    plainText: question,
-    body: { blocks: [{ type: "text", text: question }] },
-  });
-  const reply = replyTo({ script: "analyst" }, { content: question, files: [] });
-  const blocks = [{ type: "text", text: reply.text } as const, ...(reply.blocks ?? [])];
-  addMessage(store, {
-    conversationId,
-    author: { kind: "agent", id: agentId, name: "Zivu" },
-    now: now - 170_000,
-    plainText: plainTextOf(blocks),
-    body: { blocks },
-  });
-}
+  constructor(
+    private readonly core: LocalCore,
+    private readonly workspaceId: string,
+    private readonly owner: AccountRow,
+    private readonly agents: ReadonlyMap<Script, AgentRow>,
+    private readonly now: number,
+  ) {
+    this.firstName = owner.name.trim().split(/\s+/, 1)[0] ?? owner.name;
+  }
 
-function greeting(
-  store: Store,
-  workspaceId: string,
-  owner: AccountRow,
-  agentId: string,
-  now: number,
-): void {
-  const conversationId = session(store, workspaceId, owner, agentId, "Welcome", now);
-  const text = `Hello ${owner.name}, and welcome to your workspace.
+  greet(): void {
+    const conversation = this.session("guide", "Welcome", 0);
+    this.answer(conversation, "guide", 0, {
+      text: `Hello ${this.firstName}, and welcome. This is your workspace.
 
-You have four teammates: **Vave** writes, **Zivu** counts, **Zaza** builds, and I show you around. Write to one of us as you would to a colleague. To begin, try one of these:
+Your teammates are already in. **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague.
 
-- *Make a plan for our next launch*
-- *Write a page that announces it*
-- *Show me the numbers of last week*`;
-  addMessage(store, {
-    conversationId,
-    author: { kind: "agent", id: agentId, name: "Orvane" },
-    now,
-    plainText: text,
-    body: { blocks: [{ type: "text", text }] },
-  });
+They've left you a week of their work to look into: a report, a page, a brief, and a group where they talk it over. It's all made up, so press everything.
+
+When you're ready for something of your own, try one of these:
+
+- *Plan our launch week*
+- *Remind me every Monday to send the update*
+- *What can you all do?*`,
+    });
+  }
+
+  showNumbers(): void {
+    const conversation = this.session("analyst", "How did launch week go?", 9);
+    this.ask(conversation, "How did launch week go?", 14);
+    this.answer(conversation, "analyst", 13, weekAnswer(this.question("analyst")));
+    this.ask(conversation, "Can I have that as a spreadsheet?", 12);
+    this.answer(conversation, "analyst", 11, spreadsheetAnswer(this.question("analyst")));
+    this.ask(conversation, "And what if we changed the price?", 10);
+    this.answer(conversation, "analyst", 9, priceAnswer(this.question("analyst")));
+  }
+
+  showPage(): void {
+    const conversation = this.session("engineer", "A page for the launch", 21);
+    this.ask(conversation, "Can you build a page for the launch? Nothing fancy.", 23);
+    this.answer(conversation, "engineer", 21, pageAnswer(this.question("engineer")));
+  }
+
+  showBrief(): void {
+    const conversation = this.session("writer", "The launch on one page", 32);
+    this.ask(conversation, "The team needs the launch on one page. Can you?", 34);
+    this.answer(conversation, "writer", 32, briefAnswer(this.question("writer")));
+  }
+
+  showGroup(): void {
+    const { store } = this.core;
+    const group = addGroup(store, {
+      workspaceId: this.workspaceId,
+      name: "Launch week",
+      avatar: { kind: "emoji", value: "🚀", color: "#d8e4f8" },
+      visibility: "public",
+      createdBy: this.owner.id,
+      now: this.now - 30 * MINUTE_MS,
+    });
+    const conversation = this.conversation(`group:${group.id}`);
+    const say = (script: Script, minutesAgo: number, content: string, rootId?: string) => {
+      const place = placeIn(conversation, rootId && threadOf(conversation, rootId));
+      return addMessage(store, place, {
+        author: this.author(script),
+        body: groupBody({ content, entities: [], replyTo: null }, []),
+        now: this.now - minutesAgo * MINUTE_MS,
+      }).id;
+    };
+    say(
+      "engineer",
+      28,
+      "The page is up for the first ten teams. Two of them found the same thing odd: they can't tell who promised what.",
+    );
+    const idea = say(
+      "writer",
+      26,
+      "Then the name goes first. *“Ines: page live, Monday”* instead of *“Page live (Ines)”*. People look for people.",
+    );
+    say("engineer", 25, "Changed. Took four minutes.", idea);
+    say("analyst", 24, "And both teams came back within the hour. Small sample, good sign.", idea);
+    say(
+      "analyst",
+      8,
+      `Thursday's the day, then.
+
+| | Before | After |
+| --- | ---: | ---: |
+| Teams that came back | 4 | **9** |
+| Questions to support | 11 | **2** |`,
+    );
+    say(
+      "guide",
+      6,
+      `${this.firstName}, this group is yours too. Write **@** and a name, and that one answers. Or just ask; whoever knows will speak up.`,
+    );
+  }
+
+  private question(script: Script): Question {
+    return { content: "", script, firstName: this.firstName, files: [] };
+  }
+
+  private author(script: Script) {
+    const agent = this.agents.get(script) as AgentRow;
+    return { kind: "agent", id: agent.id, name: agent.callsign } as const;
+  }
+
+  private conversation(id: string): ConversationRow {
+    return this.core.store.get<ConversationRow>(
+      "SELECT * FROM conversations WHERE id = ?",
+      id,
+    ) as ConversationRow;
+  }
+
+  private session(script: Script, title: string, minutesAgo: number): ConversationRow {
+    const id = `session:${randomUUID()}`;
+    addSession(this.core.store, {
+      id,
+      workspaceId: this.workspaceId,
+      ownerId: this.owner.id,
+      agentId: this.agents.get(script)?.id ?? "",
+      title,
+      now: this.now - minutesAgo * MINUTE_MS,
+    });
+    return this.conversation(id);
+  }
+
+  private ask(conversation: ConversationRow, text: string, minutesAgo: number): void {
+    addMessage(this.core.store, placeIn(conversation), {
+      author: { kind: "user", id: this.owner.id, name: this.owner.name },
+      body: { blocks: [{ type: "text", text }] },
+      now: this.now - minutesAgo * MINUTE_MS,
+    });
+  }
+
+  private answer(
+    conversation: ConversationRow,
+    script: Script,
+    minutesAgo: number,
+    reply: Reply,
+  ): void {
+    const id = randomUUID();
+    const files = (reply.files ?? []).map((file) => this.keep(conversation, file));
+    addMessage(this.core.store, placeIn(conversation), {
+      id,
+      author: this.author(script),
+      body: { blocks: answerBlocks(reply, files, id) },
+      now: this.now - minutesAgo * MINUTE_MS,
+    });
+  }
+
+  private keep(conversation: ConversationRow, { bytes, name, mimeType }: MadeFile): FileRow {
+    const file = {
+      name,
+      mimeType,
+      accountId: this.owner.id,
+      workspaceId: this.workspaceId,
+      conversationId: conversation.id,
+    };
+    return this.core.files.keepBytes(file, bytes);
+  }
 }

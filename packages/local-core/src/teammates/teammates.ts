@@ -1,41 +1,47 @@
-// The teammates at work: they read, write their answer step by step, and leave
-// it as a message. What they say is scripted; how it arrives is not.
+// The teammates at work: they read, write their answer step by step, and leave it
+// as a message. What they say is scripted; how it arrives is not.
 
 import { randomUUID } from "node:crypto";
 import type {
+  MessageBlock,
   PendingAgentWork,
   StreamingPreview,
 } from "../../../../apps/desktop/shared/records/messages.ts";
 import type { Changes } from "../changes.ts";
-import { addMessage, type ChatBody, groupPeople, groupRow, plainTextOf } from "../conversations.ts";
+import { type Place, placeIn, takesPart, threadOf } from "../conversation/access.ts";
+import { groupById } from "../conversation/group-people.ts";
+import { addMessage, type ChatBody, type GroupBody } from "../conversation/messages.ts";
+import { markRead } from "../conversation/read-marks.ts";
+import { attachmentBlock, groupBody } from "../conversation/sending.ts";
 import type { LocalCore } from "../core.ts";
-import { record } from "../input.ts";
-import type { AgentRow, ConversationRow, FileRow, MessageRow } from "../rows.ts";
-import { markRead, tellUnread } from "../unread.ts";
-import { type Reply, replyTo } from "./replies.ts";
+import type { AgentRow, ConversationRow, FileRow, MessageRow } from "../store/rows.ts";
+import { replyTo } from "./answers/choose.ts";
+import { figureBlocks, figureCard, type Reply } from "./answers/reply.ts";
+import { askApproval } from "./approvals.ts";
+import { agentsAsked, type Heard } from "./listening.ts";
+import type { Script } from "./personas.ts";
 
+const READING_MS = 500;
 const STEP_MS = 60;
-const THINKING_MS = 450;
 const STEP_CHARACTERS = 24;
+/** Groups see that somebody writes, not what. */
+const GROUP_WRITING_MS = 1100;
 
-export interface Heard {
-  readonly content: string;
-  readonly threadRootId: string | null;
-  readonly files: readonly FileRow[];
-  readonly entities: unknown;
-}
-
-interface Turn {
+/** One answer on its way. Its id becomes the message's. */
+export interface Turn {
+  readonly id: string;
+  readonly place: Place;
   readonly agent: AgentRow;
-  readonly threadRootId: string | null;
+  readonly reply: Reply;
+  readonly answersId: string | null;
   preview: StreamingPreview | null;
-  writing: boolean;
-  timer: NodeJS.Timeout | undefined;
+  isWriting: boolean;
+  timer?: NodeJS.Timeout;
 }
 
 export class Teammates {
+  /** By conversation, in the order in which they were asked. */
   private readonly turns = new Map<string, Turn[]>();
-  private stopped = false;
 
   constructor(private readonly core: LocalCore) {}
 
@@ -47,273 +53,258 @@ export class Teammates {
     return this.turns.get(conversationId)?.[0]?.preview ?? null;
   }
 
-  groupWork(conversationId: string): { pending: PendingAgentWork[]; writing: string[] } {
+  groupWork(conversationId: string): {
+    readonly pending: PendingAgentWork[];
+    readonly writing: string[];
+  } {
     const turns = this.turns.get(conversationId) ?? [];
     return {
-      pending: turns.map(({ agent, threadRootId, writing }) => ({
+      pending: turns.map(({ agent, place, answersId, isWriting }) => ({
         agent_id: agent.id,
-        thread_root_id: threadRootId,
-        reading: !writing,
+        thread_root_id: place.threadRootId,
+        reply_to_id: answersId,
+        reading: !isWriting,
       })),
-      writing: turns.filter(({ writing }) => writing).map(({ agent }) => agent.id),
+      writing: turns.filter(({ isWriting }) => isWriting).map(({ agent }) => agent.id),
     };
   }
 
-  /** Everybody who is asked begins a turn once the question is on disk. */
-  answer(conversation: ConversationRow, heard: Heard): void {
-    if (conversation.kind === "direct") return;
-    const asked =
-      conversation.kind === "session"
-        ? this.agents([conversation.agent_id ?? ""])
-        : this.askedIn(conversation, heard);
-    for (const agent of asked) this.begin(conversation, agent, heard);
+  /** Part of the message's own transaction, so that no question is forgotten. */
+  hear(place: Place, heard: Heard, changes: Changes): void {
+    const { store } = this.core;
+    for (const agent of agentsAsked(store, place, heard)) {
+      const reply = replyTo({ ...heard, script: agent.script as Script });
+      this.speak(this.placeOfAnswer(place, heard), agent, reply, changes, heard.messageId);
+    }
   }
 
-  private agents(ids: readonly string[]): AgentRow[] {
-    return this.core.store
-      .prepare<[string], AgentRow>(
-        "SELECT * FROM agents WHERE archived_at IS NULL AND id IN (SELECT value FROM json_each(?))",
-      )
-      .all(JSON.stringify(ids));
+  private placeOfAnswer(place: Place, { messageId }: Heard): Place {
+    const { conversation, threadRootId } = place;
+    if (conversation.kind !== "group" || threadRootId !== null) return place;
+    const group = groupById(this.core.store, conversation.group_id ?? "");
+    return group.reply_mode === "thread"
+      ? placeIn(conversation, threadOf(conversation, messageId))
+      : place;
   }
 
-  private askedIn(conversation: ConversationRow, { content, entities }: Heard): AgentRow[] {
-    const group = groupRow(this.core.store, conversation.id.slice("group:".length));
-    const agents = groupPeople(this.core.store, group).filter(({ kind }) => kind === "agent");
-    const mentions = (Array.isArray(entities) ? entities : []).map(record);
-    const everybody = mentions.some(({ kind }) => kind === "all");
-    const named = agents.filter(
-      ({ id, name, muted }) =>
-        !muted &&
-        (everybody ||
-          mentions.some((mention) => mention.id === id) ||
-          content.includes(`@${name}`)),
-    );
-    const speaksUp =
-      named.length === 0 && group.reply_mode === "stream"
-        ? agents.filter(({ muted }) => !muted).slice(0, 1)
-        : [];
-    return this.agents([...named, ...speaksUp].map(({ id }) => id));
-  }
-
-  private begin(conversation: ConversationRow, agent: AgentRow, heard: Heard): void {
+  speak(
+    place: Place,
+    agent: AgentRow,
+    reply: Reply,
+    changes: Changes,
+    answersId: string | null = null,
+  ): void {
     const turn: Turn = {
+      id: randomUUID(),
+      place,
       agent,
-      threadRootId: heard.threadRootId,
+      reply,
+      answersId,
       preview: null,
-      writing: false,
-      timer: undefined,
+      isWriting: false,
     };
-    const others = this.turns.get(conversation.id);
-    if (others) others.push(turn);
+    this.core.store.run(
+      "INSERT INTO turns (id, conversation_id, agent_id, thread_root_id) VALUES (?, ?, ?, ?)",
+      turn.id,
+      place.conversation.id,
+      agent.id,
+      place.threadRootId,
+    );
+    changes.conversation(place.streamId);
+    changes.inbox(place.conversation.workspace_id);
+    changes.afterwards(() => this.begin(turn));
+  }
+
+  private begin(turn: Turn): void {
+    const { conversation } = turn.place;
+    const waiting = this.turns.get(conversation.id);
+    if (waiting) waiting.push(turn);
     else this.turns.set(conversation.id, [turn]);
-    this.core.setState(`turn:${conversation.id}`, agent.id);
-    const reply = replyTo(agent, heard);
-    const messageId = randomUUID();
-    const show = (content: string, stage: string) => {
-      turn.preview = {
-        message_id: messageId,
-        sender_name: agent.callsign,
-        content,
-        ui: null,
-        stage,
-      };
-    };
-    show("", "working");
+    // One at a time where two people talk; all at once where many do.
+    if (conversation.kind === "group" || !waiting) this.read(turn);
+  }
 
-    let shown = 0;
-    const step = () => {
-      if (this.stopped) return;
-      if (shown >= reply.text.length || conversation.kind === "group") {
-        this.finish(conversation, turn, reply, messageId);
-        return;
-      }
-      shown = nextStop(reply.text, shown + STEP_CHARACTERS);
-      turn.writing = true;
-      show(reply.text.slice(0, shown), "responding");
-      this.tellPreview(conversation.id, turn.preview);
-      turn.timer = setTimeout(step, STEP_MS);
-    };
+  private read(turn: Turn): void {
+    const isGroup = turn.place.conversation.kind === "group";
+    if (!isGroup) this.show(turn, "", "working");
     turn.timer = setTimeout(() => {
-      turn.writing = true;
-      this.tell(conversation, turn);
-      turn.timer = setTimeout(step, conversation.kind === "group" ? 900 : STEP_MS);
-    }, THINKING_MS);
+      turn.isWriting = true;
+      if (isGroup) {
+        this.core.announce((changes) => changes.conversation(turn.place.streamId));
+        turn.timer = setTimeout(() => this.finish(turn), GROUP_WRITING_MS);
+      } else {
+        this.write(turn, 0);
+      }
+    }, READING_MS);
   }
 
-  private tell(conversation: ConversationRow, turn: Turn): void {
-    if (conversation.kind === "session") this.tellPreview(conversation.id, turn.preview);
-    else this.core.change((changes) => this.tellGroup(conversation, turn, changes));
+  private write(turn: Turn, from: number): void {
+    const { text } = turn.reply;
+    if (from >= text.length) {
+      this.finish(turn);
+      return;
+    }
+    const end = nextStop(text, from + STEP_CHARACTERS);
+    this.show(turn, text.slice(0, end), "responding");
+    turn.timer = setTimeout(() => this.write(turn, end), STEP_MS);
   }
 
-  private tellGroup(conversation: ConversationRow, { threadRootId }: Turn, changes: Changes): void {
-    changes.conversation(conversation.id);
-    if (threadRootId !== null)
-      changes.conversation(`thread:${conversation.id.slice("group:".length)}:${threadRootId}`);
-  }
-
-  private tellPreview(convStreamId: string, preview: StreamingPreview | null): void {
-    this.core.change((changes) =>
-      changes.tell(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview }),
+  private show(turn: Turn, content: string, stage: string): void {
+    const { id: convStreamId } = turn.place.conversation;
+    turn.preview = {
+      message_id: turn.id,
+      sender_name: turn.agent.callsign,
+      content,
+      ui: null,
+      stage,
+    };
+    this.core.announce((changes) =>
+      changes.tell(`conv:${convStreamId}`, "preview_snapshot", {
+        convStreamId,
+        preview: turn.preview,
+      }),
     );
   }
 
-  private finish(conversation: ConversationRow, turn: Turn, reply: Reply, messageId: string): void {
+  private finish(turn: Turn): void {
+    const { conversation } = turn.place;
     const left = (this.turns.get(conversation.id) ?? []).filter((other) => other !== turn);
     if (left.length > 0) this.turns.set(conversation.id, left);
     else this.turns.delete(conversation.id);
     this.core.change((changes) => {
-      const message = this.store(conversation, turn, reply, messageId);
-      if (left.length === 0) this.core.setState(`turn:${conversation.id}`, null);
-      this.tellDelivered(conversation, turn, message, changes);
-    });
-    if (conversation.kind === "session") this.tellPreview(conversation.id, null);
-  }
-
-  private store(conversation: ConversationRow, turn: Turn, reply: Reply, id: string): MessageRow {
-    const { agent, threadRootId } = turn;
-    const { store, files } = this.core;
-    const place = {
-      workspaceId: conversation.workspace_id,
-      accountId: conversation.owner_id ?? this.core.activeAccount?.id ?? "",
-    };
-    const made = (reply.files ?? []).map(({ bytes, ...file }) =>
-      files.keepBytes({ ...file, ...place }, bytes),
-    );
-    const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
-    const base = { id, conversationId: conversation.id, threadRootId, author, now: Date.now() };
-    if (conversation.kind === "group") {
-      return addMessage(store, {
-        ...base,
-        plainText: reply.text,
-        body: {
-          content: reply.text,
-          ...(reply.error && { error: { code: reply.error } }),
-          ...(made.length > 0 && {
-            attachments: {
-              files: made.map((file) => ({
-                name: file.name,
-                url: files.url(file),
-                size: file.size,
-              })),
-            },
-          }),
-        },
+      // The conversation may be gone by now, and its turns with it.
+      if (this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id) === 0) return;
+      const message = this.leaveMessage(turn, changes);
+      changes.conversation(turn.place.streamId);
+      changes.tell(`conv:${conversation.id}`, "preview_snapshot", {
+        convStreamId: conversation.id,
+        preview: null,
       });
-    }
-    const body: ChatBody = {
-      blocks: [
-        ...(reply.text === "" ? [] : [{ type: "text", text: reply.text } as const]),
-        ...(reply.blocks ?? []),
-        ...made.map(
-          (file) =>
-            ({
-              type: "attachment",
-              name: file.name,
-              url: files.url(file),
-              size: `${Math.ceil(file.size / 1024)} KB`,
-            }) as const,
-        ),
-        ...(reply.error ? [{ type: "notice", key: "turn_error", code: reply.error } as const] : []),
-      ],
-    };
-    return addMessage(store, { ...base, plainText: plainTextOf(body.blocks), body });
+      changes.inbox(conversation.workspace_id);
+      this.notify(turn, message, changes);
+    });
+    const [next] = left;
+    if (next && conversation.kind !== "group") this.read(next);
   }
 
-  private tellDelivered(
-    conversation: ConversationRow,
-    turn: Turn,
-    message: MessageRow,
-    changes: Changes,
-  ): void {
-    const { core } = this;
-    const reader = core.activeAccount;
-    this.tellGroup(conversation, turn, changes);
-    changes.inbox(conversation.workspace_id);
-    changes.lists("/api/app/activity");
-    if (!reader) return;
-    if (core.reading.isRead(conversation.id)) {
-      markRead(core, reader.id, conversation.id, changes);
+  private leaveMessage(turn: Turn, changes: Changes): MessageRow {
+    const { store } = this.core;
+    const { id, place, agent, reply } = turn;
+    const { conversation } = place;
+    const files = (reply.files ?? []).map(({ bytes, name, mimeType }) =>
+      this.core.files.keepBytes(
+        {
+          name,
+          mimeType,
+          accountId: conversation.owner_id ?? this.core.activeAccount?.id ?? "",
+          workspaceId: conversation.workspace_id,
+          conversationId: conversation.id,
+        },
+        bytes,
+      ),
+    );
+    if (reply.task) this.core.tasks.add(conversation, agent, reply.task, changes);
+    const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
+    const body =
+      conversation.kind === "group"
+        ? groupAnswer(reply, files)
+        : { blocks: [...answerBlocks(reply, files, id), ...this.wishBlocks(turn)] };
+    return addMessage(store, place, { id, author, body, now: Date.now() });
+  }
+
+  private wishBlocks({ place, agent, reply }: Turn): MessageBlock[] {
+    return reply.wish ? [askApproval(this.core, place.conversation, agent, reply.wish)] : [];
+  }
+
+  /** The person at this computer reads it, or is told of it. */
+  private notify({ place, agent }: Turn, message: MessageRow, changes: Changes): void {
+    const { store, open } = this.core;
+    const { id, workspace_id, kind, agent_id } = place.conversation;
+    const reader = this.core.activeAccount;
+    if (!reader || !takesPart(store, id, reader.id)) return;
+    if (open.beingRead().has(id)) {
+      markRead(store, reader.id, id, changes);
       return;
     }
-    tellUnread(core, reader.id, changes);
-    const rowKey =
-      conversation.kind === "session" ? `agent:${conversation.agent_id}` : conversation.id;
-    const muted = core.store
-      .prepare(
-        "SELECT muted FROM row_preferences WHERE account_id = ? AND workspace_id = ? AND row_key = ?",
-      )
-      .pluck()
-      .get(reader.id, conversation.workspace_id, rowKey);
-    if (muted === 1) return;
-    changes.tell("notice", "notification_due", {
-      kind: "message",
+    const isMuted = store.value<number>(
+      "SELECT muted FROM row_preferences WHERE account_id = ? AND workspace_id = ? AND row_key = ?",
+      reader.id,
+      workspace_id,
+      kind === "session" ? `agent:${agent_id}` : id,
+    );
+    if (isMuted === 1) return;
+    const isMentioned = store.value(
+      "SELECT 1 FROM mentions WHERE seq = ? AND account_id = ?",
+      message.seq,
+      reader.id,
+    );
+    changes.tell("notices", "notification_due", {
+      kind: isMentioned ? "mention" : "message",
       count: 1,
-      name: turn.agent.callsign,
-      preview: message.plain_text.slice(0, 200),
-      workspaceId: conversation.workspace_id,
-      convStreamId: conversation.id,
+      name: agent.callsign,
+      preview: message.plain_text.slice(0, 300),
+      workspaceId: workspace_id,
+      convStreamId: id,
     });
   }
 
   /** Turns that the end of an earlier run cut off say so, instead of never ending. */
   endInterruptedTurns(): void {
     const { store } = this.core;
-    const cut = store
-      .prepare<[], { conversation: string; agent: string }>(
-        "DELETE FROM state WHERE key LIKE 'turn:%' RETURNING substr(key, 6) AS conversation, value AS agent",
-      )
-      .all();
-    for (const { conversation, agent: agentId } of cut) {
-      const [agent] = this.agents([agentId]);
-      if (!agent) continue;
-      const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
-      const error = "interrupted";
-      addMessage(store, {
-        conversationId: conversation,
-        author,
-        now: Date.now(),
-        plainText: "",
-        body: conversation.startsWith("group:")
-          ? { content: "", error: { code: error } }
-          : { blocks: [{ type: "notice", key: "turn_error", code: error, recoveryHint: true }] },
-      });
-    }
-  }
-
-  cardHtml(convStreamId: string, messageId: string, blockIdx: number): string | null {
-    const row = this.core.store
-      .prepare<[string, string], Pick<MessageRow, "body">>(
-        "SELECT body FROM messages WHERE id = ? AND conversation_id = ?",
-      )
-      .get(messageId, convStreamId);
-    const blocks = row ? ((JSON.parse(row.body) as Partial<ChatBody>).blocks ?? []) : [];
-    return (
-      blocks.flatMap((block) => (block.type === "ui" ? htmlNodes(block.spec) : []))[blockIdx] ??
-      null
-    );
+    store.transaction(() => {
+      const cut = store.all<{ conversation_id: string; agent_id: string; thread_root_id: string }>(
+        "DELETE FROM turns RETURNING *",
+      );
+      for (const { conversation_id, agent_id, thread_root_id } of cut) {
+        const agent = store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", agent_id);
+        const conversation = store.get<ConversationRow>(
+          "SELECT * FROM conversations WHERE id = ?",
+          conversation_id,
+        );
+        if (!agent || !conversation) continue;
+        const code = "interrupted";
+        const body: ChatBody | GroupBody =
+          conversation.kind === "group"
+            ? { content: "", error: { code } }
+            : { blocks: [{ type: "notice", key: "turn_error", code }] };
+        const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
+        const place = { ...placeIn(conversation), threadRootId: thread_root_id };
+        addMessage(store, place, { author, body, now: Date.now() });
+      }
+    });
   }
 
   stop(): void {
-    this.stopped = true;
     for (const turn of [...this.turns.values()].flat()) clearTimeout(turn.timer);
+    this.turns.clear();
   }
 }
 
-function htmlNodes(node: unknown): string[] {
-  if (Array.isArray(node)) return node.flatMap(htmlNodes);
-  if (typeof node !== "object" || node === null) return [];
-  const { type, html } = node as { type?: unknown; html?: unknown };
-  const own = type === "html" && typeof html === "string" ? [html] : [];
+export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
   return [
-    ...own,
-    ...Object.values(node).flatMap((value) => (typeof value === "object" ? htmlNodes(value) : [])),
+    ...(reply.text === "" ? [] : [{ type: "text", text: reply.text } as const]),
+    ...(reply.figures ? figureBlocks(reply.figures) : []),
+    ...(reply.blocks ?? []),
+    ...(reply.card ? [{ type: "ui", spec: reply.card, id: `${id}:card` } as const] : []),
+    ...files.map(attachmentBlock),
+    ...(reply.error ? [{ type: "notice", key: "turn_error", code: reply.error } as const] : []),
   ];
 }
 
-/** Not inside a character or a word, as people write. */
+function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody {
+  const card = reply.card ?? (reply.figures && figureCard(reply.figures));
+  const text = reply.wish
+    ? "That needs a yes from you alone. Ask me again in a conversation of our own."
+    : reply.text;
+  return {
+    ...groupBody({ content: text, entities: [], replyTo: null }, files),
+    ...(card !== undefined && { ui: card }),
+    ...(reply.error && { error: { code: reply.error } }),
+  };
+}
+
+/** The end of the word, as people write. */
 function nextStop(text: string, from: number): number {
-  if (from >= text.length) return text.length;
-  const space = text.indexOf(" ", from);
-  return space < 0 || space - from > 40 ? text.length : space;
+  const space = text.slice(from, from + 40).search(/\s/);
+  return from >= text.length || space < 0 ? Math.min(text.length, from + 40) : from + space;
 }

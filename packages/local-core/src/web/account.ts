@@ -1,96 +1,89 @@
-import { fail } from "../failure.ts";
+import type {
+  AccountDeletionCheck,
+  AuthSessionRecord,
+} from "../../../../apps/desktop/shared/records/account.ts";
+import { endSignIns } from "../account/operations.ts";
+import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
-import { signOut } from "../operations/account.ts";
 import type { WebRequest, WebRoutes } from "./routes.ts";
 
 interface SignInRow {
   readonly handle: string;
   readonly device: string;
-  readonly started_at: number;
   readonly seen_at: number;
 }
 
-/** Workspaces that would be left without their owner, and those that go along. */
-function fateOfWorkspaces({ call }: WebRequest) {
-  const owned = call.store
-    .prepare<[string], { id: string; name: string; members: number }>(
-      `SELECT w.id, w.name, (SELECT count(*) FROM members WHERE workspace_id = w.id) AS members
-       FROM workspaces w JOIN members m ON m.workspace_id = w.id WHERE m.account_id = ? AND m.role = 'owner'`,
-    )
-    .all(call.account.id);
-  return {
-    blocking_workspaces: owned.filter(({ members }) => members > 1),
-    workspaces_to_delete: owned.filter(({ members }) => members === 1),
-  };
+/** Latest first: the latest is the one in use. */
+function signInsOf({ call }: WebRequest): SignInRow[] {
+  return call.store.all<SignInRow>(
+    "SELECT * FROM sign_ins WHERE account_id = ? ORDER BY started_at DESC, rowid DESC",
+    call.account.id,
+  );
+}
+
+function fateOfWorkspaces({ call }: WebRequest): AccountDeletionCheck {
+  const owned = call.store.all<{ id: string; name: string; others: number }>(
+    `SELECT w.id, w.name, (SELECT count(*) - 1 FROM members WHERE workspace_id = w.id) AS others
+     FROM workspaces w JOIN members m ON m.workspace_id = w.id
+     WHERE m.account_id = ? AND m.role = 'owner'`,
+    call.account.id,
+  );
+  const named = (hasOthers: boolean) =>
+    owned.filter(({ others }) => others > 0 === hasOthers).map(({ id, name }) => ({ id, name }));
+  return { blocking_workspaces: named(true), workspaces_to_delete: named(false) };
 }
 
 export const accountRoutes: WebRoutes = {
   "PATCH api/app/me": ({ call, body, changes }) => {
-    const name = optionalText(body, "name")?.trim().slice(0, 100) || call.account.name;
-    const image = Object.hasOwn(body, "image")
-      ? optionalText(body, "image")
-      : call.account.avatar_url;
-    call.store
-      .prepare("UPDATE accounts SET name = ?, avatar_url = ? WHERE id = ?")
-      .run(name, image, call.account.id);
-    call.core.tellShell(changes);
+    const { store, account } = call;
+    const name = optionalText(body, "name")?.trim().slice(0, 100) || account.name;
+    const image = Object.hasOwn(body, "image") ? optionalText(body, "image") : account.avatar_url;
+    store.run("UPDATE accounts SET name = ?, avatar_url = ? WHERE id = ?", name, image, account.id);
+    for (const id of store.values<string>(
+      "SELECT workspace_id FROM members WHERE account_id = ?",
+      account.id,
+    )) {
+      changes.members(id);
+      changes.inbox(id);
+    }
+    changes.lists(`/api/app/views/member/${account.id}`);
     return {};
   },
   "GET api/app/me/deletion": fateOfWorkspaces,
   "DELETE api/app/me": (request) => {
     const { call, changes } = request;
     const { blocking_workspaces, workspaces_to_delete } = fateOfWorkspaces(request);
-    if (blocking_workspaces.length > 0) {
+    if (blocking_workspaces.length > 0)
       fail("conflict", "owner_must_transfer", "Some workspaces have to be handed over first");
-    }
     const { id } = call.account;
-    const keys = call.store
-      .prepare("SELECT key FROM files WHERE account_id = ?")
-      .pluck()
-      .all(id) as string[];
-    signOut(call, {}, changes);
-    for (const workspace of workspaces_to_delete) {
-      call.store.prepare("DELETE FROM workspaces WHERE id = ?").run(workspace.id);
-    }
-    call.store.prepare("DELETE FROM conversations WHERE owner_id = ? AND kind = 'session'").run(id);
-    call.store.prepare("DELETE FROM accounts WHERE id = ?").run(id);
-    call.core.files.remove(keys);
+    endSignIns(call, id, changes);
+    for (const workspace of workspaces_to_delete)
+      call.store.run("DELETE FROM workspaces WHERE id = ?", workspace.id);
+    call.store.run("DELETE FROM accounts WHERE id = ?", id);
     return {};
   },
-  "GET api/auth/list-sessions": ({ call }) => {
-    const signIns = call.store
-      .prepare<[string], SignInRow>(
-        "SELECT * FROM sign_ins WHERE account_id = ? ORDER BY started_at DESC",
-      )
-      .all(call.account.id);
-    // The token only names the row to end; it opens nothing.
-    return signIns.map(({ handle, device, started_at, seen_at }, index) => ({
+  "GET api/auth/list-sessions": (request): AuthSessionRecord[] =>
+    signInsOf(request).map(({ handle, device, seen_at }, index) => ({
       token: handle,
       userAgent: device,
-      createdAt: started_at,
-      updatedAt: seen_at,
+      updatedAt: new Date(seen_at).toISOString(),
       current: index === 0,
-    }));
-  },
-  "POST api/auth/revoke-session": ({ call, body, changes }) => {
-    call.store
-      .prepare("DELETE FROM sign_ins WHERE handle = ? AND account_id = ?")
-      .run(text(body, "token"), call.account.id);
-    const left = call.store
-      .prepare("SELECT 1 FROM sign_ins WHERE account_id = ?")
-      .get(call.account.id);
-    if (!left) signOut(call, {}, changes);
+      ipAddress: null,
+    })),
+  "POST api/auth/revoke-session": (request) => {
+    const { call, body, changes } = request;
+    const token = text(body, "token");
+    const signIns = signInsOf(request);
+    if (!signIns.some(({ handle }) => handle === token)) notFound("The sign-in");
+    if (signIns.length === 1) endSignIns(call, call.account.id, changes);
+    else call.store.run("DELETE FROM sign_ins WHERE handle = ?", token);
     changes.lists("/api/auth/list-sessions");
     return {};
   },
-  "POST api/auth/revoke-other-sessions": ({ call, changes }) => {
-    call.store
-      .prepare(
-        `DELETE FROM sign_ins WHERE account_id = @id AND handle <>
-           (SELECT handle FROM sign_ins WHERE account_id = @id ORDER BY started_at DESC LIMIT 1)`,
-      )
-      .run({ id: call.account.id });
-    changes.lists("/api/auth/list-sessions");
+  "POST api/auth/revoke-other-sessions": (request) => {
+    for (const { handle } of signInsOf(request).slice(1))
+      request.call.store.run("DELETE FROM sign_ins WHERE handle = ?", handle);
+    request.changes.lists("/api/auth/list-sessions");
     return {};
   },
 };

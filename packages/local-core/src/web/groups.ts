@@ -1,195 +1,241 @@
 import { randomUUID } from "node:crypto";
-import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
-import { addMessage, groupRow, takesPart } from "../conversations.ts";
+import type {
+  GroupRecord,
+  GroupVisibility,
+} from "../../../../apps/desktop/shared/records/groups.ts";
+import { accountById } from "../account/accounts.ts";
+import { placeIn, takesPart } from "../conversation/access.ts";
+import { groupById, leadsGroup } from "../conversation/group-people.ts";
+import { addMessage } from "../conversation/messages.ts";
+import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, texts, trimmedText } from "../input.ts";
-import { accountById, agentIn, roleIn } from "../people.ts";
-import { type ConversationRow, type GroupRecordRow, parseStored } from "../rows.ts";
+import { type ConversationRow, type GroupRow, parseStored, toStored } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { requireRole, roleIn } from "../workspace/access.ts";
+import { agentIn } from "../workspace/agents.ts";
 import type { WebRequest, WebRoutes } from "./routes.ts";
 
-/** The group, when the account takes part in it; with `leading`, only for those who may change it. */
-function group({ call, ids }: WebRequest, leading = false): GroupRecordRow {
-  const { store, account } = call;
-  const found = groupRow(store, ids[0] ?? "");
-  const conversation = {
-    id: `group:${found.id}`,
-    workspace_id: found.workspace_id,
-    kind: "group",
-  } as ConversationRow;
-  if (!takesPart(store, conversation, account.id)) notFound("The group");
-  const leads =
-    found.created_by === account.id || roleIn(store, found.workspace_id, account.id) !== "member";
-  if (leading && !leads)
-    fail("permission", "forbidden", "Only those who lead this group can change it");
-  return found;
+const NAME_LENGTH = 100;
+
+/** The group, for those who take part in it. */
+function groupOf({ call, ids }: WebRequest): GroupRow {
+  const group = groupById(call.store, ids[0] ?? "");
+  return takesPart(call.store, `group:${group.id}`, call.account.id)
+    ? group
+    : notFound("The group");
 }
 
-function tell({ changes }: WebRequest, { id, workspace_id }: GroupRecordRow): void {
+function groupToChange(request: WebRequest): GroupRow {
+  const group = groupOf(request);
+  if (!leadsGroup(request.call.store, group, request.call.account.id))
+    fail("permission", "forbidden", "Only those who lead this group can change it");
+  return group;
+}
+
+function tell({ changes }: WebRequest, { id, workspace_id }: GroupRow): void {
   changes.conversation(`group:${id}`);
   changes.inbox(workspace_id);
   changes.lists("/api/app/groups", `/api/app/groups/${id}`);
 }
 
-function addPeople(request: WebRequest, { id, workspace_id }: GroupRecordRow): void {
-  const { call, body } = request;
+export interface NewGroupRow {
+  readonly workspaceId: string;
+  readonly name: string;
+  readonly avatar?: unknown;
+  readonly visibility: GroupVisibility;
+  readonly createdBy: string;
+  readonly now: number;
+}
+
+export function addGroup(store: Store, group: NewGroupRow): GroupRow {
+  const id = randomUUID();
+  const row = store.get<GroupRow>(
+    `INSERT INTO groups (id, workspace_id, name, avatar, visibility, created_by, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+    id,
+    group.workspaceId,
+    group.name,
+    toStored(group.avatar),
+    group.visibility,
+    group.createdBy,
+    group.now,
+  ) as GroupRow;
+  store.run(
+    `INSERT INTO conversations (id, workspace_id, kind, group_id, last_activity_at)
+     VALUES (?, ?, 'group', ?, ?)`,
+    `group:${id}`,
+    group.workspaceId,
+    id,
+    group.now,
+  );
+  return row;
+}
+
+export function addGroupMember(
+  store: Store,
+  groupId: string,
+  kind: "agent" | "user",
+  personId: string,
+): boolean {
+  const added = store.run(
+    "INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id) VALUES (?, ?, ?, ?)",
+    randomUUID(),
+    groupId,
+    kind,
+    personId,
+  );
+  return added > 0;
+}
+
+/** Adds the people that the request names, and says in the group that they came. */
+function addPeople({ call, body, changes }: WebRequest, group: GroupRow): void {
   const { store, account } = call;
-  const add = (kind: "agent" | "user", personId: string, name: string) => {
-    const added = store
-      .prepare(
-        "INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id) VALUES (?, ?, ?, ?)",
-      )
-      .run(randomUUID(), id, kind, personId);
-    if (added.changes === 0 || personId === account.id) return;
-    addMessage(store, {
-      conversationId: `group:${id}`,
+  const conversation = store.get<ConversationRow>(
+    "SELECT * FROM conversations WHERE group_id = ?",
+    group.id,
+  ) as ConversationRow;
+  const add = (kind: "agent" | "user", id: string, name: string, tagline?: string) => {
+    if (!addGroupMember(store, group.id, kind, id)) return;
+    addMessage(store, placeIn(conversation), {
       author: { kind: "system", id: null, name: "" },
       now: Date.now(),
-      plainText: "",
       body: {
         content: "",
         system_event: {
           type: "member_joined",
-          member: { kind, id: personId, name },
+          member: { kind, id, name, ...(tagline && { tagline }) },
           added_by: { id: account.id, name: account.name },
         },
       },
     });
   };
-  for (const agentId of texts(body, "agent_ids"))
-    add("agent", agentId, agentIn(store, workspace_id, agentId).callsign);
-  for (const userId of texts(body, "user_ids")) {
-    if (!roleIn(store, workspace_id, userId))
-      fail("validation", "foreign_member", "That person is not in this workspace");
-    add("user", userId, accountById(store, userId)?.name ?? "");
+  const foreign = () =>
+    fail("validation", "foreign_member", "Somebody chosen is no longer in this workspace");
+  for (const id of texts(body, "agent_ids")) {
+    const known = store.value(
+      "SELECT 1 FROM agents WHERE id = ? AND workspace_id = ?",
+      id,
+      group.workspace_id,
+    );
+    if (!known) foreign();
+    const { callsign, tagline } = agentIn(store, group.workspace_id, id);
+    add("agent", id, callsign, tagline);
   }
+  for (const id of texts(body, "user_ids")) {
+    if (!roleIn(store, group.workspace_id, id)) foreign();
+    add("user", id, accountById(store, id)?.name ?? "");
+  }
+  markRead(store, account.id, conversation.id, changes);
 }
 
 export const groupRoutes: WebRoutes = {
   "GET api/app/groups": ({ call, workspaceId }) => {
-    const rows = call.store
-      .prepare<[string], GroupRecordRow>(
-        "SELECT * FROM groups WHERE workspace_id = ? ORDER BY created_at",
-      )
-      .all(workspaceId);
-    const visible = rows.filter(({ id, workspace_id }) =>
-      takesPart(
-        call.store,
-        { id: `group:${id}`, workspace_id, kind: "group" } as ConversationRow,
-        call.account.id,
-      ),
+    requireRole(call.store, workspaceId, call.account.id);
+    const rows = call.store.all<GroupRow>(
+      `SELECT g.* FROM groups g JOIN participants p
+         ON p.conversation_id = 'group:' || g.id AND p.account_id = ?
+       WHERE g.workspace_id = ? ORDER BY g.created_at`,
+      call.account.id,
+      workspaceId,
     );
     return {
-      groups: visible.map(({ id, name, avatar, visibility }) => ({
-        id,
-        name,
-        avatar: parseStored<AvatarValue>(avatar),
-        visibility,
-        is_direct: false,
-      })),
+      groups: rows.map(
+        ({ id, name, avatar, visibility }): GroupRecord => ({
+          id,
+          name,
+          avatar: parseStored(avatar),
+          visibility,
+          is_direct: false,
+        }),
+      ),
     };
   },
   "POST api/app/groups": (request) => {
     const { call, workspaceId, body } = request;
-    if (workspaceId === "") notFound("The workspace");
-    const id = randomUUID();
-    const now = Date.now();
-    const visibility = body.visibility === "private" ? "private" : "public";
-    call.store
-      .prepare(
-        "INSERT INTO groups (id, workspace_id, name, visibility, created_by, created_at) VALUES (?, ?, ?, ?, ?, ?)",
-      )
-      .run(
-        id,
-        workspaceId,
-        trimmedText(body, "name").slice(0, 100),
-        visibility,
-        call.account.id,
-        now,
-      );
-    call.store
-      .prepare(
-        "INSERT INTO conversations (id, workspace_id, kind, last_activity_at) VALUES (?, ?, 'group', ?)",
-      )
-      .run(`group:${id}`, workspaceId, now);
-    const made = groupRow(call.store, id);
-    addPeople(
-      { ...request, body: { ...body, user_ids: [call.account.id, ...texts(body, "user_ids")] } },
-      made,
-    );
-    tell(request, made);
-    return { group: { id, name: made.name, visibility } };
+    requireRole(call.store, workspaceId, call.account.id);
+    const group = addGroup(call.store, {
+      workspaceId,
+      name: trimmedText(body, "name").slice(0, NAME_LENGTH),
+      visibility: body.visibility === "private" ? "private" : "public",
+      createdBy: call.account.id,
+      now: Date.now(),
+    });
+    addGroupMember(call.store, group.id, "user", call.account.id);
+    addPeople(request, group);
+    tell(request, group);
+    return { group: { id: group.id, name: group.name, visibility: group.visibility } };
   },
   "PATCH api/app/groups/{id}": (request) => {
-    const found = group(request, true);
+    const group = groupToChange(request);
     const { body, call } = request;
-    const avatar =
-      body.avatar === undefined ? found.avatar : body.avatar && JSON.stringify(body.avatar);
-    call.store
-      .prepare(
-        `UPDATE groups SET name = ?, standing_instructions = ?, visibility = ?, reply_mode = ?, avatar = ? WHERE id = ?`,
-      )
-      .run(
-        optionalText(body, "name")?.trim().slice(0, 100) || found.name,
-        optionalText(body, "standing_instructions") ?? found.standing_instructions,
-        /^(?:public|private)$/.test(optionalText(body, "visibility") ?? "")
-          ? body.visibility
-          : found.visibility,
-        optionalText(body, "reply_mode") ?? found.reply_mode,
-        avatar,
-        found.id,
-      );
-    tell(request, found);
+    const choice = (name: string, allowed: RegExp, current: string) => {
+      const wanted = optionalText(body, name);
+      return wanted !== null && allowed.test(wanted) ? wanted : current;
+    };
+    call.store.run(
+      `UPDATE groups SET name = ?, standing_instructions = ?, visibility = ?, reply_mode = ?, avatar = ?
+       WHERE id = ?`,
+      optionalText(body, "name")?.trim().slice(0, NAME_LENGTH) || group.name,
+      optionalText(body, "standing_instructions") ?? group.standing_instructions,
+      choice("visibility", /^(?:public|private)$/, group.visibility),
+      choice("reply_mode", /^(?:stream|thread)$/, group.reply_mode),
+      body.avatar === undefined ? group.avatar : toStored(body.avatar),
+      group.id,
+    );
+    // Whoever closes a group to others must still be in it.
+    addGroupMember(call.store, group.id, "user", call.account.id);
+    tell(request, group);
     return {};
   },
   "DELETE api/app/groups/{id}": (request) => {
-    const found = group(request, true);
-    request.call.store.prepare("DELETE FROM conversations WHERE id = ?").run(`group:${found.id}`);
-    request.call.store.prepare("DELETE FROM groups WHERE id = ?").run(found.id);
-    tell(request, found);
+    const group = groupToChange(request);
+    tell(request, group);
+    request.call.store.run("DELETE FROM groups WHERE id = ?", group.id);
     return {};
   },
   "POST api/app/groups/{id}/members": (request) => {
-    const found = group(request, true);
-    addPeople(request, found);
-    tell(request, found);
+    const group = groupToChange(request);
+    addPeople(request, group);
+    tell(request, group);
     return {};
   },
   "DELETE api/app/groups/{id}/members/{memberId}": (request) => {
-    const found = group(request, true);
-    const gone = request.call.store
-      .prepare("DELETE FROM group_members WHERE group_id = ? AND (member_id = ? OR person_id = ?)")
-      .run(found.id, request.ids[1], request.ids[1]);
-    if (gone.changes === 0) notFound("The member");
-    tell(request, found);
+    const { store, account } = request.call;
+    const group = groupOf(request);
+    const memberId = request.ids[1] ?? "";
+    const personId =
+      store.value<string>(
+        "SELECT person_id FROM group_members WHERE group_id = ? AND member_id = ?",
+        group.id,
+        memberId,
+      ) ?? notFound("The member");
+    if (personId !== account.id) groupToChange(request);
+    store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
+    tell(request, group);
     return {};
   },
   "PUT api/app/groups/{id}/seats/{agentId}": (request) => {
-    const found = group(request, true);
-    const agent = agentIn(request.call.store, found.workspace_id, request.ids[1] ?? "");
-    request.call.store
-      .prepare(
-        `INSERT INTO group_members (member_id, group_id, kind, person_id, muted) VALUES (?, ?, 'agent', ?, ?)
-         ON CONFLICT (group_id, kind, person_id) DO UPDATE SET muted = excluded.muted`,
-      )
-      .run(randomUUID(), found.id, agent.id, Number(flag(request.body, "muted") ?? false));
-    tell(request, found);
+    const group = groupToChange(request);
+    const { store } = request.call;
+    const agent = agentIn(store, group.workspace_id, request.ids[1] ?? "");
+    const sql = flag(request.body, "muted")
+      ? "INSERT OR IGNORE INTO muted_seats (group_id, agent_id) VALUES (?, ?)"
+      : "DELETE FROM muted_seats WHERE group_id = ? AND agent_id = ?";
+    store.run(sql, group.id, agent.id);
+    tell(request, group);
     return {};
   },
-  "GET api/app/groups/{id}/connector-cards": (request) => {
-    group(request);
-    return { approvals: [], requests: [] };
-  },
   "DELETE api/app/sessions/{id}": ({ call, ids, changes }) => {
-    const id = `session:${ids[0]}`;
-    const gone = call.store
-      .prepare<[string, string], { workspace_id: string }>(
+    const streamId = `session:${ids[0]}`;
+    const workspaceId =
+      call.store.value<string>(
         "DELETE FROM conversations WHERE id = ? AND owner_id = ? RETURNING workspace_id",
-      )
-      .get(id, call.account.id);
-    if (!gone) return notFound("The conversation");
-    changes.conversation(id);
-    changes.inbox(gone.workspace_id);
-    changes.lists("/api/app/activity");
+        streamId,
+        call.account.id,
+      ) ?? notFound("The conversation");
+    changes.conversation(streamId);
+    changes.inbox(workspaceId);
     return {};
   },
 };

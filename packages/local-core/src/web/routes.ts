@@ -1,17 +1,21 @@
 // The web interface's paths. A request's path is taken apart once and compared
 // with this table; a segment in braces stands for an identifier.
 
-import type { Changes } from "../changes.ts";
-import type { Call, Command, Query } from "../core.ts";
+import type { Call, Command, Query } from "../call.ts";
+import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
-import { requireRole } from "../people.ts";
+import { requireRole } from "../workspace/access.ts";
 import { accountRoutes } from "./account.ts";
 import { activityRoutes } from "./activity.ts";
 import { agentRoutes } from "./agents.ts";
+import { approvalRoutes } from "./approvals.ts";
+import { billingRoutes } from "./billing.ts";
+import { computerRoutes } from "./computers.ts";
+import { connectorRoutes } from "./connectors.ts";
 import { groupRoutes } from "./groups.ts";
 import { marketplaceRoutes } from "./marketplace.ts";
-import { serviceRoutes } from "./services.ts";
+import { scheduledTaskRoutes } from "./scheduled-tasks.ts";
 import { workspaceRoutes } from "./workspaces.ts";
 
 export interface WebRequest {
@@ -39,8 +43,12 @@ const routes: readonly Route[] = [
   workspaceRoutes,
   agentRoutes,
   marketplaceRoutes,
+  scheduledTaskRoutes,
+  computerRoutes,
+  approvalRoutes,
+  connectorRoutes,
+  billingRoutes,
   accountRoutes,
-  serviceRoutes,
 ].flatMap((table) =>
   Object.entries(table).map(([key, handle]) => {
     const [method = "", path = ""] = key.split(" ");
@@ -50,7 +58,7 @@ const routes: readonly Route[] = [
 
 /** Decoded once. Anything that could mean another path than it says is refused. */
 function readPath(path: string): { segments: string[]; query: Arguments } {
-  const [place = "", search = ""] = path.split("?", 2);
+  const [, place = "", search = ""] = /^([^?]*)\??(.*)$/s.exec(path) ?? [];
   const refuse = () =>
     fail("validation", "invalid_path", "The path is not one of the web interface's");
   if (!place.startsWith("/api/")) refuse();
@@ -99,13 +107,7 @@ function handle(call: Call, args: Arguments, changes: Changes, readOnly: boolean
   return notFound(`${method} /${segments.join("/")}`);
 }
 
-export const apiRequestQuery: Query = (call, args) => handle(call, args, noChanges, true);
+/** Reading changes nothing, so there is nobody to tell. */
+export const apiRequestQuery: Query = (call, args) => handle(call, args, new Changes(), true);
 export const apiRequestCommand: Command = (call, args, changes) =>
   handle(call, args, changes, false);
-
-/** Reading changes nothing, and a query has nobody to tell. */
-const noChanges = new Proxy({} as Changes, {
-  get: () => () => {
-    throw new Error("A query must not change anything");
-  },
-});

@@ -1,0 +1,23 @@
+import { serviceLinks } from "../../../../apps/desktop/shared/app-links.ts";
+import type { WorkspaceIdentity } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { AccountRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+
+/** Accounts live on this machine; the origin is where their links lead. */
+export const ACCOUNT_ORIGIN = serviceLinks.baseOrigin;
+
+export function accountById(store: Store, id: string): AccountRow | undefined {
+  return store.get<AccountRow>("SELECT * FROM accounts WHERE id = ?", id);
+}
+
+export function identityOf(account: AccountRow): WorkspaceIdentity {
+  return {
+    origin: ACCOUNT_ORIGIN,
+    account_key: account.id,
+    user_id: account.id,
+    name: account.name,
+    email: account.email,
+    avatar_url: account.avatar_url,
+    guest: false,
+  };
+}

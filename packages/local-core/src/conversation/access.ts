@@ -1,0 +1,68 @@
+import {
+  containingConversation,
+  parseConvStreamId,
+} from "../../../../apps/desktop/shared/conv-stream-id.ts";
+import { notFound } from "../failure.ts";
+import type { ConversationRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+
+/** A conversation, or one thread of it. */
+export interface Place {
+  readonly streamId: string;
+  readonly conversation: ConversationRow;
+  readonly threadRootId: string | null;
+}
+
+/** The place, when it is in this workspace and the account takes part in it. */
+export function findPlace(
+  store: Store,
+  workspaceId: string,
+  streamId: string,
+  accountId: string,
+): Place {
+  const conversation =
+    store.get<ConversationRow>(
+      `SELECT c.* FROM conversations c JOIN participants p ON p.conversation_id = c.id
+       WHERE c.id = ? AND c.workspace_id = ? AND p.account_id = ?`,
+      containingConversation(streamId),
+      workspaceId,
+      accountId,
+    ) ?? notFound("The conversation");
+  const place = placeIn(conversation, streamId);
+  if (place.threadRootId !== null && !isIn(store, place.threadRootId, conversation.id))
+    notFound("The thread");
+  return place;
+}
+
+function isIn(store: Store, messageId: string, conversationId: string): boolean {
+  return (
+    store.value(
+      "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?",
+      messageId,
+      conversationId,
+    ) !== undefined
+  );
+}
+
+export function placeIn(conversation: ConversationRow, streamId = conversation.id): Place {
+  const ref = parseConvStreamId(streamId);
+  const threadRootId = ref?.kind === "thread" ? ref.rootMessageId : null;
+  return { streamId, conversation, threadRootId };
+}
+
+export function threadOf(
+  { group_id }: Pick<ConversationRow, "group_id">,
+  rootMessageId: string,
+): string {
+  return `thread:${group_id}:${rootMessageId}`;
+}
+
+export function takesPart(store: Store, conversationId: string, accountId: string): boolean {
+  return (
+    store.value(
+      "SELECT 1 FROM participants WHERE conversation_id = ? AND account_id = ?",
+      conversationId,
+      accountId,
+    ) !== undefined
+  );
+}

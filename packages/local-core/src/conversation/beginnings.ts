@@ -1,0 +1,69 @@
+// Conversations begin when somebody wants to write: with an agent under an id that
+// the page chose, with a person under the one id that both sides arrive at.
+
+import { createHash } from "node:crypto";
+import type { Command } from "../call.ts";
+import { fail, notFound } from "../failure.ts";
+import { record, text } from "../input.ts";
+import type { Store } from "../store/store.ts";
+import { requireRole, roleIn } from "../workspace/access.ts";
+import { agentIn } from "../workspace/agents.ts";
+import { findPlace } from "./access.ts";
+
+export const prepareSession: Command = ({ store, account }, args) => {
+  const workspaceId = text(args, "workspaceId");
+  requireRole(store, workspaceId, account.id);
+  const sessionId = text(args, "sessionId");
+  if (!/^[\w-]{1,64}$/.test(sessionId))
+    fail("validation", "invalid_argument", "sessionId must be an identifier");
+  const agent = agentIn(store, workspaceId, text(record(args.agent), "id"));
+  const convStreamId = `session:${sessionId}`;
+  addSession(store, { id: convStreamId, workspaceId, ownerId: account.id, agentId: agent.id });
+  // Somebody else's session may have the id already.
+  findPlace(store, workspaceId, convStreamId, account.id);
+  return { convStreamId };
+};
+
+export interface NewSession {
+  readonly id: string;
+  readonly workspaceId: string;
+  readonly ownerId: string;
+  readonly agentId: string;
+  readonly title?: string;
+  readonly now?: number;
+}
+
+export function addSession(store: Store, session: NewSession): void {
+  store.run(
+    `INSERT OR IGNORE INTO conversations
+       (id, workspace_id, kind, owner_id, agent_id, title, last_activity_at)
+     VALUES (?, ?, 'session', ?, ?, ?, ?)`,
+    session.id,
+    session.workspaceId,
+    session.ownerId,
+    session.agentId,
+    session.title ?? null,
+    session.now ?? Date.now(),
+  );
+}
+
+export const prepareDirect: Command = ({ store, account }, args) => {
+  const workspaceId = text(args, "workspaceId");
+  requireRole(store, workspaceId, account.id);
+  const peerId = text(record(args.peer), "user_id");
+  if (peerId === account.id || !roleIn(store, workspaceId, peerId)) notFound("The person");
+  const [first = "", second = ""] = [account.id, peerId].sort();
+  const name = createHash("sha256").update([workspaceId, first, second].join(" ")).digest("hex");
+  const convStreamId = `direct:${name.slice(0, 32)}`;
+  store.run(
+    `INSERT OR IGNORE INTO conversations
+       (id, workspace_id, kind, owner_id, peer_id, last_activity_at)
+     VALUES (?, ?, 'direct', ?, ?, ?)`,
+    convStreamId,
+    workspaceId,
+    first,
+    second,
+    Date.now(),
+  );
+  return { convStreamId };
+};

@@ -1,0 +1,39 @@
+// The small pages inside a message's cards, numbered as the cards show them: from
+// the top, those inside containers and tabs included.
+
+import { containingConversation } from "../../../../apps/desktop/shared/conv-stream-id.ts";
+import type { MessageRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { takesPart } from "./access.ts";
+import type { ChatBody, GroupBody } from "./messages.ts";
+
+export function cardHtml(
+  store: Store,
+  readerId: string,
+  streamId: string,
+  messageId: string,
+  index: number,
+): string | null {
+  const conversationId = containingConversation(streamId);
+  if (!takesPart(store, conversationId, readerId)) return null;
+  const row = store.get<Pick<MessageRow, "body">>(
+    "SELECT body FROM messages WHERE id = ? AND conversation_id = ?",
+    messageId,
+    conversationId,
+  );
+  if (!row) return null;
+  const body = JSON.parse(row.body) as ChatBody | GroupBody;
+  const specs =
+    "blocks" in body
+      ? body.blocks.flatMap((block) => (block.type === "ui" ? [block.spec] : []))
+      : [body.ui];
+  return specs.flatMap(htmlNodes)[index] ?? null;
+}
+
+function htmlNodes(node: unknown): string[] {
+  if (Array.isArray(node)) return node.flatMap(htmlNodes);
+  if (typeof node !== "object" || node === null) return [];
+  const { type, html, children, tabs } = node as Readonly<Record<string, unknown>>;
+  const own = type === "html" && typeof html === "string" ? [html] : [];
+  return [...own, ...htmlNodes(children), ...htmlNodes(tabs)];
+}

@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type {
+  ChatSnapshot,
+  GroupMeta,
+  GroupSnapshot,
+} from "../../../../apps/desktop/shared/records/conversation.ts";
+import type { DraftData } from "../../../../apps/desktop/shared/records/drafts.ts";
+import type {
+  GroupRow,
+  InboxSnapshot,
+  SearchHit,
+  TopicSession,
+} from "../../../../apps/desktop/shared/records/inbox.ts";
+import { TestCore } from "../test-core.ts";
+
+let core: TestCore;
+let workspaceId: string;
+beforeEach(async () => {
+  core = new TestCore();
+  workspaceId = await core.signIn();
+});
+afterEach(() => core.discard());
+
+const chat = (convStreamId: string) =>
+  core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+const group = (convStreamId: string) =>
+  core.get<GroupSnapshot>("conv.open", { workspaceId, convStreamId });
+const inbox = () => core.get<InboxSnapshot>("inbox.open", { workspaceId });
+const groupId = async () =>
+  (await inbox()).rows.find((row): row is GroupRow => row.kind === "group")?.group_id ?? "";
+
+test("an answer streams in and ends as one message; unread follows the focus", async () => {
+  const id = await core.session(workspaceId);
+  await chat(id);
+  core.core.windowFocused("main");
+  core.events.length = 0;
+  await core.send(workspaceId, id, "Hello there");
+  expect((await chat(id)).pending).not.toBeNull();
+  await core.until(async () => (await chat(id)).messages.length === 2);
+
+  const steps = core.events.filter(({ kind }) => kind === "preview_snapshot");
+  const lengths = steps
+    .slice(0, -1)
+    .map(({ payload }) => (payload.preview as { content: string }).content.length);
+  expect(lengths.length).toBeGreaterThan(2);
+  expect(lengths).toEqual([...lengths].sort((left, right) => left - right));
+  expect(steps.at(-1)?.payload.preview).toBeNull();
+  const revisions = core.events.map(({ rev }) => rev);
+  expect(new Set(revisions).size).toBe(revisions.length);
+  const { messages, pending, streaming_preview } = await chat(id);
+  expect(messages.map(({ author }) => author)).toEqual(["human", "agent"]);
+  expect({ pending, streaming_preview }).toEqual({ pending: null, streaming_preview: null });
+
+  const row = async () => {
+    const { sessions } = await core.get<{ sessions: TopicSession[] }>("conv.topics", {
+      workspaceId,
+    });
+    return sessions.find((session) => `session:${session.id}` === id);
+  };
+  expect(await row()).toMatchObject({ has_unread: false });
+  core.core.windowFocused(null);
+  await core.send(workspaceId, id, "and again");
+  await core.until(async () => (await chat(id)).messages.length === 4);
+  expect(await row()).toMatchObject({ has_unread: true });
+  expect(core.events.filter(({ kind }) => kind === "notification_due")).toHaveLength(1);
+  core.core.windowFocused("main");
+  expect(await row()).toMatchObject({ has_unread: false });
+});
+
+describe("in a group", () => {
+  test("whoever is named answers, in the thread it was asked in", async () => {
+    const id = await groupId();
+    const before = (await group(`group:${id}`)).messages;
+    const thread = `thread:${id}:${before[0]?.id}`;
+    const held = (await group(thread)).messages.length;
+    await core.send(workspaceId, thread, "@Ines how?");
+    await core.until(async () => (await group(thread)).messages.length === held + 2);
+    expect((await group(thread)).messages.at(-1)?.sender).toMatchObject({ name: "Ines" });
+    const after = (await group(`group:${id}`)).messages;
+    expect(after).toHaveLength(before.length);
+    expect(after[0]).toMatchObject({ reply_count: held + 2 });
+  });
+
+  test("one who knows speaks up, unless told not to", async () => {
+    const id = await groupId();
+    const ask = () => core.send(workspaceId, `group:${id}`, "How did the numbers look?");
+    const { members } = (await group(`group:${id}`)).meta as GroupMeta;
+    const milo = members.find(({ name }) => name === "Milo")?.id;
+    await core.call("PUT", `/api/app/groups/${id}/seats/${milo}`, { muted: true });
+    await ask();
+    expect((await group(`group:${id}`)).pending).toEqual([]);
+    await core.call("PUT", `/api/app/groups/${id}/seats/${milo}`, { muted: false });
+    await ask();
+    expect((await group(`group:${id}`)).pending).toMatchObject([{ agent_id: milo }]);
+  });
+});
+
+test("what was sent or typed outlives the process, once", async () => {
+  const id = await core.session(workspaceId);
+  await core.run("settings.setAppearance", { locale: "ja" });
+  await core.send(workspaceId, id, "keep this");
+  const draft = { text: "half a tho", entities: [], quote: null, replyTo: null };
+  await core.run("conv.saveDraft", { workspaceId, convStreamId: id, ...draft });
+  await core.restart();
+  const { messages } = await chat(id);
+  expect(messages.filter(({ author }) => author === "human")).toHaveLength(1);
+  expect(messages.at(-1)?.blocks).toMatchObject([{ key: "turn_error", code: "interrupted" }]);
+  const kept = await core.get<DraftData>("conv.getDraft", { workspaceId, convStreamId: id });
+  expect(kept.draft).toMatchObject({ text: "half a tho", reply_to: null });
+  expect((await inbox()).draft_previews).toEqual({ [id]: "half a tho" });
+  expect(await core.get("settings.getLanguage")).toEqual({
+    preference: "ja",
+    locale: "ja",
+    launch_locale: "ja",
+  });
+});
+
+test("a message that the disk refuses waits, and is sent once it can be", async () => {
+  const id = await core.session(workspaceId);
+  const trouble = Object.assign(new Error("disk"), { code: "SQLITE_IOERR_WRITE" });
+  vi.spyOn(core.core.store, "transaction").mockImplementationOnce(() => {
+    throw trouble;
+  });
+  await core.send(workspaceId, id, "not lost");
+  const { outbox, messages } = await chat(id);
+  expect(messages).toEqual([]);
+  expect(outbox).toMatchObject([{ content: "not lost", status: "failed" }]);
+  expect(Object.values((await inbox()).unsent_previews)).toEqual(["not lost"]);
+  await core.run("conv.retryOutbox", { workspaceId, localId: outbox[0]?.local_id });
+  expect(await chat(id)).toMatchObject({ outbox: [], messages: [{ author: "human" }] });
+});
+
+test("older messages come in growing pages", async () => {
+  const id = await core.session(workspaceId);
+  const place = { workspaceId, convStreamId: id };
+  core.core.store.run(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 120)
+     INSERT INTO messages (id, conversation_id, author_kind, author_name, created_at, body, plain_text)
+     SELECT 'm' || i, ?, 'agent', 'Wren', i, '{"blocks":[]}', 'x' FROM n`,
+    id,
+  );
+  expect(await chat(id)).toMatchObject({ has_older: true, messages: { length: 50 } });
+  await core.run("conv.loadOlder", place);
+  expect((await chat(id)).messages).toHaveLength(100);
+  await core.run("conv.loadOlder", place);
+  expect(await chat(id)).toMatchObject({ has_older: false, messages: { length: 120 } });
+  await core.run("conv.close", { convStreamId: id });
+  expect((await chat(id)).messages).toHaveLength(50);
+});
+
+describe("search", () => {
+  const search = (query: string, convStreamId?: string) =>
+    core.get<SearchHit[]>("search.queryLocal", { workspaceId, query, limit: 30, convStreamId });
+
+  test("finds words in any order, and a text as it stands within its conversation", async () => {
+    const [hit] = await search("sign-ups THURSDAY");
+    expect(hit).toMatchObject({
+      sender_name: "Milo",
+      conversation_title: expect.stringMatching(/^Milo · /),
+    });
+    expect(await search("newsletter did it", hit?.conv_stream_id)).toEqual([]);
+    expect(await search("Thursday did it", hit?.conv_stream_id)).toHaveLength(1);
+    expect((await search("we")).length).toBeGreaterThan(0);
+  });
+
+  test.each(['"', "'", 'a" OR 1=1 --', "NEAR(", "%", "*", "\\", "a b c", '""" x'])(
+    "takes %s as text",
+    async (odd) => {
+      await expect(search(odd)).resolves.toBeInstanceOf(Array);
+    },
+  );
+});

@@ -1,0 +1,63 @@
+import type {
+  DraftData,
+  StagedAttachment,
+  StoredDraft,
+} from "../../../../apps/desktop/shared/records/drafts.ts";
+import type { Command, Query } from "../call.ts";
+import { fileUrl } from "../files/file-store.ts";
+import { optionalText, record, text } from "../input.ts";
+import { findPlace } from "./access.ts";
+
+type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
+
+export const getDraft: Query = ({ store, account }, args): DraftData => {
+  const streamId = text(args, "convStreamId");
+  findPlace(store, text(args, "workspaceId"), streamId, account.id);
+  const draft = store.value<string>(
+    "SELECT draft FROM drafts WHERE account_id = ? AND stream_id = ?",
+    account.id,
+    streamId,
+  );
+  const staged = store.all<StagedRow>(
+    `SELECT local_id, name, mime_type, size, status, file_key FROM staged_files
+     WHERE account_id = ? AND stream_id = ? ORDER BY position`,
+    account.id,
+    streamId,
+  );
+  return {
+    draft: draft === undefined ? null : (JSON.parse(draft) as StoredDraft),
+    staged: staged.map(({ size, file_key, ...file }) => ({
+      ...file,
+      size_bytes: size,
+      ...(file_key !== null && {
+        attachment_id: file_key,
+        preview_url: fileUrl({ key: file_key, name: file.name }),
+      }),
+    })),
+  };
+};
+
+export const saveDraft: Command = ({ store, account }, args, changes) => {
+  const streamId = text(args, "convStreamId");
+  const workspaceId = text(args, "workspaceId");
+  const { conversation } = findPlace(store, workspaceId, streamId, account.id);
+  const replyTo = record(args.replyTo);
+  const draft = {
+    text: text(args, "text"),
+    entities: Array.isArray(args.entities) ? args.entities : [],
+    quote: optionalText(args, "quote"),
+    reply_to: "message_id" in replyTo ? replyTo : null,
+  };
+  const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
+  const changed = isEmpty
+    ? store.run("DELETE FROM drafts WHERE account_id = ? AND stream_id = ?", account.id, streamId)
+    : store.run(
+        `INSERT INTO drafts (account_id, conversation_id, stream_id, draft) VALUES (?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET draft = excluded.draft WHERE excluded.draft <> draft`,
+        account.id,
+        conversation.id,
+        streamId,
+        JSON.stringify(draft),
+      );
+  if (changed > 0) changes.draft(streamId, workspaceId);
+};

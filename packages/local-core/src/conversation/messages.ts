@@ -1,0 +1,230 @@
+// Messages in the store, and in the shapes that pages read.
+
+import { randomUUID } from "node:crypto";
+import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
+import type {
+  ChatMessage,
+  GroupMessage,
+  MessageBlock,
+  MessageReaction,
+} from "../../../../apps/desktop/shared/records/messages.ts";
+import { record } from "../input.ts";
+import type { MessageRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import type { Place } from "./access.ts";
+import { plainTextOf } from "./plain-text.ts";
+
+export interface ChatBody {
+  readonly blocks: readonly MessageBlock[];
+}
+
+export type GroupBody = Pick<
+  GroupMessage,
+  | "content"
+  | "entities"
+  | "attachments"
+  | "reply_to_id"
+  | "system_event"
+  | "ui"
+  | "error"
+  | "agent_sends"
+>;
+
+export interface Author {
+  readonly kind: MessageRow["author_kind"];
+  readonly id: string | null;
+  readonly name: string;
+}
+
+export interface NewMessage {
+  readonly id?: string;
+  readonly author: Author;
+  /** Blocks in sessions and direct conversations, the flat form in groups. */
+  readonly body: ChatBody | GroupBody;
+  readonly now: number;
+}
+
+export function addMessage(store: Store, place: Place, message: NewMessage): MessageRow {
+  const { conversation, threadRootId } = place;
+  const { author, body, now } = message;
+  const row = store.get<MessageRow>(
+    `INSERT INTO messages (id, conversation_id, thread_root_id, author_kind, author_id,
+       author_name, created_at, body, plain_text)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+    message.id ?? randomUUID(),
+    conversation.id,
+    threadRootId,
+    author.kind,
+    author.id,
+    author.name,
+    now,
+    JSON.stringify(body),
+    plainTextOf(body),
+  ) as MessageRow;
+  store.run(
+    `UPDATE conversations SET last_seq = @seq, last_activity_at = max(last_activity_at, @now),
+       preview_seq = CASE WHEN @isReply THEN preview_seq ELSE @seq END WHERE id = @id`,
+    { seq: row.seq, now, id: conversation.id, isReply: Number(threadRootId !== null) },
+  );
+  if ("content" in body) noteMentions(store, row, body.entities);
+  return row;
+}
+
+function noteMentions(
+  store: Store,
+  { seq, conversation_id, author_id }: MessageRow,
+  given: unknown,
+) {
+  for (const entity of Array.isArray(given) ? given.map(record) : []) {
+    store.run(
+      `INSERT OR IGNORE INTO mentions (seq, account_id) SELECT ?, account_id FROM participants
+       WHERE conversation_id = ? AND account_id <> coalesce(?, '') AND (? OR account_id = ?)`,
+      seq,
+      conversation_id,
+      author_id,
+      Number(entity.kind === "all"),
+      typeof entity.id === "string" ? entity.id : "",
+    );
+  }
+}
+
+export interface MessagePage {
+  /** Oldest first. */
+  readonly rows: readonly MessageRow[];
+  readonly hasOlder: boolean;
+}
+
+export function latestMessages(
+  store: Store,
+  { conversation, threadRootId }: Place,
+  length: number,
+): MessagePage {
+  const rows = store.all<MessageRow>(
+    `SELECT * FROM messages WHERE conversation_id = ? AND thread_root_id IS ?
+     ORDER BY seq DESC LIMIT ?`,
+    conversation.id,
+    threadRootId,
+    length + 1,
+  );
+  return { rows: rows.slice(0, length).reverse(), hasOlder: rows.length > length };
+}
+
+type Reactions = ReadonlyMap<string, readonly MessageReaction[]>;
+
+export function reactionsOf(store: Store, rows: readonly MessageRow[]): Reactions {
+  const found = store.all<{ message_id: string; emoji: string; id: string; name: string }>(
+    `SELECT r.message_id, r.emoji, a.id, a.name FROM reactions r JOIN accounts a ON a.id = r.account_id
+     WHERE r.message_id IN (SELECT value FROM json_each(?)) ORDER BY r.created_at`,
+    idsOf(rows),
+  );
+  const byMessage = new Map<string, { emoji: string; by: { id: string; name: string }[] }[]>();
+  for (const { message_id, emoji, id, name } of found) {
+    const reactions = byMessage.get(message_id) ?? [];
+    byMessage.set(message_id, reactions);
+    const same = reactions.find((reaction) => reaction.emoji === emoji);
+    if (same) same.by.push({ id, name });
+    else reactions.push({ emoji, by: [{ id, name }] });
+  }
+  return byMessage;
+}
+
+export function toChatMessage(
+  row: MessageRow,
+  readerId: string,
+  reactions: Reactions,
+  images: ReadonlyMap<string, AvatarValue | null>,
+): ChatMessage {
+  const { blocks } = JSON.parse(row.body) as ChatBody;
+  const isOwn = row.author_id === readerId;
+  const author = row.author_kind === "user" ? (isOwn ? "human" : "peer") : row.author_kind;
+  return {
+    id: row.id,
+    author,
+    authorId: row.author_id,
+    authorName: isOwn ? "You" : row.author_name,
+    authorImage: author === "peer" ? (images.get(row.author_id ?? "")?.value ?? null) : null,
+    createdAt: timeText(row.created_at),
+    blocks,
+    ...(author !== "system" && { reactions: reactions.get(row.id) ?? [] }),
+  };
+}
+
+export function toGroupMessages(store: Store, rows: readonly MessageRow[]): GroupMessage[] {
+  const reactions = reactionsOf(store, rows);
+  const avatars = avatarsOf(store, rows);
+  const threads = threadsOf(store, rows);
+  return rows.map((row) => {
+    const body = JSON.parse(row.body) as GroupBody;
+    const thread = threads.get(row.id);
+    return {
+      id: row.id,
+      sender: {
+        kind: row.author_kind === "agent" ? "agent" : "user",
+        ...(row.author_id !== null && { id: row.author_id }),
+        name: row.author_name,
+        avatar: avatars.get(row.author_id ?? "") ?? null,
+      },
+      ...body,
+      created_at: timeText(row.created_at),
+      thread_root_id: row.thread_root_id,
+      ...(!body.system_event && { reactions: reactions.get(row.id) ?? [] }),
+      ...(thread && {
+        reply_count: thread.count,
+        last_reply_at: timeText(thread.latest),
+        latest_replies: latestReplies(store, row.id),
+      }),
+    };
+  });
+}
+
+/** The pictures of those who wrote. */
+export function avatarsOf(
+  store: Store,
+  rows: readonly Pick<MessageRow, "author_id">[],
+): Map<string, AvatarValue | null> {
+  const ids = JSON.stringify([...new Set(rows.map(({ author_id }) => author_id))]);
+  const found = store.all<{ id: string; avatar: string | null; isPerson: number }>(
+    `SELECT id, avatar, 0 AS isPerson FROM agents WHERE id IN (SELECT value FROM json_each(@ids))
+     UNION ALL
+     SELECT id, avatar_url, 1 FROM accounts WHERE id IN (SELECT value FROM json_each(@ids))`,
+    { ids },
+  );
+  return new Map(found.map(({ id, avatar, isPerson }) => [id, avatarFrom(avatar, isPerson === 1)]));
+}
+
+/** People have the address of a picture, agents and groups a record. */
+export function avatarFrom(stored: string | null, isPerson: boolean): AvatarValue | null {
+  if (stored === null) return null;
+  return isPerson ? { kind: "image", value: stored, color: null } : JSON.parse(stored);
+}
+
+function threadsOf(store: Store, rows: readonly MessageRow[]) {
+  const threads = store.all<{ root: string; count: number; latest: number }>(
+    `SELECT thread_root_id AS root, count(*) AS count, max(created_at) AS latest FROM messages
+     WHERE thread_root_id IN (SELECT value FROM json_each(?)) GROUP BY thread_root_id`,
+    idsOf(rows),
+  );
+  return new Map(threads.map((thread) => [thread.root, thread]));
+}
+
+function latestReplies(store: Store, rootId: string) {
+  return store
+    .all<{ sender: string; content: string; body: string }>(
+      `SELECT author_name AS sender, substr(plain_text, 1, 300) AS content, body FROM messages
+       WHERE thread_root_id = ? ORDER BY seq DESC LIMIT 3`,
+      rootId,
+    )
+    .map(({ sender, content, body }) => {
+      const { error } = JSON.parse(body) as GroupBody;
+      return { sender, content, ...(error && { error }) };
+    })
+    .reverse();
+}
+
+function idsOf(rows: readonly MessageRow[]): string {
+  return JSON.stringify(rows.map(({ id }) => id));
+}
+
+function timeText(time: number): string {
+  return new Date(time).toISOString();
+}

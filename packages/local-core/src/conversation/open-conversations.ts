@@ -1,0 +1,44 @@
+// What each window holds open, and how much of it: conversations, and lists of
+// them. A conversation counts as read while a window that holds it has the focus.
+
+import { containingConversation } from "../../../../apps/desktop/shared/conv-stream-id.ts";
+
+const FIRST_LENGTH = 50;
+
+export class OpenConversations {
+  private readonly held = new Map<string, Map<string, number>>();
+  private focusedWindow: string | null = null;
+
+  /** How many of the latest entries the window shows. */
+  open(windowId: string, id: string, firstLength = FIRST_LENGTH): number {
+    const window = this.held.get(windowId) ?? new Map<string, number>();
+    this.held.set(windowId, window);
+    const length = window.get(id) ?? firstLength;
+    window.set(id, length);
+    return length;
+  }
+
+  /** Doubles what is shown, so that even a jump far back takes few steps. */
+  widen(windowId: string, id: string): void {
+    const length = this.open(windowId, id);
+    this.held.get(windowId)?.set(id, length * 2);
+  }
+
+  close(windowId: string, id: string): void {
+    this.held.get(windowId)?.delete(id);
+  }
+
+  closeWindow(windowId: string): void {
+    this.held.delete(windowId);
+    if (this.focusedWindow === windowId) this.focusedWindow = null;
+  }
+
+  focus(windowId: string | null): void {
+    this.focusedWindow = windowId;
+  }
+
+  beingRead(): ReadonlySet<string> {
+    const window = this.focusedWindow === null ? undefined : this.held.get(this.focusedWindow);
+    return new Set([...(window?.keys() ?? [])].map(containingConversation));
+  }
+}

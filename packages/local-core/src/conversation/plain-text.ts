@@ -1,0 +1,67 @@
+// The words of a message, for search and previews.
+
+import type { MessageBlock } from "../../../../apps/desktop/shared/records/messages.ts";
+import type { ChatBody, GroupBody } from "./messages.ts";
+
+export function plainTextOf(body: ChatBody | GroupBody): string {
+  const parts =
+    "blocks" in body
+      ? body.blocks.map(textOfBlock)
+      : [
+          body.content,
+          ...(body.attachments?.images ?? []).map(({ alt }) => alt ?? ""),
+          ...(body.attachments?.files ?? []).map(({ name }) => name),
+          textOfCard(body.ui),
+        ];
+  return parts.filter(Boolean).join("\n");
+}
+
+function textOfBlock(block: MessageBlock): string {
+  switch (block.type) {
+    case "text":
+    case "heading":
+    case "quote":
+      return block.text;
+    case "code":
+      return block.code;
+    case "diff":
+      return block.lines.map(({ text }) => text).join("\n");
+    case "list":
+      return block.items.join("\n");
+    case "attachment":
+      return block.name;
+    case "table":
+      return [block.headers, ...block.rows].map((cells) => cells.join(" ")).join("\n");
+    case "metric":
+      return block.items.map(({ label, value }) => `${label} ${value}`).join("\n");
+    case "chart":
+      return block.label;
+    case "steps":
+      return [block.title, ...block.items.map(({ text }) => text)].filter(Boolean).join("\n");
+    case "reasoning":
+      return block.summary;
+    case "citation":
+      return block.sources.map(({ title }) => title).join("\n");
+    case "image":
+      return block.alt;
+    case "approval":
+      return block.title;
+    case "ui":
+      return textOfCard(block.spec);
+    case "notice":
+      return block.key === "scheduled_run" ? block.text : "";
+  }
+}
+
+const shownFields = ["title", "subtitle", "text", "label", "value", "hint"];
+
+/** What a card shows in words, templates left out. */
+function textOfCard(node: unknown): string {
+  if (Array.isArray(node)) return node.map(textOfCard).filter(Boolean).join("\n");
+  if (typeof node !== "object" || node === null) return "";
+  const fields = node as Readonly<Record<string, unknown>>;
+  const own = shownFields
+    .map((name) => fields[name])
+    .filter((value) => typeof value === "string" && !value.includes("{{"));
+  return [...own, textOfCard(fields.children), textOfCard(fields.tabs)].filter(Boolean).join("\n");
+}

@@ -1,0 +1,36 @@
+import type { Command } from "../call.ts";
+import { notFound } from "../failure.ts";
+import { text } from "../input.ts";
+import { findPlace } from "./access.ts";
+
+/** The longest emoji are families joined by invisible characters. */
+const EMOJI_LENGTH = 32;
+
+export const toggleReaction: Command = ({ store, account }, args, changes) => {
+  const streamId = text(args, "convStreamId");
+  const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
+  const messageId = text(args, "messageId");
+  const emoji = text(args, "emoji");
+  const isThere = store.value(
+    "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?",
+    messageId,
+    conversation.id,
+  );
+  if (!isThere || emoji === "" || emoji.length > EMOJI_LENGTH) notFound("The message");
+  const removed = store.run(
+    "DELETE FROM reactions WHERE message_id = ? AND account_id = ? AND emoji = ?",
+    messageId,
+    account.id,
+    emoji,
+  );
+  if (removed === 0) {
+    store.run(
+      "INSERT INTO reactions (message_id, account_id, emoji, created_at) VALUES (?, ?, ?, ?)",
+      messageId,
+      account.id,
+      emoji,
+      Date.now(),
+    );
+  }
+  changes.conversation(streamId);
+};

@@ -1,0 +1,79 @@
+// Finds messages by their words. Within a conversation the text is looked for as it
+// stands, across the workspace word by word.
+
+import type { SearchHit } from "../../../../apps/desktop/shared/records/inbox.ts";
+import type { Query } from "../call.ts";
+import { optionalText, text, wholeNumber } from "../input.ts";
+import type { MessageRow } from "../store/rows.ts";
+import { findPlace, threadOf } from "./access.ts";
+
+/** The index holds runs of three characters; shorter texts are looked for directly. */
+const INDEXED_LENGTH = 3;
+const MOST_HITS = 100;
+
+type Found = MessageRow & { readonly title: string; readonly group_id: string | null };
+
+export const queryLocal: Query = ({ store, account }, args): SearchHit[] => {
+  const workspaceId = text(args, "workspaceId");
+  const wanted = text(args, "query").trim();
+  if (wanted === "") return [];
+  const streamId = optionalText(args, "convStreamId");
+  const place = streamId === null ? null : findPlace(store, workspaceId, streamId, account.id);
+  const words = place ? [wanted] : wanted.split(/\s+/);
+  const isIndexed = (word: string) => [...word].length >= INDEXED_LENGTH;
+  // In quotes, no character of a word is syntax.
+  const indexed = words.filter(isIndexed).map((word) => `"${word.replaceAll('"', '""')}"`);
+  const short = words
+    .filter((word) => !isIndexed(word))
+    .map((word) => `%${word.replace(/[\\%_]/g, "\\$&")}%`);
+
+  const found = store.all<Found>(
+    `SELECT m.*, c.group_id,
+       coalesce(a.callsign || coalesce(' · ' || c.title, ''), g.name, o.name, '') AS title
+     FROM ${indexed.length > 0 ? "message_search f CROSS JOIN messages m ON m.seq = f.rowid" : "messages m"}
+     CROSS JOIN conversations c ON c.id = m.conversation_id
+     LEFT JOIN agents a ON a.id = c.agent_id
+     LEFT JOIN groups g ON g.id = c.group_id
+     LEFT JOIN accounts o ON o.id = CASE c.owner_id WHEN @me THEN c.peer_id ELSE c.owner_id END
+     WHERE ${indexed.length > 0 ? "f.plain_text MATCH @indexed AND" : ""} c.workspace_id = @workspaceId
+       AND (@conversationId IS NULL OR (c.id = @conversationId AND m.thread_root_id IS @threadRootId))
+       AND NOT EXISTS (
+         SELECT 1 FROM json_each(@short) s WHERE m.plain_text NOT LIKE s.value ESCAPE '\\'
+       )
+       AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
+     ORDER BY ${indexed.length > 0 ? "f.rowid" : "m.seq"} DESC LIMIT @limit`,
+    {
+      me: account.id,
+      workspaceId,
+      conversationId: place?.conversation.id ?? null,
+      threadRootId: place?.threadRootId ?? null,
+      short: JSON.stringify(short),
+      limit: Math.min(wholeNumber(args, "limit") ?? 30, MOST_HITS),
+      ...(indexed.length > 0 && { indexed: indexed.join(" AND ") }),
+    },
+  );
+  return found.map((hit) => ({
+    conv_stream_id:
+      hit.thread_root_id === null ? hit.conversation_id : threadOf(hit, hit.thread_root_id),
+    message_id: hit.id,
+    conversation_title: hit.title,
+    sender_name: hit.author_name,
+    created_at: new Date(hit.created_at).toISOString(),
+    snippet: snippetOf(hit.plain_text, words),
+  }));
+};
+
+const BEFORE = 60;
+const SNIPPET_LENGTH = 240;
+
+/** The line around the first word that is found. */
+function snippetOf(plainText: string, words: readonly string[]): string {
+  const line = plainText.replace(/\s+/g, " ");
+  const lower = line.toLowerCase();
+  const places = words.map((word) => lower.indexOf(word.toLowerCase())).filter((at) => at >= 0);
+  const start = places.length > 0 ? Math.max(0, Math.min(...places) - BEFORE) : 0;
+  const end = start + SNIPPET_LENGTH;
+  // Pairs of surrogates stay together.
+  const shown = line.slice(start, end).replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, "");
+  return `${start > 0 ? "…" : ""}${shown}${line.length > end ? "…" : ""}`;
+}

@@ -1,0 +1,108 @@
+// A conversation as a window shows it.
+
+import type {
+  ConversationSnapshot,
+  DirectMeta,
+  SessionMeta,
+} from "../../../../apps/desktop/shared/records/conversation.ts";
+import { accountById } from "../account/accounts.ts";
+import type { Call, Command, Query } from "../call.ts";
+import { text } from "../input.ts";
+import {
+  type AgentRow,
+  type ConversationRow,
+  type MessageRow,
+  parseStored,
+} from "../store/rows.ts";
+import { roleIn } from "../workspace/access.ts";
+import { findPlace, type Place } from "./access.ts";
+import { groupById, groupMeta } from "./group-people.ts";
+import {
+  avatarsOf,
+  latestMessages,
+  reactionsOf,
+  toChatMessage,
+  toGroupMessages,
+} from "./messages.ts";
+import { outboxOf } from "./outbox.ts";
+
+export const open: Query = (call, args): ConversationSnapshot => {
+  const { core, store, account, windowId } = call;
+  const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
+  const { streamId, conversation } = place;
+  const length = core.open.open(windowId, streamId);
+  core.readSoon(conversation);
+
+  const { rows, hasOlder } = latestMessages(store, place, length);
+  const common = {
+    conv_stream_id: streamId,
+    outbox: outboxOf(store, streamId, account.id),
+    has_older: hasOlder,
+    loading: false,
+  };
+  if (conversation.kind === "group") {
+    return {
+      ...common,
+      meta: groupOrRoot(call, place),
+      messages: toGroupMessages(store, rows),
+      ...core.teammates.groupWork(conversation.id),
+    };
+  }
+  const reactions = reactionsOf(store, rows);
+  const images = avatarsOf(store, rows);
+  return {
+    ...common,
+    meta:
+      conversation.kind === "direct"
+        ? directMeta(call, conversation)
+        : sessionMeta(call, conversation),
+    messages: rows.map((row) => toChatMessage(row, account.id, reactions, images)),
+    pending: core.teammates.isWorking(conversation.id) ? true : null,
+    streaming_preview: core.teammates.preview(conversation.id),
+  };
+};
+
+function groupOrRoot({ store, account }: Call, { conversation, threadRootId }: Place) {
+  if (threadRootId === null)
+    return groupMeta(store, groupById(store, conversation.group_id ?? ""), account.id);
+  const root = store.all<MessageRow>("SELECT * FROM messages WHERE id = ?", threadRootId);
+  return toGroupMessages(store, root)[0] ?? null;
+}
+
+function sessionMeta({ store }: Call, { agent_id, title }: ConversationRow): SessionMeta {
+  const { id, callsign, avatar, archived_at } = store.get<AgentRow>(
+    "SELECT * FROM agents WHERE id = ?",
+    agent_id,
+  ) as AgentRow;
+  return {
+    agent: { id, name: callsign, avatar: parseStored(avatar) },
+    title,
+    can: { write: archived_at === null, delete: true },
+  };
+}
+
+function directMeta(
+  { store, account }: Call,
+  { workspace_id, owner_id, peer_id }: ConversationRow,
+): DirectMeta {
+  const peer = accountById(store, (owner_id === account.id ? peer_id : owner_id) ?? "");
+  return {
+    peer: {
+      user_id: peer?.id ?? "",
+      name: peer?.name ?? "",
+      image: peer?.avatar_url ?? null,
+      member: peer !== undefined && roleIn(store, workspace_id, peer.id) !== undefined,
+    },
+  };
+}
+
+export const loadOlder: Command = ({ core, store, account, windowId }, args, changes) => {
+  const streamId = text(args, "convStreamId");
+  findPlace(store, text(args, "workspaceId"), streamId, account.id);
+  core.open.widen(windowId, streamId);
+  changes.tell(`conv:${streamId}`, "conversation_changed", { convStreamId: streamId });
+};
+
+export const close: Command = ({ core, windowId }, args) => {
+  core.open.close(windowId, text(args, "convStreamId"));
+};

@@ -1,0 +1,152 @@
+// Files beside a draft. The page sees them at once; their bytes follow.
+
+import { randomUUID } from "node:crypto";
+import type { StagedAttachment } from "../../../../apps/desktop/shared/records/drafts.ts";
+import type { Call, Command, LastingCommand } from "../call.ts";
+import type { LocalCore } from "../core.ts";
+import { fail, notFound } from "../failure.ts";
+import type { NewFile } from "../files/file-store.ts";
+import { keepSource } from "../files/sources.ts";
+import { type Arguments, optionalText, record, text } from "../input.ts";
+import type { FileRow } from "../store/rows.ts";
+import { findPlace } from "./access.ts";
+
+interface StagedRow {
+  readonly local_id: string;
+  readonly conversation_id: string;
+  readonly stream_id: string;
+  readonly name: string;
+  readonly mime_type: string;
+  readonly source_path: string | null;
+}
+
+export const stage: LastingCommand = async (call, args) => {
+  const { core, store, account } = call;
+  const workspaceId = text(args, "workspaceId");
+  const { conversation, streamId } = findPlace(
+    store,
+    workspaceId,
+    text(args, "convStreamId"),
+    account.id,
+  );
+  const sources = (Array.isArray(args.files) ? args.files : []).map(record);
+  const staged = core.change((changes) => {
+    changes.draft(streamId, workspaceId);
+    return sources.map((source): StagedAttachment => {
+      const local_id = randomUUID();
+      const name = text(source, "name");
+      const mime_type = optionalText(source, "mimeType") ?? "application/octet-stream";
+      store.run(
+        `INSERT INTO staged_files (local_id, account_id, conversation_id, stream_id, name, mime_type,
+           size, status, source_path) VALUES (?, ?, ?, ?, ?, ?, 0, 'uploading', ?)`,
+        local_id,
+        account.id,
+        conversation.id,
+        streamId,
+        name,
+        mime_type,
+        optionalText(source, "localPath"),
+      );
+      return { local_id, name, mime_type, size_bytes: 0, status: "uploading" };
+    });
+  });
+  void storeInTurn(core, staged, (index) => {
+    const { name, mime_type } = staged[index] as StagedAttachment;
+    const accountId = account.id;
+    const file = {
+      name,
+      mimeType: mime_type,
+      accountId,
+      workspaceId,
+      conversationId: conversation.id,
+    };
+    return keepSource(core.files, file, sources[index] as Arguments);
+  });
+  return staged;
+};
+
+async function storeInTurn(
+  core: LocalCore,
+  staged: readonly Pick<StagedAttachment, "local_id">[],
+  store: (index: number) => Promise<FileRow>,
+): Promise<void> {
+  for (const [index, { local_id }] of staged.entries()) {
+    let file: FileRow | undefined;
+    try {
+      file = await store(index);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      console.warn("[Core] a file could not be attached:", reason);
+    }
+    // The application may have ended meanwhile: the next start marks it as failed.
+    if (!core.isClosed) finishStaging(core, local_id, file);
+  }
+}
+
+function finishStaging(core: LocalCore, localId: string, file: FileRow | undefined): void {
+  core.change((changes) => {
+    const row = core.store.get<{ stream_id: string; workspace_id: string }>(
+      `UPDATE staged_files SET status = ?, file_key = ?, size = ? WHERE local_id = ?
+       RETURNING stream_id,
+         (SELECT workspace_id FROM conversations WHERE id = conversation_id) AS workspace_id`,
+      file ? "ready" : "failed",
+      file?.key ?? null,
+      file?.size ?? 0,
+      localId,
+    );
+    if (row) changes.draft(row.stream_id, row.workspace_id);
+    // Taken back while it was being copied.
+    else if (file) discard(core, file.key);
+  });
+}
+
+function discard(core: LocalCore, key: string): void {
+  core.store.run("DELETE FROM files WHERE key = ?", key);
+}
+
+function stagedRow({ store, account }: Call, args: Arguments): StagedRow {
+  return (
+    store.get<StagedRow>(
+      "SELECT * FROM staged_files WHERE local_id = ? AND account_id = ?",
+      text(args, "localId"),
+      account.id,
+    ) ?? notFound("The file")
+  );
+}
+
+export const retryStaged: LastingCommand = async (call, args) => {
+  const { core, store, account } = call;
+  const workspaceId = text(args, "workspaceId");
+  const row = stagedRow(call, args);
+  const { source_path: path } = row;
+  if (path === null) fail("validation", "file_unreadable", "The file has to be chosen again");
+  findPlace(store, workspaceId, row.stream_id, account.id);
+  core.change((changes) => {
+    store.run("UPDATE staged_files SET status = 'uploading' WHERE local_id = ?", row.local_id);
+    changes.draft(row.stream_id, workspaceId);
+  });
+  const file: NewFile = {
+    name: row.name,
+    mimeType: row.mime_type,
+    accountId: account.id,
+    workspaceId,
+    conversationId: row.conversation_id,
+  };
+  void storeInTurn(core, [row], () => core.files.keepCopy(file, path));
+  return {};
+};
+
+export const cancelStaged: Command = (call, args, changes) => {
+  const row = stagedRow(call, args);
+  const key = call.store.value<string | null>(
+    "DELETE FROM staged_files WHERE local_id = ? RETURNING file_key",
+    row.local_id,
+  );
+  if (key) discard(call.core, key);
+  changes.draft(row.stream_id, text(args, "workspaceId"));
+};
+
+/** What an earlier run did not finish can be tried again by hand. */
+export function failInterruptedStaging({ store }: Pick<LocalCore, "store">): void {
+  store.run("UPDATE staged_files SET status = 'failed' WHERE status = 'uploading'");
+}

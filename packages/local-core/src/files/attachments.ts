@@ -1,0 +1,77 @@
+// Files that leave the store again, and pictures that enter it by themselves. The
+// shell has asked the user where a download goes.
+
+import type { Call, LastingCommand } from "../call.ts";
+import { groupById, leadsGroup } from "../conversation/group-people.ts";
+import { fail, notFound } from "../failure.ts";
+import { type Arguments, optionalText, record, text } from "../input.ts";
+import type { AgentRow, FileRow } from "../store/rows.ts";
+import { requireRole } from "../workspace/access.ts";
+import { agentRecord } from "../workspace/agents.ts";
+import { fileUrl } from "./file-store.ts";
+import { keepSource } from "./sources.ts";
+
+function attachment({ core, account }: Call, args: Arguments): FileRow {
+  return core.files.find(text(args, "url"), account.id) ?? notFound("The attachment");
+}
+
+export const localCopy: LastingCommand = async (call, args) => ({
+  path: await call.core.files.localCopy(attachment(call, args)),
+});
+
+export const download: LastingCommand = async (call, args) => {
+  await call.core.files.saveAs(attachment(call, args), text(args, "destPath"));
+  return {};
+};
+
+/** Pictures of people, agents, groups and workspaces. */
+export const upload: LastingCommand = async (call, args) => {
+  const { core, account } = call;
+  const workspaceId = workspaceOfTarget(call, args);
+  const mimeType = optionalText(args, "mimeType") ?? "application/octet-stream";
+  const file = await keepSource(
+    core.files,
+    {
+      name: text(args, "name"),
+      mimeType,
+      accountId: account.id,
+      workspaceId,
+      conversationId: null,
+    },
+    args,
+  );
+  return { file_url: fileUrl(file) };
+};
+
+/** Whoever may change the target may give it a picture. */
+function workspaceOfTarget({ store, account }: Call, args: Arguments): string | null {
+  const target = record(args.target);
+  const id = optionalText(target, "id") ?? "";
+  switch (target.kind) {
+    case "workspace":
+      requireRole(store, id, account.id, "owner", "admin");
+      return id;
+    case "group": {
+      const group = groupById(store, id);
+      requireRole(store, group.workspace_id, account.id);
+      return leadsGroup(store, group, account.id) ? group.workspace_id : forbidden();
+    }
+    case "agent": {
+      const agent =
+        store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", id) ?? notFound("The agent");
+      const role = requireRole(store, agent.workspace_id, account.id);
+      return agentRecord(agent, account.id, role).can.edit ? agent.workspace_id : forbidden();
+    }
+    case "computer":
+      return notFound("The computer");
+    default: {
+      const workspaceId = optionalText(args, "workspaceId");
+      if (workspaceId !== null) requireRole(store, workspaceId, account.id);
+      return workspaceId;
+    }
+  }
+}
+
+function forbidden(): never {
+  return fail("permission", "forbidden", "Only those who may change it can give it a picture");
+}

@@ -1,0 +1,168 @@
+// Stored files: found by a random key, never by a path that somebody sends. The
+// bytes are on disk before the row that names them.
+
+import { randomUUID } from "node:crypto";
+import {
+  constants,
+  createReadStream,
+  createWriteStream,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { copyFile, mkdtemp, open, rename } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { ATTACHMENT_BYTES_LIMIT } from "../../../../apps/desktop/shared/records/drafts.ts";
+import { fail } from "../failure.ts";
+import type { FileRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { safeFileName } from "./names.ts";
+
+export interface NewFile {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly accountId: string;
+  readonly workspaceId: string | null;
+  readonly conversationId: string | null;
+}
+
+export class FileStore {
+  constructor(
+    private readonly folder: string,
+    private readonly store: Store,
+  ) {
+    mkdirSync(folder, { recursive: true });
+    for (const name of readdirSync(folder)) {
+      if (name.endsWith(UNFINISHED)) rmSync(join(folder, name), { force: true });
+    }
+    this.clearDiscarded();
+  }
+
+  /** Copies without holding the file in memory, and follows no link. */
+  async keepCopy(file: NewFile, sourcePath: string): Promise<FileRow> {
+    const source = await open(sourcePath, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+    try {
+      const facts = await source.stat();
+      if (!facts.isFile()) fail("validation", "file_unreadable", "not a regular file");
+      if (facts.size > ATTACHMENT_BYTES_LIMIT)
+        fail("validation", "file_too_large", "The file is too large");
+      const key = randomUUID();
+      const unfinished = this.pathOf(key) + UNFINISHED;
+      await pipeline(
+        source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT }),
+        createWriteStream(unfinished, { flush: true }),
+      );
+      await rename(unfinished, this.pathOf(key));
+      return this.add(key, file, facts.size);
+    } finally {
+      await source.close();
+    }
+  }
+
+  keepBytes(file: NewFile, bytes: Uint8Array): FileRow {
+    if (bytes.length > ATTACHMENT_BYTES_LIMIT)
+      fail("validation", "file_too_large", "The file is too large");
+    const key = randomUUID();
+    writeFileSync(this.pathOf(key), bytes, { flush: true });
+    return this.add(key, file, bytes.length);
+  }
+
+  private add(key: string, file: NewFile, size: number): FileRow {
+    return this.store.get<FileRow>(
+      `INSERT INTO files (key, workspace_id, conversation_id, account_id, name, mime_type, size, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+      key,
+      file.workspaceId,
+      file.conversationId,
+      file.accountId,
+      file.name,
+      file.mimeType,
+      size,
+      Date.now(),
+    ) as FileRow;
+  }
+
+  /**
+   * The file behind a media or web path, when the account may see it: its own, one
+   * that was sent where it takes part, or a picture of somebody it works with.
+   */
+  find(path: string, accountId: string): FileRow | undefined {
+    const key = /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(path)?.[1];
+    if (!key) return undefined;
+    const file = this.store.get<FileRow>(
+      `SELECT f.* FROM files f WHERE f.key = @key AND (
+         f.account_id = @me
+         OR (f.conversation_id IS NOT NULL
+           AND EXISTS (SELECT 1 FROM participants p
+             WHERE p.conversation_id = f.conversation_id AND p.account_id = @me)
+           AND NOT EXISTS (SELECT 1 FROM staged_files s WHERE s.file_key = f.key))
+         OR (f.conversation_id IS NULL AND f.workspace_id IS NOT NULL
+           AND EXISTS (SELECT 1 FROM members m
+             WHERE m.workspace_id = f.workspace_id AND m.account_id = @me))
+         OR (f.workspace_id IS NULL AND EXISTS (SELECT 1 FROM members a
+             JOIN members b ON b.workspace_id = a.workspace_id
+             WHERE a.account_id = f.account_id AND b.account_id = @me))
+       )`,
+      { key, me: accountId },
+    );
+    return file && existsSync(this.pathOf(file.key)) ? file : undefined;
+  }
+
+  read(file: FileRow, range?: { readonly start: number; readonly end: number }) {
+    return createReadStream(this.pathOf(file.key), range);
+  }
+
+  /** A copy under its own name, alone in a fresh private folder. */
+  async localCopy(file: FileRow): Promise<string> {
+    const path = join(await mkdtemp(join(tmpdir(), "orvane-file-")), safeFileName(file.name));
+    await copyFile(this.pathOf(file.key), path);
+    return path;
+  }
+
+  /** Whole under its name, or not there at all. */
+  async saveAs(file: FileRow, destination: string): Promise<void> {
+    const unfinished = `${destination}.${randomUUID().slice(0, 8)}${UNFINISHED}`;
+    try {
+      await copyFile(this.pathOf(file.key), unfinished);
+      await rename(unfinished, destination);
+    } catch (error) {
+      rmSync(unfinished, { force: true });
+      throw error;
+    }
+  }
+
+  /** The bytes of files whose rows are gone. */
+  clearDiscarded(): void {
+    for (const key of this.store.values<string>("SELECT key FROM discarded_files")) {
+      rmSync(this.pathOf(key), { force: true });
+      this.store.run("DELETE FROM discarded_files WHERE key = ?", key);
+    }
+  }
+
+  private pathOf(key: string): string {
+    return join(this.folder, key);
+  }
+}
+
+const UNFINISHED = ".part";
+
+/** Pages and shell refuse addresses with two dots in a row, wherever they stand. */
+export function fileUrl({ key, name }: Pick<FileRow, "key" | "name">): string {
+  return `/api/app/files/${key}?name=${encodeURIComponent(name).replace(/\.(?=\.)/g, "%2E")}`;
+}
+
+export function sizeText(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  const units = ["KB", "MB", "GB"];
+  let value = bytes / 1024;
+  let unit = 0;
+  while (value >= 1024 && unit < units.length - 1) {
+    value /= 1024;
+    unit += 1;
+  }
+  return `${value < 100 ? Number(value.toFixed(1)) : Math.round(value)} ${units[unit]}`;
+}

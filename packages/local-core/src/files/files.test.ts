@@ -1,0 +1,114 @@
+import { mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type {
+  DraftData,
+  StagedAttachment,
+} from "../../../../apps/desktop/shared/records/drafts.ts";
+import { TestCore } from "../test-core.ts";
+import { fileUrl, sizeText } from "./file-store.ts";
+import { safeFileName } from "./names.ts";
+
+let core: TestCore;
+beforeEach(() => {
+  core = new TestCore();
+});
+afterEach(() => core.discard());
+
+test("a picked file is staged, sent and read by range; a link in its place is not followed", async () => {
+  const workspaceId = await core.signIn();
+  const convStreamId = await core.session(workspaceId);
+  const folder = mkdtempSync(join(tmpdir(), "orvane-files-"));
+  writeFileSync(join(folder, "a.txt"), "0123456789");
+  symlinkSync("/etc/hostname", join(folder, "link"));
+  const file = (name: string) => ({
+    name: "a.txt",
+    mimeType: "text/plain",
+    localPath: join(folder, name),
+  });
+  const bytes = { name: "b.txt", mimeType: "text/plain", data: "aGk=" };
+  const files = [file("a.txt"), file("link"), file("gone"), bytes];
+  const place = { workspaceId, convStreamId };
+  const staged = await core.run<StagedAttachment[]>("conv.stageAttachment", { ...place, files });
+  expect(staged.map(({ status }) => status)).toEqual(files.map(() => "uploading"));
+  const draft = async () => (await core.get<DraftData>("conv.getDraft", place)).staged;
+  await core.until(async () => (await draft()).every(({ status }) => status !== "uploading"));
+  const [ready, ...others] = await draft();
+  expect([ready, ...others].map((one) => [one?.status, one?.size_bytes])).toEqual([
+    ["ready", 10],
+    ["failed", 0],
+    ["failed", 0],
+    ["ready", 2],
+  ]);
+
+  await core.send(workspaceId, convStreamId, "", { attachmentIds: [ready?.attachment_id] });
+  expect(await draft()).toHaveLength(3);
+  const again = core.send(workspaceId, convStreamId, "", { attachmentIds: [ready?.attachment_id] });
+  await expect(again).rejects.toThrow("not_found");
+
+  const mediaPath = `/_media/files/${ready?.attachment_id}`;
+  const part = await core.core.fetchMedia(null, mediaPath, "bytes=2-5");
+  expect(part).toMatchObject({ status: 206, contentRange: "bytes 2-5/10", contentLength: 4 });
+  expect(String(await core.core.readMedia(part.streamId ?? ""))).toBe("2345");
+  expect(await core.core.readMedia(part.streamId ?? "")).toBeNull();
+  expect((await core.core.fetchMedia(null, mediaPath, "bytes=10-")).status).toBe(416);
+  const copy = await core.run<{ path: string }>("system.quickLookAttachment", { url: mediaPath });
+  expect(readFileSync(copy.path, "utf8")).toBe("0123456789");
+});
+
+test("accounts of one store never see each other's things, whatever they name", async () => {
+  const first = await core.signIn("a@x.y", "Ann");
+  const session = await core.session(first);
+  const bytes = { name: "f.txt", mimeType: "text/plain", data: "eA==" };
+  const place = { workspaceId: first, convStreamId: session };
+  await core.run("conv.stageAttachment", { ...place, files: [bytes] });
+  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+  await core.until(async () => (await staged())?.status === "ready");
+  const key = (await staged())?.attachment_id ?? "";
+  const { invite } = await core.call<{ invite: { code: string } }>(
+    "POST",
+    `/api/app/workspaces/${first}/invites`,
+    { max_uses: null, expires_in_hours: null },
+  );
+
+  const second = await core.signIn("b@x.y", "Ben");
+  await expect(core.get("inbox.open", { workspaceId: first })).rejects.toThrow("not_found");
+  await expect(core.run("workspace.activate", { workspaceId: first })).rejects.toThrow("not_found");
+  const refusals = async (workspaceId: string) => {
+    const foreign = { workspaceId, convStreamId: session };
+    await expect(core.get("conv.open", foreign)).rejects.toThrow("not_found");
+    await expect(core.get("conv.getDraft", foreign)).rejects.toThrow("not_found");
+    await expect(core.send(workspaceId, session, "hi")).rejects.toThrow("not_found");
+    expect((await core.core.fetchMedia(null, `/_media/files/${key}`, null)).status).toBe(404);
+    const copy = core.run("system.quickLookAttachment", { url: `/api/app/files/${key}` });
+    await expect(copy).rejects.toThrow("not_found");
+  };
+  for (const workspaceId of [first, second]) await refusals(workspaceId);
+  // Not even as a colleague.
+  await core.signIn("b@x.y", "Ben", invite.code);
+  await refusals(first);
+});
+
+test.each([
+  ["../../etc/passwd", "passwd"],
+  ["C:\\a\\b.txt", "b.txt"],
+  ["setup.exe. ", "setup.exe"],
+  ["con.txt", "_con.txt"],
+  ["..", "_"],
+  ["a\u202egpj.exe", "a_gpj.exe"],
+])("%j is kept as %j", (given, kept) => {
+  expect(safeFileName(given)).toBe(kept);
+});
+
+test("addresses never hold two dots in a row", () => {
+  const url = fileUrl({ key: "k", name: "wait... what?.txt" });
+  expect(url).not.toContain("..");
+  expect(new URL(url, "https://x.y").searchParams.get("name")).toBe("wait... what?.txt");
+});
+
+test.each([
+  [10, "10 B"],
+  [1536, "1.5 KB"],
+  [400 * 1024 * 1024, "400 MB"],
+])("%i bytes read %s", (bytes, text) => expect(sizeText(bytes)).toBe(text));

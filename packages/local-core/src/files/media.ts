@@ -1,0 +1,92 @@
+// Stored files for the pages, whole or by range, read chunk by chunk.
+
+import { randomUUID } from "node:crypto";
+import type { ReadStream } from "node:fs";
+import type { FileStore } from "./file-store.ts";
+
+/** Text previews of larger files would only freeze a page. */
+const TEXT_LIMIT = 5 * 1024 * 1024;
+
+export interface MediaAnswer {
+  readonly status: number;
+  readonly contentType: string;
+  readonly contentRange?: string;
+  readonly acceptRanges?: string;
+  readonly contentLength?: number;
+  readonly streamId?: string;
+}
+
+interface OpenStream {
+  readonly file: ReadStream;
+  readonly chunks: AsyncIterator<Uint8Array>;
+}
+
+export class MediaStreams {
+  private readonly open = new Map<string, OpenStream>();
+
+  constructor(
+    private readonly files: FileStore,
+    private readonly accountId: () => string | undefined,
+  ) {}
+
+  fetch(mediaPath: string, range: string | null): MediaAnswer {
+    const accountId = this.accountId();
+    const file = accountId === undefined ? undefined : this.files.find(mediaPath, accountId);
+    if (!file) return refusal(404);
+    const [, query = ""] = mediaPath.split("?", 2);
+    if (new URLSearchParams(query).get("mode") === "text" && file.size > TEXT_LIMIT)
+      return refusal(413);
+
+    const part = range === null ? undefined : parseRange(range, file.size);
+    if (part === "outside") return { ...refusal(416), contentRange: `bytes */${file.size}` };
+    const stream = this.files.read(file, part);
+    // Without a listener, a file that vanishes meanwhile would end the process.
+    stream.on("error", (error) => console.warn("[Core] a file could not be read:", error.message));
+    const streamId = randomUUID();
+    this.open.set(streamId, { file: stream, chunks: stream[Symbol.asyncIterator]() });
+    const isBareText = /^text\/[\w.+-]+$/.test(file.mime_type);
+    const facts = {
+      contentType: isBareText ? `${file.mime_type}; charset=utf-8` : file.mime_type,
+      acceptRanges: "bytes",
+      streamId,
+    };
+    if (!part) return { status: 200, ...facts, contentLength: file.size };
+    return {
+      status: 206,
+      ...facts,
+      contentRange: `bytes ${part.start}-${part.end}/${file.size}`,
+      contentLength: part.end - part.start + 1,
+    };
+  }
+
+  async read(streamId: string): Promise<Uint8Array | null> {
+    const next = await this.open.get(streamId)?.chunks.next();
+    if (next && !next.done) return next.value;
+    this.open.delete(streamId);
+    return null;
+  }
+
+  close(streamId: string): void {
+    this.open.get(streamId)?.file.destroy();
+    this.open.delete(streamId);
+  }
+
+  closeAll(): void {
+    for (const streamId of [...this.open.keys()]) this.close(streamId);
+  }
+}
+
+function refusal(status: number): MediaAnswer {
+  return { status, contentType: "text/plain" };
+}
+
+function parseRange(
+  text: string,
+  size: number,
+): { readonly start: number; readonly end: number } | "outside" | undefined {
+  const [, first = "", last = ""] = /^bytes=(\d*)-(\d*)$/.exec(text.trim()) ?? [];
+  if (first === "" && last === "") return undefined;
+  const start = first === "" ? Math.max(0, size - Number(last)) : Number(first);
+  const end = first === "" || last === "" ? size - 1 : Math.min(Number(last), size - 1);
+  return start > end || start >= size ? "outside" : { start, end };
+}

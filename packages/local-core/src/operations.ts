@@ -1,0 +1,89 @@
+// Operations are found by their exact name, and by nothing else.
+
+import * as account from "./account/operations.ts";
+import type { Command, LastingCommand, Query } from "./call.ts";
+import * as beginnings from "./conversation/beginnings.ts";
+import * as drafts from "./conversation/drafts.ts";
+import * as inbox from "./conversation/inbox.ts";
+import * as outbox from "./conversation/outbox.ts";
+import { toggleReaction } from "./conversation/reactions.ts";
+import { queryLocal } from "./conversation/search.ts";
+import { sendMessage } from "./conversation/sending.ts";
+import * as snapshot from "./conversation/snapshot.ts";
+import * as staging from "./conversation/staging.ts";
+import * as attachments from "./files/attachments.ts";
+import * as machine from "./machine.ts";
+import { apiRequestCommand, apiRequestQuery } from "./web/routes.ts";
+import { getAgents } from "./workspace/agents.ts";
+import { getBilling } from "./workspace/billing.ts";
+import { getMembers } from "./workspace/members.ts";
+import * as workspaces from "./workspace/workspaces.ts";
+
+export const queries: ReadonlyMap<string, Query> = new Map<string, Query>([
+  ["auth.getBootstrap", account.getBootstrap],
+  ["auth.getAccounts", account.getAccounts],
+  ["settings.getLanguage", ({ core }) => core.preferences.language],
+  ["workspace.getShell", workspaces.getShell],
+  ["workspace.list", workspaces.list],
+  ["members.get", getMembers],
+  ["agents.get", getAgents],
+  ["billing.get", getBilling],
+  ["conv.open", snapshot.open],
+  ["conv.getDraft", drafts.getDraft],
+  ["conv.topics", inbox.topics],
+  ["inbox.open", inbox.open],
+  ["search.queryLocal", queryLocal],
+  ["speech.getCapabilities", machine.speechCapabilities],
+  ["host.getStatus", machine.hostStatus],
+  ["host.getConnectPrompt", machine.hostMissing],
+  ["computer.getStatus", machine.computerStatus],
+  ["api.request", apiRequestQuery],
+]);
+
+const nothing: Command = () => ({});
+
+export const commands: ReadonlyMap<string, Command> = new Map<string, Command>([
+  ["auth.setPendingInviteCode", account.setPendingInviteCode],
+  ["auth.checkInviteCode", account.checkInviteCode],
+  ["auth.signOut", account.signOut],
+  ["settings.setAppearance", account.setAppearance],
+  ["workspace.activate", workspaces.activate],
+  ["conv.loadOlder", snapshot.loadOlder],
+  ["conv.close", snapshot.close],
+  ["conv.prepareSession", beginnings.prepareSession],
+  ["conv.prepareDirect", beginnings.prepareDirect],
+  ["conv.toggleReaction", toggleReaction],
+  ["conv.retryOutbox", outbox.retryOutbox],
+  ["conv.deleteOutbox", outbox.deleteOutbox],
+  ["conv.saveDraft", drafts.saveDraft],
+  ["conv.cancelStagedAttachment", staging.cancelStaged],
+  ["inbox.loadMore", inbox.loadMore],
+  ["inbox.setPreference", inbox.setPreference],
+  ["computer.setPaused", machine.setPaused],
+  ["host.connectSpace", machine.hostMissing],
+  ["host.setComputerUse", machine.hostMissing],
+  ["host.disconnectSpace", machine.hostMissing],
+  ["host.setKeepAwakeOnAc", machine.hostMissing],
+  ["host.openPermissionSettings", nothing],
+  ["speech.start", machine.speechMissing],
+  ["speech.transcribeFile", machine.speechMissing],
+  ["speech.finish", nothing],
+  ["speech.cancel", nothing],
+  ["speech.report", nothing],
+  ["analytics.screen", nothing],
+  ["analytics.record", nothing],
+  ["api.request", apiRequestCommand],
+]);
+
+export const lastingCommands: ReadonlyMap<string, LastingCommand> = new Map<string, LastingCommand>(
+  [
+    ["auth.startBrowserSignIn", account.startBrowserSignIn],
+    ["conv.sendMessage", sendMessage],
+    ["conv.stageAttachment", staging.stage],
+    ["conv.retryStagedAttachment", staging.retryStaged],
+    ["transfer.upload", attachments.upload],
+    ["system.quickLookAttachment", attachments.localCopy],
+    ["system.downloadAttachment", attachments.download],
+    ["host.revealWorkspaceFile", machine.revealFile],
+  ],
+);

@@ -1,0 +1,101 @@
+// Rows as the store keeps them. Columns that hold records hold them as JSON.
+
+import type { GroupReplyMode } from "../../../../apps/desktop/shared/records/conversation.ts";
+import type { GroupVisibility } from "../../../../apps/desktop/shared/records/groups.ts";
+
+export interface AccountRow {
+  readonly id: string;
+  readonly email: string;
+  readonly name: string;
+  readonly avatar_url: string | null;
+  readonly created_at: number;
+}
+
+export interface WorkspaceRow {
+  readonly id: string;
+  readonly name: string;
+  readonly avatar: string | null;
+  readonly created_at: number;
+}
+
+export interface AgentRow {
+  readonly id: string;
+  readonly workspace_id: string;
+  readonly callsign: string;
+  readonly tagline: string;
+  readonly description: string;
+  readonly greeting: string | null;
+  readonly starter_prompts: string;
+  readonly avatar: string | null;
+  readonly model: string | null;
+  readonly thinking_level: string | null;
+  readonly monthly_budget_credits: number | null;
+  /** How it speaks. */
+  readonly script: string;
+  readonly system_owned: number;
+  readonly created_by: string | null;
+  readonly created_at: number;
+  readonly archived_at: number | null;
+}
+
+export interface GroupRow {
+  readonly id: string;
+  readonly workspace_id: string;
+  readonly name: string;
+  readonly avatar: string | null;
+  readonly visibility: GroupVisibility;
+  readonly reply_mode: GroupReplyMode;
+  readonly standing_instructions: string;
+  readonly created_by: string;
+  readonly created_at: number;
+}
+
+export interface ConversationRow {
+  readonly id: string;
+  readonly workspace_id: string;
+  readonly kind: "session" | "group" | "direct";
+  readonly owner_id: string | null;
+  readonly agent_id: string | null;
+  readonly peer_id: string | null;
+  readonly group_id: string | null;
+  readonly title: string | null;
+  readonly last_activity_at: number;
+  /** Of the latest message, thread replies included. */
+  readonly last_seq: number;
+  /** Of the latest message of the main stream. */
+  readonly preview_seq: number;
+}
+
+export interface MessageRow {
+  readonly seq: number;
+  readonly id: string;
+  readonly conversation_id: string;
+  readonly thread_root_id: string | null;
+  readonly author_kind: "user" | "agent" | "system";
+  readonly author_id: string | null;
+  readonly author_name: string;
+  readonly created_at: number;
+  readonly body: string;
+  readonly plain_text: string;
+}
+
+export interface FileRow {
+  readonly key: string;
+  /** Null for the pictures of people. */
+  readonly workspace_id: string | null;
+  /** Null for pictures that the whole workspace sees. */
+  readonly conversation_id: string | null;
+  readonly account_id: string;
+  readonly name: string;
+  readonly mime_type: string;
+  readonly size: number;
+  readonly created_at: number;
+}
+
+export function parseStored<T>(text: string | null): T | null {
+  return text === null ? null : (JSON.parse(text) as T);
+}
+
+export function toStored(value: unknown): string | null {
+  return value === null || value === undefined ? null : JSON.stringify(value);
+}

@@ -1,0 +1,60 @@
+// Which answer a message gets: the first line that fits. Who is asked for something
+// that a colleague does better says so, and does it anyway.
+
+import { personas, type Script } from "../personas.ts";
+import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer, testsAnswer } from "./code.ts";
+import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
+import { helpAnswer, newTeammateAnswer, planAnswer, reminderAnswer } from "./plans.ts";
+import type { Answer, Question, Reply } from "./reply.ts";
+import { choiceAnswer, fileAnswer, helloAnswer, otherAnswer, thanksAnswer } from "./small-talk.ts";
+import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./words.ts";
+
+const brokenTurn: Answer = () => ({ text: "", error: "internal" });
+
+const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
+  [/^\[ui-submit\b/, choiceAnswer],
+  [/\bfail(?:ed)? (?:this |on )?(?:turn|purpose)\b/i, brokenTurn],
+  [/\b(?:remind|every (?:day|morning|hour|week\w*|\w+day))\b/i, reminderAnswer, "guide"],
+  [/\bwhat can (?:you|i|we)\b|^help\b|who are you/i, helpAnswer],
+  [/\b(?:new|another|more) (?:teammate|agent|colleague)s?\b|\bhire\b/i, newTeammateAnswer],
+  [
+    /\b(?:run|execute)\b.*\b(?:tests?|command|script)\b|\bon my computer\b/i,
+    testsAnswer,
+    "engineer",
+  ],
+  [/\b(?:slides?|presentation|deck|pptx)\b/i, slidesAnswer, "writer"],
+  [/\b(?:spreadsheet|excel|xlsx|workbook)\b/i, spreadsheetAnswer, "analyst"],
+  [/\bpric(?:e|es|ing)\b|\bwhat if\b/i, priceAnswer, "analyst"],
+  [/\b(?:one page|one-page|brief|document|docx|memo)\b/i, briefAnswer, "writer"],
+  [/\b(?:announce\w*|press|newsletter|post|e-?mail)\b/i, announcementAnswer, "writer"],
+  [/\b(?:shorter|rewrite|edit|proofread|draft)\b/i, shorterAnswer, "writer"],
+  [/\b(?:web ?page|page|website|site|html)\b/i, pageAnswer, "engineer"],
+  [/\b(?:bug|fix|review|diff|wrong)\b/i, reviewAnswer, "engineer"],
+  [/\b(?:sql|query|database)\b/i, sqlAnswer, "engineer"],
+  [/\b(?:code|function|helper|typescript|javascript|script|retry)\b/i, codeAnswer, "engineer"],
+  [/\b(?:plan|steps?|to-?dos?|schedule|organi[sz]e)\b/i, planAnswer, "guide"],
+  [/\b(?:numbers?|chart|report|metrics?|sign-?ups?|how did|week)\b/i, weekAnswer, "analyst"],
+  [/^(?:hi|hello|hey|good (?:morning|afternoon|evening))\b/i, helloAnswer],
+  [/\b(?:thanks?|thank you|great|perfect|nice)\b/i, thanksAnswer],
+];
+
+export function replyTo(question: Question): Reply {
+  const content = question.content.replace(/[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
+  if (content === "" && question.files.length > 0) return fileAnswer(question);
+  const found = lines.find(([pattern]) => pattern.test(content));
+  if (!found) return (question.files.length > 0 ? fileAnswer : otherAnswer)(question);
+  const [, answer, expert] = found;
+  const reply = answer({ ...question, content });
+  const better = expert !== question.script && personas.find(({ script }) => script === expert);
+  return better && reply.text !== "" && question.script !== "general"
+    ? {
+        ...reply,
+        text: `${better.callsign} does this better than I do, but here's a start.\n\n${reply.text}`,
+      }
+    : reply;
+}
+
+/** Who would know best, when anybody does. */
+export function expertFor(content: string): Script | undefined {
+  return lines.find(([pattern]) => pattern.test(content))?.[2];
+}

@@ -1,0 +1,114 @@
+// What a teammate is asked, and what an answer can hold.
+
+import type {
+  MessageBlock,
+  MetricItem,
+} from "../../../../../apps/desktop/shared/records/messages.ts";
+import type { Script } from "../personas.ts";
+
+export interface Question {
+  readonly content: string;
+  /** Of the teammate that answers. */
+  readonly script: Script;
+  /** Of the person that asks. */
+  readonly firstName: string;
+  readonly files: readonly { readonly name: string; readonly mime_type: string }[];
+}
+
+export interface Reply {
+  /** Markdown, written out step by step. */
+  readonly text: string;
+  readonly figures?: Figures;
+  /** Shown between the text and the files; groups have no place for them. */
+  readonly blocks?: readonly MessageBlock[];
+  /** An interactive card. */
+  readonly card?: unknown;
+  readonly files?: readonly MadeFile[];
+  /** The turn fails with this code. */
+  readonly error?: string;
+  /** Something that needs a yes before it goes on. */
+  readonly wish?: Wish;
+  readonly task?: { readonly title: string; readonly prompt: string; readonly schedule: string };
+}
+
+export interface MadeFile {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly bytes: Uint8Array;
+}
+
+export type Wish =
+  | {
+      readonly kind: "computer";
+      readonly tool: string;
+      readonly summary: string;
+      readonly input: Readonly<Record<string, unknown>>;
+      readonly afterwards: string;
+    }
+  | { readonly kind: "marketplace"; readonly entryId: string };
+
+export type Answer = (question: Question) => Reply;
+
+/** Numbers that belong together: at a glance, as a curve, and in full. */
+export interface Figures {
+  readonly metrics: readonly MetricItem[];
+  readonly chart: {
+    readonly title: string;
+    readonly total: string;
+    readonly labels: readonly string[];
+    readonly values: readonly number[];
+  };
+  readonly table: {
+    readonly headers: readonly string[];
+    readonly rows: readonly (readonly string[])[];
+    readonly emphasized: number;
+  };
+}
+
+export function figureBlocks({ metrics, chart, table }: Figures): MessageBlock[] {
+  return [
+    { type: "metric", items: metrics },
+    {
+      type: "chart",
+      kind: "bars",
+      label: chart.title,
+      valueLabel: chart.total,
+      data: chart.values,
+    },
+    {
+      type: "table",
+      headers: table.headers,
+      rows: table.rows,
+      emphasizeColumn: table.emphasized,
+    },
+  ];
+}
+
+/** The same for groups, whose messages hold one card. */
+export function figureCard({ metrics, chart, table }: Figures): unknown {
+  const hint = ({ trend, deltaPct }: MetricItem) =>
+    deltaPct === undefined ? undefined : `${trend === "down" ? "−" : "+"}${Math.abs(deltaPct)}%`;
+  return {
+    children: [
+      {
+        type: "grid",
+        columns: 3,
+        children: metrics.map((item) => ({
+          type: "stat",
+          label: item.label,
+          value: item.value,
+          hint: hint(item),
+          ...(item.tone === "good" && { tone: "success" }),
+        })),
+      },
+      {
+        type: "chart",
+        kind: "bar",
+        title: chart.title,
+        labels: chart.labels,
+        series: [{ name: chart.title, values: chart.values }],
+      },
+      { type: "table", columns: table.headers, rows: table.rows, highlight: table.emphasized },
+    ],
+  };
+}

@@ -1,0 +1,188 @@
+// What teammates do by the clock, while the application runs. What came due while
+// it was closed is left out, so that nobody returns to a pile.
+
+import { randomUUID } from "node:crypto";
+import type { RunStatus } from "../../../../apps/desktop/shared/records/scheduled-tasks.ts";
+import { accountById } from "../account/accounts.ts";
+import type { Changes } from "../changes.ts";
+import { placeIn } from "../conversation/access.ts";
+import { addSession } from "../conversation/beginnings.ts";
+import { addMessage } from "../conversation/messages.ts";
+import type { LocalCore } from "../core.ts";
+import type { AgentRow, ConversationRow } from "../store/rows.ts";
+import type { Reply } from "./answers/reply.ts";
+import { nextTime } from "./schedule.ts";
+
+export interface TaskRow {
+  readonly id: string;
+  readonly workspace_id: string;
+  readonly agent_id: string;
+  readonly owner_id: string;
+  readonly title: string;
+  readonly prompt: string;
+  readonly schedule: string;
+  readonly enabled: number;
+  readonly next_run_at: number | null;
+  readonly last_run_at: number | null;
+  readonly last_status: RunStatus | null;
+  readonly last_error: string | null;
+  readonly run_count: number;
+}
+
+/** Timers hold no more than 31 bits. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
+
+export class ScheduledTasks {
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly core: LocalCore) {}
+
+  start(): void {
+    const { store } = this.core;
+    const now = Date.now();
+    for (const task of store.all<TaskRow>(
+      "SELECT * FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ?",
+      now,
+    )) {
+      store.run(
+        "UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ?",
+        nextTime(task.schedule, now),
+        task.id,
+      );
+    }
+    this.wait();
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+  }
+
+  add(
+    conversation: ConversationRow,
+    agent: AgentRow,
+    task: NonNullable<Reply["task"]>,
+    changes: Changes,
+  ): void {
+    const owner = accountById(
+      this.core.store,
+      conversation.owner_id ?? this.core.activeAccount?.id ?? "",
+    );
+    if (!owner) return;
+    const now = Date.now();
+    this.core.store.run(
+      `INSERT INTO scheduled_tasks (id, workspace_id, agent_id, owner_id, owner_name, title, prompt,
+         schedule, enabled, next_run_at, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
+      randomUUID(),
+      conversation.workspace_id,
+      agent.id,
+      owner.id,
+      owner.name,
+      task.title,
+      task.prompt,
+      task.schedule,
+      nextTime(task.schedule, now),
+      now,
+    );
+    changes.lists("/api/app/scheduled-tasks");
+    changes.afterwards(() => this.wait());
+  }
+
+  enable({ id, schedule }: TaskRow, isEnabled: boolean): void {
+    this.core.store.run(
+      "UPDATE scheduled_tasks SET enabled = ?, next_run_at = ? WHERE id = ?",
+      Number(isEnabled),
+      isEnabled ? nextTime(schedule, Date.now()) : null,
+      id,
+    );
+    this.wait();
+  }
+
+  /** Whoever leaves a workspace leaves their tasks there, asleep. */
+  pauseTasksOf(workspaceId: string, ownerId: string): void {
+    this.core.store.run(
+      `UPDATE scheduled_tasks SET enabled = 0, next_run_at = NULL
+       WHERE workspace_id = ? AND owner_id = ?`,
+      workspaceId,
+      ownerId,
+    );
+  }
+
+  private wait(): void {
+    clearTimeout(this.timer);
+    const next = this.core.store.value<number | null>(
+      "SELECT min(next_run_at) FROM scheduled_tasks WHERE enabled = 1",
+    );
+    if (typeof next !== "number") return;
+    const pause = Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS);
+    this.timer = setTimeout(() => this.runDue(), pause);
+    this.timer.unref();
+  }
+
+  private runDue(): void {
+    const due = this.core.store.values<string>(
+      "SELECT id FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at",
+      Date.now(),
+    );
+    for (const id of due) this.run(id);
+    this.wait();
+  }
+
+  /** Each task keeps to one conversation of its own. */
+  run(id: string): void {
+    const { core } = this;
+    const { store } = core;
+    core.change((changes) => {
+      const task = store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", id);
+      if (!task) return;
+      const now = Date.now();
+      const conversation = this.conversationOf(task, now);
+      const agent = store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", task.agent_id);
+      if (!agent) return;
+      const place = placeIn(conversation);
+      addMessage(store, place, {
+        author: { kind: "system", id: null, name: "" },
+        body: { blocks: [{ type: "notice", key: "scheduled_run", text: task.prompt }] },
+        now,
+      });
+      const text = `It's time: **${task.prompt}**. Tell me when it's done, or ask me for a first version.`;
+      core.teammates.speak(place, agent, { text }, changes);
+      store.run(
+        "INSERT INTO task_runs (task_id, session_id, preview, created_at) VALUES (?, ?, ?, ?)",
+        id,
+        conversation.id.slice("session:".length),
+        text,
+        now,
+      );
+      store.run(
+        `UPDATE scheduled_tasks SET last_run_at = ?, last_status = 'ok', last_error = NULL,
+           run_count = run_count + 1, next_run_at = ? WHERE id = ?`,
+        now,
+        task.enabled ? nextTime(task.schedule, now) : null,
+        id,
+      );
+      changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
+    });
+  }
+
+  private conversationOf(task: TaskRow, now: number): ConversationRow {
+    const { store } = this.core;
+    const find = (id: string) =>
+      store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
+    const last = store.value<string>(
+      "SELECT session_id FROM task_runs WHERE task_id = ? ORDER BY id DESC LIMIT 1",
+      task.id,
+    );
+    const known = last === undefined ? undefined : find(`session:${last}`);
+    if (known) return known;
+    const id = `session:${randomUUID()}`;
+    addSession(store, {
+      id,
+      workspaceId: task.workspace_id,
+      ownerId: task.owner_id,
+      agentId: task.agent_id,
+      title: task.title,
+      now,
+    });
+    return find(id) as ConversationRow;
+  }
+}

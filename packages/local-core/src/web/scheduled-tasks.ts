@@ -1,0 +1,97 @@
+import type {
+  OrphanedTask,
+  ScheduledTask,
+  ScheduledTaskRun,
+} from "../../../../apps/desktop/shared/records/scheduled-tasks.ts";
+import { fail, notFound } from "../failure.ts";
+import { flag, wholeNumber } from "../input.ts";
+import type { TaskRow } from "../teammates/scheduled-tasks.ts";
+import { leads, requireRole, roleIn } from "../workspace/access.ts";
+import type { WebRequest, WebRoutes } from "./routes.ts";
+
+const MOST_TASKS = 100;
+const MOST_RUNS = 50;
+
+/** Tasks belong to those who gave them, and to those who lead the workspace. */
+function taskOf({ call, ids }: WebRequest): TaskRow {
+  const task = call.store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", ids[0] ?? "");
+  if (!task) return notFound("The task");
+  const role = roleIn(call.store, task.workspace_id, call.account.id);
+  return role && (task.owner_id === call.account.id || leads(role)) ? task : notFound("The task");
+}
+
+function tell({ changes }: WebRequest, id: string): void {
+  changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
+}
+
+export const scheduledTaskRoutes: WebRoutes = {
+  "GET api/app/scheduled-tasks": ({ call, workspaceId, query }) => {
+    const { store, account } = call;
+    const role = requireRole(store, workspaceId, account.id);
+    if (query.orphaned === true || query.orphaned === "true") {
+      if (!leads(role)) fail("permission", "forbidden", "Only administrators see these tasks");
+      return {
+        tasks: store.all<OrphanedTask>(
+          `SELECT t.id, a.callsign AS agent_callsign, o.name AS owner_name, t.schedule, t.prompt
+           FROM scheduled_tasks t JOIN agents a ON a.id = t.agent_id
+           LEFT JOIN accounts o ON o.id = t.owner_id
+           WHERE t.workspace_id = ? AND NOT EXISTS (
+             SELECT 1 FROM members m WHERE m.workspace_id = t.workspace_id AND m.account_id = t.owner_id
+           ) ORDER BY t.created_at`,
+          workspaceId,
+        ),
+      };
+    }
+    const tasks = store.all<TaskRow>(
+      `SELECT * FROM scheduled_tasks WHERE workspace_id = ? AND owner_id = ?
+       ORDER BY created_at DESC LIMIT ?`,
+      workspaceId,
+      account.id,
+      Math.min(wholeNumber(query, "limit") ?? MOST_TASKS, MOST_TASKS),
+    );
+    return {
+      tasks: tasks.map(
+        (task): ScheduledTask => ({
+          id: task.id,
+          agent_id: task.agent_id,
+          title: task.title,
+          prompt: task.prompt,
+          schedule: task.schedule,
+          enabled: task.enabled === 1,
+          paused_by_admin: false,
+          next_run_at: task.next_run_at,
+          last_run_at: task.last_run_at,
+          last_status: task.last_status,
+          last_error: task.last_error,
+          repeat: null,
+          run_count: task.run_count,
+        }),
+      ),
+    };
+  },
+  "PATCH api/app/scheduled-tasks/{id}": (request) => {
+    const task = taskOf(request);
+    request.call.core.tasks.enable(task, flag(request.body, "enabled") ?? task.enabled === 1);
+    tell(request, task.id);
+    return {};
+  },
+  "POST api/app/scheduled-tasks/{id}/run": (request) => {
+    const task = taskOf(request);
+    request.changes.afterwards(() => request.call.core.tasks.run(task.id));
+    return {};
+  },
+  "DELETE api/app/scheduled-tasks/{id}": (request) => {
+    const task = taskOf(request);
+    request.call.store.run("DELETE FROM scheduled_tasks WHERE id = ?", task.id);
+    tell(request, task.id);
+    return {};
+  },
+  "GET api/app/scheduled-tasks/{id}/runs": (request) => ({
+    runs: request.call.store.all<ScheduledTaskRun>(
+      `SELECT session_id, preview, created_at FROM task_runs WHERE task_id = ?
+       ORDER BY created_at DESC, id DESC LIMIT ?`,
+      taskOf(request).id,
+      MOST_RUNS,
+    ),
+  }),
+};

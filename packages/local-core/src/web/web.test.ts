@@ -1,0 +1,194 @@
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import type { ActivityFeed } from "../../../../apps/desktop/shared/records/activity.ts";
+import type { AgentRecord } from "../../../../apps/desktop/shared/records/agents.ts";
+import type { ChatSnapshot } from "../../../../apps/desktop/shared/records/conversation.ts";
+import type { MarketplacePage } from "../../../../apps/desktop/shared/records/marketplace.ts";
+import type { ScheduledTask } from "../../../../apps/desktop/shared/records/scheduled-tasks.ts";
+import type { MemberRecord } from "../../../../apps/desktop/shared/records/workspace.ts";
+import { TestCore } from "../test-core.ts";
+
+let core: TestCore;
+beforeEach(() => {
+  core = new TestCore();
+});
+afterEach(() => core.discard());
+
+const members = async (workspaceId: string) =>
+  (await core.get<{ members: MemberRecord[] }>("members.get", { workspaceId })).members;
+
+test("an invited person joins once the code allows it, and the roles keep their rules", async () => {
+  const workspaceId = await core.signIn("a@x.y", "Ann");
+  const path = `/api/app/workspaces/${workspaceId}`;
+  const { invite } = await core.call<{ invite: { code: string } }>("POST", `${path}/invites`, {
+    max_uses: 1,
+    expires_in_hours: 24,
+  });
+  const check = () => core.run("auth.checkInviteCode", { code: invite.code });
+  expect(await check()).toEqual({ valid: true });
+  expect(await core.signIn("b@x.y", "Ben", invite.code)).toBe(workspaceId);
+  expect(await check()).toEqual({ valid: false });
+  const all = await members(workspaceId);
+  const [ann, ben] = ["Ann", "Ben"].map((name) => all.find((one) => one.name === name)?.user_id);
+  const member = (id?: string) => `${path}/members/${id}`;
+  await expect(core.call("PATCH", member(ann), { role: "member" })).rejects.toThrow("forbidden");
+  await expect(core.call("GET", `${path}/invites`)).rejects.toThrow("forbidden");
+
+  await core.signIn("a@x.y", "Ann");
+  expect(await core.call("GET", `${path}/invite-joins`)).toMatchObject({
+    joins: [{ user_id: ben, inviter_name: "Ann", revoked: false }],
+  });
+  await expect(core.call("DELETE", member(ann))).rejects.toThrow("owner_must_transfer");
+  await core.call("PATCH", member(ben), { role: "owner" });
+  expect((await members(workspaceId)).map(({ role }) => role)).toEqual(["admin", "owner"]);
+  await expect(core.call("PATCH", member(ben), { role: "member" })).rejects.toThrow(
+    "owner_role_locked",
+  );
+  // Whoever leaves their only workspace gets one of their own.
+  await core.call("DELETE", member(ann));
+  expect(await core.get("workspace.getShell")).toMatchObject({ workspaces: [{ role: "owner" }] });
+});
+
+test("a change is told on every list that shows it", async () => {
+  const workspaceId = await core.signIn();
+  core.events.length = 0;
+  const { agent } = await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", {
+    callsign: "Nova",
+  });
+  const topics = core.events.map(({ topic }) => topic);
+  expect(topics).toEqual(
+    expect.arrayContaining([`agents:${workspaceId}`, `list:/api/app/agents/${agent.id}`]),
+  );
+  const twice = core.call("POST", "/api/app/agents", { callsign: "nova" });
+  await expect(twice).rejects.toThrow("callsign_taken");
+  const path = `/api/app/agents/${agent.id}`;
+  await core.call("PATCH", path, { archived: true });
+  expect((await core.call<{ agent: AgentRecord }>("GET", path)).agent.archived_at).not.toBeNull();
+
+  await core.call("PUT", `${path}/resources/memory/team%20notes.md`, { content: "tea at four" });
+  expect(core.events.map(({ topic }) => topic)).toContain(
+    `list:${path}/resources/memory/team%20notes.md`,
+  );
+  expect(await core.call("GET", `${path}/resources`)).toEqual({
+    entries: ["memory/team notes.md"],
+  });
+  const outside = core.call("PUT", `${path}/resources/notes.md`, { content: "" });
+  await expect(outside).rejects.toThrow("invalid_path");
+});
+
+test("reading all activity leaves what came afterwards unread", async () => {
+  await core.signIn();
+  const feed = (filter: string) =>
+    core.call<ActivityFeed>("GET", "/api/app/activity", undefined, { filter });
+  const { entries, snapshot } = await feed("unread");
+  expect(entries.map(({ kind }) => kind)).toContain("group-thread");
+  const read = (upTo: number) =>
+    core.call("POST", "/api/app/activity/read", { filter: "unread", q: "", snapshot: upTo });
+  await read(0);
+  expect((await feed("unread")).entries).toHaveLength(entries.length);
+  await read(snapshot);
+  expect((await feed("unread")).entries).toEqual([]);
+  expect((await feed("all")).entries.length).toBeGreaterThanOrEqual(entries.length);
+});
+
+test("a yes is final, and brings the new teammate in", async () => {
+  const workspaceId = await core.signIn();
+  const convStreamId = await core.session(workspaceId, "Orvane");
+  const messages = async () =>
+    (await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId })).messages;
+  await core.send(workspaceId, convStreamId, "I need a new teammate");
+  await core.until(async () => (await messages()).length === 2);
+  const notice = (await messages())[1]?.blocks.find((block) => block.type === "notice") as {
+    approval: { id: string };
+  };
+  const path = `/api/app/marketplace-approvals/${notice.approval.id}`;
+  expect(await core.call("GET", path)).toMatchObject({ status: "pending", name: "Sol" });
+  const done = await core.call("POST", `${path}/approve`);
+  expect(done).toMatchObject({ status: "done", link: expect.stringContaining("/chat/") });
+  await expect(core.call("POST", `${path}/reject`)).rejects.toThrow("already_decided");
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  expect(agents.map(({ callsign }) => callsign)).toContain("Sol");
+  await core.until(async () => (await messages()).length === 3);
+});
+
+test("a reminder is kept, and runs in a conversation of its own", async () => {
+  const workspaceId = await core.signIn();
+  const convStreamId = await core.session(workspaceId, "Orvane");
+  const tasks = async () =>
+    (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
+  await core.send(workspaceId, convStreamId, "Remind me every Monday at 8:30 to water the plants.");
+  await core.until(async () => (await tasks()).length === 1);
+  const [task] = await tasks();
+  expect(task).toMatchObject({ title: "water the plants", schedule: "30 8 * * 1", enabled: true });
+  expect(new Date(task?.next_run_at ?? 0).getDay()).toBe(1);
+  const path = `/api/app/scheduled-tasks/${task?.id}`;
+  await core.call("POST", `${path}/run`);
+  await core.call("POST", `${path}/run`);
+  const { runs } = await core.call<{ runs: { session_id: string }[] }>("GET", `${path}/runs`);
+  expect(new Set(runs.map(({ session_id }) => session_id)).size).toBe(1);
+  expect((await tasks())[0]).toMatchObject({ run_count: 2, last_status: "ok" });
+});
+
+test("the marketplace gives single agents and whole teams", async () => {
+  await core.signIn();
+  const { items } = await core.call<MarketplacePage>(
+    "GET",
+    "/api/app/agent-marketplace?locale=en&filter=featured&q=",
+  );
+  const use = (kind: string) => {
+    const entry = items.find((item) => item.kind === kind);
+    return core.call("POST", `/api/app/agent-marketplace/${entry?.id}/use`, { name: "Crew" });
+  };
+  expect(await use("group")).toMatchObject({ target: { kind: "group" } });
+  expect(await use("agent")).toMatchObject({ target: { kind: "agent" } });
+});
+
+test("a deleted account takes its rows and files along", async () => {
+  await core.signIn();
+  expect(core.core.store.value("SELECT count(*) FROM files")).toBeGreaterThan(0);
+  expect(await core.call("GET", "/api/app/me/deletion")).toMatchObject({
+    blocking_workspaces: [],
+    workspaces_to_delete: [{ name: "Mo's workspace" }],
+  });
+  await core.call("DELETE", "/api/app/me");
+  for (const table of ["accounts", "workspaces", "messages", "files", "discarded_files"])
+    expect([table, core.core.store.value(`SELECT count(*) FROM ${table}`)]).toEqual([table, 0]);
+  expect(await core.get("auth.getBootstrap")).toMatchObject({ shell: null });
+});
+
+describe("every path answers what it promises", () => {
+  test.each([
+    ["GET", "/api/app/groups", "groups"],
+    ["GET", "/api/app/models", "default_model_id"],
+    ["GET", "/api/app/agent-marketplace/config", "tabs"],
+    ["GET", "/api/app/computers", "computers"],
+    ["GET", "/api/app/me/computers", "computers"],
+    ["GET", "/api/app/me/browsers", "browsers"],
+    ["GET", "/api/app/connectors", "configured"],
+    ["GET", "/api/app/connector-accounts", "accounts"],
+    ["GET", "/api/app/connector-servers", "servers"],
+    ["GET", "/api/app/billing/ledger", "entries"],
+    ["GET", "/api/app/billing/members", "members"],
+    ["GET", "/api/auth/list-sessions", "0"],
+    ["POST", "/api/app/computers", "computer_offline"],
+    ["POST", "/api/app/computers/c/refresh", "computer_offline"],
+    ["PUT", "/api/app/me/browsers/b/auto-allow", "not_found"],
+    ["DELETE", "/api/app/connector-grants/g", "not_found"],
+    ["GET", "/api/app/connector-requests/r", "not_found"],
+    ["GET", "/api/app/computer-approvals/a", "not_found"],
+    ["GET", "/api/app/unknown", "not_found"],
+    ["GET", "/api/app/../app/groups", "invalid_path"],
+    ["GET", "/api//app/groups", "invalid_path"],
+    ["GET", "/api/app/%2e%2e/groups", "invalid_path"],
+    ["GET", "/api/app/agents/a%2fb", "invalid_path"],
+    ["GET", "/api/app/agents/a\\b", "invalid_path"],
+    ["GET", "api/app/groups", "invalid_path"],
+    ["GET", "https://x.y/api/app/groups", "invalid_path"],
+  ])("%s %s: %s", async (method, path, expected) => {
+    await core.signIn();
+    const answer = await core.call(method, path, {}).then(
+      (data) => Object.keys(data),
+      (error: Error) => [error.message],
+    );
+    expect(answer).toContain(expected);
+  });
+});

@@ -1,0 +1,119 @@
+import { randomUUID } from "node:crypto";
+import type { AgentRecord } from "../../../../apps/desktop/shared/records/agents.ts";
+import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
+import type { Role } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { Query } from "../call.ts";
+import { notFound } from "../failure.ts";
+import { text } from "../input.ts";
+import { type AgentRow, parseStored, toStored } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { leads, requireRole } from "./access.ts";
+
+export function agentsOf(store: Store, workspaceId: string): AgentRow[] {
+  return store.all<AgentRow>(
+    "SELECT * FROM agents WHERE workspace_id = ? ORDER BY created_at, rowid",
+    workspaceId,
+  );
+}
+
+export function agentIn(store: Store, workspaceId: string, agentId: string): AgentRow {
+  return (
+    store.get<AgentRow>(
+      "SELECT * FROM agents WHERE id = ? AND workspace_id = ?",
+      agentId,
+      workspaceId,
+    ) ?? notFound("The agent")
+  );
+}
+
+export function agentRecord(agent: AgentRow, accountId: string, role: Role): AgentRecord {
+  return {
+    id: agent.id,
+    callsign: agent.callsign,
+    tagline: agent.tagline,
+    summary: agent.tagline,
+    description: agent.description,
+    greeting: agent.greeting,
+    starter_prompts: JSON.parse(agent.starter_prompts) as string[],
+    avatar: parseStored<AvatarValue>(agent.avatar),
+    runtime_kind: "cloud",
+    model: agent.model,
+    thinking_level: agent.thinking_level,
+    local_runtime_id: null,
+    local_agent_driver: null,
+    monthly_budget_credits: agent.monthly_budget_credits,
+    archived_at: agent.archived_at,
+    system_owned: agent.system_owned === 1,
+    created_by: agent.created_by,
+    created_at: agent.created_at,
+    can: { edit: leads(role) || agent.created_by === accountId, talk: true },
+  };
+}
+
+export interface NewAgentRow {
+  readonly callsign: string;
+  readonly tagline: string;
+  readonly description: string;
+  readonly greeting?: string;
+  readonly starterPrompts?: readonly string[];
+  readonly avatar: AvatarValue | null;
+  readonly model?: string | null;
+  readonly thinkingLevel?: string | null;
+  readonly script: string;
+  readonly systemOwned?: boolean;
+  readonly createdBy: string | null;
+  readonly now: number;
+}
+
+export function addAgent(store: Store, workspaceId: string, agent: NewAgentRow): AgentRow {
+  return store.get<AgentRow>(
+    `INSERT INTO agents (id, workspace_id, callsign, tagline, description, greeting,
+       starter_prompts, avatar, model, thinking_level, script, system_owned, created_by, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+    randomUUID(),
+    workspaceId,
+    agent.callsign,
+    agent.tagline,
+    agent.description,
+    agent.greeting ?? null,
+    JSON.stringify(agent.starterPrompts ?? []),
+    toStored(agent.avatar),
+    agent.model ?? null,
+    agent.thinkingLevel ?? null,
+    agent.script,
+    Number(agent.systemOwned ?? false),
+    agent.createdBy,
+    agent.now,
+  ) as AgentRow;
+}
+
+/** The name, or the first free one made from it. */
+export function freeCallsign(store: Store, workspaceId: string, wanted: string): string {
+  for (let number = 1; ; number += 1) {
+    const name = number === 1 ? wanted : `${wanted} ${number}`;
+    if (!isCallsignTaken(store, workspaceId, name)) return name;
+  }
+}
+
+export function isCallsignTaken(
+  store: Store,
+  workspaceId: string,
+  callsign: string,
+  exceptId = "",
+): boolean {
+  const found = store.value(
+    "SELECT 1 FROM agents WHERE workspace_id = ? AND lower(callsign) = lower(?) AND id <> ?",
+    workspaceId,
+    callsign,
+    exceptId,
+  );
+  return found !== undefined;
+}
+
+export const getAgents: Query = ({ store, account }, args) => {
+  const workspaceId = text(args, "workspaceId");
+  const role = requireRole(store, workspaceId, account.id);
+  return {
+    agents: agentsOf(store, workspaceId).map((agent) => agentRecord(agent, account.id, role)),
+  };
+};

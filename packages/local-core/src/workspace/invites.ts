@@ -1,0 +1,127 @@
+// Links by which other accounts of this store join a workspace.
+
+import { randomBytes, randomUUID } from "node:crypto";
+import type {
+  InviteJoin,
+  WorkspaceInvite,
+} from "../../../../apps/desktop/shared/records/members.ts";
+import type { Changes } from "../changes.ts";
+import type { Store } from "../store/store.ts";
+
+export interface OpenInvite {
+  readonly id: string;
+  readonly workspace_id: string;
+  readonly group_id: string | null;
+}
+
+/** The invite of a code that still lets somebody in. */
+export function openInvite(store: Store, code: string): OpenInvite | undefined {
+  return store.get<OpenInvite>(
+    `SELECT id, workspace_id, group_id FROM invites WHERE code = ? AND revoked_at IS NULL
+       AND (expires_at IS NULL OR expires_at > ?) AND (max_uses IS NULL OR used_count < max_uses)`,
+    code,
+    Date.now(),
+  );
+}
+
+/** The workspace that the account now belongs to, if the code is good. */
+export function joinByCode(
+  store: Store,
+  accountId: string,
+  code: string,
+  changes: Changes,
+): string | undefined {
+  const invite = openInvite(store, code);
+  if (!invite) return undefined;
+  const { id, workspace_id: workspaceId, group_id: groupId } = invite;
+  const now = Date.now();
+  const joined = store.run(
+    `INSERT OR IGNORE INTO members (workspace_id, account_id, role, created_at)
+     VALUES (?, ?, 'member', ?)`,
+    workspaceId,
+    accountId,
+    now,
+  );
+  if (groupId !== null) {
+    store.run(
+      `INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id)
+       VALUES (?, ?, 'user', ?)`,
+      randomUUID(),
+      groupId,
+      accountId,
+    );
+    changes.conversation(`group:${groupId}`);
+  }
+  // Those who belong already don't use it up.
+  if (joined > 0) {
+    store.run("UPDATE invites SET used_count = used_count + 1 WHERE id = ?", id);
+    store.run(
+      "INSERT OR IGNORE INTO invite_joins (invite_id, account_id, joined_at) VALUES (?, ?, ?)",
+      id,
+      accountId,
+      now,
+    );
+  }
+  changes.members(workspaceId);
+  changes.lists(
+    `/api/app/workspaces/${workspaceId}/invites`,
+    `/api/app/workspaces/${workspaceId}/invite-joins`,
+  );
+  return workspaceId;
+}
+
+const inviteFields = `i.id, i.code, 'member' AS role, coalesce(a.name, '') AS created_by_name,
+  g.name AS group_name, i.max_uses, i.used_count, i.expires_at`;
+const inviteTables =
+  "invites i LEFT JOIN accounts a ON a.id = i.created_by LEFT JOIN groups g ON g.id = i.group_id";
+
+export function invitesOf(store: Store, workspaceId: string): WorkspaceInvite[] {
+  return store.all<WorkspaceInvite>(
+    `SELECT ${inviteFields} FROM ${inviteTables}
+     WHERE i.workspace_id = ? AND i.revoked_at IS NULL ORDER BY i.created_at DESC`,
+    workspaceId,
+  );
+}
+
+export interface InviteTerms {
+  readonly workspaceId: string;
+  readonly createdBy: string;
+  readonly maxUses: number | null;
+  readonly hours: number | null;
+  readonly groupId: string | null;
+}
+
+export function addInvite(store: Store, terms: InviteTerms): WorkspaceInvite {
+  const id = randomUUID();
+  const now = Date.now();
+  store.run(
+    `INSERT INTO invites (id, workspace_id, code, group_id, max_uses, expires_at, created_by, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    terms.workspaceId,
+    // 120 random bits, and short enough to be typed.
+    randomBytes(15).toString("base64url"),
+    terms.groupId,
+    terms.maxUses,
+    terms.hours === null ? null : now + terms.hours * 3_600_000,
+    terms.createdBy,
+    now,
+  );
+  return store.get<WorkspaceInvite>(
+    `SELECT ${inviteFields} FROM ${inviteTables} WHERE i.id = ?`,
+    id,
+  ) as WorkspaceInvite;
+}
+
+export function joinsOf(store: Store, workspaceId: string): InviteJoin[] {
+  return store
+    .all<Omit<InviteJoin, "revoked"> & { revoked: number }>(
+      `SELECT j.account_id AS user_id, j.invite_id, coalesce(a.name, '') AS inviter_name,
+         i.revoked_at IS NOT NULL AS revoked
+       FROM invite_joins j JOIN invites i ON i.id = j.invite_id
+       LEFT JOIN accounts a ON a.id = i.created_by
+       WHERE i.workspace_id = ? ORDER BY j.joined_at DESC`,
+      workspaceId,
+    )
+    .map((join) => ({ ...join, revoked: join.revoked === 1 }));
+}

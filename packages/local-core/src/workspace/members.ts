@@ -1,0 +1,20 @@
+import type { MemberRecord } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { Query } from "../call.ts";
+import { text } from "../input.ts";
+import type { Store } from "../store/store.ts";
+import { requireRole } from "./access.ts";
+
+export function membersOf(store: Store, workspaceId: string): MemberRecord[] {
+  return store.all<MemberRecord>(
+    `SELECT a.id AS user_id, a.name, a.email, a.avatar_url AS image, m.role, m.created_at
+     FROM members m JOIN accounts a ON a.id = m.account_id
+     WHERE m.workspace_id = ? ORDER BY m.created_at`,
+    workspaceId,
+  );
+}
+
+export const getMembers: Query = ({ store, account }, args) => {
+  const workspaceId = text(args, "workspaceId");
+  requireRole(store, workspaceId, account.id);
+  return { members: membersOf(store, workspaceId) };
+};

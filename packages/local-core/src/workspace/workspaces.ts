@@ -1,0 +1,79 @@
+import { randomUUID } from "node:crypto";
+import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
+import type {
+  Role,
+  WorkspaceRecord,
+  WorkspaceShell,
+} from "../../../../apps/desktop/shared/records/workspace.ts";
+import { identityOf } from "../account/accounts.ts";
+import type { Command, Query } from "../call.ts";
+import { unreadByWorkspace } from "../conversation/read-marks.ts";
+import { text } from "../input.ts";
+import { type AccountRow, parseStored, type WorkspaceRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { requireRole, rightsOf } from "./access.ts";
+
+export function workspacesOf(store: Store, accountId: string): WorkspaceRecord[] {
+  const unread = unreadByWorkspace(store, accountId);
+  return store
+    .all<WorkspaceRow & { role: Role; member_count: number }>(
+      `SELECT w.*, m.role, (SELECT count(*) FROM members WHERE workspace_id = w.id) AS member_count
+       FROM workspaces w JOIN members m ON m.workspace_id = w.id
+       WHERE m.account_id = ? ORDER BY m.created_at, w.id`,
+      accountId,
+    )
+    .map(({ id, name, avatar, role, member_count }) => ({
+      id,
+      name,
+      avatar: parseStored<AvatarValue>(avatar),
+      unread: unread.has(id),
+      role,
+      member_count,
+      can: rightsOf(role),
+    }));
+}
+
+/** The one that was chosen last, while the account belongs to it. */
+export function activeWorkspaceOf(store: Store, accountId: string): string {
+  return (
+    store.value<string>(
+      `SELECT m.workspace_id FROM members m
+       LEFT JOIN state s ON s.key = 'active_workspace:' || m.account_id AND s.value = m.workspace_id
+       WHERE m.account_id = ? ORDER BY s.key IS NULL, m.created_at, m.workspace_id LIMIT 1`,
+      accountId,
+    ) ?? ""
+  );
+}
+
+/** What nearly every screen knows of the account: its workspaces, and itself. */
+export function shellOf(store: Store, account: AccountRow): WorkspaceShell {
+  return {
+    workspaces: workspacesOf(store, account.id),
+    identity: identityOf(account),
+    active_workspace_id: activeWorkspaceOf(store, account.id),
+    online: true,
+    auth_state: "signed_in",
+  };
+}
+
+export function addWorkspace(store: Store, name: string, ownerId: string, now: number): string {
+  const id = randomUUID();
+  store.run("INSERT INTO workspaces (id, name, created_at) VALUES (?, ?, ?)", id, name, now);
+  store.run(
+    "INSERT INTO members (workspace_id, account_id, role, created_at) VALUES (?, ?, 'owner', ?)",
+    id,
+    ownerId,
+    now,
+  );
+  return id;
+}
+
+export const getShell: Query = ({ store, account }) => shellOf(store, account);
+
+export const list: Query = ({ store, account }) => workspacesOf(store, account.id);
+
+export const activate: Command = ({ core, store, account }, args) => {
+  const workspaceId = text(args, "workspaceId");
+  requireRole(store, workspaceId, account.id);
+  core.setState(`active_workspace:${account.id}`, workspaceId);
+};
