@@ -19,9 +19,14 @@ async function say(text: string): Promise<void> {
 
 async function press(key: string, modifiers = 0): Promise<void> {
   const code = key.length === 1 ? `Key${key.toUpperCase()}` : key;
-  const windowsVirtualKeyCode = { Enter: 13, Escape: 27, ArrowDown: 40 }[key] ?? key.toUpperCase().charCodeAt(0);
+  const windowsVirtualKeyCode =
+    { Enter: 13, Escape: 27, ArrowDown: 40 }[key] ?? key.toUpperCase().charCodeAt(0);
   const event = { key, code, modifiers, windowsVirtualKeyCode };
-  await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...event, ...(key === "Enter" && { text: "\r" }) });
+  await app.protocol("Input.dispatchKeyEvent", {
+    type: "keyDown",
+    ...event,
+    ...(key === "Enter" && { text: "\r" }),
+  });
   await app.protocol("Input.dispatchKeyEvent", { type: "keyUp", ...event });
 }
 
@@ -31,28 +36,34 @@ test("A question gets a streamed answer that stays as one message", async () => 
   await app.until("document.querySelector('[role=status][aria-label*=working]')");
   await app.until(`${lastMessage}?.textContent.includes("Sign-ups a day")`);
   await app.until("!document.querySelector('[role=status][aria-label*=working]')");
-  const text = await app.evaluate<string>("document.querySelector('[data-message-list]').innerText");
-  expect(text.split("Thursday's newsletter worked")).toHaveLength(2);
+  const text = await app.evaluate<string>(
+    "document.querySelector('[data-message-list]').innerText",
+  );
+  expect(text.split("Thursday did it")).toHaveLength(2);
 });
 
 test("The palette opens a conversation by name, and search finds what was said", async () => {
   const button = (name: string) => `document.querySelector('button[aria-label="${name}"]')`;
   await app.evaluate(`${button("Command palette")}.click()`);
   await app.until("document.activeElement?.getAttribute('role') === 'combobox'");
-  await app.protocol("Input.insertText", { text: "everyone" });
+  await app.protocol("Input.insertText", { text: "launch week" });
   await app.until("document.querySelectorAll('[role=dialog] [data-chosen]').length === 1");
   await press("Enter");
-  await app.until("document.querySelector('section[aria-label=Everyone]')");
+  await app.until("document.querySelector('section[aria-label=\"Launch week\"]')");
 
   await app.evaluate(`${button("Command palette")}.click()`);
   await app.until("document.activeElement?.getAttribute('role') === 'combobox'");
   await app.protocol("Input.insertText", { text: "numbers of last" });
-  await app.until("document.querySelector('[role=dialog] [role=option]')?.textContent.includes('Search messages for')");
+  await app.until(
+    "document.querySelector('[role=dialog] [role=option]')?.textContent.includes('Search messages for')",
+  );
   await press("Enter");
   await app.until("document.querySelector('[role=dialog] mark')");
   await press("Enter");
   await app.until(`document.querySelector("section[aria-label=Orvane]")`);
-  await app.until("document.querySelector('[data-jumped]')?.textContent.includes('numbers of last week')");
+  await app.until(
+    "document.querySelector('[data-jumped]')?.textContent.includes('numbers of last week')",
+  );
 });
 
 test("A changed language and theme reach the page at once", async () => {
