@@ -107,7 +107,7 @@ const shapes = parse(readFileSync(source, "utf8")).children.map((shape) => {
     text: textRect ? values(textRect, "l", "t", "r", "b").join(" ") : "l t r b",
     paths: childrenOf(shape, "pathLst").map((path) => pathRecord(shape.name, path)),
   };
-  return [shape.name.toLowerCase(), record];
+  return [shape.name, record];
 });
 writeFileSync(target, `${JSON.stringify(Object.fromEntries(shapes), null, 2)}\n`);
 console.log(`${shapes.length} shapes`);

@@ -45,7 +45,10 @@ export function isRectOrShapeRadialGradient(fill: Fill): fill is GradientFill {
   );
 }
 
-/** Nothing for gradients that are better drawn as a circle; lengths of time are bounded. */
+/** By fill: the pattern made last, and the place it was made for. */
+const lastPatterns = new WeakMap<GradientFill, { place: string; pattern: CanvasPattern }>();
+
+/** Nothing for gradients that are better drawn as a circle. */
 export function rasterisePathGradient(
   fill: GradientFill,
   context: Context2d,
@@ -71,6 +74,20 @@ export function rasterisePathGradient(
   const outline = outlineOf(drawOutline, context, fillRect);
   const centre = { x: fillRect.x + fillRect.w / 2, y: fillRect.y + fillRect.h / 2 };
   if (!isStarShapedFrom(outline, centre, fillRect)) return undefined;
+
+  // A page that is painted again has its shapes in the same place.
+  const { a, b, c, d, e, f } = userToDevice;
+  const transform = [a, b, c, d, e, f];
+  const place = JSON.stringify([
+    transform,
+    gradientRect,
+    fillRect,
+    enclosure,
+    counterRotation,
+    outline,
+  ]);
+  const last = lastPatterns.get(fill);
+  if (last?.place === place) return last.pattern;
 
   const turn = (counterRotation * Math.PI) / 180;
   const covered = [
@@ -113,7 +130,10 @@ export function rasterisePathGradient(
   field.paint(image.data, shades);
   surface.context.putImageData(image, 0, 0);
   const placed = multiply(rotationAbout(centre, -turn), multiply(deviceToUser, rasterToDevice));
-  return surfacePattern(context, surface, "no-repeat", placed) ?? brushSurfaceUnavailable();
+  const pattern = surfacePattern(context, surface, "no-repeat", placed);
+  if (!pattern) return brushSurfaceUnavailable();
+  lastPatterns.set(fill, { place, pattern });
+  return pattern;
 }
 
 interface Focus {

@@ -195,7 +195,10 @@ export function lookupPresetShape(
   };
 }
 
-/** Every path of the shape, in one; false when the name is not known. */
+/**
+ * Every line of the shape in one path, to be stroked; a fill or a clip wants the
+ * silhouette. False when the name is not known.
+ */
 export function addPresetOutline(
   sink: PathSink,
   name: string,

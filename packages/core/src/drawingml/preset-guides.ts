@@ -40,7 +40,9 @@ interface PresetSource {
   }[];
 }
 
-const sources: ReadonlyMap<string, PresetSource> = new Map(Object.entries(presetShapes));
+const sources: ReadonlyMap<string, PresetSource> = new Map(
+  Object.entries(presetShapes).map(([name, source]) => [name.toLowerCase(), source]),
+);
 const definitions = new Map<string, PresetDefinition>();
 
 /** By lower-case name. */

@@ -1,0 +1,126 @@
+// Draws sheets of all preset shapes and patterns, to be looked at:
+//   node packages/core/scripts/shape-sheets.mjs [FOLDER]
+// and with --compare also lets LibreOffice draw the same shapes and tells where the
+// filled areas differ (Debian: libreoffice-impress-nogui and poppler-utils).
+
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
+import { chromium } from "playwright";
+import pptxgen from "pptxgenjs";
+import { createServer } from "vite";
+import { findChromium } from "../../../scripts/chromium.mjs";
+import { dotsPerInch, fillColor, page as pageSize, placeShapes } from "./sheets/layout.mjs";
+
+/** Of the filled area, how much must agree. */
+const wanted = 0.98;
+const wantedOfExceptions = 0.9;
+
+const tinyTabs = "its tabs are a dozen pixels wide, and half a pixel apart";
+const exceptions = new Map([
+  ["funnel", "LibreOffice leaves out a piece of the rim on the right"],
+  ["cornerTabs", tinyTabs],
+  ["plaqueTabs", tinyTabs],
+  ["squareTabs", tinyTabs],
+]);
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { compare: { type: "boolean" } },
+});
+const folder = positionals[0] ?? mkdtempSync(join(tmpdir(), "shape-sheets-"));
+
+/** Has LibreOffice draw the deck. @returns {Promise<string[]>} one picture a page, as base64 */
+async function drawElsewhere() {
+  const table = new URL("../src/drawingml/preset-shapes.json", import.meta.url);
+  const names = Object.keys(JSON.parse(readFileSync(table, "utf8")));
+  const deck = new pptxgen();
+  deck.defineLayout({ name: "sheet", width: pageSize.w, height: pageSize.h });
+  deck.layout = "sheet";
+  for (const places of placeShapes(names)) {
+    const slide = deck.addSlide();
+    for (const { name, frame } of places) {
+      slide.addShape(/** @type {pptxgen.SHAPE_NAME} */ (name), {
+        ...frame,
+        fill: { color: fillColor },
+      });
+    }
+  }
+  const work = mkdtempSync(join(tmpdir(), "shape-deck-"));
+  await deck.writeFile({ fileName: join(work, "deck.pptx") });
+  execFileSync("soffice", [
+    `-env:UserInstallation=file://${work}/profile`,
+    "--headless",
+    "--convert-to",
+    "pdf",
+    "--outdir",
+    work,
+    join(work, "deck.pptx"),
+  ]);
+  execFileSync("pdftoppm", [
+    "-r",
+    `${dotsPerInch}`,
+    "-png",
+    join(work, "deck.pdf"),
+    join(work, "page"),
+  ]);
+  return readdirSync(work)
+    .filter((name) => name.endsWith(".png"))
+    .sort()
+    .map((name) => readFileSync(join(work, name), "base64"));
+}
+
+const server = await createServer({
+  root: fileURLToPath(new URL("..", import.meta.url)),
+  configFile: false,
+  logLevel: "error",
+  server: { host: "127.0.0.1", port: 0 },
+});
+await server.listen();
+const browser = await chromium.launch({ executablePath: findChromium() });
+try {
+  const page = await browser.newPage();
+  await page.goto(new URL("/scripts/sheets/index.html", server.resolvedUrls?.local[0]).href);
+  await page.waitForFunction(() => window.sheets);
+  const count = await page.evaluate(() => window.sheets.count);
+  for (let index = 0; index < count; index++) {
+    const png = await page.evaluate((sheet) => window.sheets.shapes(sheet), index);
+    writeFileSync(join(folder, `shapes-${index + 1}.png`), png, "base64");
+  }
+  const patterns = await page.evaluate(() => window.sheets.patterns());
+  writeFileSync(join(folder, "patterns.png"), patterns, "base64");
+  console.log(`The sheets are in ${folder}`);
+
+  if (values.compare) {
+    const pictures = await drawElsewhere();
+    const results = [];
+    for (const [index, png] of pictures.entries()) {
+      writeFileSync(join(folder, `libreoffice-${index + 1}.png`), png, "base64");
+      results.push(
+        ...(await page.evaluate(({ index, png }) => window.sheets.compare(index, png), {
+          index,
+          png,
+        })),
+      );
+    }
+    const differing = results.filter(({ overlap }) => overlap !== undefined && overlap < wanted);
+    for (const { name, proportion, overlap = 0 } of differing) {
+      const reason = exceptions.get(name);
+      console.log(
+        `${name} (${proportion}): ${(overlap * 100).toFixed(1)} %${reason ? `; ${reason}` : ""}`,
+      );
+    }
+    const filled = results.filter(({ overlap }) => overlap !== undefined).length;
+    console.log(`${filled - differing.length} of ${filled} filled shapes agree.`);
+    const unexplained = differing.filter(
+      ({ name, overlap = 0 }) => !exceptions.has(name) || overlap < wantedOfExceptions,
+    );
+    if (unexplained.length > 0) process.exitCode = 1;
+  }
+} finally {
+  await browser.close();
+  await server.close();
+}
