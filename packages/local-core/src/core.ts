@@ -178,6 +178,7 @@ export class LocalCore {
     } catch (error) {
       if (error instanceof CoreFailureError)
         return JSON.stringify({ ok: false, error: error.failure });
+      this.store.noteFailure(error);
       console.error("[Core] an operation failed:", error);
       const message = error instanceof Error ? error.message : String(error);
       return JSON.stringify(coreFailure("internal", "internal", message, true));

@@ -21,3 +21,8 @@ export function identityOf(account: AccountRow): WorkspaceIdentity {
     guest: false,
   };
 }
+
+/** As people say it. Names without blanks stay whole. */
+export function firstNameOf({ name }: Pick<AccountRow, "name">): string {
+  return name.trim().split(/\s+/, 1)[0] ?? name;
+}

@@ -3,6 +3,7 @@
 
 import { ATTACHMENT_LIMIT } from "../../../../apps/desktop/shared/records/drafts.ts";
 import type { MessageBlock } from "../../../../apps/desktop/shared/records/messages.ts";
+import { firstNameOf } from "../account/accounts.ts";
 import type { Call, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
@@ -108,7 +109,7 @@ export function deliver(
   markRead(store, account.id, conversation.id, changes);
   changes.conversation(streamId);
   changes.inbox(conversation.workspace_id);
-  const firstName = account.name.trim().split(/\s+/, 1)[0] ?? "";
+  const firstName = firstNameOf(account);
   core.teammates.hear(place, { ...message, messageId: sent.id, files, firstName }, changes);
 }
 

@@ -21,7 +21,7 @@ body { margin: 0; min-height: 100vh; display: grid; place-content: center; justi
 @media (prefers-reduced-motion: reduce) { .team svg { animation: none; } }
 main { position: relative; width: min(420px, calc(100vw - 40px)); padding: 36px 32px 32px; border-radius: 24px; background: var(--card);
   box-shadow: 0 24px 60px -20px var(--shadow); }
-h1 { margin: 0 0 6px; font-size: 26px; line-height: 1.2; letter-spacing: -.015em; text-wrap: balance; }
+h1 { margin: 0 0 6px; font-size: 26px; line-height: 1.2; letter-spacing: -.015em; text-wrap: balance; word-break: auto-phrase; }
 p { margin: 0 0 24px; color: var(--soft); text-wrap: pretty; }
 p:last-child { margin-bottom: 0; }
 label { display: block; margin-bottom: 16px; font-size: 14px; font-weight: 600; }

@@ -6,6 +6,7 @@ import { randomBytes, randomUUID, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { arch, platform } from "node:os";
+import { firstNameOf } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow } from "../store/rows.ts";
@@ -68,7 +69,7 @@ export class SignIn {
     this.attempt = undefined;
     const { person, inviteCode } = attempt;
     this.core.change((changes) => this.signInAs(person, inviteCode, changes));
-    this.done = { link, name: person.name };
+    this.done = { link, name: firstNameOf(person) };
     setTimeout(() => {
       if (!this.attempt) this.stop();
     }, FAREWELL_MS).unref();
@@ -177,7 +178,7 @@ export class SignIn {
     }
     // The system would not know where the link leads; this way nobody is left waiting.
     await this.complete(link);
-    send(200, donePage(locale, person.name));
+    send(200, donePage(locale, firstNameOf(person)));
   }
 
   private knownAccounts(): AccountRow[] {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -43,6 +43,20 @@ test("a damaged store is set aside whole, and an empty one takes its place", () 
   expect(said.mock.calls[0]?.[0]).toContain(store.setAsideAs);
   expect(readdirSync(folder).filter((name) => name.includes("damaged"))).toHaveLength(1);
   store.close();
+});
+
+test("damage inside is found after a run that did not end in order", () => {
+  const path = join(folder, "core.db");
+  const store = Store.open(folder, [first]);
+  store.run("INSERT INTO notes VALUES (?)", "words ".repeat(20_000));
+  store.noteFailure(Object.assign(new Error(), { code: "SQLITE_CORRUPT" }));
+  store.close();
+  const bytes = readFileSync(path);
+  writeFileSync(path, bytes.fill(7, 4096, 4096 * 3));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const next = Store.open(folder, [first]);
+  expect(next.setAsideAs).toBeDefined();
+  next.close();
 });
 
 test("a step that fails leaves nothing behind", () => {

@@ -1,7 +1,8 @@
 // One SQLite file, one writer. A damaged store is set aside, never written over:
-// somebody may still get their messages out of it.
+// somebody may still get their messages out of it. Checking a store means reading
+// all of it, so only one that was not closed in order is checked when it opens.
 
-import { existsSync, mkdirSync, renameSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { schemaSteps } from "./schema.ts";
@@ -10,6 +11,7 @@ export type Bound = string | number | null | Readonly<Record<string, string | nu
 
 export class Store {
   private readonly statements = new Map<string, Database.Statement>();
+  private isTrusted = true;
 
   private constructor(
     private readonly database: Database.Database,
@@ -66,8 +68,14 @@ export class Store {
     return this.database.pragma("user_version", { simple: true }) as number;
   }
 
+  /** Notes a failure that only damage explains: the next start looks into it. */
+  noteFailure(error: unknown): void {
+    if (isDamage(error)) this.isTrusted = false;
+  }
+
   close(): void {
     this.database.close();
+    if (this.isTrusted) rmSync(this.database.name + IN_USE, { force: true });
   }
 
   private statement(sql: string): Database.Statement {
@@ -78,6 +86,8 @@ export class Store {
     return made;
   }
 }
+
+const IN_USE = "-in-use";
 
 function openSound(path: string, steps: readonly string[]): Database.Database {
   const database = new Database(path);
@@ -92,9 +102,10 @@ function openSound(path: string, steps: readonly string[]): Database.Database {
         `The store at ${path} comes from a newer version of Orvane. Update Orvane to open it.`,
       );
     }
-    if (found > 0 && database.pragma("quick_check(1)", { simple: true }) !== "ok") {
+    if (existsSync(path + IN_USE) && database.pragma("quick_check(1)", { simple: true }) !== "ok") {
       throw Object.assign(new Error("The store failed its check"), { code: "SQLITE_CORRUPT" });
     }
+    writeFileSync(path + IN_USE, "");
     for (const [index, step] of steps.entries()) {
       if (index < found) continue;
       database.transaction(() => {

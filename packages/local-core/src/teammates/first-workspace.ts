@@ -1,7 +1,8 @@
-// What a new user finds: four teammates, and a week of theirs to look into. The
-// greeting is on top; everything else waits to be opened.
+// What a new user finds: four teammates, and a week of theirs to look into. Only the
+// greeting and the group are marked as new; the rest is there without asking.
 
 import { randomUUID } from "node:crypto";
+import { firstNameOf } from "../account/accounts.ts";
 import { placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
@@ -24,8 +25,8 @@ const MINUTE_MS = 60_000;
 export function requireWorkspaceOf(core: LocalCore, account: AccountRow, now: number): void {
   const belongs = core.store.value("SELECT 1 FROM members WHERE account_id = ?", account.id);
   if (belongs !== undefined) return;
-  const firstName = account.name.trim().split(/\s+/, 1)[0] ?? account.name;
-  const id = addWorkspace(core.store, `${firstName}'s workspace`, account.id, now);
+  const name = `${firstNameOf(account)}'s workspace`;
+  const id = addWorkspace(core.store, name, account.id, now);
   furnishWorkspace(core, id, account, now, { withExamples: true });
 }
 
@@ -61,6 +62,7 @@ export function furnishWorkspace(
     stage.showBrief();
     stage.showPage();
     stage.showNumbers();
+    stage.markRead();
     stage.showGroup();
   }
   stage.greet();
@@ -76,7 +78,7 @@ class Stage {
     private readonly agents: ReadonlyMap<Script, AgentRow>,
     private readonly now: number,
   ) {
-    this.firstName = owner.name.trim().split(/\s+/, 1)[0] ?? owner.name;
+    this.firstName = firstNameOf(owner);
   }
 
   greet(): void {
@@ -163,6 +165,14 @@ When you're ready for something of your own, try one of these:
       "guide",
       6,
       `${this.firstName}, this group is yours too. Write **@** and a name, and that one answers. Or just ask; whoever knows will speak up.`,
+    );
+  }
+
+  markRead(): void {
+    this.core.store.run(
+      `INSERT INTO read_marks (account_id, conversation_id, seq)
+       SELECT owner_id, id, last_seq FROM conversations WHERE workspace_id = ? AND kind = 'session'`,
+      this.workspaceId,
     );
   }
 
