@@ -7,4 +7,7 @@ export const APP_ORIGIN = "https://orvane.localhost";
 /** Card pages get an origin of their own, so that they can't reach the workbench's. */
 export const CARD_ORIGIN = "https://orvane-card.localhost";
 
+/** Each artifact view has a host of its own under this one. */
+export const ARTIFACT_SITE = "artifact.orvane.invalid";
+
 export const MEDIA_FILES_PREFIX = `${APP_ORIGIN}/_media/files/`;

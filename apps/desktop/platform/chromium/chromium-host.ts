@@ -54,6 +54,8 @@ export interface ChromiumHostOptions {
   readonly argv: readonly string[];
   /** The origin of a development page server. */
   readonly pageServer?: string | undefined;
+  /** Ends the process. Tests outlive the application. */
+  readonly end?: (code: number) => never;
 }
 
 type Handler = (call: PageCall, ...args: unknown[]) => unknown;
@@ -84,6 +86,7 @@ class ChromiumHost implements WindowHost {
   private userDataDir = this.pageDataDir;
   private pageLanguage: string | undefined;
   private quitting = false;
+  private readonly end: (code: number) => never;
   private readonly headless =
     process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 
@@ -103,6 +106,7 @@ class ChromiumHost implements WindowHost {
   readonly globalKeys = this.desktop.globalKeys;
 
   constructor(private readonly options: ChromiumHostOptions) {
+    this.end = options.end ?? process.exit;
     this.app = this.createApp();
     this.profile = new ServedProfile(
       (frameId, url) => this.targets.get(frameId)?.page.mayNavigate(url) ?? true,
@@ -179,7 +183,7 @@ class ChromiumHost implements WindowHost {
       whenReady: async () => void (await this.startedBrowser()),
       systemLanguages,
       quit: () => this.quit(),
-      exit: (code) => process.exit(code),
+      exit: (code) => this.end(code),
       onBeforeQuit: this.beforeQuit.on,
       onAllWindowsClosed: this.allClosed.on,
       onWindowFocus: this.windowFocus.on,
@@ -371,11 +375,11 @@ class ChromiumHost implements WindowHost {
     if (this.quitting) return;
     this.quitting = true;
     this.beforeQuit.fire();
-    if (!this.browser) process.exit(0);
-    const end = () => process.exit(0);
+    const end = () => this.end(0);
+    if (!this.browser) end();
     setTimeout(end, 3000).unref();
     this.browser
-      .then(({ connection, ended }) => {
+      ?.then(({ connection, ended }) => {
         connection.browser.tell("Browser.close");
         return ended;
       })

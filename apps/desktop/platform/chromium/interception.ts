@@ -77,14 +77,18 @@ function readRequest({ request, frameId, resourceType }: ProtocolRecord): Paused
   };
 }
 
-/** The protocol is silent about requests that a page drops, but forgets them. */
+/** The protocol is silent about requests that a page drops, but knows them no more. */
 async function isStillPaused(session: DevToolsSession, requestId: string): Promise<boolean> {
   try {
-    await session.call("Fetch.getRequestPostData", { requestId });
+    await session.call("Fetch.getResponseBody", { requestId });
     return true;
   } catch (error) {
-    return !/Invalid InterceptionId|has ended|not found/.test(String(error));
+    return !isForgotten(error);
   }
+}
+
+function isForgotten(error: unknown): boolean {
+  return /Invalid InterceptionId|has ended|Session with given id not found/.test(String(error));
 }
 
 interface WholeResponse {

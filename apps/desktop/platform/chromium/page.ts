@@ -42,8 +42,6 @@ const openByLink = `window.open = (url = "") => {
   return null;
 };`;
 
-const framesOnly = [{ type: "iframe" }];
-
 export class ChromiumPage implements Page {
   private session: DevToolsSession | undefined;
   mainFrame: string | undefined;
@@ -121,6 +119,11 @@ export class ChromiumPage implements Page {
   private followFrames(session: DevToolsSession, inView?: ChromiumView): void {
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo }: ProtocolRecord) => {
       const frame = this.hooks.sessionOf(sessionId);
+      if (targetInfo.type !== "iframe") {
+        // A worker's requests come on the session of the frame that owns it.
+        frame.tell("Runtime.runIfWaitingForDebugger");
+        return;
+      }
       const view = inView ?? [...this.views].find((each) => each.owns(targetInfo.targetId));
       this.relays.attach(frame, view ? { view } : {});
       if (view) {
@@ -142,7 +145,6 @@ export class ChromiumPage implements Page {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: framesOnly,
     });
   }
 

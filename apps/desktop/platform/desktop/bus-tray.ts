@@ -115,7 +115,7 @@ class BusTrayIcon implements TrayIcon {
         GetLayout: {
           in: { parentId: "i", recursionDepth: "i", propertyNames: "as" },
           out: { revision: "u", layout: "(ia{sv}av)" },
-          handler: () => [this.revision, this.layout()],
+          handler: () => ({ revision: this.revision, layout: this.layout() }),
         },
         GetGroupProperties: {
           in: { ids: "ai", propertyNames: "as" },

@@ -26,6 +26,8 @@ declare module "x11" {
       count: number,
       done: (error: Error | null, keys: readonly (readonly number[])[]) => void,
     ): void;
+    // biome-ignore lint/suspicious/noExplicitAny: each extension has functions of its own
+    require(extension: string, done: (error: Error | null, found: any) => void): void;
     terminate(): void;
   }
 

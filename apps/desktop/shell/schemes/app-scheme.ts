@@ -3,7 +3,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
-import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
+import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "../../shared/origins.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
 import { rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";
@@ -19,7 +19,7 @@ export const APP_PAGE_CSP = [
   `media-src ${own} blob:`,
   `font-src ${own} data:`,
   `connect-src ${own} data: blob:`,
-  `frame-src ${CARD_ORIGIN} ${MAP_EMBED_ORIGIN}`,
+  `frame-src ${CARD_ORIGIN} https://*.${ARTIFACT_SITE} ${MAP_EMBED_ORIGIN}`,
   "object-src 'none'",
   "base-uri 'none'",
   "form-action 'none'",

@@ -1,0 +1,166 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { HostFile, MenuItem, PageCall } from "../host.ts";
+import type { ChromiumPage } from "./page.ts";
+import { ORIGIN, startTestHost, type TestHost } from "./test-host.ts";
+
+let running: TestHost;
+beforeAll(async () => {
+  running = await startTestHost();
+}, 30_000);
+afterAll(() => running.end());
+
+async function press(page: ChromiumPage, key: string, code = key, modifiers = 0): Promise<void> {
+  for (const type of ["rawKeyDown", "keyUp"]) {
+    await page.protocol("Input.dispatchKeyEvent", { type, key, code, modifiers });
+  }
+}
+const CTRL = 2;
+
+test("calls arrive in order, with values, files and the true frame", async () => {
+  const { host, open } = running;
+  const heard: unknown[][] = [];
+  const from: (PageCall["frame"] | undefined)[] = [];
+  host.messages.onMessage("note", (call, ...args) => {
+    from.push(call.frame);
+    heard.push(args);
+  });
+  host.messages.onRequest("ask", async (_call, text) => {
+    heard.push(["ask"]);
+    if (text === "bad") throw new Error("No such thing");
+    return { text, missing: null };
+  });
+  const { page } = await open(`<input type="file">`);
+  const path = join(host.app.paths.resources, "notes.txt");
+  writeFileSync(path, "x");
+  const { root } = (await page.protocol("DOM.getDocument")) as { root: { nodeId: number } };
+  const input = (await page.protocol("DOM.querySelector", {
+    nodeId: root.nodeId,
+    selector: "input",
+  })) as { nodeId: number };
+  await page.protocol("DOM.setFileInputFiles", { files: [path], nodeId: input.nodeId });
+
+  const answer = page.evaluate(`(() => {
+    shell.post("note", 1, undefined, null, new Uint8Array([1, 2]));
+    shell.post("note", document.querySelector("input").files[0], new File(["x"], "made.txt"));
+    const answers = [shell.request("ask", "good"), shell.request("ask", "bad").catch((error) => error.message)];
+    shell.post("note", 2);
+    return Promise.all(answers);
+  })()`);
+  expect(await answer).toEqual([{ text: "good", missing: null }, "No such thing"]);
+  const file = (path: string): HostFile => ({ kind: "file", path });
+  expect(heard).toEqual([
+    [1, undefined, null, new Uint8Array([1, 2]).buffer],
+    [file(path), file("")],
+    ["ask"],
+    ["ask"],
+    [2],
+  ]);
+  expect(from[0]).toEqual({ url: page.url(), isMain: true });
+});
+
+test("menus open by key and pointer; their accelerators never reach the page", async () => {
+  const { host, open } = running;
+  const { page } = await open(`<script>
+    seen = []; addEventListener("keydown", (event) => seen.push(event.key));
+  </script>`);
+  const chosen: string[] = [];
+  const item = (label: string, more: Partial<MenuItem> = {}): MenuItem => ({
+    label,
+    click: ({ byAccelerator }) => chosen.push(byAccelerator ? `${label} by key` : label),
+    ...more,
+  });
+  host.menus.setApplicationMenu([
+    { label: "File", submenu: [item("New", { accelerator: "CommandOrControl+N" }), item("Open")] },
+    {
+      label: "Go",
+      submenu: [{ type: "separator" }, item("Back"), item("Next", { enabled: false })],
+    },
+  ]);
+  // The menu is there once the page answers.
+  await page.evaluate("0");
+  await press(page, "n", "KeyN", CTRL);
+  await press(page, "F10");
+  await press(page, "ArrowDown");
+  await press(page, "Enter");
+  await press(page, "F10");
+  await press(page, "ArrowRight");
+  await press(page, "Enter");
+  host.menus.setApplicationMenu([{ label: "Datei", submenu: [item("Neu")] }]);
+  const click = { x: 20, y: 14, button: "left", clickCount: 1 };
+  await page.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
+  await page.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
+  await press(page, "n", "KeyN");
+  await press(page, "Enter");
+  await press(page, "a", "KeyA");
+  await vi.waitFor(() => expect(chosen).toEqual(["New by key", "Open", "Back", "Neu"]));
+  expect(await page.evaluate("seen")).toEqual(["a"]);
+  host.menus.setApplicationMenu([]);
+});
+
+test("a question waits for the person, and a closed window answers it", async () => {
+  const { host, open } = running;
+  const window = await open("");
+  const question = { message: "Delete?", buttons: ["Delete", "Keep"], defaultId: 1, cancelId: 1 };
+  const checkbox = { label: "Don't ask again", checked: true };
+  const answer = host.dialogs.message(window, { ...question, defaultId: 0, checkbox });
+  await window.page.evaluate("0");
+  await press(window.page, "Enter");
+  await window.page.protocol("Input.dispatchKeyEvent", { type: "char", text: "\r" });
+  expect(await answer).toEqual({ button: 0, checked: true });
+  const left = host.dialogs.message(window, question);
+  window.close();
+  expect(await left).toEqual({ button: 1, checked: false });
+});
+
+test("links and scripts can lead nowhere but through the shell", async () => {
+  const { open } = running;
+  const window = await open(`<a id="out" href="https://example.com/">out</a>
+    <a id="window" href="/other" target="_blank">window</a><a id="mail" href="mailto:a@b.example">mail</a>`);
+  const { page } = window;
+  const asked: string[] = [];
+  page.onNavigate((event) => {
+    asked.push(`here ${event.url}`);
+    event.cancel();
+  });
+  page.onNewWindow((url) => asked.push(`window ${url}`));
+  const here = page.url();
+  for (const id of ["out", "window", "mail"]) {
+    await page.evaluate(`document.querySelector("#${id}").click()`);
+  }
+  await page.evaluate(
+    `window.open("https://example.com/opened"); location = "https://example.com/moved"`,
+  );
+  await vi.waitFor(() =>
+    expect(asked).toEqual([
+      "here https://example.com/",
+      `window ${ORIGIN}/other`,
+      "here mailto:a@b.example",
+      "window https://example.com/opened",
+      "here https://example.com/moved",
+    ]),
+  );
+  expect(page.url()).toBe(here);
+  expect(running.host.windows.all().filter((each) => each.page.url() === here)).toHaveLength(1);
+});
+
+test("a request that the page drops cancels the shell's stream", async () => {
+  const { host, open } = running;
+  const { page } = await open("");
+  const cancelled = vi.fn();
+  host.profile.serve("https://media.localhost", async () => ({
+    status: 200,
+    headers: [["Access-Control-Allow-Origin", "*"]],
+    body: new ReadableStream({
+      start: (controller) => controller.enqueue(new Uint8Array(10)),
+      cancel: cancelled,
+    }),
+  }));
+  await page.evaluate(`{
+    const stop = new AbortController();
+    fetch("https://media.localhost/film", { signal: stop.signal }).catch(() => {});
+    setTimeout(() => stop.abort(), 100);
+  }`);
+  await vi.waitFor(() => expect(cancelled).toHaveBeenCalled(), 5000);
+});

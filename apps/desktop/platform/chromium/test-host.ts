@@ -1,0 +1,99 @@
+// The real host for tests: a browser without a display in a folder of its own, and
+// one window whose page the test writes.
+
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { build } from "vite";
+import { findChromium } from "../../../../scripts/chromium.mjs";
+import type { HostWindow, WindowHost } from "../host.ts";
+import { createChromiumHost } from "./chromium-host.ts";
+import { ChromiumPage } from "./page.ts";
+
+export const ORIGIN = "https://workbench.localhost";
+
+async function bundle(entry: string, name: string): Promise<string> {
+  const built = await build({
+    configFile: false,
+    logLevel: "error",
+    root: join(import.meta.dirname, ".."),
+    build: { write: false, minify: false, lib: { entry, name, formats: ["iife"] } },
+  });
+  const [first] = Array.isArray(built) ? built : [];
+  const chunk = first?.output[0];
+  if (chunk?.type !== "chunk") throw new Error(`${entry} gave no script`);
+  return chunk.code;
+}
+
+export interface TestHost {
+  readonly host: WindowHost;
+  /** Opens a window with this content. Its scripts find the road to the host as `shell`. */
+  open(html: string): Promise<HostWindow & { readonly page: ChromiumPage }>;
+  end(): Promise<void>;
+}
+
+export async function startTestHost(): Promise<TestHost> {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-host-"));
+  const write = (name: string, text: string) => {
+    writeFileSync(join(folder, name), text);
+    return join(folder, name);
+  };
+  const [relay, bridge] = await Promise.all([
+    bundle("page/relay.ts", "relay"),
+    bundle("page/bridge-host.ts", "bridge"),
+  ]);
+  const bridgeScript = write("bridge.js", `${bridge}\nwindow.shell = bridge.connectBridgeHost();`);
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  delete process.env.DISPLAY;
+  delete process.env.WAYLAND_DISPLAY;
+  let ended = () => {};
+  const host = createChromiumHost({
+    executable: findChromium() ?? "chromium",
+    // Only a development build talks to the process that has started it.
+    packaged: true,
+    version: "0.0.0",
+    relayScript: write("relay.js", relay),
+    resources: folder,
+    argv: [],
+    end: (() => ended()) as () => never,
+  });
+  Object.assign(process.env, DISPLAY && { DISPLAY }, WAYLAND_DISPLAY && { WAYLAND_DISPLAY });
+  host.app.setIdentity({ name: "Test", userDataDir: folder, pageDataDir: join(folder, "browser") });
+  const documents = new Map<string, string>();
+  host.profile.serve(ORIGIN, async ({ url }) => ({
+    status: documents.has(url) ? 200 : 404,
+    headers: [
+      ["Content-Type", "text/html; charset=utf-8"],
+      [
+        "Content-Security-Policy",
+        "default-src 'self' 'unsafe-inline' https://*.localhost; frame-src https://*.artifact.invalid",
+      ],
+    ],
+    body: new TextEncoder().encode(documents.get(url)),
+  }));
+  await host.app.whenReady();
+  return {
+    host,
+    async open(html) {
+      const url = `${ORIGIN}/${documents.size}`;
+      documents.set(url, `<!doctype html>${html}`);
+      const window = host.windows.create({
+        width: 800,
+        height: 600,
+        show: true,
+        page: { bridgeScript },
+      });
+      const { page } = window;
+      if (!(page instanceof ChromiumPage)) throw new Error("This is no page of Chromium");
+      await page.load(url);
+      return Object.assign(window, { page });
+    },
+    async end() {
+      await new Promise<void>((resolve) => {
+        ended = resolve;
+        host.app.quit();
+      });
+      rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    },
+  };
+}

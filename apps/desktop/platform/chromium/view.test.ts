@@ -1,0 +1,171 @@
+import { createSocket } from "node:dgram";
+import { once } from "node:events";
+import { type AddressInfo, createServer } from "node:net";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { HostRequest, View, ViewOptions } from "../host.ts";
+import type { ChromiumPage } from "./page.ts";
+import { startTestHost, type TestHost } from "./test-host.ts";
+
+let running: TestHost;
+let owner: ChromiumPage;
+beforeAll(async () => {
+  running = await startTestHost();
+  ({ page: owner } = await running.open(
+    `<body id="page" style="margin: 0; height: 100vh; background: white">Workbench`,
+  ));
+}, 30_000);
+afterAll(() => running.end());
+
+let lastView = 0;
+function openView(
+  html: string,
+  more: Partial<ViewOptions> = {},
+): { readonly view: View; readonly asked: HostRequest[] } {
+  lastView += 1;
+  const host = `${lastView}.artifact.invalid`;
+  const asked: HostRequest[] = [];
+  const view = running.host.views.create({
+    owner,
+    host,
+    background: "#fff",
+    content: "active",
+    escape: "shared",
+    async answer(request) {
+      asked.push(request);
+      const isOwn = new URL(request.url).hostname === host;
+      return {
+        status: isOwn ? 200 : 403,
+        headers: [
+          ["Content-Type", "text/html; charset=utf-8"],
+          ["Access-Control-Allow-Origin", "*"],
+        ],
+        body: new TextEncoder().encode(isOwn ? html : "blocked"),
+      };
+    },
+    ...more,
+  });
+  return { view, asked };
+}
+
+test("nothing gets out of a view but what its owner answers", async () => {
+  const reached: string[] = [];
+  const tcp = createServer((socket) => {
+    reached.push("tcp");
+    socket.destroy();
+  });
+  const udp = createSocket("udp4").on("message", () => reached.push("udp"));
+  await Promise.all([once(tcp.listen(0), "listening"), once(udp.bind(0), "listening")]);
+  const local = `127.0.0.1:${(tcp.address() as AddressInfo).port}`;
+  const { view, asked } = openView(`<link rel="preconnect" href="https://${local}"><script>
+    const tries = {
+      https: () => fetch("https://${local}/a").then((response) => response.status),
+      http: () => fetch("http://${local}/b"),
+      beacon: () => navigator.sendBeacon("https://${local}/c", "x"),
+      worker: () => new Promise((resolve) => {
+        const script = new Blob(["fetch('https://${local}/d').then(({ status }) => postMessage(status))"]);
+        new Worker(URL.createObjectURL(script)).onmessage = ({ data }) => resolve(data);
+      }),
+      socket: () => new Promise((resolve, reject) => {
+        const socket = new WebSocket("wss://${local}");
+        socket.onopen = resolve;
+        socket.onerror = reject;
+      }),
+      plainSocket: () => new Promise((resolve, reject) => {
+        const socket = new WebSocket("ws://${local}");
+        socket.onopen = resolve;
+        socket.onerror = reject;
+      }),
+      async call() {
+        const call = new RTCPeerConnection({ iceServers: [{ urls: "stun:127.0.0.1:${udp.address().port}" }] });
+        call.createDataChannel("x");
+        await call.setLocalDescription(await call.createOffer());
+        await new Promise((resolve) => setTimeout(resolve, 600));
+        return "made";
+      },
+      storage: () => [localStorage.left, localStorage.left = "here"][0] ?? "empty",
+      top: () => { top.location = "https://example.com/"; },
+    };
+    results = Promise.all(Object.entries(tries).map(async ([name, run]) => {
+      try { return [name, await run()]; } catch { return [name, "refused"]; }
+    })).then(Object.fromEntries);
+  </script>`);
+  await view.load("/");
+  await view.evaluate("results.then((found) => { done = found; })");
+  await vi.waitFor(async () => expect(await view.evaluate("typeof done")).toBe("object"), 5000);
+  expect(await view.evaluate("done")).toEqual({
+    https: 403,
+    http: "refused",
+    beacon: true,
+    worker: 403,
+    socket: "refused",
+    plainSocket: "refused",
+    call: "made",
+    storage: "empty",
+    top: "refused",
+  });
+  expect(reached).toEqual([]);
+  expect(asked.map(({ url }) => new URL(url).pathname).sort()).toEqual(["/", "/a", "/c", "/d"]);
+  view.close();
+  tcp.close();
+  udp.close();
+});
+
+test("a view lies at its place below the page's menus, and hears keys and links", async () => {
+  const { view } = openView(`<body style="margin: 0; background: rgb(0, 128, 0)">
+    <input style="position: absolute; top: 50px"><a href="https://example.com/">out</a>`);
+  const escaped = vi.fn();
+  const links: string[] = [];
+  view.onEscape(escaped);
+  view.onLink((url) => links.push(url));
+  await view.load("/");
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  const topmost = (x: number, y: number) =>
+    owner.evaluate(`document.elementFromPoint(${x}, ${y}).id || "view"`);
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<div id="menu" style="position: fixed; z-index: 50; left: 250px; top: 60px; width: 100px; height: 50px"></div>')`);
+  await vi.waitFor(async () => expect(await topmost(150, 100)).toBe("view"));
+  expect(await topmost(260, 70)).toBe("menu");
+
+  const click = async (x: number, y: number) => {
+    for (const type of ["mousePressed", "mouseReleased"]) {
+      const mouse = { type, x, y, button: "left", clickCount: 1 };
+      await owner.protocol("Input.dispatchMouseEvent", mouse);
+    }
+  };
+  const pressEscape = () =>
+    owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Escape", code: "Escape" });
+  // The browser finds a frame by what it has painted last.
+  await vi.waitFor(async () => {
+    await click(110, 118);
+    expect(view.hasFocus()).toBe(true);
+  });
+  await pressEscape();
+  await click(110, 68);
+  await vi.waitFor(() => expect(links).toEqual(["https://example.com/"]));
+  expect(escaped).not.toHaveBeenCalled();
+  await view.evaluate("document.activeElement.blur()");
+  await pressEscape();
+  await vi.waitFor(() => expect(escaped).toHaveBeenCalledOnce());
+  expect(await view.capture("png")).toMatch(/^data:image\/png;base64,.{100}/);
+  view.close();
+});
+
+test("a view that hangs can be measured and ended, and the page stays usable", async () => {
+  const { view } = openView("<script>kept = new Uint8Array(200e6).fill(1)</script>");
+  const gone = vi.fn();
+  view.onGone(gone);
+  await view.load("/");
+  expect(await view.memoryKiB()).toBeGreaterThan(200_000);
+  void view.evaluate("for (;;);").catch(() => undefined);
+  expect(await owner.evaluate("1 + 1")).toBe(2);
+  view.crash();
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledWith("crashed"));
+  expect(await owner.evaluate("1 + 1")).toBe(2);
+});
+
+test("a reload of the page closes its views", async () => {
+  const { view } = openView("x");
+  await view.load("/");
+  owner.reload();
+  await vi.waitFor(() => expect(view.isClosed()).toBe(true));
+});

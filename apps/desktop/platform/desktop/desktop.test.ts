@@ -1,0 +1,142 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import dbus, { type MessageBus as Bus, defineInterface } from "dbus-native";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { BusNotices } from "./bus-notices.ts";
+import { BusSession } from "./bus-session.ts";
+import { BusTray } from "./bus-tray.ts";
+import { MessageBus } from "./message-bus.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "orvane-bus-"));
+const broker = dbus.createBroker();
+let desktop: Bus;
+let bus: MessageBus;
+beforeAll(async () => {
+  const address = await new Promise<string>((resolve, reject) =>
+    broker.listen({ socket: join(folder, "bus") }, (error, at) =>
+      error ? reject(error) : resolve(at),
+    ),
+  );
+  desktop = dbus.createClient({ busAddress: address });
+  bus = new MessageBus(address);
+});
+afterAll(async () => {
+  await bus.leave();
+  await desktop.close();
+  broker.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test.each([
+  ["a desktop that reads markup", ["body", "body-markup"], "&lt;b&gt;Hi&lt;/b&gt; &amp; bye"],
+  ["a desktop that shows plain text", ["body"], "<b>Hi</b> & bye"],
+])(
+  "%s shows a notice's text as it is, and tells of its click and end",
+  async (_name, known, text) => {
+    const shown: { summary: string; body: string }[] = [];
+    const daemon = defineInterface({
+      name: "org.freedesktop.Notifications",
+      methods: {
+        GetCapabilities: { out: { known: "as" }, handler: () => known },
+        CloseNotification: {
+          in: { id: "u" },
+          handler: ({ id }) => daemon.emit.NotificationClosed?.(id, 3),
+        },
+        Notify: {
+          in: {
+            ...{ app: "s", replaces: "u", icon: "s", summary: "s", body: "s" },
+            ...{ actions: "as", hints: "a{sv}", expires: "i" },
+          },
+          out: { id: "u" },
+          handler: ({ summary, body }) => shown.push({ summary, body }),
+        },
+      },
+      signals: {
+        ActionInvoked: { args: { id: "u", key: "s" } },
+        NotificationClosed: { args: { id: "u", reason: "u" } },
+      },
+    });
+    const offered = await desktop.export("/org/freedesktop/Notifications", daemon);
+    const name = await desktop.ownName("org.freedesktop.Notifications");
+    const notice = new BusNotices(bus, () => "Orvane").create({
+      title: "Ada",
+      body: "<b>Hi</b> & bye",
+    });
+    const clicked = vi.fn();
+    const closed = vi.fn();
+    notice.onClick(clicked);
+    notice.onClose(closed);
+    notice.show();
+    await vi.waitFor(() => expect(shown).toEqual([{ summary: "Ada", body: text }]));
+    await vi.waitFor(() => {
+      daemon.emit.ActionInvoked?.(1, "default");
+      expect(clicked).toHaveBeenCalled();
+    });
+    notice.close();
+    await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+    await name.release();
+    await offered.remove();
+  },
+);
+
+test("a panel gets the icon's menu, and a chosen item acts", async () => {
+  const registered = vi.fn();
+  const watcher = defineInterface({
+    name: "org.kde.StatusNotifierWatcher",
+    methods: {
+      RegisterStatusNotifierItem: {
+        in: { service: "s" },
+        handler: ({ service }, { sender }) => registered(sender, service),
+      },
+    },
+  });
+  await desktop.export("/StatusNotifierWatcher", watcher);
+  await desktop.ownName("org.kde.StatusNotifierWatcher");
+  const icon = new BusTray(bus, () => "Orvane").create("/icons/trayTemplate.png");
+  const quit = vi.fn();
+  icon.setMenu([{ label: "Open" }, { type: "separator" }, { label: "Quit", click: quit }]);
+  await vi.waitFor(() => expect(registered).toHaveBeenCalled());
+  const [owner, path] = registered.mock.calls[0] ?? [];
+
+  const item = await desktop.getInterface(owner, path, "org.kde.StatusNotifierItem");
+  expect(dbus.variantValue(await item.$readProp("IconName"))).toBe("trayTemplate");
+  const menu = {
+    destination: owner,
+    path: dbus.variantValue<string>(await item.$readProp("Menu")),
+    interface: "com.canonical.dbusmenu",
+  };
+  const layout = await desktop.invoke({
+    ...{ ...menu, member: "GetLayout" },
+    ...{ signature: "iias", body: [0, -1, []] },
+  });
+  expect(JSON.stringify(layout)).toMatch(/Open.*separator.*Quit/);
+  await desktop.invoke({
+    ...{ ...menu, member: "Event" },
+    ...{ signature: "isvu", body: [3, "clicked", ["s", ""], 0] },
+  });
+  expect(quit).toHaveBeenCalledOnce();
+  icon.destroy();
+});
+
+test("a locked screen and sleep are heard", async () => {
+  const session = new BusSession(bus, bus);
+  const heard: string[] = [];
+  session.onLock(() => heard.push("lock"));
+  session.onUnlock(() => heard.push("unlock"));
+  session.onSuspend(() => heard.push("suspend"));
+  session.onResume(() => heard.push("resume"));
+  const tell = (path: string, from: string, member: string, on: boolean) =>
+    desktop.sendSignal(path, from, member, "b", [on]);
+  // Until the bus knows who listens, signals reach nobody.
+  await vi.waitFor(async () => {
+    tell("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver", "ActiveChanged", true);
+    tell("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", true);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(heard).toEqual(expect.arrayContaining(["lock", "suspend"]));
+  });
+  heard.length = 0;
+  tell("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver", "ActiveChanged", false);
+  tell("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", false);
+  await vi.waitFor(() => expect(heard).toEqual(["unlock", "resume"]));
+});
