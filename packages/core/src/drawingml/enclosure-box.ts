@@ -56,6 +56,10 @@ const recordedArguments: ReadonlyMap<string, number> = new Map([
   ["ellipse", 8],
 ]);
 
+export function buildsPath(operation: string): boolean {
+  return recordedArguments.has(operation);
+}
+
 /** Operations that build no path are ignored. */
 export function recordEnclosureOp(
   record: EnclosureRecord,

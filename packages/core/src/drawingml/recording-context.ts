@@ -5,6 +5,7 @@ import { determinant, identity } from "../canvas/affine.ts";
 import { type Context2d, realContext, registerStandIn } from "../canvas/context-2d.ts";
 import type { Rect } from "./drawing-records.ts";
 import {
+  buildsPath,
   createEnclosureRecord,
   currentTransform,
   type EnclosureRecord,
@@ -29,7 +30,7 @@ export function enclosureRecordingContext(context: Context2d): Context2d {
       const value = Reflect.get(real, property, real);
       if (typeof value !== "function") return value;
       return (...args: unknown[]) => {
-        if (typeof property === "string") {
+        if (typeof property === "string" && buildsPath(property)) {
           recordEnclosureOp(record, currentTransform(real) ?? identity, property, args);
         }
         return Reflect.apply(value, real, args);
