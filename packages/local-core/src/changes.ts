@@ -8,6 +8,8 @@ type Payload = Readonly<Record<string, unknown>>;
 export class Changes {
   private readonly told = new Map<string, Omit<DomainEvent, "rev">>();
   private readonly steps: (() => void)[] = [];
+  /** Names, pictures and memberships, which conversations show too. */
+  concernsPeople = false;
 
   tell(topic: string, kind: string, payload: Payload = {}): void {
     this.told.set(`${topic} ${kind}`, { topic, kind, payload });
@@ -38,10 +40,12 @@ export class Changes {
   }
 
   members(workspaceId: string): void {
+    this.concernsPeople = true;
     this.tell(`members:${workspaceId}`, "members_changed");
   }
 
   agents(workspaceId: string): void {
+    this.concernsPeople = true;
     this.tell(`agents:${workspaceId}`, "agents_changed");
   }
 

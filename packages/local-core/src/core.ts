@@ -93,6 +93,7 @@ export class LocalCore {
     const changes = new Changes();
     const result = this.store.transaction(() => step(changes));
     this.files.clearDiscarded();
+    if (changes.concernsPeople) for (const id of this.open.ids()) changes.conversation(id);
     this.noteAccount(changes);
     this.tell(changes);
     changes.runSteps();

@@ -1,7 +1,10 @@
 // What each window holds open, and how much of it: conversations, and lists of
 // them. A conversation counts as read while a window that holds it has the focus.
 
-import { containingConversation } from "../../../../apps/desktop/shared/conv-stream-id.ts";
+import {
+  containingConversation,
+  parseConvStreamId,
+} from "../../../../apps/desktop/shared/conv-stream-id.ts";
 
 const FIRST_LENGTH = 50;
 
@@ -37,8 +40,17 @@ export class OpenConversations {
     this.focusedWindow = windowId;
   }
 
+  /** In any window. */
+  ids(): ReadonlySet<string> {
+    return new Set([...this.held.values()].flatMap((window) => [...window.keys()]).filter(isOne));
+  }
+
   beingRead(): ReadonlySet<string> {
     const window = this.focusedWindow === null ? undefined : this.held.get(this.focusedWindow);
-    return new Set([...(window?.keys() ?? [])].map(containingConversation));
+    return new Set([...(window?.keys() ?? [])].filter(isOne).map(containingConversation));
   }
+}
+
+function isOne(id: string): boolean {
+  return parseConvStreamId(id) !== undefined;
 }

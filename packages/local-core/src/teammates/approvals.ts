@@ -6,6 +6,9 @@ import { hostname } from "node:os";
 import type {
   ApprovalStatus,
   ComputerApproval,
+  ConnectorApproval,
+  ConnectorRequest,
+  ConnectorRequestStatus,
   MarketplaceApproval,
 } from "../../../../apps/desktop/shared/records/approvals.ts";
 import type { MessageBlock } from "../../../../apps/desktop/shared/records/messages.ts";
@@ -23,12 +26,12 @@ interface ApprovalRow {
   readonly kind: string;
   readonly conversation_id: string;
   readonly agent_id: string;
-  readonly status: ApprovalStatus;
+  readonly status: string;
   /** The wish and what pages read of it. */
   readonly record: string;
 }
 
-type ApprovalRecord = ComputerApproval | MarketplaceApproval;
+type ApprovalRecord = ComputerApproval | ConnectorApproval | ConnectorRequest | MarketplaceApproval;
 
 interface Kept {
   readonly wish: Wish;
@@ -43,38 +46,68 @@ export function askApproval(
   wish: Wish,
 ): MessageBlock {
   const id = randomUUID();
-  const keep = (shown: ApprovalRecord) => {
-    const kept: Kept = { wish, shown };
-    store.run(
-      `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
-       VALUES (?, ?, ?, ?, ?, 'pending', ?, ?)`,
-      id,
-      wish.kind,
-      conversation.owner_id,
-      conversation.id,
-      agent.id,
-      JSON.stringify(kept),
-      Date.now(),
-    );
-  };
-  if (wish.kind === "computer") {
-    const { tool, summary, input } = wish;
-    const computer = hostname();
-    keep({ tool, computer_name: computer, status: "pending", summary, input });
-    return { type: "notice", key: "computer_approval", approval: { id, tool, computer } };
+  const { shown, notice } = questionOf(id, wish, agent);
+  const kept: Kept = { wish, shown };
+  store.run(
+    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    wish.kind,
+    conversation.owner_id,
+    conversation.id,
+    agent.id,
+    shown.status,
+    JSON.stringify(kept),
+    Date.now(),
+  );
+  return notice;
+}
+
+function questionOf(
+  id: string,
+  wish: Wish,
+  agent: AgentRow,
+): { readonly shown: ApprovalRecord; readonly notice: MessageBlock } {
+  switch (wish.kind) {
+    case "computer": {
+      const { tool, summary, input } = wish;
+      const computer = hostname();
+      return {
+        shown: { tool, computer_name: computer, status: "pending", summary, input },
+        notice: { type: "notice", key: "computer_approval", approval: { id, tool, computer } },
+      };
+    }
+    case "connector": {
+      const { connector, title, tool, input } = wish;
+      const place = { kind: "agent", name: agent.callsign, allowed: true } as const;
+      return {
+        shown: { status: "pending", tool, input, account_name: title, place },
+        notice: { type: "notice", key: "connector_approval", approval: { id, title, connector } },
+      };
+    }
+    case "request": {
+      const { connector, title } = wish;
+      const request = { id, kind: "connect", title, connector };
+      return {
+        shown: { status: "requested", place: null },
+        notice: { type: "notice", key: "connector_request", request },
+      };
+    }
+    case "marketplace": {
+      const { kind, name, members } = findEntry(wish.entryId) ?? notFound("The entry");
+      const slots = Math.max(1, members.length);
+      const names = members.map((member) => member.name);
+      const status = "pending";
+      return {
+        shown: { kind, entry: name, name, members: names, slots, status, link: null },
+        notice: {
+          type: "notice",
+          key: "marketplace_approval",
+          approval: { id, kind, entry: name, name },
+        },
+      };
+    }
   }
-  const entry = findEntry(wish.entryId) ?? notFound("The entry");
-  const { kind, name, members } = entry;
-  keep({
-    kind,
-    entry: name,
-    name,
-    members: members.map((member) => member.name),
-    slots: Math.max(1, members.length),
-    status: "pending",
-    link: null,
-  });
-  return { type: "notice", key: "marketplace_approval", approval: { id, kind, entry: name, name } };
 }
 
 export function findApproval(
@@ -90,7 +123,7 @@ export function findApproval(
       account.id,
     ) ?? notFound("The approval");
   const kept = JSON.parse(row.record) as Kept;
-  return { row, kept, record: { ...kept.shown, status: row.status } };
+  return { row, kept, record: { ...kept.shown, status: row.status } as ApprovalRecord };
 }
 
 export function decideApproval(
@@ -100,44 +133,72 @@ export function decideApproval(
   isApproved: boolean,
   changes: Changes,
 ): ApprovalRecord {
-  const { core, store } = call;
   const { row, kept } = findApproval(call, kind, id);
   if (row.status !== "pending")
     fail("conflict", "already_decided", "This question has been answered already");
-  const conversation = store.get<ConversationRow>(
-    "SELECT * FROM conversations WHERE id = ?",
-    row.conversation_id,
-  ) as ConversationRow;
-  const agent = store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", row.agent_id) as AgentRow;
+  const { workspace_id } = conversationOf(call, row);
   const { shown, reply } = isApproved
-    ? carryOut(call, conversation, kept, changes)
-    : { shown: kept.shown, reply: { text: "All right, I'll leave it. Nothing has changed." } };
-  const status: ApprovalStatus = isApproved ? "done" : "rejected";
+    ? carryOut(call, workspace_id, kept, changes)
+    : { shown: kept.shown, reply: refusalTaken };
+  return settle(call, row, { ...kept, shown }, isApproved ? "done" : "rejected", reply, changes);
+}
+
+/** Nobody is asked twice for what they didn't want to connect. */
+export function cancelRequest(call: Call, id: string, changes: Changes): ApprovalRecord {
+  const { row, kept } = findApproval(call, "request", id);
+  if (row.status !== "requested")
+    fail("conflict", "connector_request_done", "This request has been answered already");
+  return settle(call, row, kept, "cancelled", refusalTaken, changes);
+}
+
+const refusalTaken: Reply = { text: "All right, I'll leave it. Nothing has changed." };
+
+function conversationOf({ store }: Call, { conversation_id }: ApprovalRow): ConversationRow {
+  return store.get<ConversationRow>(
+    "SELECT * FROM conversations WHERE id = ?",
+    conversation_id,
+  ) as ConversationRow;
+}
+
+function settle(
+  call: Call,
+  row: ApprovalRow,
+  kept: Kept,
+  status: ApprovalStatus | ConnectorRequestStatus,
+  reply: Reply,
+  changes: Changes,
+): ApprovalRecord {
+  const { core, store } = call;
   store.run(
     "UPDATE approvals SET status = ?, record = ? WHERE id = ?",
     status,
-    JSON.stringify({ ...kept, shown }),
-    id,
+    JSON.stringify(kept),
+    row.id,
   );
-  changes.lists(`/api/app/${kind}-approvals/${id}`);
-  core.teammates.speak(placeIn(conversation), agent, reply, changes);
-  return { ...shown, status };
+  const path = row.kind === "request" ? "connector-requests" : `${row.kind}-approvals`;
+  changes.lists(`/api/app/${path}/${row.id}`);
+  changes.tell("connectors", "connectors_changed");
+  const agent = store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", row.agent_id) as AgentRow;
+  core.teammates.speak(placeIn(conversationOf(call, row)), agent, reply, changes);
+  return { ...kept.shown, status } as ApprovalRecord;
 }
 
 function carryOut(
   { store, account }: Call,
-  { workspace_id }: ConversationRow,
+  workspaceId: string,
   { wish, shown }: Kept,
   changes: Changes,
 ): { readonly shown: ApprovalRecord; readonly reply: Reply } {
-  if (wish.kind === "computer") return { shown, reply: { text: wish.afterwards } };
+  if (wish.kind === "computer" || wish.kind === "connector")
+    return { shown, reply: { text: wish.afterwards } };
+  if (wish.kind === "request") return notFound("The approval");
   const entry = findEntry(wish.entryId) ?? notFound("The entry");
-  const target = addEntry(store, workspace_id, account, entry, entry.name, changes);
+  const target = addEntry(store, workspaceId, account, entry, entry.name, changes);
   const place =
     target.kind === "agent"
       ? `${encodeURIComponent(target.agent_id)}/${encodeURIComponent(target.session_id)}`
       : `group/${encodeURIComponent(target.group_id)}`;
-  const link = `/app/w/${encodeURIComponent(workspace_id)}/chat/${place}`;
+  const link = `/app/w/${encodeURIComponent(workspaceId)}/chat/${place}`;
   return {
     shown: { ...(shown as MarketplaceApproval), link },
     reply: { text: `**${entry.name}** is here. [Say hello](${link})` },

@@ -3,10 +3,12 @@
 import type { GroupConnectorCards } from "../../../../apps/desktop/shared/records/approvals.ts";
 import type { ConnectorCatalogue } from "../../../../apps/desktop/shared/records/connectors.ts";
 import { takesPart } from "../conversation/access.ts";
-import { notFound } from "../failure.ts";
+import { fail, notFound } from "../failure.ts";
+import { cancelRequest, findApproval } from "../teammates/approvals.ts";
 import type { WebHandler, WebRoutes } from "./routes.ts";
 
-const noRequest: WebHandler = () => notFound("The request");
+const readRequest: WebHandler = ({ call, ids }) =>
+  findApproval(call, "request", ids[0] ?? "").record;
 
 export const connectorRoutes: WebRoutes = {
   "GET api/app/connectors": (): ConnectorCatalogue => ({
@@ -21,8 +23,12 @@ export const connectorRoutes: WebRoutes = {
     if (!takesPart(call.store, `group:${ids[0]}`, call.account.id)) notFound("The group");
     return { approvals: [], requests: [] };
   },
-  "GET api/app/connector-requests/{id}": noRequest,
-  "POST api/app/connector-requests/{id}/open": noRequest,
-  "POST api/app/connector-requests/{id}/cancel": noRequest,
-  "POST api/app/connector-requests/{id}/recheck": noRequest,
+  "GET api/app/connector-requests/{id}": readRequest,
+  "POST api/app/connector-requests/{id}/recheck": readRequest,
+  "POST api/app/connector-requests/{id}/open": (request) => {
+    readRequest(request);
+    fail("not_found", "connectors_not_configured", "No service can be connected here");
+  },
+  "POST api/app/connector-requests/{id}/cancel": ({ call, ids, changes }) =>
+    cancelRequest(call, ids[0] ?? "", changes),
 };

@@ -61,7 +61,11 @@ test("a change is told on every list that shows it", async () => {
   const twice = core.call("POST", "/api/app/agents", { callsign: "nova" });
   await expect(twice).rejects.toThrow("callsign_taken");
   const path = `/api/app/agents/${agent.id}`;
+  const convStreamId = await core.session(workspaceId, "Nova");
+  await core.get("conv.open", { workspaceId, convStreamId }, "wc:2");
+  core.events.length = 0;
   await core.call("PATCH", path, { archived: true });
+  expect(core.events.map(({ topic }) => topic)).toContain(`conv:${convStreamId}`);
   expect((await core.call<{ agent: AgentRecord }>("GET", path)).agent.archived_at).not.toBeNull();
 
   await core.call("PUT", `${path}/resources/memory/team%20notes.md`, { content: "tea at four" });
@@ -108,6 +112,19 @@ test("a yes is final, and brings the new teammate in", async () => {
   const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
   expect(agents.map(({ callsign }) => callsign)).toContain("Sol");
   await core.until(async () => (await messages()).length === 3);
+});
+
+test("a service that nobody connected is asked for, and the no is heard", async () => {
+  const workspaceId = await core.signIn();
+  const convStreamId = await core.session(workspaceId, "Orvane");
+  await core.send(workspaceId, convStreamId, "Put it in my calendar");
+  const id = () => core.core.store.value<string>("SELECT id FROM approvals");
+  await core.until(() => id() !== undefined);
+  const path = `/api/app/connector-requests/${id()}`;
+  expect(await core.call("GET", path)).toMatchObject({ status: "requested" });
+  await expect(core.call("POST", `${path}/open`)).rejects.toThrow("connectors_not_configured");
+  expect(await core.call("POST", `${path}/cancel`)).toMatchObject({ status: "cancelled" });
+  await expect(core.call("POST", `${path}/cancel`)).rejects.toThrow("connector_request_done");
 });
 
 test("a reminder is kept, and runs in a conversation of its own", async () => {

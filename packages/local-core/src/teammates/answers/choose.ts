@@ -2,8 +2,9 @@
 // that a colleague does better says so, and does it anyway.
 
 import { personas, type Script } from "../personas.ts";
-import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer, testsAnswer } from "./code.ts";
+import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer } from "./code.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
+import { calendarAnswer, postAnswer, setupAnswer, testsAnswer } from "./permissions.ts";
 import { helpAnswer, newTeammateAnswer, planAnswer, reminderAnswer } from "./plans.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import { choiceAnswer, fileAnswer, helloAnswer, otherAnswer, thanksAnswer } from "./small-talk.ts";
@@ -22,6 +23,9 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
     testsAnswer,
     "engineer",
   ],
+  [/\bconnect (?:my|this|the) (?:computer|mac|pc|laptop|browser)\b/i, setupAnswer, "engineer"],
+  [/\b(?:calendar|meeting room|appointment)\b/i, calendarAnswer, "guide"],
+  [/\b(?:post|send) (?:it|this|that) (?:to|in) (?:the )?(?:team|chat|channel|#)/i, postAnswer],
   [/\b(?:slides?|presentation|deck|pptx)\b/i, slidesAnswer, "writer"],
   [/\b(?:spreadsheet|excel|xlsx|workbook)\b/i, spreadsheetAnswer, "analyst"],
   [/\bpric(?:e|es|ing)\b|\bwhat if\b/i, priceAnswer, "analyst"],

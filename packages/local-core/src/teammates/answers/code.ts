@@ -128,15 +128,3 @@ export const reviewAnswer: Answer = () => ({
     },
   ],
 });
-
-export const testsAnswer: Answer = () => ({
-  text: "I can do that. It happens on your computer, so I need your yes first.",
-  wish: {
-    kind: "computer",
-    tool: "exec",
-    summary: "Runs the project's tests and reads their result. It changes no files.",
-    input: { argv: ["npm", "test"], cwd: "~/projects/launch-page" },
-    afterwards:
-      "Thank you for trusting me with that. No computer is linked to this workspace yet, so **nothing ran**; this is how it looks when it does. You always see the exact command first, and a no is a perfectly good answer.",
-  },
-});

@@ -37,6 +37,7 @@ export interface MadeFile {
   readonly bytes: Uint8Array;
 }
 
+/** Something that a teammate may not do by itself. */
 export type Wish =
   | {
       readonly kind: "computer";
@@ -45,6 +46,16 @@ export type Wish =
       readonly input: Readonly<Record<string, unknown>>;
       readonly afterwards: string;
     }
+  | {
+      readonly kind: "connector";
+      readonly connector: string;
+      readonly title: string;
+      readonly tool: string;
+      readonly input: Readonly<Record<string, unknown>>;
+      readonly afterwards: string;
+    }
+  /** Access to a service that nobody has connected yet. */
+  | { readonly kind: "request"; readonly connector: string; readonly title: string }
   | { readonly kind: "marketplace"; readonly entryId: string };
 
 export type Answer = (question: Question) => Reply;
