@@ -62,9 +62,13 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
   );
 }
 
+/** The teammates that wait inside. */
+const faces = ["corner-smile-yellow", "tee-smile-pink", "fold-smile-orange", "arch-smile-blue"].map(
+  (face) => ({ kind: "image", value: `/avatars/orvane/${face}.svg`, color: null }) as const,
+);
+
 function Welcome() {
   const { t } = useI18n();
-  const faces = ["Orvane", "Vave", "Zivu", "Zaza"];
   return (
     <aside aria-hidden="true" className="hidden flex-col justify-between bg-sidebar p-10 lg:flex">
       <div className="flex items-center gap-2.5 font-semibold text-base">
@@ -79,8 +83,8 @@ function Welcome() {
         </p>
       </div>
       <div className="flex justify-end gap-3">
-        {faces.map((name) => (
-          <Avatar key={name} name={name} fallback="agent" size="lg" />
+        {faces.map((face) => (
+          <Avatar key={face.value} name="" avatar={face} size="lg" />
         ))}
       </div>
     </aside>
