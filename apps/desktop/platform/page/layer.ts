@@ -5,8 +5,8 @@
 
 const style = `
 :host { all: initial; color-scheme: inherit; }
-* { box-sizing: border-box; }
-div, button {
+* {
+  box-sizing: border-box;
   font: 13px/18px system-ui, -apple-system, "Segoe UI", "Noto Sans", "Liberation Sans", sans-serif;
   color: var(--foreground, light-dark(#1b1e2b, #e8eaf2));
   user-select: none;
