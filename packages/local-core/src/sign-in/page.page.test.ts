@@ -5,11 +5,13 @@ import { donePage, expiredPage, returningPage, signInPage } from "./page.ts";
 const ada = { id: "a", email: "ada@example.com", name: "Ada", avatar_url: null, created_at: 0 };
 const refused = { name: "Ada", email: "ada" };
 
-/** In a frame, which takes its colour scheme from the element around it. */
-async function show(html: string, colorScheme: string): Promise<Window & { axe: typeof axe }> {
+/** In a frame, whose dark styles apply when they are asked for. */
+async function show(html: string, isDark: boolean): Promise<Window & { axe: typeof axe }> {
   const frame = document.createElement("iframe");
-  frame.style.cssText = `width: 360px; height: 700px; color-scheme: ${colorScheme}`;
-  frame.srcdoc = html;
+  frame.style.cssText = "width: 360px; height: 700px";
+  frame.srcdoc = html
+    .replace(/<script.*<\/script>/, "")
+    .replace("(prefers-color-scheme: dark)", isDark ? "all" : "not all");
   const loaded = new Promise((resolve) => frame.addEventListener("load", resolve));
   document.body.replaceChildren(frame);
   await loaded;
@@ -26,13 +28,15 @@ test.each([
   ["the end", donePage("ko", "Ada")],
   ["an expired page", expiredPage("pt")],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
-  for (const colorScheme of ["light", "dark"]) {
-    const page = await show(html.replace(/<script.*<\/script>/, ""), colorScheme);
-    expect(page.matchMedia(`(prefers-color-scheme: ${colorScheme})`).matches).toBe(true);
+  const backgrounds = new Set<string>();
+  for (const isDark of [false, true]) {
+    const page = await show(html, isDark);
+    backgrounds.add(getComputedStyle(page.document.body).backgroundColor);
     const { violations, passes } = await page.axe.run();
     expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
     expect(passes.map(({ id }) => id)).toContain("color-contrast");
     const { scrollWidth, clientWidth } = page.document.documentElement;
     expect(scrollWidth).toBeLessThanOrEqual(clientWidth);
   }
+  expect(backgrounds.size).toBe(2);
 });
