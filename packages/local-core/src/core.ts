@@ -2,19 +2,17 @@
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import {
-  type CoreResult,
-  coreFailure,
-  type DomainEvent,
-} from "../../../apps/desktop/shared/core-protocol.ts";
+import { type CoreResult, coreFailure } from "../../../apps/desktop/shared/core-protocol.ts";
+import { AccountNews } from "./account/account-news.ts";
 import { accountById } from "./account/accounts.ts";
 import type { Call } from "./call.ts";
 import { Changes } from "./changes.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
-import { markRead, unreadByWorkspace } from "./conversation/read-marks.ts";
+import { markRead } from "./conversation/read-marks.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
+import { EventStream } from "./event-stream.ts";
 import { CoreFailureError, fail } from "./failure.ts";
 import { FileStore } from "./files/file-store.ts";
 import { MediaStreams } from "./files/media.ts";
@@ -26,7 +24,6 @@ import type { AccountRow, ConversationRow } from "./store/rows.ts";
 import { Store } from "./store/store.ts";
 import { ScheduledTasks } from "./teammates/scheduled-tasks.ts";
 import { Teammates } from "./teammates/teammates.ts";
-import { shellOf } from "./workspace/workspaces.ts";
 
 export interface CoreConfig {
   readonly v2DataDir: string;
@@ -45,12 +42,9 @@ export class LocalCore {
   readonly tasks: ScheduledTasks;
   readonly signIn: SignIn;
   private readonly media: MediaStreams;
-  private readonly listeners = new Set<(eventText: string) => void>();
-  private rev = 1;
-  private online = true;
-  /** What the pages last heard of the account. */
-  private toldShell = "";
-  private toldCount: number | undefined;
+  private readonly events = new EventStream();
+  private readonly news: AccountNews;
+  private isOnline = true;
   isClosed = false;
 
   constructor(readonly config: CoreConfig) {
@@ -58,6 +52,7 @@ export class LocalCore {
     this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
     this.media = new MediaStreams(this.files, () => this.activeAccount?.id);
     this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
+    this.news = new AccountNews(this.store);
     this.teammates = new Teammates(this);
     this.tasks = new ScheduledTasks(this);
     this.signIn = new SignIn(this);
@@ -67,11 +62,15 @@ export class LocalCore {
   }
 
   get revision(): number {
-    return this.rev;
+    return this.events.rev;
   }
 
-  // Small facts of this installation.
+  get activeAccount(): AccountRow | undefined {
+    const id = this.state("active_account");
+    return id === undefined ? undefined : accountById(this.store, id);
+  }
 
+  /** Small facts of this installation. */
   state(key: string): string | undefined {
     return this.store.value<string>("SELECT value FROM state WHERE key = ?", key);
   }
@@ -81,21 +80,14 @@ export class LocalCore {
     else this.store.run("INSERT OR REPLACE INTO state (key, value) VALUES (?, ?)", key, value);
   }
 
-  get activeAccount(): AccountRow | undefined {
-    const id = this.state("active_account");
-    return id === undefined ? undefined : accountById(this.store, id);
-  }
-
-  // Changes, and those who hear of them.
-
   /** Runs the step in one transaction, and tells what it changed after the commit. */
   change<T>(step: (changes: Changes) => T): T {
     const changes = new Changes();
     const result = this.store.transaction(() => step(changes));
     this.files.clearDiscarded();
     if (changes.concernsPeople) for (const id of this.open.ids()) changes.conversation(id);
-    this.noteAccount(changes);
-    this.tell(changes);
+    this.news.add(this.activeAccount, changes);
+    this.events.tell(changes);
     changes.runSteps();
     return result;
   }
@@ -104,55 +96,23 @@ export class LocalCore {
   announce(step: (changes: Changes) => void): void {
     const changes = new Changes();
     step(changes);
-    this.tell(changes);
-  }
-
-  /** Each event has a revision of its own: pages drop the second one of a revision. */
-  private tell(changes: Changes): void {
-    for (const event of changes.events) {
-      this.rev += 1;
-      this.emit({ rev: this.rev, ...event });
-    }
-  }
-
-  /** Workspaces, rights and unread marks change with many things: the difference counts. */
-  private noteAccount(changes: Changes): void {
-    const account = this.activeAccount;
-    const shell = account && shellOf(this.store, account);
-    const shellText = JSON.stringify(shell ?? null);
-    if (shell && shellText !== this.toldShell) changes.tell("shell", "shell_updated", { ...shell });
-    this.toldShell = shellText;
-    const count = account ? this.unreadCount(account.id) : 0;
-    if (count !== this.toldCount) changes.tell("badge", "badge_changed", { count });
-    this.toldCount = count;
-  }
-
-  private unreadCount(accountId: string): number {
-    return [...unreadByWorkspace(this.store, accountId).values()].reduce((sum, n) => sum + n, 0);
-  }
-
-  private emit(event: DomainEvent): void {
-    const text = JSON.stringify(event);
-    for (const listener of this.listeners) listener(text);
+    this.events.tell(changes);
   }
 
   onEvent(callback: (eventText: string) => void): unknown {
-    this.listeners.add(callback);
+    this.events.add(callback);
     return callback;
   }
 
   removeEventListener(handle: unknown): void {
-    this.listeners.delete(handle as (eventText: string) => void);
+    this.events.remove(handle as (eventText: string) => void);
   }
-
-  // Queries and commands.
 
   query(context: string, name: string, args: string): Promise<string> {
     return this.answer(context, args, (call, parsed) => {
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
-      const { rev } = this;
-      return { ok: true, rev, data: run(call, parsed) };
+      return { ok: true, rev: this.revision, data: run(call, parsed) };
     });
   }
 
@@ -164,7 +124,7 @@ export class LocalCore {
       const data = lasting
         ? await lasting(call, parsed)
         : this.change((changes) => run?.(call, parsed, changes));
-      return { ok: true, rev: this.rev, data: data ?? {} };
+      return { ok: true, rev: this.revision, data: data ?? {} };
     });
   }
 
@@ -200,8 +160,6 @@ export class LocalCore {
     };
   }
 
-  // Files and cards.
-
   fetchMedia = async (_account: null, mediaPath: string, range: string | null) =>
     this.media.fetch(mediaPath, range);
   readMedia = (streamId: string) => this.media.read(streamId);
@@ -216,8 +174,6 @@ export class LocalCore {
     const reader = this.activeAccount;
     return reader ? cardHtml(this.store, reader.id, convStreamId, messageId, blockIdx) : null;
   }
-
-  // What the shell notices.
 
   handleAuthCallback(rawUrl: string): Promise<void> {
     return this.signIn.complete(rawUrl);
@@ -257,8 +213,8 @@ export class LocalCore {
   }
 
   networkChanged(online: boolean): void {
-    if (online === this.online) return;
-    this.online = online;
+    if (online === this.isOnline) return;
+    this.isOnline = online;
     this.announce((changes) => changes.tell("network", "network_changed", { online }));
   }
 
@@ -269,16 +225,13 @@ export class LocalCore {
     );
   }
 
-  // What a core without a service has no use for.
-
+  /** What only a service would have a use for. */
   appActive(): void {}
   powerChanged(): void {}
   pushAudio(): void {}
   flushAnalytics(): void {}
 
-  // Looking after it.
-
-  /** Older releases look for this mark before they touch anything here. */
+  /** The shell removes older installations only once this mark says that their data is here. */
   async runStartupMigration(): Promise<void> {
     const mark = join(this.config.v2DataDir, "migration_v2.json");
     writeFileSync(mark, JSON.stringify({ completed: true }));

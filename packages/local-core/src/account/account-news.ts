@@ -1,0 +1,29 @@
+// Workspaces, rights and unread marks change with nearly everything. After each
+// change they are compared with what the pages know, and only a difference is told.
+
+import type { Changes } from "../changes.ts";
+import { unreadByWorkspace } from "../conversation/read-marks.ts";
+import type { AccountRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { shellOf } from "../workspace/workspaces.ts";
+
+export class AccountNews {
+  private toldShell = "";
+  private toldCount: number | undefined;
+
+  constructor(private readonly store: Store) {}
+
+  add(account: AccountRow | undefined, changes: Changes): void {
+    const shell = account && shellOf(this.store, account);
+    const shellText = JSON.stringify(shell ?? null);
+    if (shell && shellText !== this.toldShell) changes.tell("shell", "shell_updated", { ...shell });
+    this.toldShell = shellText;
+    const count = account ? this.unreadCount(account.id) : 0;
+    if (count !== this.toldCount) changes.tell("badge", "badge_changed", { count });
+    this.toldCount = count;
+  }
+
+  private unreadCount(accountId: string): number {
+    return [...unreadByWorkspace(this.store, accountId).values()].reduce((sum, n) => sum + n, 0);
+  }
+}
