@@ -1,6 +1,6 @@
 // The day's log file, for people who look into a problem.
 
-import { appendFile, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { appendFileSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 
 const DAYS_KEPT = 14;
@@ -20,14 +20,14 @@ export function logFolder(): string | undefined {
   return folder;
 }
 
+/** At once, so that lines keep their order and the last one before a crash is there. */
 export function writeLog(level: string, area: string, text: string): void {
   if (!folder) return;
   const now = new Date().toISOString();
-  appendFile(
-    join(folder, `core-${now.slice(0, 10)}.log`),
-    `${now} ${level} [${area}] ${text}\n`,
-    () => {
-      // A full disk must not stop the application, and there is nobody to tell.
-    },
-  );
+  const path = join(folder, `core-${now.slice(0, 10)}.log`);
+  try {
+    appendFileSync(path, `${now} ${level} [${area}] ${text}\n`);
+  } catch {
+    // A full disk must not stop the application, and there is nobody to tell.
+  }
 }

@@ -44,7 +44,7 @@ export class FileStore {
 
   /** Copies without holding the file in memory, and follows no link. */
   async keepCopy(file: NewFile, sourcePath: string): Promise<FileRow> {
-    const source = await open(sourcePath, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+    const source = await open(sourcePath, READ_AS_IT_IS);
     try {
       const facts = await source.stat();
       if (!facts.isFile()) fail("validation", "file_unreadable", "not a regular file");
@@ -149,6 +149,9 @@ export class FileStore {
 }
 
 const UNFINISHED = ".part";
+/** Neither behind a link nor waiting for somebody at the other end. Windows knows no such flags. */
+const READ_AS_IT_IS =
+  constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /** Pages and shell refuse addresses with two dots in a row, wherever they stand. */
 export function fileUrl({ key, name }: Pick<FileRow, "key" | "name">): string {

@@ -1,4 +1,7 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BootstrapData } from "../../../../apps/desktop/shared/records/workspace.ts";
 import { TestCore } from "../test-core.ts";
 
@@ -6,7 +9,10 @@ let core: TestCore;
 beforeEach(() => {
   core = new TestCore();
 });
-afterEach(() => core.discard());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  return core.discard();
+});
 
 const post = (address: string, name: string, email: string) =>
   fetch(address, { method: "POST", body: new URLSearchParams({ name, email }) });
@@ -30,6 +36,29 @@ test("the browser's page opens a furnished workspace, and works once", async () 
   expect((await post(address, "Eve", "e@x.y")).status).toBe(410);
   expect((await bootstrap()).accounts).toHaveLength(1);
 });
+
+test.runIf(process.platform === "linux")(
+  "where the system knows our links, the browser returns by one, which works once",
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), "orvane-path-"));
+    writeFileSync(join(folder, "xdg-mime"), "#!/bin/sh\necho orvane.desktop\n", { mode: 0o755 });
+    const address = await core.signInAddress();
+    vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
+    const answer = await (await post(address, "Mo", "mo@x.y")).text();
+    const link = /href="([^"]+)/.exec(answer)?.[1]?.replaceAll("&#38;", "&") ?? "";
+    expect((await bootstrap()).shell).toBeNull();
+    await core.core.handleAuthCallback(link.replace(/state=./, "state=_"));
+    expect((await bootstrap()).shell).toBeNull();
+    await core.core.handleAuthCallback(link);
+    expect((await bootstrap()).shell).toMatchObject({ identity: { name: "Mo" } });
+    core.events.length = 0;
+    await core.core.handleAuthCallback(link);
+    expect(core.events).toEqual([]);
+    // The page that waited for it learns that all went well.
+    const waiting = { method: "POST", body: new URLSearchParams({ link }) };
+    expect((await fetch(new URL("/return", address), waiting)).status).toBe(200);
+  },
+);
 
 test("a page under a foreign name of this machine gets nothing", async () => {
   const { port, pathname, search } = new URL(await core.signInAddress());

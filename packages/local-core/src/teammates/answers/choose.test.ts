@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { personas } from "../personas.ts";
+import { replyTo } from "./choose.ts";
+
+const ask = (content: string, script = personas[0]?.script ?? "guide") =>
+  replyTo({ content, script, firstName: "Ada", files: [] });
+
+test.each(
+  personas.flatMap(({ callsign, script, asks }) =>
+    asks.map((one) => [callsign, one, script] as const),
+  ),
+)("%s can do what it offers: %s", (_callsign, content, script) => {
+  const reply = ask(content, script);
+  expect(reply.text).not.toContain("does this better");
+  expect(reply.text).not.toMatch(/^(?:Noted|Good question)/);
+});
+
+test.each([
+  ["Write a retry helper in TypeScript", { text: /```ts/ }],
+  ["Show me the numbers of last week", { figures: {} }],
+  ["make a spreadsheet of it", { files: [{ name: "launch-week.xlsx" }] }],
+  ["I need slides", { files: [{ name: "monday-meeting.pptx" }] }],
+  ["Could you build me a web page?", { files: [{ name: "launch-page.html" }] }],
+  ["connect my browser", { blocks: [{ key: "setup_request", request: { kind: "browser" } }] }],
+  ["Please fail on purpose", { error: "internal" }],
+  ["[ui-submit ref=a rev=1] Go with $18\nPrice a month: 18", { text: /\*\*Go with \$18\.\*\*/ }],
+  ["@Milo thank you!", { text: /Any time/ }],
+])("%s", (content, expected) => {
+  const { text, ...others } = expected as { text?: RegExp };
+  const reply = ask(content);
+  if (text) expect(reply.text).toMatch(text);
+  expect(reply).toMatchObject(others);
+});
