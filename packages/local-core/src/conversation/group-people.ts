@@ -2,19 +2,10 @@
 // a private one has memberships.
 
 import type { GroupMeta } from "../../../../apps/desktop/shared/records/conversation.ts";
-import { notFound } from "../failure.ts";
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { leads, roleIn } from "../workspace/access.ts";
+import { leadsGroup } from "../workspace/groups.ts";
 import { avatarFrom } from "./messages.ts";
-
-export function groupById(store: Store, id: string): GroupRow {
-  return store.get<GroupRow>("SELECT * FROM groups WHERE id = ?", id) ?? notFound("The group");
-}
-
-export function leadsGroup(store: Store, group: GroupRow, accountId: string): boolean {
-  return group.created_by === accountId || leads(roleIn(store, group.workspace_id, accountId));
-}
 
 export function groupMeta(store: Store, group: GroupRow, accountId: string): GroupMeta {
   const canLead = leadsGroup(store, group, accountId);

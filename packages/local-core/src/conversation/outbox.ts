@@ -15,7 +15,7 @@ import { text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { findPlace, type Place } from "./access.ts";
-import { deliver, type Outgoing } from "./sending.ts";
+import { deliver, type Outgoing } from "./delivery.ts";
 
 interface OutboxRow {
   readonly local_id: string;

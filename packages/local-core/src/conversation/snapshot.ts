@@ -15,8 +15,9 @@ import {
   parseStored,
 } from "../store/rows.ts";
 import { roleIn } from "../workspace/access.ts";
+import { groupById } from "../workspace/groups.ts";
 import { findPlace, type Place } from "./access.ts";
-import { groupById, groupMeta } from "./group-people.ts";
+import { groupMeta } from "./group-people.ts";
 import {
   avatarsOf,
   latestMessages,

@@ -2,12 +2,12 @@
 // shell has asked the user where a download goes.
 
 import type { Call, LastingCommand } from "../call.ts";
-import { groupById, leadsGroup } from "../conversation/group-people.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { AgentRow, FileRow } from "../store/rows.ts";
 import { requireRole } from "../workspace/access.ts";
 import { agentRecord } from "../workspace/agents.ts";
+import { groupById, leadsGroup } from "../workspace/groups.ts";
 import { fileUrl } from "./file-store.ts";
 import { keepSource } from "./sources.ts";
 

@@ -10,8 +10,8 @@ import type { Changes } from "../changes.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { addGroup, addGroupMember } from "../web/groups.ts";
 import { addAgent, freeCallsign } from "../workspace/agents.ts";
+import { addGroup, addGroupMember } from "../workspace/groups.ts";
 
 type Tab = "work" | "writing" | "learning";
 

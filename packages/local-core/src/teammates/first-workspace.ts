@@ -5,19 +5,19 @@ import { randomUUID } from "node:crypto";
 import { firstNameOf } from "../account/accounts.ts";
 import { placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
+import { groupBody } from "../conversation/delivery.ts";
 import { addMessage } from "../conversation/messages.ts";
-import { groupBody } from "../conversation/sending.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow, AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
-import { addGroup } from "../web/groups.ts";
 import { addAgent } from "../workspace/agents.ts";
+import { addGroup } from "../workspace/groups.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
 import { pageAnswer } from "./answers/code.ts";
+import { answerBlocks } from "./answers/message-body.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
 import type { MadeFile, Question, Reply } from "./answers/reply.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { personas, type Script } from "./personas.ts";
-import { answerBlocks } from "./teammates.ts";
 
 const MINUTE_MS = 60_000;
 

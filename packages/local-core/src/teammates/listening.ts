@@ -3,10 +3,11 @@
 // speak up.
 
 import type { Place } from "../conversation/access.ts";
-import { groupById, groupPeople, mutedAgents } from "../conversation/group-people.ts";
+import { groupPeople, mutedAgents } from "../conversation/group-people.ts";
 import { record } from "../input.ts";
 import type { AgentRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { groupById } from "../workspace/groups.ts";
 import { expertFor } from "./answers/choose.ts";
 
 export interface Heard {

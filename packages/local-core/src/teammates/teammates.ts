@@ -9,14 +9,14 @@ import type {
 } from "../../../../apps/desktop/shared/records/messages.ts";
 import type { Changes } from "../changes.ts";
 import { type Place, placeIn, takesPart, threadOf } from "../conversation/access.ts";
-import { groupById } from "../conversation/group-people.ts";
 import { addMessage, type ChatBody, type GroupBody } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
-import { attachmentBlock, groupBody } from "../conversation/sending.ts";
 import type { LocalCore } from "../core.ts";
-import type { AgentRow, ConversationRow, FileRow, MessageRow } from "../store/rows.ts";
+import type { AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
+import { groupById } from "../workspace/groups.ts";
 import { replyTo } from "./answers/choose.ts";
-import { figureBlocks, figureCard, type Reply } from "./answers/reply.ts";
+import { answerBlocks, groupAnswer } from "./answers/message-body.ts";
+import type { Reply } from "./answers/reply.ts";
 import { askApproval } from "./approvals.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { Script } from "./personas.ts";
@@ -278,29 +278,6 @@ export class Teammates {
     for (const turn of [...this.turns.values()].flat()) clearTimeout(turn.timer);
     this.turns.clear();
   }
-}
-
-export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
-  return [
-    ...(reply.text === "" ? [] : [{ type: "text", text: reply.text } as const]),
-    ...(reply.figures ? figureBlocks(reply.figures) : []),
-    ...(reply.blocks ?? []),
-    ...(reply.card ? [{ type: "ui", spec: reply.card, id: `${id}:card` } as const] : []),
-    ...files.map(attachmentBlock),
-    ...(reply.error ? [{ type: "notice", key: "turn_error", code: reply.error } as const] : []),
-  ];
-}
-
-function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody {
-  const card = reply.card ?? (reply.figures && figureCard(reply.figures));
-  const text = reply.wish
-    ? "That needs a yes from you alone. Ask me again in a conversation of our own."
-    : reply.text;
-  return {
-    ...groupBody({ content: text, entities: [], replyTo: null }, files),
-    ...(card !== undefined && { ui: card }),
-    ...(reply.error && { error: { code: reply.error } }),
-  };
 }
 
 /** The end of the word, as people write. */

@@ -1,19 +1,14 @@
-import { randomUUID } from "node:crypto";
-import type {
-  GroupRecord,
-  GroupVisibility,
-} from "../../../../apps/desktop/shared/records/groups.ts";
+import type { GroupRecord } from "../../../../apps/desktop/shared/records/groups.ts";
 import { accountById } from "../account/accounts.ts";
 import { placeIn, takesPart } from "../conversation/access.ts";
-import { groupById, leadsGroup } from "../conversation/group-people.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, texts, trimmedText } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored, toStored } from "../store/rows.ts";
-import type { Store } from "../store/store.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn } from "../workspace/agents.ts";
+import { addGroup, addGroupMember, groupById, leadsGroup } from "../workspace/groups.ts";
 import type { WebRequest, WebRoutes } from "./routes.ts";
 
 const NAME_LENGTH = 100;
@@ -37,55 +32,6 @@ function tell({ changes }: WebRequest, { id, workspace_id }: GroupRow): void {
   changes.conversation(`group:${id}`);
   changes.inbox(workspace_id);
   changes.lists("/api/app/groups", `/api/app/groups/${id}`);
-}
-
-export interface NewGroupRow {
-  readonly workspaceId: string;
-  readonly name: string;
-  readonly avatar?: unknown;
-  readonly visibility: GroupVisibility;
-  readonly createdBy: string;
-  readonly now: number;
-}
-
-export function addGroup(store: Store, group: NewGroupRow): GroupRow {
-  const id = randomUUID();
-  const row = store.get<GroupRow>(
-    `INSERT INTO groups (id, workspace_id, name, avatar, visibility, created_by, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING *`,
-    id,
-    group.workspaceId,
-    group.name,
-    toStored(group.avatar),
-    group.visibility,
-    group.createdBy,
-    group.now,
-  ) as GroupRow;
-  store.run(
-    `INSERT INTO conversations (id, workspace_id, kind, group_id, last_activity_at)
-     VALUES (?, ?, 'group', ?, ?)`,
-    `group:${id}`,
-    group.workspaceId,
-    id,
-    group.now,
-  );
-  return row;
-}
-
-export function addGroupMember(
-  store: Store,
-  groupId: string,
-  kind: "agent" | "user",
-  personId: string,
-): boolean {
-  const added = store.run(
-    "INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id) VALUES (?, ?, ?, ?)",
-    randomUUID(),
-    groupId,
-    kind,
-    personId,
-  );
-  return added > 0;
 }
 
 /** Adds the people that the request names, and says in the group that they came. */
