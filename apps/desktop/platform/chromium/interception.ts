@@ -14,7 +14,7 @@ export type Verdict =
   | { readonly kind: "refuse" }
   /** A navigation that doesn't happen: the present document stays. */
   | { readonly kind: "stay" }
-  /** The browser answers from its own files. */
+  /** The browser may go there by itself. */
   | { readonly kind: "pass" };
 
 /**
@@ -24,12 +24,15 @@ export type Verdict =
 const RANGE_PIECE = 2 * 1024 * 1024;
 const LOST_CHECK_MS = 500;
 
+/** All else never leaves the browser: data, blobs, and the files of its own viewers. */
+const networkPatterns = [{ urlPattern: "http://*" }, { urlPattern: "https://*" }];
+
 export async function interceptRequests(
   session: DevToolsSession,
   decide: (request: PausedRequest) => Promise<Verdict>,
 ): Promise<void> {
   session.on("Fetch.requestPaused", (paused) => void answer(session, paused, decide));
-  await session.call("Fetch.enable", { patterns: [{ urlPattern: "*" }] }).catch(() => undefined);
+  await session.call("Fetch.enable", { patterns: networkPatterns }).catch(() => undefined);
 }
 
 async function answer(

@@ -54,7 +54,9 @@ async function residentKiB(id: number): Promise<number> {
   try {
     if (process.platform === "linux") {
       const status = await readFile(`/proc/${id}/status`, "utf8");
-      return Number(/^VmRSS:\s+(\d+)/m.exec(status)?.[1] ?? 0);
+      // Not the program's own files, which all processes share.
+      const sizes = [...status.matchAll(/^Rss(?:Anon|Shmem):\s+(\d+)/gm)];
+      return sizes.reduce((sum, [, size]) => sum + Number(size), 0);
     }
     if (process.platform === "win32") {
       const query = ["/FI", `PID eq ${id}`, "/FO", "CSV", "/NH"];

@@ -63,7 +63,6 @@ export class ServedProfile implements Profile {
   private async others(request: PausedRequest): Promise<Verdict> {
     const { url, frameId, isDocument } = request;
     if (isDocument && frameId && !this.mayNavigate(frameId, url)) return { kind: "stay" };
-    if (/^(?:data|blob|about):/i.test(url)) return { kind: "pass" };
     if (!/^https:/i.test(url)) return refusal;
     const rewrite = this.rewrites.find(({ prefix }) => url.startsWith(prefix))?.rewrite;
     const headers = rewrite ? rewrite(request.headers) : request.headers;

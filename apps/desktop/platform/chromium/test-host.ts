@@ -66,7 +66,7 @@ export async function startTestHost(): Promise<TestHost> {
       ["Content-Type", "text/html; charset=utf-8"],
       [
         "Content-Security-Policy",
-        "default-src 'self' 'unsafe-inline' https://*.localhost; frame-src https://*.artifact.invalid",
+        "default-src 'self' 'unsafe-inline' data: https://*.localhost; frame-src https://*.artifact.invalid",
       ],
     ],
     body: new TextEncoder().encode(documents.get(url)),

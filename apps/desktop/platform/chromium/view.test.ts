@@ -150,6 +150,50 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   view.close();
 });
 
+function redPage(): string {
+  const content = "0.8 0 0 rg 0 0 600 600 re f";
+  const objects = [
+    "<</Type/Catalog/Pages 2 0 R>>",
+    "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Contents 4 0 R>>",
+    `<</Length ${content.length}>>\nstream\n${content}\nendstream`,
+  ];
+  let text = "%PDF-1.4\n";
+  const places = objects.map((object, index) => {
+    const place = text.length;
+    text += `${index + 1} 0 obj\n${object}\nendobj\n`;
+    return `${String(place).padStart(10, "0")} 00000 n \n`;
+  });
+  const table = `xref\n0 5\n0000000000 65535 f \n${places.join("")}`;
+  return `${text}${table}trailer\n<</Size 5/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`;
+}
+
+test("a PDF shows in the browser's own viewer", async () => {
+  const pdf = redPage();
+  const { view } = openView("", {
+    content: "pdf",
+    escape: "taken",
+    answer: async () => ({
+      status: 200,
+      headers: [["Content-Type", "application/pdf"]],
+      body: new TextEncoder().encode(pdf),
+    }),
+  });
+  await view.load("/#navpanes=0");
+  view.place({ x: 0, y: 0, width: 600, height: 500 });
+  await vi.waitFor(async () => {
+    const color = await owner.evaluate(`(async () => {
+      const picture = Object.assign(new Image(), { src: ${JSON.stringify(await view.capture("png"))} });
+      await picture.decode();
+      const canvas = new OffscreenCanvas(600, 500).getContext("2d");
+      canvas.drawImage(picture, 0, 0);
+      return [...canvas.getImageData(300, 300, 1, 1).data];
+    })()`);
+    expect(color).toEqual([204, 0, 0, 255]);
+  }, 4000);
+  view.close();
+});
+
 test("a view that hangs can be measured and ended, and the page stays usable", async () => {
   const { view } = openView("<script>kept = new Uint8Array(200e6).fill(1)</script>");
   const gone = vi.fn();

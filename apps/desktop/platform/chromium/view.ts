@@ -9,10 +9,6 @@ import type { PausedRequest, Verdict } from "./interception.ts";
 import type { ChromiumPage } from "./page.ts";
 import type { ProcessFinder } from "./processes.ts";
 
-/** The browser's own PDF viewer brings its files along. */
-const viewerFiles = ["chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/", "chrome://resources/"];
-const localSchemes = /^(?:data|blob|about):/i;
-
 export class ChromiumView implements View {
   private session: DevToolsSession | undefined;
   /** All its frames that have a process of their own, the view's main frame first. */
@@ -60,9 +56,6 @@ export class ChromiumView implements View {
 
   async decide(request: PausedRequest): Promise<Verdict> {
     const { url, frameId, isDocument } = request;
-    if (localSchemes.test(url) || viewerFiles.some((prefix) => url.startsWith(prefix))) {
-      return { kind: "pass" };
-    }
     if (this.closed || !/^https:/i.test(url)) return { kind: "refuse" };
     const leadsAway = new URL(url).hostname !== this.host;
     if (isDocument && leadsAway && frameId !== undefined && frameId === this.mainFrame) {

@@ -18,6 +18,7 @@ button { border: 0; background: none; text-align: start; }
   display: flex; gap: 2px;
   background: var(--rail, light-dark(#ecedf4, #0b0d12));
 }
+.bar[hidden] { display: none; }
 .bar button { padding: 3px 8px; border-radius: 6px; white-space: nowrap; }
 .bar button.active, .menu button.active { background: var(--accent, light-dark(#e9ebf4, #282d3a)); }
 .view { position: fixed; inset: 0 auto auto 0; border: 0; }
