@@ -81,6 +81,19 @@ describe("in a group", () => {
     expect(after[0]).toMatchObject({ reply_count: held + 2 });
   });
 
+  test("asked together, one answers and the others agree", async () => {
+    const convStreamId = `group:${await groupId()}`;
+    const before = (await group(convStreamId)).messages.length;
+    const entities = [
+      { type: "mention", kind: "all", id: "all", name: "all", offset: 0, length: 4 },
+    ];
+    await core.send(workspaceId, convStreamId, "@all how did the numbers look?", { entities });
+    await core.until(async () => (await group(convStreamId)).messages.length === before + 5);
+    const answers = (await group(convStreamId)).messages.slice(before + 1);
+    expect(answers[0]).toMatchObject({ sender: { name: "Milo" }, ui: { children: {} } });
+    expect(Math.max(...answers.slice(1).map(({ content }) => content.length))).toBeLessThan(40);
+  });
+
   test("one who knows speaks up, unless told not to", async () => {
     const id = await groupId();
     const ask = () => core.send(workspaceId, `group:${id}`, "How did the numbers look?");

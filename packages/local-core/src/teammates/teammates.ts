@@ -14,9 +14,10 @@ import { markRead } from "../conversation/read-marks.ts";
 import type { LocalCore } from "../core.ts";
 import type { AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
 import { groupById } from "../workspace/groups.ts";
-import { replyTo } from "./answers/choose.ts";
+import { expertFor, replyTo } from "./answers/choose.ts";
 import { answerBlocks, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
+import { agreement } from "./answers/small-talk.ts";
 import { askApproval } from "./approvals.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { Script } from "./personas.ts";
@@ -26,6 +27,8 @@ const STEP_MS = 60;
 const STEP_CHARACTERS = 24;
 /** Groups see that somebody writes, not what. */
 const GROUP_WRITING_MS = 1100;
+/** Nobody speaks over the one before. */
+const GROUP_PAUSE_MS = 900;
 
 /** One answer on its way. Its id becomes the message's. */
 export interface Turn {
@@ -71,9 +74,7 @@ export class Teammates {
 
   /** Part of the message's own transaction, so that no question is forgotten. */
   hear(place: Place, heard: Heard, changes: Changes): void {
-    const { store } = this.core;
-    for (const agent of agentsAsked(store, place, heard)) {
-      const reply = replyTo({ ...heard, script: agent.script as Script });
+    for (const { agent, reply } of answersOf(agentsAsked(this.core.store, place, heard), heard)) {
       this.speak(this.placeOfAnswer(place, heard), agent, reply, changes, heard.messageId);
     }
   }
@@ -127,6 +128,8 @@ export class Teammates {
   private read(turn: Turn): void {
     const isGroup = turn.place.conversation.kind === "group";
     if (!isGroup) this.show(turn, "", "working");
+    const before = (this.turns.get(turn.place.conversation.id) ?? []).indexOf(turn);
+    const reading = READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0);
     turn.timer = setTimeout(() => {
       turn.isWriting = true;
       if (isGroup) {
@@ -135,7 +138,7 @@ export class Teammates {
       } else {
         this.write(turn, 0);
       }
-    }, READING_MS);
+    }, reading);
   }
 
   private write(turn: Turn, from: number): void {
@@ -278,6 +281,19 @@ export class Teammates {
     for (const turn of [...this.turns.values()].flat()) clearTimeout(turn.timer);
     this.turns.clear();
   }
+}
+
+/** Asked together, the one who knows answers, and the others leave it at a word. */
+function answersOf(agents: readonly AgentRow[], heard: Heard) {
+  const expert = expertFor(heard.content);
+  const hasExpert = agents.length > 1 && agents.some(({ script }) => script === expert);
+  const rank = ({ script }: AgentRow) => Number(hasExpert && script !== expert);
+  return [...agents]
+    .sort((left, right) => rank(left) - rank(right))
+    .map((agent) => {
+      const question = { ...heard, script: agent.script as Script };
+      return { agent, reply: rank(agent) === 0 ? replyTo(question) : agreement(question) };
+    });
 }
 
 /** The end of the word, as people write. */

@@ -13,6 +13,16 @@ export const helloAnswer: Answer = ({ firstName, script }) => ({
   }[script],
 });
 
+export const agreement: Answer = ({ script }) => ({
+  text: {
+    guide: "I'd go with that.",
+    writer: "Nothing to add, for once.",
+    analyst: "The numbers agree.",
+    engineer: "Works for me.",
+    general: "Same here.",
+  }[script],
+});
+
 export const thanksAnswer: Answer = ({ script }) => ({
   text: {
     guide: "Any time. That's what I'm here for.",
