@@ -1,0 +1,44 @@
+// From nothing to a page that has its first answer, with Chromium's own bare start
+// as the floor below which no application on it can come.
+
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { bench, describe } from "vitest";
+import { build } from "../../../scripts/build.mjs";
+import { findChromium } from "../../../scripts/chromium.mjs";
+import { Application } from "../e2e/application.ts";
+import { startBrowser } from "./chromium/browser-process.ts";
+
+await build();
+
+async function startBare(): Promise<void> {
+  const profileDir = mkdtempSync(join(tmpdir(), "orvane-bare-"));
+  const { connection, ended } = await startBrowser({
+    executable: findChromium() ?? "chromium",
+    profileDir,
+    headless: true,
+    language: undefined,
+    downloads: profileDir,
+    pageServer: undefined,
+  });
+  const { browser } = connection;
+  const { targetId } = await browser.call("Target.createTarget", { url: "data:text/html,x" });
+  const { sessionId } = await browser.call("Target.attachToTarget", { targetId, flatten: true });
+  await connection.session(sessionId).call("Runtime.evaluate", { expression: "1" });
+  browser.tell("Browser.close");
+  await ended;
+  rmSync(profileDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+}
+
+async function startApplication(): Promise<void> {
+  const application = Application.start();
+  await application.until("window.orvane && orvane.query('auth.getBootstrap', {})");
+  await application.discard();
+}
+
+describe("cold start and clean end", () => {
+  const few = { iterations: 5, warmupIterations: 1, time: 0, warmupTime: 0 };
+  bench("Chromium alone", startBare, few);
+  bench("the application's window asks its core", startApplication, few);
+});
