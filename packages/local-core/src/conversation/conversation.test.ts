@@ -90,7 +90,10 @@ describe("in a group", () => {
     await core.send(workspaceId, convStreamId, "@all how did the numbers look?", { entities });
     await core.until(async () => (await group(convStreamId)).messages.length === before + 5);
     const answers = (await group(convStreamId)).messages.slice(before + 1);
-    expect(answers[0]).toMatchObject({ sender: { name: "Milo" }, ui: { children: {} } });
+    expect(answers[0]).toMatchObject({
+      sender: { name: "Milo" },
+      content: expect.stringContaining("| Newsletter | 486 |"),
+    });
     expect(Math.max(...answers.slice(1).map(({ content }) => content.length))).toBeLessThan(40);
   });
 

@@ -14,7 +14,7 @@ import { addGroup } from "../workspace/groups.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
 import { pageAnswer } from "./answers/code.ts";
 import { answerBlocks } from "./answers/message-body.ts";
-import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
+import { spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
 import type { MadeFile, Question, Reply } from "./answers/reply.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { personas, type Script } from "./personas.ts";
@@ -99,13 +99,11 @@ When you're ready for something of your own, try one of these:
   }
 
   showNumbers(): void {
-    const conversation = this.session("analyst", "How did launch week go?", 9);
+    const conversation = this.session("analyst", "How did launch week go?", 11);
     this.ask(conversation, "How did launch week go?", 14);
     this.answer(conversation, "analyst", 13, weekAnswer(this.question("analyst")));
     this.ask(conversation, "Can I have that as a spreadsheet?", 12);
     this.answer(conversation, "analyst", 11, spreadsheetAnswer(this.question("analyst")));
-    this.ask(conversation, "And what if we changed the price?", 10);
-    this.answer(conversation, "analyst", 9, priceAnswer(this.question("analyst")));
   }
 
   showPage(): void {

@@ -1,9 +1,6 @@
-// An answer as the message that stays: blocks in sessions, a text with one card in groups.
+// An answer as the message that stays: blocks in sessions, one text in groups.
 
-import type {
-  MessageBlock,
-  MetricItem,
-} from "../../../../../apps/desktop/shared/records/messages.ts";
+import type { MessageBlock } from "../../../../../apps/desktop/shared/records/messages.ts";
 import { attachmentBlock, groupBody } from "../../conversation/delivery.ts";
 import type { GroupBody } from "../../conversation/messages.ts";
 import type { FileRow } from "../../store/rows.ts";
@@ -21,13 +18,13 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
 }
 
 export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody {
-  const card = reply.card ?? (reply.figures && figureCard(reply.figures));
-  const text = reply.wish
+  const words = reply.wish
     ? "That needs a yes from you alone. Ask me again in a conversation of our own."
     : reply.text;
+  const text = reply.figures ? `${words}\n\n${figureText(reply.figures)}` : words;
   return {
     ...groupBody({ content: text, entities: [], replyTo: null }, files),
-    ...(card !== undefined && { ui: card }),
+    ...(reply.card !== undefined && { ui: reply.card }),
     ...(reply.error && { error: { code: reply.error } }),
   };
 }
@@ -51,31 +48,13 @@ export function figureBlocks({ metrics, chart, table }: Figures): MessageBlock[]
   ];
 }
 
-/** The same for groups, whose messages hold one card. */
-export function figureCard({ metrics, chart, table }: Figures): unknown {
-  const hint = ({ trend, deltaPct }: MetricItem) =>
-    deltaPct === undefined ? undefined : `${trend === "down" ? "−" : "+"}${Math.abs(deltaPct)}%`;
-  return {
-    children: [
-      {
-        type: "grid",
-        columns: 3,
-        children: metrics.map((item) => ({
-          type: "stat",
-          label: item.label,
-          value: item.value,
-          hint: hint(item),
-          ...(item.tone === "good" && { tone: "success" }),
-        })),
-      },
-      {
-        type: "chart",
-        kind: "bar",
-        title: chart.title,
-        labels: chart.labels,
-        series: [{ name: chart.title, values: chart.values }],
-      },
-      { type: "table", columns: table.headers, rows: table.rows, highlight: table.emphasized },
-    ],
-  };
+/** The same for groups, whose messages are one text. */
+function figureText({ metrics, table }: Figures): string {
+  const line = (cells: readonly string[]) => `| ${cells.join(" | ")} |`;
+  const marks = table.headers.map((_, column) => (column === 0 ? "---" : "---:"));
+  return [
+    metrics.map(({ label, value }) => `**${value}** ${label.toLowerCase()}`).join(" · "),
+    "",
+    ...[table.headers, marks, ...table.rows].map(line),
+  ].join("\n");
 }

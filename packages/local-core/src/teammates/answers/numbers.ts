@@ -26,7 +26,6 @@ const launchWeek: Figures = {
   chart: {
     title: "Sign-ups a day",
     total: total.toLocaleString("en"),
-    labels: days,
     values: signUps,
   },
   table: {
@@ -83,7 +82,15 @@ export const spreadsheetAnswer: Answer = () => {
 const buyers = (price: string) => `900 * exp(-${price} / 18)`;
 
 export const priceAnswer: Answer = () => ({
-  text: "Move the price and watch what comes in. The curve is a guess from two earlier changes, so trust its shape more than its height.",
+  text: `**$18 brings in the most**, and anything between $15 and $22 is about as good. So pick the one that's easiest to say.
+
+| Price | Customers | Revenue a month |
+| ---: | ---: | ---: |
+| $12 | 462 | $5,545 |
+| **$18** | **331** | **$5,960** |
+| $24 | 237 | $5,694 |
+
+Move the price below to see the rest. It's a guess from two earlier changes: trust the shape of the curve more than its height.`,
   card: {
     state: { price: 12 },
     children: [

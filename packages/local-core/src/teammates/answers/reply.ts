@@ -66,7 +66,6 @@ export interface Figures {
   readonly chart: {
     readonly title: string;
     readonly total: string;
-    readonly labels: readonly string[];
     readonly values: readonly number[];
   };
   readonly table: {
