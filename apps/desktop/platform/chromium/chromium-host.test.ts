@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { HostFile, MenuItem, PageCall } from "../host.ts";
+import type { ContextMenuRequest, HostFile, MenuItem, PageCall } from "../host.ts";
 import type { ChromiumPage } from "./page.ts";
 import { ORIGIN, startTestHost, type TestHost } from "./test-host.ts";
 
@@ -97,6 +97,37 @@ test("menus open by key and pointer; their accelerators never reach the page", a
   await vi.waitFor(() => expect(chosen).toEqual(["New by key", "Open", "Back", "Neu"]));
   expect(await page.evaluate("seen")).toEqual(["a"]);
   host.menus.setApplicationMenu([]);
+});
+
+test("a right click leads to a menu whose editing acts where the person was", async () => {
+  const { host, open } = running;
+  const window = await open(
+    `<input value="hello" style="position: fixed; left: 100px; top: 100px">`,
+  );
+  const { page } = window;
+  const seen: ContextMenuRequest[] = [];
+  page.onContextMenu((request) => {
+    seen.push(request);
+    host.menus.popup([{ label: "Cut", role: "cut" }], { window });
+  });
+  await page.evaluate(`document.querySelector("input").select()`);
+  const click = { x: 120, y: 110, button: "right", clickCount: 1 };
+  await page.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
+  await page.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
+  await vi.waitFor(() => expect(seen).toHaveLength(1));
+  expect(seen[0]).toMatchObject({ selection: "hello", editable: true, can: { cut: true } });
+  await page.evaluate("0");
+  await press(page, "ArrowDown");
+  await press(page, "Enter");
+  const value = () => page.evaluate(`document.querySelector("input").value`);
+  await vi.waitFor(async () => expect(await value()).toBe(""));
+
+  host.system.clipboardWriteText("from the shell");
+  await vi.waitFor(async () => {
+    await page.evaluate(`document.querySelector("input").select()`);
+    page.edit("paste");
+    expect(await value()).toBe("from the shell");
+  });
 });
 
 test("a question waits for the person, and a closed window answers it", async () => {

@@ -350,7 +350,7 @@ class ChromiumHost implements WindowHost {
         (report.focused ? this.windowFocus : this.windowBlur).fire(window);
         break;
       case "painted":
-        window.pagePainted();
+        void window.pagePainted();
         break;
       case "menuChosen":
         this.menus.chosen(window, report.item, report.byAccelerator);

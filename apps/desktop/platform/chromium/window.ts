@@ -1,6 +1,7 @@
 // A window of Chromium as the shell knows it. The browser tells where a window is
 // only when asked, so the page's relay reports moves and the state is kept here.
 
+import { dressWindow, hasSpecialLook } from "../desktop/x11-windows.ts";
 import type { HostWindow, Off, Rect, WindowOptions } from "../host.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -42,6 +43,8 @@ export class ChromiumWindow implements HostWindow {
   /** The browser has made the window; it takes its place before its page loads. */
   async attach(session: DevToolsSession): Promise<void> {
     this.session = session;
+    const color = this.options.background && readColor(this.options.background);
+    if (color) session.tell("Emulation.setDefaultBackgroundColorOverride", { color });
     const { windowId } = await session.call("Browser.getWindowForTarget");
     this.windowId = windowId;
     await this.screens.ask(session);
@@ -145,10 +148,23 @@ export class ChromiumWindow implements HostWindow {
   onMove = (callback: () => void) => void this.listeners.move.push(callback);
   onResize = (callback: () => void) => void this.listeners.resize.push(callback);
 
-  pagePainted(): void {
+  async pagePainted(): Promise<void> {
     if (this.painted) return;
     this.painted = true;
+    if (hasSpecialLook(this.options)) {
+      await this.dress().catch((error) => console.warn("[Windows] a plain window:", error));
+    }
     for (const listener of this.listeners.readyToShow.splice(0)) listener();
+  }
+
+  private async dress(): Promise<void> {
+    if (process.platform !== "linux" || !process.env.DISPLAY) return;
+    const { relays } = this.page;
+    const mark = crypto.randomUUID();
+    const title = await relays.evaluate("document.title");
+    await relays.evaluate(`document.title = "${mark}"`);
+    await dressWindow(mark, this.options);
+    await relays.evaluate(`document.title = ${JSON.stringify(title)}`);
   }
 
   pageFocused(focused: boolean): void {
@@ -184,4 +200,11 @@ export class ChromiumWindow implements HostWindow {
     if (this.windowId === undefined) return;
     this.session?.tell("Browser.setWindowBounds", { windowId: this.windowId, bounds });
   }
+}
+
+/** "#rrggbb", as shown until the page has painted its own. */
+function readColor(text: string): { r: number; g: number; b: number } | undefined {
+  const digits = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(text)?.slice(1);
+  const [r, g, b] = (digits ?? []).map((pair) => Number.parseInt(pair, 16));
+  return r === undefined || g === undefined || b === undefined ? undefined : { r, g, b };
 }

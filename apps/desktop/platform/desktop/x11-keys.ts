@@ -4,6 +4,7 @@
 import type { XClient } from "x11";
 import { parseAccelerator } from "../accelerators.ts";
 import type { GlobalKeys } from "../host.ts";
+import { connectDisplay, rootOf } from "./x11-display.ts";
 
 const SHIFT = 1;
 const CONTROL = 4;
@@ -66,27 +67,16 @@ export class X11Keys implements GlobalKeys {
   }
 
   private connect(): Promise<XClient> {
-    this.client ??= this.open();
-    return this.client;
-  }
-
-  private async open(): Promise<XClient> {
-    const { default: x11 } = await import("x11");
-    return new Promise((resolve, reject) => {
-      x11.createClient((error, display) => {
-        if (error) {
-          this.client = undefined;
-          reject(error);
-          return;
-        }
-        const { client } = display;
-        client.on("error", (late: Error) => console.warn("[Desktop] X11:", late.message));
-        client.on("event", (event: { name: string; keycode: number; buttons: number }) => {
-          if (event.name === "KeyPress") this.pressed(event.keycode, event.buttons);
-        });
-        resolve(client);
+    this.client ??= connectDisplay().then((client) => {
+      client.on("event", (event: { name: string; keycode: number; buttons: number }) => {
+        if (event.name === "KeyPress") this.pressed(event.keycode, event.buttons);
       });
+      return client;
     });
+    this.client.catch(() => {
+      this.client = undefined;
+    });
+    return this.client;
   }
 
   private pressed(key: number, state: number): void {
@@ -95,10 +85,6 @@ export class X11Keys implements GlobalKeys {
       if (grab.key === key && grab.modifiers === held) grab.callback();
     }
   }
-}
-
-function rootOf({ display }: XClient): number {
-  return display.screen[0]?.root ?? 0;
 }
 
 function grab(client: XClient, modifiers: number, key: number): Promise<boolean> {

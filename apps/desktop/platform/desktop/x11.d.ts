@@ -4,6 +4,7 @@ declare module "x11" {
   import type { EventEmitter } from "node:events";
 
   type Done = (error: Error | null) => boolean | undefined;
+  type Found<Value> = (error: Error | null, value: Value) => void;
 
   export interface XClient extends EventEmitter {
     readonly display: {
@@ -24,7 +25,37 @@ declare module "x11" {
     GetKeyboardMapping(
       first: number,
       count: number,
-      done: (error: Error | null, keys: readonly (readonly number[])[]) => void,
+      done: Found<readonly (readonly number[])[]>,
+    ): void;
+    InternAtom(onlyKnown: boolean, name: string, done: Found<number>): void;
+    GetProperty(
+      remove: 0 | 1,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      done: Found<{ readonly data: Buffer }>,
+    ): void;
+    ChangeProperty(
+      mode: 0,
+      window: number,
+      name: number,
+      type: number,
+      bits: 32,
+      data: readonly number[],
+    ): void;
+    SendEvent(
+      window: number,
+      propagate: 0 | 1,
+      eventMask: number,
+      event: {
+        readonly name: "ClientMessage";
+        readonly wid: number;
+        readonly format: 32;
+        readonly message_type: number;
+        readonly data: readonly number[];
+      },
     ): void;
     // biome-ignore lint/suspicious/noExplicitAny: each extension has functions of its own
     require(extension: string, done: (error: Error | null, found: any) => void): void;
