@@ -35,12 +35,18 @@ export interface QueryOptions<T> {
 const idle = { subscribe: () => () => undefined, getSnapshot: () => IDLE_QUERY_STATE };
 const noRefetch = () => Promise.resolve();
 
-export function useCoreQuery<T = unknown>(
+interface Controller {
+  readonly subscribe: (listener: () => void) => () => void;
+  readonly getSnapshot: () => LiveQueryState;
+}
+
+/** The query behind a question, held for as long as the component asks. */
+function useLiveQuery<T>(
   topics: readonly string[],
   name: string,
   params: Params,
-  { enabled = true, applyEvent }: QueryOptions<T> = {},
-): QueryResult<T> {
+  { enabled = true, applyEvent }: QueryOptions<T>,
+): LiveQuery | undefined {
   const transport = useCoreTransport();
   const scopeKey = useScopeKey();
   const latestReducer = useRef(applyEvent);
@@ -70,10 +76,38 @@ export function useCoreQuery<T = unknown>(
       source.dispose();
     };
   }, [transport, source]);
+  return source instanceof LiveQuery ? source : source?.controller;
+}
 
-  const controller = source instanceof LiveQuery ? source : source?.controller;
-  const { subscribe, getSnapshot } = controller ?? idle;
-  const state = useSyncExternalStore(subscribe, getSnapshot) as LiveQueryState<T>;
+function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null;
+}
+
+function isSameSelection(left: unknown, right: unknown): boolean {
+  if (Object.is(left, right)) return true;
+  if (!isRecord(left) || !isRecord(right)) return false;
+  const names = Object.keys(left);
+  return (
+    names.length === Object.keys(right).length &&
+    names.every((name) => Object.is(left[name], right[name]))
+  );
+}
+
+export function useCoreQuery<T = unknown>(
+  topics: readonly string[],
+  name: string,
+  params: Params,
+  options: QueryOptions<T> = {},
+): QueryResult<T> {
+  const controller = useLiveQuery(topics, name, params, options);
+  const { subscribe, getSnapshot }: Controller = controller ?? idle;
+  const latest = useRef(IDLE_QUERY_STATE as LiveQueryState);
+  // An event that leaves the data alone still raises the revision: nothing to draw.
+  const state = useSyncExternalStore(subscribe, () => {
+    const next = getSnapshot();
+    if (!isSameSelection({ ...next, rev: 0 }, { ...latest.current, rev: 0 })) latest.current = next;
+    return latest.current;
+  }) as LiveQueryState<T>;
   return useMemo(
     () => ({
       ...state,
@@ -85,6 +119,28 @@ export function useCoreQuery<T = unknown>(
     }),
     [state, controller],
   );
+}
+
+/**
+ * One part of what a shared query knows. The component is drawn again only when that
+ * part changes, by identity or, for a record, by that of its fields.
+ */
+export function useCoreSelection<T, Selected>(
+  topics: readonly string[],
+  name: string,
+  params: Params,
+  select: (state: LiveQueryState<T>) => Selected,
+  options: { readonly enabled?: boolean } = {},
+): Selected {
+  const controller = useLiveQuery<T>(topics, name, params, options);
+  const { subscribe, getSnapshot }: Controller = controller ?? idle;
+  const latest = useRef<{ readonly selected: Selected }>(null);
+  return useSyncExternalStore(subscribe, () => {
+    const selected = select(getSnapshot() as LiveQueryState<T>);
+    if (!latest.current || !isSameSelection(latest.current.selected, selected))
+      latest.current = { selected };
+    return latest.current.selected;
+  });
 }
 
 export interface QueryPreloadSpec {

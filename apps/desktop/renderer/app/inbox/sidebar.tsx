@@ -4,7 +4,7 @@ import { useState } from "react";
 import { type ConvStreamId, makeConvStreamId } from "../../../shared/conv-stream-id.ts";
 import type { ChatSnapshot, SessionMeta } from "../../../shared/records/conversation.ts";
 import type { InboxRow, InboxSnapshot } from "../../../shared/records/inbox.ts";
-import { useApiQuery, useApiRequest, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useApiQuery, useApiRequest, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
 import {
   conversationIdOfRow,
   inboxRowKey,
@@ -57,19 +57,17 @@ function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
   const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
   const convStreamId = next ?? (mainView.kind === "conversation" ? activeConvStreamId : null);
   const isSession = convStreamId?.startsWith("session:") ?? false;
-  const { data } = useCoreQuery<ChatSnapshot>(
+  const agentId = useCoreSelection(
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId: activeWorkspaceId, convStreamId },
+    ({ data }: { readonly data: ChatSnapshot | undefined }) =>
+      (data?.meta as SessionMeta | null | undefined)?.agent.id,
     { enabled: isSession },
   );
   if (!isSession) return { convStreamId, agentId: null };
-  const meta = data?.meta as SessionMeta | null | undefined;
   const row = rows.find((one) => conversationIdOfRow(one) === convStreamId);
-  return {
-    convStreamId,
-    agentId: meta?.agent.id ?? (row?.kind === "session" ? row.agent.id : null),
-  };
+  return { convStreamId, agentId: agentId ?? (row?.kind === "session" ? row.agent.id : null) };
 }
 
 export function InboxSidebar() {

@@ -7,6 +7,40 @@ import type {
 } from "../../../shared/records/conversation.ts";
 import type { DirectRow, InboxRow, SessionRow } from "../../../shared/records/inbox.ts";
 import type { ChatMessage, StreamingPreview } from "../../../shared/records/messages.ts";
+import { useCoreSelection } from "../../data/hooks.ts";
+
+/** A conversation without the answer that is being written, which changes many times a second. */
+export interface ChatState extends Omit<ChatSnapshot, "streaming_preview"> {
+  readonly isStreaming: boolean;
+}
+
+function chatState({ data }: { readonly data: ChatSnapshot | undefined }): ChatState | undefined {
+  if (!data) return undefined;
+  const { streaming_preview: preview, ...state } = data;
+  return { ...state, isStreaming: Boolean(preview) };
+}
+
+export function useChat(workspaceId: string, convStreamId: string) {
+  const question = [[`conv:${convStreamId}`], "conv.open", { workspaceId, convStreamId }] as const;
+  const snapshot = useCoreSelection(...question, chatState);
+  const isLoading = useCoreSelection(
+    ...question,
+    ({ status }) => status === "idle" || status === "loading",
+  );
+  return { snapshot, isLoading };
+}
+
+export function useStreamingPreview(
+  workspaceId: string,
+  convStreamId: string,
+): StreamingPreview | null {
+  return useCoreSelection(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId, convStreamId },
+    ({ data }: { readonly data: ChatSnapshot | undefined }) => data?.streaming_preview ?? null,
+  );
+}
 
 export interface ChatIdentity {
   readonly isDirect: boolean;
@@ -23,7 +57,7 @@ export interface ChatIdentity {
 
 export function chatIdentity(
   convStreamId: string,
-  snapshot: ChatSnapshot | undefined,
+  snapshot: Pick<ChatSnapshot, "meta"> | undefined,
   rows: readonly InboxRow[],
 ): ChatIdentity {
   const isDirect = convStreamId.startsWith("direct:");

@@ -2,7 +2,6 @@
 
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { ChatSnapshot } from "../../../shared/records/conversation.ts";
 import type { DraftData } from "../../../shared/records/drafts.ts";
 import type { ChatMessage, OutboxItem } from "../../../shared/records/messages.ts";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
@@ -26,13 +25,13 @@ import { ComposerFrame } from "../composer/frame.tsx";
 import type { StageFiles } from "../composer/staging.ts";
 import { PersonPopover } from "../people/person-card.tsx";
 import { groupAgentRuns } from "../rows/agent-runs.ts";
-import { OutboxMessageRow, UnsentBanner } from "../rows/outbox-rows.tsx";
-import { AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
+import { UnsentBanner } from "../rows/outbox-rows.tsx";
 import { useMessageRowProps } from "../rows/row-callbacks.ts";
 import { SessionMessageList, useTargetMessage } from "../rows/session-list.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { AgentIntro } from "./agent-intro.tsx";
-import { type ChatIdentity, chatIdentity, hasArrived } from "./agent-pane-state.ts";
+import { type ChatIdentity, chatIdentity, useChat } from "./agent-pane-state.ts";
+import { AgentTail } from "./agent-tail.tsx";
 import { ArchivedNotice } from "./archived-notice.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationFind } from "./conversation-find.tsx";
@@ -81,15 +80,11 @@ export function AgentConversationPane({
   const { t } = useI18n();
   const store = useWorkbenchStore();
   const topics = [`conv:${convStreamId}`];
-  const conversation = useCoreQuery<ChatSnapshot>(topics, "conv.open", {
-    workspaceId,
-    convStreamId,
-  });
+  const { snapshot, isLoading } = useChat(workspaceId, convStreamId);
   const draft = useCoreQuery<DraftData>(topics, "conv.getDraft", { workspaceId, convStreamId });
   const inbox = useInbox(workspaceId);
   const agents = useAgentsById();
   const viewer = useWorkspaceIdentity();
-  const snapshot = conversation.data;
   const identity = chatIdentity(convStreamId, snapshot, inbox.data?.rows ?? []);
   const { isDirect, agent, peer, row, name } = identity;
   useOwnDirectId(identity, convStreamId, standaloneWindow);
@@ -125,16 +120,15 @@ export function AgentConversationPane({
     onDropFiles: (files) => void stageFiles.current?.(files),
   });
 
-  if (conversation.isLoading && !snapshot) return <ConversationSkeleton />;
+  if (isLoading && !snapshot) return <ConversationSkeleton />;
   if (!snapshot || (!agent && !peer)) return <NoConversation />;
 
   const outbox = snapshot.outbox ?? noOutbox;
-  const preview = snapshot.streaming_preview ?? null;
   const isRunning = row?.kind === "session" && row.running;
   const busy =
     !archived &&
     agent !== undefined &&
-    ((snapshot.pending ?? null) !== null || preview !== null || isRunning);
+    ((snapshot.pending ?? null) !== null || snapshot.isStreaming || isRunning);
   const failed = outbox.filter(({ status }) => status === "failed").length;
   const isEmpty = grouped.length === 0 && outbox.length === 0 && !busy;
   const last = grouped.at(-1);
@@ -143,13 +137,6 @@ export function AgentConversationPane({
     outbox.length === 0 &&
     last?.author === "agent" &&
     (!last.authorName || last.authorName === agent.name);
-  const look = {
-    avatar: profile?.avatar ?? agent?.avatar,
-    continues,
-    agentProfile: profile,
-    onMessageAgent: rows.onMessageAgent,
-    onOpenAgentProfile: rows.onOpenAgentProfile,
-  };
   const headerActions = {
     searchOpen,
     onToggleSearch: () => setSearchOpen(!searchOpen),
@@ -157,29 +144,6 @@ export function AgentConversationPane({
       ? undefined
       : () => openDetached(workspaceId, convStreamId, name),
   };
-  const tail = (
-    <>
-      {outbox.map((item) => (
-        <OutboxMessageRow
-          key={item.local_id}
-          outboxItem={item}
-          rows={rows}
-          onRetryOutbox={retry}
-          onDeleteOutbox={discard}
-        />
-      ))}
-      {preview ? (
-        <StreamingPreviewTail
-          preview={hasArrived(preview, messages) ? { ...preview, content: "", ui: null } : preview}
-          currentWorkspaceId={workspaceId}
-          onNavigateLink={rows.onNavigateLink}
-          {...look}
-        />
-      ) : (
-        busy && <AgentProgressRow agentName={name} {...look} />
-      )}
-    </>
-  );
   return (
     <div className="flex min-w-0 grow">
       <section
@@ -271,7 +235,22 @@ export function AgentConversationPane({
               target={target}
               avatar={profile?.avatar ?? agent?.avatar ?? null}
               rows={shownRows}
-              tail={tail}
+              tail={
+                <AgentTail
+                  workspaceId={workspaceId}
+                  convStreamId={convStreamId}
+                  messages={messages}
+                  outbox={outbox}
+                  agentName={name}
+                  busy={busy}
+                  rows={rows}
+                  onRetryOutbox={retry}
+                  onDeleteOutbox={discard}
+                  avatar={profile?.avatar ?? agent?.avatar}
+                  continues={continues}
+                  agentProfile={profile}
+                />
+              }
               outboxCount={outbox.length}
               onQuote={canWrite ? setPendingQuote : undefined}
             />

@@ -17,7 +17,7 @@ import { screenActionText } from "./screen-actions.ts";
 
 const STALE_AFTER_MS = 30_000;
 
-interface AgentLook {
+export interface AgentLook {
   readonly avatar?: AvatarValue | null | undefined;
   /** The row above has the agent's face already. */
   readonly continues?: boolean;
