@@ -35,6 +35,8 @@ export interface PinnedAddress {
 export function forwardRequest(
   { url, method, headers, body }: HostRequest,
   pinned?: PinnedAddress,
+  /** Certificates to trust in place of the usual ones. */
+  ca?: string,
 ): Promise<HostResponse> {
   const target = new URL(url);
   const hostname = target.hostname.replace(/^\[|\]$/g, "");
@@ -52,6 +54,7 @@ export function forwardRequest(
       method,
       timeout: IDLE_MS,
       agent: false,
+      ...(ca && { ca }),
     });
     request.on("timeout", () => request.destroy(new Error(`${target.host} went silent`)));
     request.on("error", failed);

@@ -163,6 +163,8 @@ test("links and scripts can lead nowhere but through the shell", async () => {
   await page.evaluate(
     `window.open("https://example.com/opened"); location = "https://example.com/moved"`,
   );
+  await vi.waitFor(() => expect(asked).toContain("here https://example.com/moved"));
+  await page.evaluate(`location = "https://cards.localhost/"`);
   await vi.waitFor(() =>
     expect(asked).toEqual([
       "here https://example.com/",
@@ -170,6 +172,7 @@ test("links and scripts can lead nowhere but through the shell", async () => {
       "here mailto:a@b.example",
       "window https://example.com/opened",
       "here https://example.com/moved",
+      "here https://cards.localhost/",
     ]),
   );
   expect(page.url()).toBe(here);

@@ -36,6 +36,7 @@ import {
   isOnline,
   moveToTrash,
   networkAddresses,
+  openInBrowser,
   openWithSystem,
   revealInFolder,
   systemLanguages,
@@ -145,7 +146,11 @@ class ChromiumHost implements WindowHost {
     online: isOnline,
     networkInterfaces: networkAddresses,
     clipboardWriteText: (text) => this.writeClipboard(text),
-    openExternal: openWithSystem,
+    openExternal: (url) =>
+      openWithSystem(url).catch((error) => {
+        if (!/^https?:/i.test(url)) throw error;
+        openInBrowser(this.options.executable, url);
+      }),
     openPath: openWithSystem,
     revealPath: (path) =>
       void revealInFolder(path).catch((error) =>

@@ -48,6 +48,8 @@ export class ChromiumPage implements Page {
   readonly relays: RelayLink;
   readonly views = new Set<ChromiumView>();
   private address = "";
+  /** Where `load` sends the page. */
+  private ordered = "";
   private destroyed = false;
   private crashed = false;
   private loading = false;
@@ -165,6 +167,7 @@ export class ChromiumPage implements Page {
   load(url: string): Promise<void> {
     if (this.destroyed) return Promise.resolve();
     this.loading = true;
+    this.ordered = url;
     const ended = new Promise<void>((resolve) => this.loadEnded.push(resolve));
     if (this.session) this.session.tell("Page.navigate", { url });
     else this.hooks.open(url);
@@ -275,8 +278,9 @@ export class ChromiumPage implements Page {
     this.relays.stand({ kind: "watchChord", ...chord });
   }
 
-  /** False when somebody refused the navigation. */
+  /** False when somebody refused the navigation. Reloads and our own orders need no leave. */
   mayNavigate(url: string): boolean {
+    if ([this.ordered, this.address].some((known) => isSameDocument(known, url))) return true;
     let allowed = true;
     const cancel = () => {
       allowed = false;
@@ -375,6 +379,10 @@ export class ChromiumPage implements Page {
       }),
     );
   }
+}
+
+function isSameDocument(known: string, url: string): boolean {
+  return known.split("#", 1)[0] === url.split("#", 1)[0];
 }
 
 /** The browser tells where a file lies; a page could only claim it. */

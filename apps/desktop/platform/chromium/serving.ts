@@ -17,7 +17,7 @@ export class ServedProfile implements Profile {
   private browser: DevToolsSession | undefined;
 
   constructor(
-    /** Decides about documents of other origins in our windows. */
+    /** Decides about new documents in our windows. */
     private readonly mayNavigate: (frameId: string, url: string) => boolean,
     /** Answers for views, whose frames are in our windows but none of ours. */
     private readonly openView: (request: PausedRequest) => Promise<Verdict> | undefined,
@@ -42,14 +42,17 @@ export class ServedProfile implements Profile {
   async start(browser: DevToolsSession): Promise<void> {
     this.browser = browser;
     this.applyGrants();
-    await interceptRequests(browser, async (request) => (await this.own(request)) ?? refusal);
+    await interceptRequests(browser, (request) => this.decide(request, async () => refusal));
   }
 
   async watchPage(session: DevToolsSession): Promise<void> {
-    await interceptRequests(
-      session,
-      async (request) => (await this.own(request)) ?? this.others(request),
-    );
+    await interceptRequests(session, (request) => this.decide(request, () => this.fetch(request)));
+  }
+
+  private async decide(request: PausedRequest, others: () => Promise<Verdict>): Promise<Verdict> {
+    const { url, frameId, isDocument } = request;
+    if (isDocument && frameId && !this.mayNavigate(frameId, url)) return { kind: "stay" };
+    return (await this.own(request)) ?? others();
   }
 
   private async own(request: PausedRequest): Promise<Verdict | undefined> {
@@ -60,9 +63,8 @@ export class ServedProfile implements Profile {
     return this.openView(request);
   }
 
-  private async others(request: PausedRequest): Promise<Verdict> {
-    const { url, frameId, isDocument } = request;
-    if (isDocument && frameId && !this.mayNavigate(frameId, url)) return { kind: "stay" };
+  private async fetch(request: PausedRequest): Promise<Verdict> {
+    const { url } = request;
     if (!/^https:/i.test(url)) return refusal;
     const rewrite = this.rewrites.find(({ prefix }) => url.startsWith(prefix))?.rewrite;
     const headers = rewrite ? rewrite(request.headers) : request.headers;

@@ -1,4 +1,4 @@
-import { execFile } from "node:child_process";
+import { execFile, spawn } from "node:child_process";
 import { networkInterfaces } from "node:os";
 import { dirname } from "node:path";
 import { promisify } from "node:util";
@@ -42,6 +42,15 @@ export async function openWithSystem(target: string): Promise<void> {
         target,
       ]);
   }
+}
+
+/** On a machine without a browser of its own, ours serves, as the person's and not as our window. */
+export function openInBrowser(executable: string, url: string): void {
+  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+  const args = [...asRoot, "--no-first-run", url];
+  const browser = spawn(executable, args, { stdio: "ignore", detached: true });
+  browser.on("error", (error) => console.warn("[Windows] no browser could be opened:", error));
+  browser.unref();
 }
 
 export async function revealInFolder(path: string): Promise<void> {
