@@ -113,12 +113,15 @@ export class Application {
     writeFileSync(path, Buffer.from(data, "base64"));
   }
 
+  /** Until it ends by itself. */
+  async ended(): Promise<void> {
+    if (this.child.exitCode === null && this.child.signalCode === null)
+      await once(this.child, "exit");
+  }
+
   async stop(signal: NodeJS.Signals = "SIGTERM"): Promise<void> {
-    if (this.child.exitCode === null && this.child.signalCode === null) {
-      const ended = once(this.child, "exit");
-      this.child.kill(signal);
-      await ended;
-    }
+    this.child.kill(signal);
+    await this.ended();
   }
 
   /** Ends it and forgets its data. */

@@ -42,6 +42,12 @@ export async function startSignedIn(
   const body = new URLSearchParams({ name, email });
   const answer = await fetch(url, { method: "POST", body });
   if (!answer.ok) throw new Error(`The sign-in page answered ${answer.status}`);
-  await app.until("document.querySelector('nav')");
+  // Where the system knows our links, the browser has it start us again with one.
+  const [link] = /orvane-desktop[^"]+/.exec(await answer.text()) ?? [];
+  if (link) {
+    const args = [link.replaceAll("&#38;", "&")];
+    await Application.start({ dataDir: app.dataDir, args }).ended();
+  }
+  await app.until("document.querySelector('nav button')");
   return app;
 }

@@ -9,6 +9,7 @@ import type { GlobalKeys, Notices, Tray } from "./surroundings.ts";
 import type { Views } from "./views.ts";
 
 export type * from "./dialogs.ts";
+export type * from "./host-file.ts";
 export type * from "./menus.ts";
 export type * from "./surroundings.ts";
 export type * from "./views.ts";
@@ -52,6 +53,8 @@ export interface App {
   setPageLanguage(tag: string): void;
   /** One holder per user-data directory; it gets the arguments of each later start. */
   takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean>;
+  /** Links of this scheme start the application, with the link as an argument. */
+  registerLinkScheme(scheme: string): void;
   whenReady(): Promise<void>;
 
   systemLanguages(): string[];
@@ -212,13 +215,6 @@ export interface PageCall {
   readonly page: Page;
   /** From the host's own knowledge, never from the message. Null when the frame is gone. */
   readonly frame: { readonly url: string; readonly isMain: boolean } | null;
-}
-
-/** A file that the user gave to a page. Only the host can make one, so a page can't name a path. */
-export interface HostFile {
-  readonly kind: "file";
-  /** "" for a file that the page made itself. */
-  readonly path: string;
 }
 
 /**

@@ -290,6 +290,7 @@ export class MemoryHost implements WindowHost {
   readonly laterStart = new Signal<[argv: readonly string[]]>();
   /** Null until the shell ends the application. */
   exitCode: number | null = null;
+  readonly linkSchemes: string[] = [];
   languages = ["en-US"];
   isOnline = true;
   /** Addresses and paths given to the system, in order. */
@@ -340,6 +341,7 @@ export class MemoryHost implements WindowHost {
         this.laterStart.on(onOther);
         return true;
       },
+      registerLinkScheme: (scheme) => void this.linkSchemes.push(scheme),
       whenReady: async () => undefined,
       systemLanguages: () => this.languages,
       quit: () => {

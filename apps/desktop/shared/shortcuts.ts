@@ -315,3 +315,8 @@ export function isValidGlobalShortcut(chord: string, platform: PlatformName): bo
     parts.some((part) => part !== "Shift");
   return isChord && classifyGlobalShortcut(chord, platform) === null;
 }
+
+/** The chord as the window host takes it. */
+export function toAccelerator(chord: string): string {
+  return chord.replaceAll("Mod", "CommandOrControl");
+}

@@ -2,7 +2,7 @@
 // sign-in, and places inside the application. Those that arrive before somebody
 // listens wait in their order. Links hold sign-in codes: they are never logged.
 
-import { resolve } from "node:path";
+import type { App } from "../platform/host.ts";
 import { type ResolvedLink, resolveAppLink, serviceLinks } from "../shared/app-links.ts";
 import type { NavigateToPayload } from "../shared/core-protocol.ts";
 
@@ -17,31 +17,20 @@ export type DeepLink =
     }
   | { readonly kind: "app_link"; readonly target: AppLinkTarget };
 
-/** What of the application the router needs to be found by the system. */
-export interface LinkReceiver {
-  readonly packaged: boolean;
-  registerLinkScheme(
-    scheme: string,
-    via?: { readonly executable: string; readonly args: readonly string[] },
-  ): void;
-  onOpenUrl(callback: (url: string) => void): void;
-}
-
 export class DeepLinkRouter {
   private readonly pending: DeepLink[] = [];
   private listener: ((link: DeepLink) => void) | undefined;
 
   constructor(readonly scheme: string) {}
 
-  register(app: LinkReceiver): void {
-    // A development build is a script: the system has to start its runtime with it.
-    const [executable, script] = process.argv;
-    const isScript = !app.packaged && executable !== undefined && script !== undefined;
-    app.registerLinkScheme(
-      this.scheme,
-      isScript ? { executable, args: [resolve(script)] } : undefined,
-    );
-    app.onOpenUrl((url) => this.ingestRawUrl(url));
+  register(app: Pick<App, "registerLinkScheme">): void {
+    app.registerLinkScheme(this.scheme);
+  }
+
+  /** Of a later start: the system starts the application anew for each link. */
+  ingestArguments(argv: readonly string[]): void {
+    const link = argv.find((argument) => /^orvane-desktop(?:-dev)?:\/\//.test(argument));
+    if (link) this.ingestRawUrl(link);
   }
 
   ingestRawUrl(rawUrl: string): void {

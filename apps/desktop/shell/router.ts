@@ -2,7 +2,8 @@
 // of a page of ours; each event goes only to the pages that asked for its topic.
 
 import { randomUUID } from "node:crypto";
-import type { Page, PageCall, PageMessages } from "../platform/host.ts";
+import type { Page, PageCall, WindowHost } from "../platform/host.ts";
+import { HostFile } from "../platform/host-file.ts";
 import {
   type CallerContext,
   type CoreResult,
@@ -10,19 +11,22 @@ import {
   TOPIC_LIMIT,
 } from "../shared/core-protocol.ts";
 import type { CoreHost } from "./core/core-host.ts";
+import type { UploadFileRegistry } from "./files/upload-files.ts";
+import { showPopupMenu } from "./menus/popup-menu.ts";
+import { isRecord, type PageCommands } from "./page-command.ts";
 import type { TrustedUrls } from "./schemes/trusted-urls.ts";
 import type { WindowManager } from "./windows/window-manager.ts";
 
 export interface RouterParts {
   readonly core: Pick<CoreHost, "query" | "command" | "pushAudio" | "windowClosed">;
   readonly windowManager: WindowManager;
-  readonly messages: PageMessages;
+  readonly host: Pick<WindowHost, "windows" | "messages" | "menus">;
   readonly trusted: TrustedUrls;
-  /** The shell's own revisions, from 100001 on. */
-  readonly nextRev: () => number;
+  readonly uploadFiles: UploadFileRegistry;
+  /** What the shell answers in the core's place. */
+  readonly queries: Readonly<Record<string, () => CoreResult>>;
+  readonly commands: PageCommands;
 }
-
-type Params = Readonly<Record<string, unknown>>;
 
 export class IpcRouter {
   private readonly subscriptionsByPage = new Map<number, Set<string>>();
@@ -48,6 +52,10 @@ export class IpcRouter {
       return { unsubscribed: true };
     });
     this.onRequest("core:command", ({ page }, name, params) => this.command(page, name, params));
+    this.onRequest("upload:registerFile", ({ page }, file) => this.registerFile(page, file));
+    this.onRequest("ui:popupMenu", ({ page }, request) =>
+      showPopupMenu(this.parts.host.menus, this.parts.host.windows.fromPage(page), request),
+    );
     this.onMessage("speech:audio", (_call, streamId, frames) => {
       if (typeof streamId === "string" && frames instanceof ArrayBuffer) {
         this.parts.core.pushAudio(streamId, frames);
@@ -62,6 +70,8 @@ export class IpcRouter {
   }
 
   broadcastDomainEvent(event: DomainEvent): void {
+    if (event.kind === "auth_state_changed" && event.payload.state === "signed_out")
+      this.parts.uploadFiles.clearAll();
     for (const { page } of this.parts.windowManager.getAllWindows())
       this.sendDomainEvent(page, event);
   }
@@ -89,14 +99,14 @@ export class IpcRouter {
     channel: string,
     handle: (call: PageCall, ...args: unknown[]) => unknown,
   ): void {
-    this.parts.messages.onRequest(channel, (call, ...args) => {
+    this.parts.host.messages.onRequest(channel, (call, ...args) => {
       this.assertTrustedSender(call);
       return handle(call, ...args);
     });
   }
 
   private onMessage(channel: string, handle: (call: PageCall, ...args: unknown[]) => void): void {
-    this.parts.messages.onMessage(channel, (call, ...args) => {
+    this.parts.host.messages.onMessage(channel, (call, ...args) => {
       try {
         this.assertTrustedSender(call);
       } catch (error) {
@@ -107,39 +117,25 @@ export class IpcRouter {
     });
   }
 
-  private query(page: Page, name: unknown, params: unknown): Promise<CoreResult> {
-    return this.parts.core.query(this.buildCallerContext(page), String(name), params);
+  private query(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
+    const own = ownEntry(this.parts.queries, name);
+    return own?.() ?? this.parts.core.query(this.buildCallerContext(page), String(name), params);
   }
 
-  private async command(page: Page, name: unknown, params: unknown): Promise<CoreResult> {
-    const args = (typeof params === "object" && params !== null ? params : {}) as Params;
-    return (
-      this.answerCommand(String(name), args) ??
-      this.parts.core.command(this.buildCallerContext(page), String(name), params)
-    );
+  private command(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
+    const newContext = () => this.buildCallerContext(page);
+    const own = ownEntry(this.parts.commands, name);
+    if (!own) return this.parts.core.command(newContext(), String(name), params);
+    const window = this.parts.host.windows.fromPage(page);
+    return own({ page, window, params: isRecord(params) ? params : {}, newContext });
   }
 
-  /** The commands that concern windows are the shell's own. */
-  private answerCommand(name: string, params: Params): CoreResult | undefined {
-    const { windowManager, nextRev } = this.parts;
-    const success = (data: unknown): CoreResult => ({ ok: true, rev: nextRev(), data });
-    switch (name) {
-      case "window.openDetached": {
-        const window = windowManager.openOrFocusDetached({
-          targetKey: String(params.targetKey),
-          workspaceId: String(params.workspaceId),
-          route: String(params.route),
-          ...(typeof params.title === "string" && { title: params.title }),
-        });
-        return success({ windowId: `wc:${window.page.id}` });
-      }
-      case "window.toggleQuickAsk":
-        return success({ visible: windowManager.toggleQuickAsk() });
-      case "window.openDesignGallery":
-        return success({ opened: windowManager.openDesignGallery() });
-      default:
-        return undefined;
-    }
+  private registerFile(page: Page, file: unknown): string | null {
+    if (!(file instanceof HostFile)) throw new Error("invalid file path");
+    // A page that made the file itself sends its bytes.
+    if (file.path === "") return null;
+    this.watch(page);
+    return this.parts.uploadFiles.register(page.id, file.path);
   }
 
   private buildCallerContext(page: Page): CallerContext {
@@ -175,7 +171,12 @@ export class IpcRouter {
       this.pagesSeen.delete(page.id);
       this.subscriptionsByPage.delete(page.id);
       this.pendingNavigation.delete(page.id);
+      this.parts.uploadFiles.forget(page.id);
       this.parts.core.windowClosed(windowId);
     });
   }
+}
+
+function ownEntry<T>(entries: Readonly<Record<string, T>>, name: unknown): T | undefined {
+  return typeof name === "string" && Object.hasOwn(entries, name) ? entries[name] : undefined;
 }

@@ -1,7 +1,8 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { ContextMenuRequest, HostFile, MenuItem, PageCall } from "../host.ts";
+import type { ContextMenuRequest, MenuItem, PageCall } from "../host.ts";
+import { HostFile } from "../host-file.ts";
 import type { ChromiumPage } from "./page.ts";
 import { ORIGIN, startTestHost, type TestHost } from "./test-host.ts";
 
@@ -49,7 +50,7 @@ test("calls arrive in order, with values, files and the true frame", async () =>
     return Promise.all(answers);
   })()`);
   expect(await answer).toEqual([{ text: "good", missing: null }, "No such thing"]);
-  const file = (path: string): HostFile => ({ kind: "file", path });
+  const file = (path: string) => new HostFile(path);
   expect(heard).toEqual([
     [1, undefined, null, new Uint8Array([1, 2]).buffer],
     [file(path), file("")],

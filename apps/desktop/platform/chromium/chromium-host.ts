@@ -4,6 +4,7 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { homedir, release, tmpdir } from "node:os";
 import { join } from "node:path";
+import { registerLinkScheme } from "../desktop/link-scheme.ts";
 import { desktopServices } from "../desktop/services.ts";
 import type {
   App,
@@ -185,6 +186,13 @@ class ChromiumHost implements WindowHost {
         this.pageLanguage = tag;
       },
       takeInstanceLock: (onOther) => takeInstanceLock(this.userDataDir, this.options.argv, onOther),
+      registerLinkScheme: (scheme) =>
+        void registerLinkScheme({
+          scheme,
+          applicationName: this.name,
+          command: process.argv.slice(0, 2),
+          env: { ORVANE_CHROMIUM: this.options.executable },
+        }).catch((error) => console.warn("[Main] links won't find the application:", error)),
       whenReady: async () => void (await this.startedBrowser()),
       systemLanguages,
       quit: () => this.quit(),

@@ -1,5 +1,5 @@
 import { ABSENT_TAG, BYTES_TAG, FILE_TAG } from "../call-tags.ts";
-import type { HostFile } from "../host.ts";
+import type { HostFile } from "../host-file.ts";
 import type { PageCallText } from "../page/relay-messages.ts";
 
 /** A page's call with its byte buffers, absent values and files put back. */

@@ -5,11 +5,11 @@ import type {
   ContextMenuRequest,
   EditAction,
   HeldChord,
-  HostFile,
   Page,
   PageCall,
   Rect,
 } from "../host.ts";
+import { HostFile } from "../host-file.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import { decodeCall } from "./decode-call.ts";
@@ -395,8 +395,8 @@ async function hostFile(id: number, { session, context }: Relay): Promise<HostFi
     const { objectId } = file.result;
     const info = await session.call("DOM.getFileInfo", { objectId });
     session.tell("Runtime.releaseObject", { objectId });
-    return { kind: "file", path: info.path };
+    return new HostFile(info.path);
   } catch {
-    return { kind: "file", path: "" };
+    return new HostFile("");
   }
 }

@@ -4,7 +4,7 @@
 import { APP_ORIGIN } from "../../shared/origins.ts";
 
 export class TrustedUrls {
-  private readonly origins: readonly string[];
+  readonly origins: readonly string[];
 
   /** `pageServer`: the origin of a development page server. */
   constructor(pageServer?: string) {

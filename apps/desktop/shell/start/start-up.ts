@@ -1,33 +1,41 @@
 // The shell's composition root: every manager in its order, each with just what
 // it needs.
 
-import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { WindowHost } from "../../platform/host.ts";
-import type { DomainEvent, LanguageState } from "../../shared/core-protocol.ts";
+import type { LanguageState } from "../../shared/core-protocol.ts";
 import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { findNativeCoreModule } from "../core/native-core.ts";
 import { openCoreHost } from "../core/open-core-host.ts";
-import { IpcRouter } from "../router.ts";
+import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
+import { installContextMenu } from "../menus/context-menu.ts";
+import { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
 import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { setShellLocale } from "../texts.ts";
+import { UpdateController } from "../updates/update-controller.ts";
 import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
+import { askCore } from "./ask-core.ts";
 import { applySavedBrowserLanguage } from "./browser-language.ts";
+import { connectPages } from "./connect-pages.ts";
+import { DomainEvents } from "./domain-events.ts";
 import {
+  type AppIdentity,
   findDebugSwitch,
   loadAppIdentity,
   readDevSwitch,
   removeDevEnvironment,
 } from "./identity.ts";
+import { joinDesktop } from "./join-desktop.ts";
+import { installNavigationGuards } from "./navigation-guards.ts";
 import { forwardSystemChanges } from "./system-changes.ts";
 
 const WEB_ORIGIN = "https://orvane.app";
-const deepLink = /^orvane-desktop(?:-dev)?:\/\//;
+const shellDir = dirname(fileURLToPath(import.meta.url));
 
 export async function startApplication(host: WindowHost): Promise<void> {
   const { app } = host;
@@ -42,76 +50,24 @@ export async function startApplication(host: WindowHost): Promise<void> {
 
   const identity = loadAppIdentity(app);
   applySavedBrowserLanguage(app, identity.businessDataDir);
-  const isFirst = await app.takeInstanceLock((argv) => {
-    const link = argv.find((argument) => deepLink.test(argument));
-    if (link) void link;
-  });
-  if (!isFirst) {
+  const deepLinks = new DeepLinkRouter(identity.deepLinkScheme);
+  if (!(await app.takeInstanceLock((argv) => deepLinks.ingestArguments(argv)))) {
     app.quit();
     return;
   }
 
-  const shellDir = dirname(fileURLToPath(import.meta.url));
-  const rendererDistDir = join(shellDir, "..", "renderer");
-  const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
-  const trusted = new TrustedUrls(pageServer);
-  let revision = 100_000;
-  const nextRev = () => {
-    revision += 1;
-    return revision;
-  };
-
-  // The core may speak before those who listen exist: what they don't hear they ask.
-  let router: IpcRouter | undefined;
-  let applyLanguage = (_state: LanguageState) => {};
-  const reactions: Readonly<Record<string, (event: DomainEvent) => void>> = {
-    language_changed: ({ payload }) => applyLanguage(payload as unknown as LanguageState),
-  };
-  const handleDomainEvent = (event: DomainEvent) => {
-    try {
-      reactions[event.kind]?.(event);
-    } catch (error) {
-      // The pages must hear of the change all the same.
-      console.error("[Main] the shell's own step failed:", event.kind, error);
-    }
-    router?.broadcastDomainEvent(event);
-  };
-
   // The browser starts while the core opens its store.
   const ready = app.whenReady();
-  const core = await openCoreHost(
-    {
-      businessDataDir: identity.businessDataDir,
-      logsDir: join(identity.userDataDir, "logs"),
-      stage: identity.stage,
-      version: app.version,
-      packaged: app.packaged,
-      systemLanguages: app.systemLanguages(),
-      crashReporting: null,
-      analytics: app.packaged
-        ? "production"
-        : readDevSwitch(app, "analytics") === "1"
-          ? "development"
-          : null,
-      onDomainEvent: handleDomainEvent,
-    },
-    {
-      modulePath: findNativeCoreModule({
-        packaged: app.packaged,
-        resourcesDir: app.paths.resources,
-        shellDir,
-      }),
-      developmentCoreWanted: readDevSwitch(app, "developmentCore") === "1",
-    },
-  );
-
-  applyLanguage = ({ locale }) => {
-    setShellLocale(locale);
-    core.setSystemLanguages(app.systemLanguages());
-  };
-  const language = await core.query(shellContext(), "settings.getLanguage");
-  if (language.ok) setShellLocale((language.data as LanguageState).locale);
+  const events = new DomainEvents();
+  const core = await openCore(host, identity, events);
+  const language = await askCore<LanguageState>(core, "settings.getLanguage");
+  if (language) setShellLocale(language.locale);
   forwardSystemChanges(host, core);
+
+  const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
+  const trusted = new TrustedUrls(pageServer);
+  guardPages(host, trusted);
+  serveOwnOrigins(host, core, trusted);
 
   const windowManager = new WindowManager({
     app,
@@ -123,9 +79,16 @@ export async function startApplication(host: WindowHost): Promise<void> {
       if (app.os !== "macos") app.quit();
     },
   });
-  router = new IpcRouter({ core, windowManager, messages: host.messages, trusted, nextRev });
-  router.install();
-  serveOwnOrigins(host, core, rendererDistDir, trusted);
+  const globalKeys = new GlobalShortcutRegistry({
+    businessDataDir: identity.businessDataDir,
+    os: app.os,
+    globalKeys: host.globalKeys,
+    onQuickAsk: () => void windowManager.toggleQuickAsk(),
+  });
+  const updater = new UpdateController({ app, updater: undefined });
+  const managers = { host, core, events, windowManager, globalKeys, updater };
+  const pages = connectPages(managers, trusted);
+  const desktop = joinDesktop(managers, pages, { name: identity.name, website: WEB_ORIGIN });
 
   app.onBeforeQuit(() => {
     try {
@@ -134,22 +97,62 @@ export async function startApplication(host: WindowHost): Promise<void> {
       console.error("[analytics] not sent on quit:", error);
     }
     windowManager.markQuitting();
+    host.globalKeys.unregisterAll();
+    desktop.leave();
     core.shutdown().catch((error) => console.error("[Main] the core did not shut down:", error));
   });
+
   await ready;
-  windowManager.openOrFocusMain();
+  const main = windowManager.openOrFocusMain();
+  deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
+  // What nobody sees before the window can wait for it.
+  main.onReadyToShow(() => {
+    deepLinks.register(app);
+    desktop.showTray();
+    void globalKeys.registerDefaults();
+    updater.startScheduledChecks();
+  });
 }
 
-function shellContext() {
-  return { windowId: "main", traceId: randomUUID() };
+function openCore(
+  { app }: WindowHost,
+  identity: AppIdentity,
+  events: DomainEvents,
+): Promise<CoreHost> {
+  const analyticsInDevelopment = readDevSwitch(app, "analytics") === "1" ? "development" : null;
+  return openCoreHost(
+    {
+      businessDataDir: identity.businessDataDir,
+      logsDir: join(identity.userDataDir, "logs"),
+      stage: identity.stage,
+      version: app.version,
+      packaged: app.packaged,
+      systemLanguages: app.systemLanguages(),
+      crashReporting: null,
+      analytics: app.packaged ? "production" : analyticsInDevelopment,
+      onDomainEvent: events.handle,
+    },
+    {
+      modulePath: findNativeCoreModule({
+        packaged: app.packaged,
+        resourcesDir: app.paths.resources,
+        shellDir,
+      }),
+      developmentCoreWanted: readDevSwitch(app, "developmentCore") === "1",
+    },
+  );
 }
 
-function serveOwnOrigins(
-  { profile }: WindowHost,
-  core: CoreHost,
-  rendererDistDir: string,
-  trusted: TrustedUrls,
-): void {
+function guardPages(host: WindowHost, trusted: TrustedUrls): void {
+  installNavigationGuards(host.app, host.system, trusted);
+  host.app.onPageCreated((page) => installContextMenu(page, host));
+  for (const origin of trusted.origins) {
+    host.profile.grant(origin, ["microphone", "clipboardWrite"]);
+  }
+}
+
+function serveOwnOrigins({ profile }: WindowHost, core: CoreHost, trusted: TrustedUrls): void {
+  const rendererDistDir = join(shellDir, "..", "renderer");
   profile.serve(
     APP_ORIGIN,
     appSchemeHandler({ rendererDistDir, trusted, fetchMedia: core.fetchMedia }),
@@ -160,4 +163,20 @@ function serveOwnOrigins(
     headers.set("referer", `${WEB_ORIGIN}/`);
     return headers;
   });
+}
+
+/** The window that the link is for is open by now. */
+function follow(
+  link: DeepLink,
+  core: CoreHost,
+  navigateMain: ReturnType<typeof connectPages>["navigateMain"],
+): void {
+  if (link.kind === "app_link") {
+    navigateMain(navigationOf(link.target));
+    return;
+  }
+  navigateMain();
+  core
+    .completeOAuthCallback(link)
+    .catch((error) => console.error("[Main] the sign-in was not completed:", error));
 }

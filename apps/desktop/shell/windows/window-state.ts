@@ -1,8 +1,9 @@
 // Where windows stood when they were last seen.
 
-import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { HostWindow, System } from "../../platform/host.ts";
+import { writeSettingsFile } from "../settings-file.ts";
 
 interface SavedWindowState {
   readonly x: number;
@@ -77,7 +78,7 @@ export class WindowStateStore {
     const isMaximized = window.isMaximized();
     const { x, y, width, height } = isMaximized ? window.normalBounds() : window.bounds();
     this.cache[key] = { x, y, width, height, isMaximized };
-    this.persist();
+    writeSettingsFile(this.filePath, this.cache);
   }
 
   private load(): Record<string, SavedWindowState> {
@@ -89,16 +90,6 @@ export class WindowStateStore {
     } catch {
       // Windows open at their default places.
       return {};
-    }
-  }
-
-  private persist(): void {
-    const written = `${this.filePath}.new`;
-    try {
-      writeFileSync(written, JSON.stringify(this.cache, null, 2));
-      renameSync(written, this.filePath);
-    } catch (error) {
-      console.warn("[Main] the places of the windows were not saved:", error);
     }
   }
 }

@@ -1,0 +1,71 @@
+// Makes the system start us for links of our scheme. Links reach a running
+// application as the arguments of a later start.
+
+import { execFile } from "node:child_process";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+
+const run = promisify(execFile);
+
+export interface LinkHandler {
+  readonly scheme: string;
+  readonly applicationName: string;
+  /** The program and its arguments; the link becomes the last one. */
+  readonly command: readonly string[];
+  readonly env: Readonly<Record<string, string>>;
+}
+
+/** On macOS only an application bundle can declare links. */
+export async function registerLinkScheme(handler: LinkHandler): Promise<void> {
+  if (process.platform === "win32") await registerInWindows(handler);
+  else if (process.platform === "linux") await registerInLinux(handler);
+}
+
+async function registerInLinux(handler: LinkHandler): Promise<void> {
+  const data = process.env.XDG_DATA_HOME || join(homedir(), ".local", "share");
+  const folder = join(data, "applications");
+  const name = `${handler.scheme}.desktop`;
+  const path = join(folder, name);
+  const entry = desktopEntry(handler);
+  // Whoever has chosen another handler since keeps it.
+  if (readIfThere(path) === entry) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(path, entry);
+  await run("xdg-mime", ["default", name, `x-scheme-handler/${handler.scheme}`]);
+}
+
+export function desktopEntry({ scheme, applicationName, command, env }: LinkHandler): string {
+  const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`);
+  const words = variables.length > 0 ? ["env", ...variables, ...command] : command;
+  return `[Desktop Entry]
+Type=Application
+Name=${applicationName}
+Exec=${words.map(quoted).join(" ")} %u
+NoDisplay=true
+MimeType=x-scheme-handler/${scheme};
+`;
+}
+
+/** The line is read twice: as a text of the file, then as a command. */
+function quoted(word: string): string {
+  const argument = word.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%");
+  return `"${argument.replaceAll("\\", "\\\\")}"`;
+}
+
+function readIfThere(path: string): string | undefined {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return undefined;
+  }
+}
+
+async function registerInWindows({ scheme, applicationName, command }: LinkHandler): Promise<void> {
+  const key = `HKCU\\Software\\Classes\\${scheme}`;
+  const line = [...command, "%1"].map((word) => `"${word}"`).join(" ");
+  await run("reg", ["add", key, "/ve", "/d", `URL:${applicationName}`, "/f"]);
+  await run("reg", ["add", key, "/v", "URL Protocol", "/d", "", "/f"]);
+  await run("reg", ["add", `${key}\\shell\\open\\command`, "/ve", "/d", line, "/f"]);
+}

@@ -1,0 +1,73 @@
+// Linking this computer to a workspace lets agents work on it, so a person has to
+// say yes in a dialog that no page can answer.
+
+import type { Dialogs, HostWindow, MessageOptions } from "../platform/host.ts";
+import { coreFailure } from "../shared/core-protocol.ts";
+import type { CoreHost } from "./core/core-host.ts";
+import type { PageCommands } from "./page-command.ts";
+import { shellText } from "./texts.ts";
+
+interface ConnectPrompt {
+  /** "none" needs no question, "confirm" takes over a link that exists. */
+  readonly kind: string;
+  readonly site: string;
+  readonly workspace_name: string | null;
+  readonly computer_use: boolean;
+}
+
+const CONNECT = 0;
+
+export function connectCommands(
+  core: Pick<CoreHost, "query" | "command">,
+  dialogs: Dialogs,
+): PageCommands {
+  return {
+    async "host.connectSpace"({ window, params, newContext }) {
+      const { workspaceId } = params;
+      const asked = await core.query(newContext(), "host.getConnectPrompt", { workspaceId });
+      if (!asked.ok) return asked;
+      const prompt = asked.data as ConnectPrompt;
+      const consent =
+        prompt.kind === "none"
+          ? { confirmedByMain: false, computerUse: false }
+          : await ask(dialogs, window, prompt, params.computerUse === true);
+      if (!consent) {
+        const message = "connecting this computer was cancelled";
+        return coreFailure("permission", "HOST_CONNECT_CANCELLED", message, true);
+      }
+      return core.command(newContext(), "host.connectSpace", { ...params, ...consent });
+    },
+  };
+}
+
+async function ask(
+  dialogs: Dialogs,
+  window: HostWindow | null,
+  prompt: ConnectPrompt,
+  wantsComputerUse: boolean,
+) {
+  if (prompt.workspace_name === null) return undefined;
+  const options = connectDialog({ ...prompt, workspace: prompt.workspace_name }, wantsComputerUse);
+  const { button, checked } = await dialogs.message(window, options);
+  return button === CONNECT ? { confirmedByMain: true, computerUse: checked } : undefined;
+}
+
+function connectDialog(
+  { kind, site, computer_use, workspace }: ConnectPrompt & { readonly workspace: string },
+  wantsComputerUse: boolean,
+): MessageOptions {
+  const isLinked = kind === "confirm";
+  const text = (linked: string, first: string) =>
+    shellText(`desktop.host_confirm.${isLinked ? linked : first}`, { workspace, site });
+  return {
+    title: text("title", "title"),
+    message: text("confirm_message", "message"),
+    detail: text("confirm_detail", "detail"),
+    checkbox: isLinked
+      ? { label: shellText("desktop.computer.computer_use_title"), checked: computer_use }
+      : { label: text("computer_use", "computer_use"), checked: wantsComputerUse },
+    buttons: [text("confirm", "connect"), text("cancel", "cancel")],
+    defaultId: CONNECT,
+    cancelId: 1,
+  };
+}

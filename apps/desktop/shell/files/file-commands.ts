@@ -1,0 +1,115 @@
+// Pages' commands that touch the person's files: uploads go to the core by path,
+// and what was sent to them is saved, shown, opened or sent on.
+
+import { lstat } from "node:fs/promises";
+import type { Dialogs, System } from "../../platform/host.ts";
+import { type CoreResult, coreFailure } from "../../shared/core-protocol.ts";
+import type { CoreHost } from "../core/core-host.ts";
+import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
+import { askSavePath } from "./ask-save-path.ts";
+import { isExecutablePath } from "./executable-path.ts";
+import type { UploadFileRegistry } from "./upload-files.ts";
+
+export interface FileCommandParts {
+  readonly core: Pick<CoreHost, "command">;
+  readonly dialogs: Dialogs;
+  readonly system: Pick<System, "openPath" | "revealPath">;
+  readonly uploadFiles: UploadFileRegistry;
+  readonly nextRev: () => number;
+}
+
+const unreadable = coreFailure("validation", "file_unreadable", "not a regular file");
+
+export function fileCommands(parts: FileCommandParts): PageCommands {
+  const { core, dialogs, system, uploadFiles, nextRev } = parts;
+
+  const upload =
+    (name: string): PageCommand =>
+    async ({ page, params, newContext }) => {
+      const upload = uploadFiles.resolve(page.id, name, params);
+      if (!upload) {
+        return coreFailure(
+          "permission",
+          "FILE_NOT_REGISTERED",
+          "this file was not picked, dropped or pasted in this window",
+        );
+      }
+      for (const path of upload.paths) if (!(await isRegularFile(path))) return unreadable;
+      return core.command(newContext(), name, upload.params);
+    };
+
+  const localCopy = async ({ params, newContext }: PageRequest, context = newContext()) => {
+    const { url, name } = params;
+    const result = await core.command(context, "system.quickLookAttachment", { url, name });
+    return { result, path: pathIn(result) };
+  };
+
+  /** True when the file was handed to the application for its kind. */
+  const openOrReveal = async (path: string, shownName: unknown): Promise<boolean> => {
+    if (isExecutablePath(path) || isExecutablePath(String(shownName))) {
+      system.revealPath(path);
+      return true;
+    }
+    try {
+      await system.openPath(path);
+      return true;
+    } catch (error) {
+      console.warn("[Main] the system opens no such file:", error);
+      system.revealPath(path);
+      return false;
+    }
+  };
+
+  return {
+    "conv.stageAttachment": upload("conv.stageAttachment"),
+    "transfer.upload": upload("transfer.upload"),
+
+    async "system.downloadAttachment"({ window, params, newContext }) {
+      const destPath = await askSavePath(dialogs, window, params.suggestedName);
+      return destPath
+        ? core.command(newContext(), "system.downloadAttachment", { ...params, destPath })
+        : coreFailure("validation", "DOWNLOAD_CANCELLED", "saving the file was cancelled", true);
+    },
+
+    // No system of ours lends us its quick preview: the file's own application shows it.
+    async "system.quickLookAttachment"(request) {
+      const { result, path } = await localCopy(request);
+      if (path !== undefined && request.window) await openOrReveal(path, request.params.name);
+      return result;
+    },
+
+    async "system.openAttachmentExternal"(request) {
+      const { result, path } = await localCopy(request);
+      if (path === undefined) return result;
+      const opened = await openOrReveal(path, request.params.name);
+      return { ok: true, rev: nextRev(), data: { opened } };
+    },
+
+    async "conv.forwardAttachment"(request) {
+      const context = request.newContext();
+      const { result, path } = await localCopy(request, context);
+      if (path === undefined) return result;
+      if (!(await isRegularFile(path))) return unreadable;
+      const { workspaceId, convStreamId, name, mimeType } = request.params;
+      return core.command(context, "conv.stageAttachment", {
+        workspaceId,
+        convStreamId,
+        files: [{ name, mimeType: mimeType || "application/octet-stream", localPath: path }],
+      });
+    },
+  };
+}
+
+function pathIn(result: CoreResult): string | undefined {
+  if (!result.ok) return undefined;
+  const { path } = result.data as { readonly path?: unknown };
+  return typeof path === "string" ? path : undefined;
+}
+
+/** A link to a file is none: it could lead anywhere by now. */
+async function isRegularFile(path: string): Promise<boolean> {
+  return lstat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+}

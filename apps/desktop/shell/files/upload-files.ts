@@ -1,0 +1,61 @@
+// The files that people gave to a page by picking, dropping or pasting them. A page
+// names them by handles, never by paths, so it can't send what nobody gave it.
+
+import { randomUUID } from "node:crypto";
+import { isRecord, type Params } from "../page-command.ts";
+
+const MAX_UPLOAD_HANDLES_PER_WINDOW = 500;
+
+export interface ResolvedUpload {
+  /** As the core takes them: with a path in place of each handle. */
+  readonly params: Params;
+  readonly paths: readonly string[];
+}
+
+export class UploadFileRegistry {
+  private readonly pathsByWindow = new Map<number, Map<string, string>>();
+
+  register(pageId: number, path: string): string {
+    const paths = this.pathsByWindow.get(pageId) ?? new Map<string, string>();
+    this.pathsByWindow.set(pageId, paths);
+    const [oldest] = paths.keys();
+    if (oldest !== undefined && paths.size >= MAX_UPLOAD_HANDLES_PER_WINDOW) paths.delete(oldest);
+    const handle = randomUUID();
+    paths.set(handle, path);
+    return handle;
+  }
+
+  forget(pageId: number): void {
+    this.pathsByWindow.delete(pageId);
+  }
+
+  clearAll(): void {
+    this.pathsByWindow.clear();
+  }
+
+  /** Undefined when the page names anything that it was not given. */
+  resolve(pageId: number, command: string, params: Params): ResolvedUpload | undefined {
+    const paths: string[] = [];
+    const resolveSource = (source: unknown): Params | undefined => {
+      if (!isRecord(source) || namesPath(source)) return undefined;
+      if (!("fileHandle" in source)) return source;
+      const { fileHandle, ...rest } = source;
+      const localPath = this.pathsByWindow.get(pageId)?.get(String(fileHandle));
+      if (localPath === undefined) return undefined;
+      paths.push(localPath);
+      return { ...rest, localPath };
+    };
+
+    if (command === "transfer.upload") {
+      const resolved = "files" in params ? undefined : resolveSource(params);
+      return resolved && { params: resolved, paths };
+    }
+    if (!Array.isArray(params.files) || namesPath(params)) return undefined;
+    const files = params.files.map(resolveSource);
+    return files.includes(undefined) ? undefined : { params: { ...params, files }, paths };
+  }
+}
+
+function namesPath(record: Params): boolean {
+  return "localPath" in record || "local_path" in record;
+}

@@ -1,0 +1,95 @@
+// Shows what the core finds worth a notice, one for each conversation, and tells
+// the core which window people look at, so that it can decide.
+
+import type { HostWindow, Notice, WindowHost } from "../../platform/host.ts";
+import type { NavigateToPayload } from "../../shared/core-protocol.ts";
+import type { CoreHost } from "../core/core-host.ts";
+import { shellText } from "../texts.ts";
+import type { WindowManager } from "../windows/window-manager.ts";
+import { stripPreviewMarkup } from "./preview-text.ts";
+
+export interface NotificationDue {
+  /** "many" conversations, a "mention", or any other news. */
+  readonly kind: string;
+  readonly count?: number;
+  readonly name?: string;
+  /** Markdown. */
+  readonly preview?: string;
+  readonly workspaceId: string;
+  readonly convStreamId?: string;
+}
+
+export interface NotificationParts {
+  readonly host: Pick<WindowHost, "app" | "notices" | "system">;
+  readonly windowManager: Pick<WindowManager, "kernelWindowId" | "focusDetached">;
+  readonly core: Pick<CoreHost, "windowFocused" | "notificationOpened">;
+  readonly onNavigate: (place: NavigateToPayload) => void;
+}
+
+export class NotificationCenter {
+  /** By workspace and conversation. */
+  private readonly banners = new Map<string, Notice>();
+  private focused: string | null = null;
+  private locked = false;
+
+  constructor(private readonly parts: NotificationParts) {}
+
+  install(): void {
+    const { app, system } = this.parts.host;
+    const idOf = ({ page }: HostWindow) => this.parts.windowManager.kernelWindowId(page);
+    app.onWindowFocus((window) => this.reportFocus({ focused: idOf(window) }));
+    app.onWindowBlur((window) => {
+      if (!window.isDestroyed() && idOf(window) === this.focused)
+        this.reportFocus({ focused: null });
+    });
+    system.onScreenLock(() => this.reportFocus({ locked: true }));
+    system.onScreenUnlock(() => this.reportFocus({ locked: false }));
+  }
+
+  notify(due: NotificationDue): void {
+    const { notices } = this.parts.host;
+    if (!notices.supported()) return;
+    const { workspaceId, convStreamId } = due;
+    const key = `${workspaceId}/${convStreamId ?? ""}`;
+    const notice = notices.create(wording(due));
+    const forget = () => {
+      if (this.banners.get(key) === notice) this.banners.delete(key);
+    };
+    notice.onClose(forget);
+    notice.onClick(() => {
+      forget();
+      this.parts.core.notificationOpened(convStreamId ?? null);
+      this.open(workspaceId, convStreamId);
+    });
+    this.banners.get(key)?.close();
+    this.banners.set(key, notice);
+    notice.show();
+  }
+
+  closeAll(): void {
+    for (const notice of [...this.banners.values()]) notice.close();
+    this.banners.clear();
+  }
+
+  private open(workspaceId: string, convStreamId: string | undefined): void {
+    if (convStreamId !== undefined && this.parts.windowManager.focusDetached(convStreamId)) return;
+    this.parts.onNavigate({ workspaceId, ...(convStreamId !== undefined && { convStreamId }) });
+  }
+
+  private reportFocus(change: { focused?: string | null; locked?: boolean }): void {
+    if (change.focused !== undefined) this.focused = change.focused;
+    this.locked = change.locked ?? this.locked;
+    this.parts.core.windowFocused(this.locked ? null : this.focused);
+  }
+}
+
+function wording({ kind, count = 0, name = "", preview = "" }: NotificationDue) {
+  const text = stripPreviewMarkup(preview);
+  return {
+    title: kind === "many" ? shellText("desktop.notification.many", { count }) : name,
+    body:
+      kind === "mention"
+        ? shellText("desktop.notification.mentioned", { preview: text }).trim()
+        : text,
+  };
+}

@@ -1,0 +1,24 @@
+// Commands of pages that the shell answers, or in which it has a part: those about
+// windows, files on disk, and what only a person can consent to.
+
+import type { HostWindow, Page } from "../platform/host.ts";
+import type { CallerContext, CoreResult } from "../shared/core-protocol.ts";
+
+export type Params = Readonly<Record<string, unknown>>;
+
+export interface PageRequest {
+  readonly page: Page;
+  /** Null when the page has lost its window. */
+  readonly window: HostWindow | null;
+  readonly params: Params;
+  /** As the core shall know this page, with a new trace each time. */
+  readonly newContext: () => CallerContext;
+}
+
+export type PageCommand = (request: PageRequest) => CoreResult | Promise<CoreResult>;
+
+export type PageCommands = Readonly<Record<string, PageCommand>>;
+
+export function isRecord(value: unknown): value is Params {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,98 @@
+// The one chord that works while another application is in front: it shows or hides
+// Quick Ask. People choose it and switch it off; another application may hold it.
+
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { App, GlobalKeys } from "../platform/host.ts";
+import { Signal } from "../platform/signal.ts";
+import type { QuickAskShortcutState } from "../shared/bridge.ts";
+import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "../shared/shortcuts.ts";
+import { isRecord } from "./page-command.ts";
+import { writeSettingsFile } from "./settings-file.ts";
+
+export interface QuickAskShortcutParts {
+  readonly businessDataDir: string;
+  readonly os: App["os"];
+  readonly globalKeys: GlobalKeys;
+  readonly onQuickAsk: () => void;
+}
+
+export class GlobalShortcutRegistry {
+  private readonly filePath: string;
+  private keys: string;
+  private enabled = true;
+  private registered = false;
+  private readonly changed = new Signal();
+  readonly onChanged = this.changed.on;
+  /** One change at a time: each begins with what the last one has left registered. */
+  private changing: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly parts: QuickAskShortcutParts) {
+    this.filePath = join(parts.businessDataDir, "shortcuts.json");
+    this.keys = shortcutKeysFor("quickAsk", parts.os);
+    this.load();
+  }
+
+  get quickAskAccelerator(): string | undefined {
+    return this.enabled ? toAccelerator(this.keys) : undefined;
+  }
+
+  get state(): QuickAskShortcutState {
+    const { keys, enabled, registered } = this;
+    return { keys, enabled, conflict: enabled && !registered };
+  }
+
+  accepts(keys: unknown): keys is string {
+    return typeof keys === "string" && isValidGlobalShortcut(keys, this.parts.os);
+  }
+
+  async registerDefaults(): Promise<void> {
+    await this.inTurn(async () => {
+      if (this.enabled) this.registered = await this.register(this.keys);
+    });
+    if (this.state.conflict)
+      console.warn(`[Shortcuts] Quick Ask's ${this.keys} is held by another app`);
+  }
+
+  /** False when nothing has changed: the chord is invalid, or somebody else holds it. */
+  update(wanted: { readonly keys?: string; readonly enabled?: boolean }): Promise<boolean> {
+    return this.inTurn(async () => {
+      if (wanted.keys !== undefined && !this.accepts(wanted.keys)) return false;
+      const { keys = this.keys, enabled = this.enabled } = wanted;
+      if (this.registered) this.parts.globalKeys.unregister(toAccelerator(this.keys));
+      this.registered = enabled && (await this.register(keys));
+      if (enabled && !this.registered && keys !== this.keys) {
+        this.registered = this.enabled && (await this.register(this.keys));
+        return false;
+      }
+      this.keys = keys;
+      this.enabled = enabled;
+      writeSettingsFile(this.filePath, { quickAsk: { keys, enabled } });
+      this.changed.fire();
+      return true;
+    });
+  }
+
+  private async register(keys: string): Promise<boolean> {
+    const { globalKeys, onQuickAsk } = this.parts;
+    return globalKeys.register(toAccelerator(keys), onQuickAsk).catch(() => false);
+  }
+
+  private inTurn<T>(change: () => Promise<T>): Promise<T> {
+    const done = this.changing.then(change);
+    this.changing = done.catch(() => undefined);
+    return done;
+  }
+
+  private load(): void {
+    try {
+      const saved: unknown = JSON.parse(readFileSync(this.filePath, "utf8"));
+      const { keys, enabled } =
+        isRecord(saved) && isRecord(saved.quickAsk) ? saved.quickAsk : ({} as never);
+      if (this.accepts(keys)) this.keys = keys;
+      if (typeof enabled === "boolean") this.enabled = enabled;
+    } catch {
+      // Nobody has changed the shortcut yet.
+    }
+  }
+}

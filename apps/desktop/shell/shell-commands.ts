@@ -1,0 +1,78 @@
+// What pages ask of the shell itself: windows, updates, the Quick Ask shortcut and
+// the microphone's settings.
+
+import type { System } from "../platform/host.ts";
+import { type CoreResult, coreFailure } from "../shared/core-protocol.ts";
+import type { PageCommands } from "./page-command.ts";
+import type { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
+import type { UpdateController } from "./updates/update-controller.ts";
+import type { WindowManager } from "./windows/window-manager.ts";
+
+export interface ShellCommandParts {
+  readonly windowManager: WindowManager;
+  readonly updater: UpdateController;
+  readonly globalKeys: GlobalShortcutRegistry;
+  readonly system: Pick<System, "openExternal">;
+  readonly nextRev: () => number;
+}
+
+const MICROPHONE_SETTINGS_URL =
+  "x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone";
+
+export function shellQueries({
+  updater,
+  globalKeys,
+  nextRev,
+}: ShellCommandParts): Readonly<Record<string, () => CoreResult>> {
+  return {
+    "system.getUpdateState": () => success(nextRev, updater.getSnapshot()),
+    "system.getQuickAskShortcut": () => success(nextRev, globalKeys.state),
+  };
+}
+
+export function shellCommands(parts: ShellCommandParts): PageCommands {
+  const { windowManager, updater, globalKeys, nextRev } = parts;
+  return {
+    "window.openDetached"({ params }) {
+      const window = windowManager.openOrFocusDetached({
+        targetKey: String(params.targetKey),
+        workspaceId: String(params.workspaceId),
+        route: String(params.route),
+        ...(typeof params.title === "string" && { title: params.title }),
+      });
+      return success(nextRev, { windowId: `wc:${window.page.id}` });
+    },
+    "window.toggleQuickAsk": () => success(nextRev, { visible: windowManager.toggleQuickAsk() }),
+    "window.openDesignGallery": () =>
+      success(nextRev, { opened: windowManager.openDesignGallery() }),
+
+    "system.checkForUpdate": async ({ params }) =>
+      success(nextRev, await updater.checkForUpdates(Boolean(params.manual))),
+    "system.installUpdate"() {
+      if (updater.quitAndInstall()) return success(nextRev, { restarting: true });
+      const message = updater.getSnapshot().error_message ?? "Update is not ready to install";
+      return coreFailure("validation", "UPDATE_INSTALL_UNAVAILABLE", message, true);
+    },
+
+    async "system.setQuickAskShortcut"({ params: { keys, enabled } }) {
+      if (keys !== undefined && !globalKeys.accepts(keys)) {
+        return coreFailure("validation", "INVALID_SHORTCUT", "invalid or reserved global shortcut");
+      }
+      const changed = await globalKeys.update({
+        ...(keys !== undefined && { keys: keys as string }),
+        ...(typeof enabled === "boolean" && { enabled }),
+      });
+      if (!changed) return coreFailure("conflict", "SHORTCUT_TAKEN", "another app holds this key");
+      return success(nextRev, globalKeys.state);
+    },
+
+    async "system.openMicrophoneSettings"() {
+      await parts.system.openExternal(MICROPHONE_SETTINGS_URL);
+      return success(nextRev, { opened: true });
+    },
+  };
+}
+
+function success(nextRev: () => number, data: unknown): CoreResult {
+  return { ok: true, rev: nextRev(), data };
+}

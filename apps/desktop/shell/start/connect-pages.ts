@@ -1,0 +1,75 @@
+// Joins the pages with the core and with the shell's managers.
+
+import type { Page, WindowHost } from "../../platform/host.ts";
+import type { NavigateToPayload } from "../../shared/core-protocol.ts";
+import { connectCommands } from "../connect-computer.ts";
+import type { CoreHost } from "../core/core-host.ts";
+import { fileCommands } from "../files/file-commands.ts";
+import { UploadFileRegistry } from "../files/upload-files.ts";
+import type { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
+import { IpcRouter } from "../router.ts";
+import type { TrustedUrls } from "../schemes/trusted-urls.ts";
+import { shellCommands, shellQueries } from "../shell-commands.ts";
+import type { UpdateController } from "../updates/update-controller.ts";
+import type { WindowManager } from "../windows/window-manager.ts";
+import type { DomainEvents } from "./domain-events.ts";
+
+export interface Managers {
+  readonly host: WindowHost;
+  readonly core: CoreHost;
+  readonly events: DomainEvents;
+  readonly windowManager: WindowManager;
+  readonly globalKeys: GlobalShortcutRegistry;
+  readonly updater: UpdateController;
+}
+
+export interface ConnectedPages {
+  /** Held until the page listens. */
+  navigate(page: Page, place: NavigateToPayload): void;
+  /** Brings the main window forward, and to the place when there is one. */
+  navigateMain(place?: NavigateToPayload): void;
+}
+
+/** The core counts its own revisions from 1. */
+const FIRST_REVISION = 100_001;
+
+export function connectPages(managers: Managers, trusted: TrustedUrls): ConnectedPages {
+  const { host, core, events, windowManager, globalKeys, updater } = managers;
+  let next = FIRST_REVISION;
+  const nextRev = () => next++;
+
+  const uploadFiles = new UploadFileRegistry();
+  const answered = { windowManager, updater, globalKeys, system: host.system, nextRev };
+  const router = new IpcRouter({
+    core,
+    windowManager,
+    host,
+    trusted,
+    uploadFiles,
+    queries: shellQueries(answered),
+    commands: {
+      ...shellCommands(answered),
+      ...connectCommands(core, host.dialogs),
+      ...fileCommands({ core, dialogs: host.dialogs, system: host.system, uploadFiles, nextRev }),
+    },
+  });
+  router.install();
+  events.forwardTo((event) => router.broadcastDomainEvent(event));
+  updater.onStateChanged((state) => {
+    const payload = { ...state };
+    events.handle({ rev: nextRev(), topic: "updater", kind: "update_state_changed", payload });
+  });
+
+  const navigate = (page: Page, place: NavigateToPayload) => {
+    const payload = { ...place };
+    const event = { rev: nextRev(), topic: "navigation", kind: "navigate_to", payload };
+    router.sendDomainEvent(page, event);
+  };
+  return {
+    navigate,
+    navigateMain(place) {
+      const { page } = windowManager.openOrFocusMain();
+      if (place) navigate(page, place);
+    },
+  };
+}

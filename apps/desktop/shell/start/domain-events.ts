@@ -1,0 +1,32 @@
+// The changes that the core and the shell itself report. The shell does its own part
+// first, then the pages hear of it. The core may speak before those who listen
+// exist: what they miss they ask for.
+
+import type { DomainEvent } from "../../shared/core-protocol.ts";
+
+/** These tell the shell alone what to show outside its windows. */
+const shellOnly = new Set(["badge_changed", "notification_due"]);
+
+export class DomainEvents {
+  private readonly reactions = new Map<string, (payload: unknown) => void>();
+  private toPages = (_event: DomainEvent) => {};
+
+  /** One reaction for each kind of event. */
+  on<Payload>(kind: string, react: (payload: Payload) => void): void {
+    this.reactions.set(kind, react as (payload: unknown) => void);
+  }
+
+  forwardTo(pages: (event: DomainEvent) => void): void {
+    this.toPages = pages;
+  }
+
+  readonly handle = (event: DomainEvent): void => {
+    try {
+      this.reactions.get(event.kind)?.(event.payload);
+    } catch (error) {
+      // The pages must hear of the change all the same.
+      console.error("[Main] the shell's own step failed:", event.kind, error);
+    }
+    if (!shellOnly.has(event.kind)) this.toPages(event);
+  };
+}

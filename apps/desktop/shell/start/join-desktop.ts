@@ -1,0 +1,113 @@
+// What the application shows outside its pages: menu bar, tray icon and notices. All
+// of it follows the account, its workspaces, the language and the Quick Ask chord.
+
+import type { UpdateState } from "../../shared/bridge.ts";
+import type { LanguageState } from "../../shared/core-protocol.ts";
+import type { BootstrapData } from "../../shared/records/workspace.ts";
+import { exportDiagnosticsArchive } from "../diagnostics.ts";
+import {
+  type AppMenuDeps,
+  buildApplicationMenu,
+  type NamedWorkspace,
+} from "../menus/application-menu.ts";
+import { NotificationCenter, type NotificationDue } from "../notices/notification-center.ts";
+import { setShellLocale } from "../texts.ts";
+import { type HostStatus, TrayController } from "../tray.ts";
+import { askCore } from "./ask-core.ts";
+import type { ConnectedPages, Managers } from "./connect-pages.ts";
+import { openExternalSafe } from "./navigation-guards.ts";
+
+export interface DesktopPresence {
+  showTray(): void;
+  leave(): void;
+}
+
+export function joinDesktop(
+  { host, core, events, windowManager, globalKeys, updater }: Managers,
+  { navigate, navigateMain }: ConnectedPages,
+  { name, website }: { readonly name: string; readonly website: string },
+): DesktopPresence {
+  const { app } = host;
+  const quickAskAccelerator = () => globalKeys.quickAskAccelerator;
+  const tray = new TrayController({
+    tray: host.tray,
+    app,
+    name,
+    windowManager,
+    quickAskAccelerator,
+    openComputerSettings: () => navigateMain({ workspaceId: "", settingsTab: "computers" }),
+    onRestartToUpdate: () => void updater.quitAndInstall(),
+  });
+  updater.onStateChanged((state) => tray.updateReadyVersion(readyVersionOf(state)));
+
+  const notices = new NotificationCenter({ host, windowManager, core, onNavigate: navigateMain });
+  notices.install();
+
+  const menuDeps: AppMenuDeps = {
+    host,
+    name,
+    windowManager,
+    onNavigate: navigate,
+    onTriggerCheckUpdate: () => void updater.checkForUpdates(true),
+    onExportDiagnostics: () => void exportDiagnosticsArchive(host, core),
+    onOpenWebsite: () => openExternalSafe(host.system, website),
+    onDebugPanic: () => {
+      try {
+        core.debugPanic();
+      } catch (error) {
+        console.error("[Main] the kernel panicked and the app kept running:", error);
+      }
+    },
+    quickAskAccelerator,
+  };
+  let workspaces: readonly NamedWorkspace[] = [];
+  const rebuildMenus = () => {
+    buildApplicationMenu(menuDeps, workspaces);
+    tray.rebuildMenu();
+  };
+  const updateWorkspaces = (given: readonly NamedWorkspace[]) => {
+    const named = given.map((workspace) => ({ id: workspace.id, name: workspace.name }));
+    if (JSON.stringify(named) === JSON.stringify(workspaces)) return;
+    workspaces = named;
+    buildApplicationMenu(menuDeps, workspaces);
+    tray.setSpaces(named);
+  };
+
+  // Answers may overtake each other; an old one must not undo a sign-out.
+  let asked = 0;
+  const refreshSignedInUser = async () => {
+    asked += 1;
+    const question = asked;
+    const bootstrap = await askCore<BootstrapData>(core, "auth.getBootstrap");
+    if (!bootstrap || question !== asked) return;
+    const { accounts, active_account_key: active, shell } = bootstrap;
+    tray.setSignedIn(active !== null);
+    core.setCrashUser(accounts.find(({ account_key }) => account_key === active)?.user_id ?? null);
+    if (shell) updateWorkspaces(shell.workspaces);
+  };
+
+  events.on<HostStatus>("host_status_changed", (status) => tray.updateHostStatus(status));
+  events.on<{ readonly state: string }>("auth_state_changed", ({ state }) => {
+    tray.setSignedIn(state === "signed_in");
+    void refreshSignedInUser();
+    if (state === "signed_out") notices.closeAll();
+  });
+  events.on<LanguageState>("language_changed", ({ locale }) => {
+    setShellLocale(locale);
+    core.setSystemLanguages(app.systemLanguages());
+    rebuildMenus();
+  });
+  events.on<{ readonly workspaces: readonly NamedWorkspace[] }>("shell_updated", (shell) =>
+    updateWorkspaces(shell.workspaces),
+  );
+  events.on<NotificationDue>("notification_due", (due) => notices.notify(due));
+  globalKeys.onChanged(rebuildMenus);
+
+  buildApplicationMenu(menuDeps, workspaces);
+  void refreshSignedInUser();
+  return { showTray: () => tray.install(), leave: () => tray.dispose() };
+}
+
+function readyVersionOf({ status, available_version, current_version }: UpdateState) {
+  return status === "downloaded" ? (available_version ?? current_version) : undefined;
+}

@@ -1,0 +1,144 @@
+// Keeps the application up to date: looks for releases from time to time, records
+// each step in one state, and installs when the person asks.
+
+import type { App } from "../../platform/host.ts";
+import { Signal } from "../../platform/signal.ts";
+import type { UpdateState } from "../../shared/bridge.ts";
+import { normalizeReleaseNotes } from "./release-notes.ts";
+import type { Updater, UpdaterEvent } from "./updater.ts";
+
+export interface UpdateParts {
+  readonly app: Pick<App, "version" | "onWindowFocus">;
+  /** A development build has none, and never looks. */
+  readonly updater: Updater | undefined;
+  /** Runs just before the installation. Answers what ends it when nothing comes of that. */
+  readonly onBeforeQuitAndInstall?: (version: string | null) => (() => void) | undefined;
+}
+
+const FIRST_CHECK_MS = 10_000;
+const CHECK_EVERY_MS = 240 * 60_000;
+const FOCUS_CHECK_AFTER_MS = 60 * 60_000;
+
+export class UpdateController {
+  private state: UpdateState;
+  private readonly changed = new Signal<[UpdateState]>();
+  readonly onStateChanged = this.changed.on;
+  private lastCheckAt = 0;
+  private installing = false;
+  private disposeOverlay: (() => void) | undefined;
+
+  constructor(private readonly parts: UpdateParts) {
+    this.state = {
+      channel: "stable",
+      current_version: parts.app.version,
+      status: "idle",
+      available_version: null,
+      download_percent: 0,
+      release_notes: null,
+      error_message: null,
+    };
+    parts.updater?.onEvent((event) => this.handle(event));
+  }
+
+  startScheduledChecks(): void {
+    if (!this.parts.updater) return;
+    const check = () => {
+      const { status } = this.state;
+      if (status !== "downloading" && status !== "downloaded") void this.checkForUpdates();
+    };
+    setTimeout(check, FIRST_CHECK_MS).unref();
+    setInterval(check, CHECK_EVERY_MS).unref();
+    this.parts.app.onWindowFocus(() => {
+      if (Date.now() - this.lastCheckAt >= FOCUS_CHECK_AFTER_MS) check();
+    });
+  }
+
+  getSnapshot(): UpdateState {
+    return { ...this.state };
+  }
+
+  async checkForUpdates(manual = false): Promise<UpdateState> {
+    const { updater } = this.parts;
+    if (updater) {
+      this.lastCheckAt = Date.now();
+      await updater.check().catch((error) => this.fail(error, "Failed to check for updates"));
+    } else if (manual) {
+      this.patch({ status: "idle", error_message: null });
+    }
+    return this.getSnapshot();
+  }
+
+  /** False while there is nothing to install. */
+  quitAndInstall(): boolean {
+    const { updater, onBeforeQuitAndInstall } = this.parts;
+    if (!updater || this.state.status !== "downloaded" || this.installing) return false;
+    this.installing = true;
+    try {
+      this.disposeOverlay = onBeforeQuitAndInstall?.(this.state.available_version);
+    } catch (error) {
+      console.warn("[updater] pre-restart hook failed:", error);
+    }
+    try {
+      updater.quitAndInstall();
+      return true;
+    } catch (error) {
+      this.cancelPendingInstall();
+      this.fail(error, "Failed to install update");
+      return false;
+    }
+  }
+
+  private handle(event: UpdaterEvent): void {
+    switch (event.kind) {
+      case "checking":
+        this.patch({ status: "checking", error_message: null });
+        break;
+      case "available":
+        this.patch({
+          status: "available",
+          available_version: event.version,
+          release_notes: normalizeReleaseNotes(event.notes),
+        });
+        break;
+      case "notAvailable":
+        this.patch({ status: "idle", available_version: null, release_notes: null });
+        break;
+      case "progress":
+        this.patch({ status: "downloading", download_percent: Math.round(event.percent) });
+        break;
+      case "downloaded":
+        this.installing = false;
+        this.patch({
+          status: "downloaded",
+          available_version: event.version,
+          download_percent: 100,
+          release_notes: normalizeReleaseNotes(event.notes) ?? this.state.release_notes,
+        });
+        break;
+      case "error":
+        this.cancelPendingInstall();
+        this.fail(event.error, "Update check failed");
+    }
+  }
+
+  private cancelPendingInstall(): void {
+    this.installing = false;
+    const dispose = this.disposeOverlay;
+    this.disposeOverlay = undefined;
+    try {
+      dispose?.();
+    } catch (error) {
+      console.warn("[updater] the overlay did not end:", error);
+    }
+  }
+
+  private fail(error: unknown, otherwise: string): void {
+    const message = error instanceof Error ? error.message : "";
+    this.patch({ status: "error", error_message: message || otherwise });
+  }
+
+  private patch(change: Partial<UpdateState>): void {
+    this.state = { ...this.state, ...change };
+    this.changed.fire(this.getSnapshot());
+  }
+}
