@@ -1,0 +1,128 @@
+import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { HostFile } from "../../platform/host-file.ts";
+import { MemoryHost, type MemoryPage } from "../../platform/memory-host.ts";
+import { createTestShell } from "../test-shell.ts";
+import { isExecutablePath } from "./executable-path.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "orvane-files-"));
+const fileNamed = (name: string) => {
+  const path = join(folder, name);
+  writeFileSync(path, "text");
+  return path;
+};
+const register = (page: MemoryPage, path: string) =>
+  page.call("upload:registerFile", [new HostFile(path)]) as Promise<string>;
+const command = (page: MemoryPage, name: string, params: object) =>
+  page.call("core:command", [name, params]);
+const refused = (code: string) => ({ ok: false, error: { code } });
+
+test("a page uploads what it was given, and nothing else", async () => {
+  const shell = createTestShell();
+  const { page } = shell.openMain();
+  shell.windowManager.toggleQuickAsk();
+  const other = shell.host.opened[1]!.page;
+  const localPath = fileNamed("given.txt");
+  const fileHandle = await register(page, localPath);
+  const foreign = await register(other, localPath);
+  const made = { name: "made", mimeType: "text/plain", data: "eA==" };
+  const stage = (params: object) => command(page, "conv.stageAttachment", params);
+
+  await stage({ convStreamId: "group:g", files: [{ name: "a", fileHandle }, made] });
+  expect(shell.asked.at(-1)).toMatchObject({
+    name: "conv.stageAttachment",
+    args: { convStreamId: "group:g", files: [{ name: "a", localPath }, made] },
+  });
+  expect(JSON.stringify(shell.asked.at(-1))).not.toContain(fileHandle);
+  const before = shell.asked.length;
+  for (const params of [
+    {},
+    { files: [{ fileHandle: foreign }] },
+    { files: [{ fileHandle, localPath }] },
+    { files: [{ local_path: localPath }] },
+    { files: [{ fileHandle }], localPath },
+  ])
+    expect(await stage(params), JSON.stringify(params)).toMatchObject(
+      refused("FILE_NOT_REGISTERED"),
+    );
+  expect(await command(page, "transfer.upload", { fileHandle, files: [] })).toMatchObject(
+    refused("FILE_NOT_REGISTERED"),
+  );
+  expect(shell.asked).toHaveLength(before);
+
+  rmSync(localPath);
+  symlinkSync(fileNamed("secret.txt"), localPath);
+  expect(await stage({ files: [{ fileHandle }] })).toMatchObject(refused("file_unreadable"));
+});
+
+test("signing out and the 501st file make older handles worthless", async () => {
+  const { openMain, events } = createTestShell();
+  const { page } = openMain();
+  const path = fileNamed("many.txt");
+  const upload = (fileHandle: string) => command(page, "transfer.upload", { fileHandle });
+  const first = await register(page, path);
+  const second = await register(page, path);
+  for (let count = 3; count <= 501; count += 1) await register(page, path);
+  expect(await upload(first)).toMatchObject(refused("FILE_NOT_REGISTERED"));
+  expect(await upload(second)).toMatchObject({ ok: true });
+  const payload = { state: "signed_out" };
+  events.handle({ rev: 1, topic: "auth", kind: "auth_state_changed", payload });
+  expect(await upload(second)).toMatchObject(refused("FILE_NOT_REGISTERED"));
+});
+
+test.each([
+  ["report.PDF", false],
+  ["setup.EXE", true],
+  ["/home/a.b/notes", false],
+  ["C:\\files\\setup.exe.", true],
+  ["setup.exe . ", true],
+  [".command", false],
+  ["page.vbe", true],
+])("%s runs when opened: %s", (path, runs) => expect(isExecutablePath(path)).toBe(runs));
+
+test("a file of others opens in its application, and programs only show in their folder", async () => {
+  const opened: string[] = [];
+  const host = new MemoryHost();
+  host.system.openPath = async (path) => void opened.push(path);
+  const open = async (path: string, name: string) => {
+    const answers = { "system.quickLookAttachment": { path } };
+    const { page } = createTestShell({ host, answers }).openMain();
+    return command(page, "system.openAttachmentExternal", { url: "/_media/files/1", name });
+  };
+  expect(await open("/tmp/1/report.pdf", "report.pdf")).toMatchObject({ data: { opened: true } });
+  await open("/tmp/1/x.sh", "x.txt");
+  await open("/tmp/1/x.txt", "run.command");
+  expect(opened).toEqual(["/tmp/1/report.pdf"]);
+  expect(host.handedOver).toEqual(["/tmp/1/x.sh", "/tmp/1/x.txt"]);
+});
+
+test("a download goes where the person says, or nowhere", async () => {
+  const { openMain, host, asked } = createTestShell();
+  const { page } = openMain();
+  const download = (suggestedName: string) =>
+    command(page, "system.downloadAttachment", { url: "/_media/files/1", suggestedName });
+  expect(await download("../x/a:b?.txt")).toMatchObject(refused("DOWNLOAD_CANCELLED"));
+  expect(asked.some(({ name }) => name === "system.downloadAttachment")).toBe(false);
+  host.savePath = "/home/chosen.txt";
+  await download("");
+  expect(asked.at(-1)?.args).toMatchObject({ destPath: "/home/chosen.txt" });
+  expect(host.asked).toEqual([{ defaultPath: "a_b_.txt" }, { defaultPath: "attachment" }]);
+});
+
+test("a forwarded file is staged under one trace, whatever it is by then", async () => {
+  const localPath = fileNamed("forward.txt");
+  const answers = { "system.quickLookAttachment": { path: localPath } };
+  const { openMain, asked } = createTestShell({ answers });
+  const { page } = openMain();
+  const target = { workspaceId: "w", convStreamId: "group:g" };
+  await command(page, "conv.forwardAttachment", { ...target, url: "/a", name: "forward.txt" });
+  const [copied, staged] = asked.slice(-2);
+  const mimeType = "application/octet-stream";
+  expect(staged?.args).toEqual({
+    ...target,
+    files: [{ name: "forward.txt", mimeType, localPath }],
+  });
+  expect(staged?.traceId).toBe(copied?.traceId);
+});

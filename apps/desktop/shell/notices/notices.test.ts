@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import { createTestShell } from "../test-shell.ts";
+import { stripPreviewMarkup } from "./preview-text.ts";
+
+test.each([
+  ["[ui-submit card=1] Book it\nDate: Monday", "Book it Date: Monday"],
+  ["## **Deploy** done [the log](https://a.b/c)", "Deploy done the log"],
+  ["- ![a picture](x.png) `code`", "a picture code"],
+  ["<b>5 > 3</b> & more", "<b>5 > 3</b> & more"],
+])("%s", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));
+
+const due = (convStreamId?: string, more = {}) => ({
+  rev: 1,
+  topic: "notices",
+  kind: "notification_due",
+  payload: {
+    kind: "message",
+    name: "Ada",
+    preview: "Hello",
+    workspaceId: "w",
+    convStreamId,
+    ...more,
+  },
+});
+
+test("each conversation has one notice, and signing out takes all away", async () => {
+  const { events, host, openMain } = createTestShell();
+  const { page } = openMain();
+  await page.call("core:subscribe", [["notices"]]);
+  for (const conversation of ["group:a", "group:a", "group:b"]) events.handle(due(conversation));
+  const shown = () => host.shownNotices.map(({ isShown }) => isShown);
+  expect(shown()).toEqual([false, true, true]);
+  expect(page.sent).toEqual([]);
+  const payload = { state: "signed_out" };
+  events.handle({ rev: 2, topic: "auth", kind: "auth_state_changed", payload });
+  expect(shown()).toEqual([false, false, false]);
+});
+
+test("notices say who and what", () => {
+  const { events, host } = createTestShell();
+  events.handle(due("group:a", { kind: "mention", preview: "" }));
+  events.handle(due(undefined, { kind: "many", count: 3, preview: undefined }));
+  expect(host.shownNotices.map(({ title, body }) => [title, body])).toEqual([
+    ["Ada", "[Mentioned you]"],
+    ["3 conversations have new messages", ""],
+  ]);
+});
+
+test("a click leads to the window that shows the conversation, else to the main one", async () => {
+  const { events, host, windowManager, openMain, told } = createTestShell();
+  const main = openMain();
+  await main.page.call("core:subscribe", [["navigation"]]);
+  const request = { targetKey: "group:a", workspaceId: "w", route: "/" };
+  const detached = windowManager.openOrFocusDetached(request);
+  for (const conversation of ["group:a", "group:b"]) {
+    events.handle(due(conversation));
+    host.shownNotices.at(-1)?.clicked.fire();
+  }
+  expect(host.opened.find((window) => window === detached)?.page.focused).toBe(true);
+  expect(main.page.sent.map(({ data }) => data[0])).toMatchObject([
+    { payload: { workspaceId: "w", convStreamId: "group:b" } },
+  ]);
+  expect(told).toContainEqual(["notificationOpened", "group:a"]);
+});
+
+test("the core knows which window has the person's eyes", () => {
+  const { host, windowManager, openMain, told } = createTestShell();
+  const main = openMain();
+  const request = { targetKey: "group:a", workspaceId: "w", route: "/" };
+  windowManager.openOrFocusDetached(request);
+  const detached = host.opened[1]!;
+  main.focus();
+  detached.focus();
+  main.blur();
+  host.screenLock.fire();
+  host.screenUnlock.fire();
+  detached.blur();
+  expect(told.map(([, id]) => id)).toEqual(["main", "wc:2", null, "wc:2", null]);
+});

@@ -1,0 +1,42 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestShell } from "./test-shell.ts";
+
+const DEFAULT = "CommandOrControl+Shift+Space";
+
+test("a chord that another application holds is refused, and the old one still works", async () => {
+  const { openMain, globalKeys, host, dataDir } = createTestShell();
+  await globalKeys.registerDefaults();
+  const { page } = openMain();
+  const change = (params: object) =>
+    page.call("core:command", ["system.setQuickAskShortcut", params]);
+  host.takenKeys.add("Ctrl+Alt+Space");
+  expect(await change({ keys: "Ctrl+Alt+Space" })).toMatchObject({
+    error: { code: "SHORTCUT_TAKEN" },
+  });
+  for (const keys of ["Mod+K", "Space", 7])
+    expect(await change({ keys })).toMatchObject({ error: { code: "INVALID_SHORTCUT" } });
+  expect([...host.registeredKeys.keys()]).toEqual([DEFAULT]);
+
+  host.registeredKeys.get(DEFAULT)?.();
+  expect(host.opened[1]?.options.alwaysOnTop).toBe(true);
+
+  expect(await change({ keys: "Mod+Shift+K" })).toMatchObject({ data: { conflict: false } });
+  expect([...host.registeredKeys.keys()]).toEqual(["CommandOrControl+Shift+K"]);
+  await change({ enabled: false });
+  expect(host.registeredKeys.size).toBe(0);
+  expect(JSON.stringify(host.applicationMenu)).not.toContain("Shift+K");
+  const saved = JSON.parse(readFileSync(join(dataDir, "shortcuts.json"), "utf8"));
+  expect(saved).toEqual({ quickAsk: { keys: "Mod+Shift+K", enabled: false } });
+});
+
+test("a saved chord that is no longer allowed gives way to the usual one", async () => {
+  const { dataDir } = createTestShell();
+  const saved = { quickAsk: { keys: "Mod+K", enabled: true } };
+  writeFileSync(join(dataDir, "shortcuts.json"), JSON.stringify(saved));
+  const { globalKeys, host } = createTestShell({ dataDir });
+  host.takenKeys.add(DEFAULT);
+  await globalKeys.registerDefaults();
+  expect(globalKeys.state).toEqual({ keys: "Mod+Shift+Space", enabled: true, conflict: true });
+});

@@ -1,0 +1,95 @@
+// The shell's managers on a window host in memory, with a core that records what it
+// is asked and answers as the test says.
+
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { MemoryHost } from "../platform/memory-host.ts";
+import type { CoreResult } from "../shared/core-protocol.ts";
+import type { CoreHost } from "./core/core-host.ts";
+import { createFallbackCore } from "./core/fallback-core.ts";
+import { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
+import { TrustedUrls } from "./schemes/trusted-urls.ts";
+import { connectPages } from "./start/connect-pages.ts";
+import { DomainEvents } from "./start/domain-events.ts";
+import { joinDesktop } from "./start/join-desktop.ts";
+import { UpdateController } from "./updates/update-controller.ts";
+import type { Updater } from "./updates/updater.ts";
+import { WindowManager } from "./windows/window-manager.ts";
+import { WindowStateStore } from "./windows/window-state.ts";
+
+export interface TestShellOptions {
+  readonly host?: MemoryHost;
+  /** By the name of the query or command. All others succeed with no data. */
+  readonly answers?: Readonly<Record<string, unknown>>;
+  readonly updater?: Updater;
+  readonly dataDir?: string;
+}
+
+const signedOut: Readonly<Record<string, unknown>> = {
+  "auth.getBootstrap": { accounts: [], active_account_key: null, shell: null },
+};
+
+export function createTestShell({
+  host = new MemoryHost(),
+  answers = {},
+  updater: releases,
+  dataDir = mkdtempSync(join(tmpdir(), "orvane-shell-")),
+}: TestShellOptions = {}) {
+  const asked: { name: string; args: unknown; windowId: string; traceId: string }[] = [];
+  const told: unknown[][] = [];
+  const events = new DomainEvents();
+  const answer: CoreHost["query"] = async (context, name, args) => {
+    asked.push({ name, args, ...context });
+    const given = { ...signedOut, ...answers }[name];
+    const failed = typeof given === "object" && given !== null && "error" in given;
+    return (
+      failed ? { ok: false, ...given } : { ok: true, rev: 7, data: given ?? {} }
+    ) as CoreResult;
+  };
+  const core: CoreHost = {
+    ...createFallbackCore({
+      businessDataDir: dataDir,
+      logsDir: dataDir,
+      stage: "dev",
+      version: "1.0.0",
+      packaged: false,
+      systemLanguages: ["en"],
+      crashReporting: null,
+      analytics: null,
+      onDomainEvent: events.handle,
+    }),
+    query: answer,
+    command: answer,
+    windowClosed: (...args) => void told.push(["windowClosed", ...args]),
+    windowFocused: (...args) => void told.push(["windowFocused", ...args]),
+    notificationOpened: (...args) => void told.push(["notificationOpened", ...args]),
+  };
+
+  const windowManager = new WindowManager({
+    app: host.app,
+    windows: host.windows,
+    stateStore: new WindowStateStore(dataDir, host.system),
+    bridgeScript: "/bridge.js",
+    onLastWindowClosed: () => host.app.quit(),
+  });
+  const globalKeys = new GlobalShortcutRegistry({
+    businessDataDir: dataDir,
+    os: host.app.os,
+    globalKeys: host.globalKeys,
+    onQuickAsk: () => void windowManager.toggleQuickAsk(),
+  });
+  const updater = new UpdateController({ app: host.app, updater: releases });
+  const managers = { host, core, events, windowManager, globalKeys, updater };
+  const pages = connectPages(managers, new TrustedUrls());
+  const desktop = joinDesktop(managers, pages, { name: "Orvane", website: "https://orvane.app" });
+  desktop.showTray();
+
+  const openMain = () => {
+    windowManager.openOrFocusMain();
+    const window = host.opened.find(({ page }) => windowManager.kernelWindowId(page) === "main");
+    if (!window) throw new Error("No main window");
+    return window;
+  };
+  return { ...managers, ...pages, asked, told, dataDir, openMain };
+}

@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { MemoryWindow } from "../../platform/memory-host.ts";
+import { createTestShell } from "../test-shell.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const group = { targetKey: "group:g", workspaceId: "w", route: "/conv/group%3Ag" };
+const detach = ({ windowManager, host }: ReturnType<typeof createTestShell>, key = "group:g") => {
+  const window = windowManager.openOrFocusDetached({ ...group, targetKey: key });
+  return host.opened.find((opened) => opened === window) as MemoryWindow;
+};
+
+test("a conversation has one window, which opens where it stood", () => {
+  const shell = createTestShell();
+  const window = detach(shell);
+  expect(detach(shell)).toBe(window);
+  window.moveTo({ x: 300, y: 200, width: 700, height: 600 });
+  vi.advanceTimersByTime(250);
+  window.close();
+  const later = detach(createTestShell({ dataDir: shell.dataDir }));
+  expect(later.bounds()).toEqual({ x: 300, y: 200, width: 700, height: 600 });
+
+  later.moveTo({ x: 5000, y: 200, width: 700, height: 600 });
+  vi.advanceTimersByTime(250);
+  const { options } = detach(createTestShell({ dataDir: shell.dataDir }));
+  expect([options.x, options.width]).toEqual([undefined, 700]);
+});
+
+test("a page that stays silent closes after its time; one that acts stays", async () => {
+  const shell = createTestShell();
+  const silent = detach(shell, "group:silent");
+  const acting = detach(shell, "group:acting");
+  for (const window of [silent, acting]) shell.windowManager.requestClose(window);
+  await acting.page.call("window:close-response", [true]);
+  vi.advanceTimersByTime(299);
+  expect(silent.isDestroyed()).toBe(false);
+  vi.advanceTimersByTime(1);
+  expect([silent.isDestroyed(), acting.isDestroyed()]).toEqual([true, false]);
+});
+
+test("a held close key closes one window, not one after the other", async () => {
+  const shell = createTestShell();
+  const window = detach(shell);
+  const press = () => shell.windowManager.requestClose(window, true);
+  press();
+  await window.page.call("window:close-response", [true]);
+  for (let repeat = 0; repeat < 40; repeat += 1) {
+    vi.advanceTimersByTime(30);
+    window.page.heldChord?.repeated();
+    press();
+  }
+  vi.advanceTimersByTime(300);
+  expect(window.isDestroyed()).toBe(false);
+  window.page.heldChord?.keyUp();
+  press();
+  vi.advanceTimersByTime(300);
+  expect(window.isDestroyed()).toBe(true);
+});
+
+test("a hidden Quick Ask panel keeps no application alive", () => {
+  const shell = createTestShell();
+  const main = shell.openMain();
+  shell.windowManager.toggleQuickAsk();
+  shell.windowManager.toggleQuickAsk();
+  expect(shell.host.exitCode).toBeNull();
+  main.close();
+  expect(shell.host.exitCode).toBe(0);
+});
