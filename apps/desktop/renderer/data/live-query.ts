@@ -44,13 +44,19 @@ const patchedBy: Readonly<Record<string, string>> = {
   "system.getUpdateState": "update_state_changed",
 };
 
+/** Of their topic's events these queries heed one kind only. */
+const refetchedBy: Readonly<Record<string, string>> = {
+  "conv.getDraft": "draft_changed",
+  "conv.listOutbox": "outbox_changed",
+};
+
 export function defaultEventDecision(
   name: string,
   data: unknown,
   { kind, payload }: DomainEvent,
 ): LiveQueryDecision {
   if (patchedBy[name] === kind) return { kind: "patch", data: payload };
-  if (name === "conv.getDraft") return { kind: kind === "draft_changed" ? "refetch" : "ignore" };
+  if (name in refetchedBy) return { kind: refetchedBy[name] === kind ? "refetch" : "ignore" };
   if (name === "conv.open") {
     const snapshot = data as { readonly conv_stream_id?: string };
     const isSame =

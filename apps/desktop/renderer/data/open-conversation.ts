@@ -110,14 +110,22 @@ export function useOpenDirect(): (peer: Peer) => Promise<void> {
   );
 }
 
-/** A new conversation with an agent, with a text in its composer when one is given. */
+/**
+ * With a text, also an empty one, a new conversation whose composer holds it; without
+ * one the agent's latest conversation, if there is any.
+ */
 export function useStartAgentSession(): (agentId: string, text?: string) => Promise<void> {
   const transport = useCoreTransport();
   const agents = useWorkspaceAgents();
   const open = useOpener();
   return useCallback(
-    (agentId, text = "") =>
+    (agentId, text) =>
       open(async (workspaceId) => {
+        if (text === undefined) {
+          const rows = await readInbox(transport, workspaceId);
+          const row = rows.find((known) => known.kind === "session" && known.agent.id === agentId);
+          if (row) return conversationIdOfRow(row);
+        }
         const agent = agents.find(({ id }) => id === agentId);
         const convStreamId = agent && (await prepareSession(transport, workspaceId, agent));
         if (convStreamId && text) {
@@ -156,15 +164,38 @@ export function useOpenAgentSession(): (agentId: string, sessionId: string) => P
 /** True when the workspace is shown afterwards. "" stands for the one that is. */
 export function useActivateWorkspace(): (workspaceId: string) => Promise<boolean> {
   const transport = useCoreTransport();
-  const { activeWorkspaceId, setActiveWorkspaceId } = useWorkbenchStore();
+  const { targetWorkspaceId, setActiveWorkspaceId } = useWorkbenchStore();
   return useCallback(
     async (workspaceId) => {
-      if (workspaceId === "" || workspaceId === activeWorkspaceId) return true;
+      if (workspaceId === "" || workspaceId === targetWorkspaceId()) return true;
       const { ok } = await transport.command("workspace.activate", { workspaceId });
       if (ok) setActiveWorkspaceId(workspaceId);
       return ok;
     },
-    [transport, activeWorkspaceId, setActiveWorkspaceId],
+    [transport, targetWorkspaceId, setActiveWorkspaceId],
+  );
+}
+
+/** Opens a conversation of any workspace, in one step and at a message if one is named. */
+export function useOpenConversation(): (
+  workspaceId: string,
+  convStreamId: ConvStreamId,
+  messageId?: string,
+) => Promise<void> {
+  const transport = useCoreTransport();
+  const { targetWorkspaceId, openIn } = useWorkbenchStore();
+  return useCallback(
+    async (workspaceId, convStreamId, messageId) => {
+      const asked = targetWorkspaceId();
+      const place = workspaceId || asked;
+      if (place !== asked) {
+        const { ok } = await transport.command("workspace.activate", { workspaceId: place });
+        if (!ok) return;
+      }
+      const found = await resolveDirectConversation(transport, place, convStreamId);
+      if (targetWorkspaceId() === asked) openIn(place, found, messageId);
+    },
+    [transport, targetWorkspaceId, openIn],
   );
 }
 

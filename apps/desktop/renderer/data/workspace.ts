@@ -63,7 +63,7 @@ export function useWorkspaceAgents(): readonly WorkspaceAgent[] {
         avatar: agent.avatar,
         runtime_kind: agent.runtime_kind,
         model_id: agent.model,
-        archived: agent.archived_at !== null && agent.archived_at !== undefined,
+        archived: agent.archived === true || (agent.archived_at ?? null) !== null,
       })),
     [agents],
   );
@@ -71,6 +71,11 @@ export function useWorkspaceAgents(): readonly WorkspaceAgent[] {
 
 export function useAgentsById(): ReadonlyMap<string, WorkspaceAgent> {
   const agents = useWorkspaceAgents();
+  return useMemo(() => new Map(agents.map((agent) => [agent.id, agent])), [agents]);
+}
+
+export function useAgentMap(workspaceId: string): ReadonlyMap<string, AgentRecord> {
+  const agents = useAgentsQuery(workspaceId).data?.agents ?? none;
   return useMemo(() => new Map(agents.map((agent) => [agent.id, agent])), [agents]);
 }
 

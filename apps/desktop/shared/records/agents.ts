@@ -19,6 +19,8 @@ export interface AgentRecord {
   /** Whole credits; null means no limit, 0 pauses the agent. */
   readonly monthly_budget_credits: number | null;
   readonly archived_at: number | null;
+  /** Said by services that keep no time of it. */
+  readonly archived?: boolean;
   /** Built in: neither archived nor deleted. */
   readonly system_owned: boolean;
   readonly created_by: string | null;

@@ -1,6 +1,6 @@
 // The name of the screen in front, told to the core whenever it changes.
 
-import { useEffect, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useSyncExternalStore } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import type { MainView } from "../../data/store/main-view.ts";
@@ -51,6 +51,18 @@ export function useScreenTracking(screen: string): void {
   useEffect(() => {
     void transport.command("analytics.screen", { screen });
   }, [transport, screen]);
+}
+
+/** Tells the core that something happened; nobody waits for its answer. */
+export function useAnalyticsEvent(): (
+  event: string,
+  properties: Readonly<Record<string, unknown>>,
+) => void {
+  const transport = useCoreTransport();
+  return useCallback(
+    (event, properties) => void transport.command("analytics.record", { event, properties }),
+    [transport],
+  );
 }
 
 let modalScreens: readonly { readonly screen: string }[] = [];

@@ -2,10 +2,9 @@
 
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { NavigateToPayload } from "../../../shared/core-protocol.ts";
-import type { WorkspaceShell } from "../../../shared/records/workspace.ts";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import type { WorkspaceRecord, WorkspaceShell } from "../../../shared/records/workspace.ts";
 import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
-import { resolveDirectConversation, useActivateWorkspace } from "../../data/open-conversation.ts";
+import { useActivateWorkspace, useOpenConversation } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { hasCoreBridge } from "../../data/transport.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
@@ -64,14 +63,15 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
     },
   };
   const goTo = (workspaceId: string) => {
+    if (workspaceId === store.activeWorkspaceId && !store.goingTo) {
+      store.setMainView({ kind: "conversation" });
+      return;
+    }
     store.setActiveWorkspaceId(workspaceId);
     void activate({ workspaceId });
   };
   useNavigation(openers);
-  useKeyboardFallback(
-    openers,
-    (digit) => workspaces[digit - 1] && goTo(workspaces[digit - 1]?.id ?? ""),
-  );
+  useKeyboardFallback(openers, workspaces, goTo);
   usePanelHotkey("new", "new", () => store.openCommandPalette("new"));
   usePanelHotkey("back", "back", () => store.stepHistory(-1), { navigation: true });
   usePanelHotkey("forward", "forward", () => store.stepHistory(1), { navigation: true });
@@ -80,15 +80,14 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   const reservedRightWidth = panelShown ? store.rightPanelWidth : 0;
   const { frame, collapsed, toggle } = useListColumn(reservedRightWidth);
   usePanelHotkey("toggle_sidebar", "toggleSidebar", toggle);
+  const banners = useBanners(shell);
 
   return (
     <div ref={frame} className="flex h-screen overflow-hidden bg-background">
       <NavRail
         workspaces={workspaces}
         selectedId={store.goingTo?.workspaceId ?? store.activeWorkspaceId}
-        onSelect={({ id }) =>
-          id === store.activeWorkspaceId ? store.setMainView({ kind: "conversation" }) : goTo(id)
-        }
+        onSelect={({ id }) => goTo(id)}
       />
       <div className="flex min-w-0 grow">
         <ConversationListColumn
@@ -100,10 +99,12 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
           {inboxSlot}
         </ConversationListColumn>
         <div className="relative flex min-w-0 grow flex-col">
-          <Banners shell={shell} />
+          {banners}
           <main
             className="flex min-h-0 grow"
-            data-list-collapsed={(platformName === "macos" && collapsed) || undefined}
+            data-list-collapsed={
+              (platformName === "macos" && collapsed && !banners.length) || undefined
+            }
           >
             {mainSlot}
           </main>
@@ -150,9 +151,9 @@ interface Openers {
 const navigationTopic = ["navigation"];
 
 function useNavigation({ search, shortcuts, settings }: Openers): void {
-  const { openCommandPalette, openIn, targetWorkspaceId } = useWorkbenchStore();
-  const transport = useCoreTransport();
+  const { openCommandPalette } = useWorkbenchStore();
   const activateWorkspace = useActivateWorkspace();
+  const openConversation = useOpenConversation();
   useCoreEvents(navigationTopic, async ({ kind, payload }) => {
     if (kind !== "navigate_to") return;
     const { workspaceId, convStreamId, messageId, settingsTab, panel } =
@@ -161,18 +162,17 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
     if (panel === "command_palette") openCommandPalette("jump");
     if (panel === "search") search();
     if (panel === "shortcuts") shortcuts();
-    if (convStreamId) {
-      const place = workspaceId || targetWorkspaceId();
-      if (workspaceId) await transport.command("workspace.activate", { workspaceId });
-      openIn(place, await resolveDirectConversation(transport, place, convStreamId), messageId);
-      return;
-    }
-    if ((await activateWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
+    if (convStreamId) await openConversation(workspaceId, convStreamId, messageId);
+    else if ((await activateWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
   });
 }
 
 /** Without the shell there is no menu that owns these keys. */
-function useKeyboardFallback(openers: Openers, goToSpace: (digit: number) => void): void {
+function useKeyboardFallback(
+  openers: Openers,
+  workspaces: readonly WorkspaceRecord[],
+  goTo: (workspaceId: string) => void,
+): void {
   const { openCommandPalette } = useWorkbenchStore();
   const latest = useRef<(event: KeyboardEvent) => boolean>(() => false);
   latest.current = (event) => {
@@ -181,9 +181,11 @@ function useKeyboardFallback(openers: Openers, goToSpace: (digit: number) => voi
     else if (matchesShortcut(event, "settings")) openers.settings("profile");
     else if (matchesShortcut(event, "shortcuts")) openers.shortcuts();
     else {
-      const digit = Number(event.key);
-      if (!(digit >= 1 && digit <= 9) || !matchesShortcut(event, "goToSpace", digit)) return false;
-      goToSpace(digit);
+      const wanted = workspaces.find(
+        (_workspace, index) => index < 9 && matchesShortcut(event, "goToSpace", index + 1),
+      );
+      if (!wanted) return false;
+      goTo(wanted.id);
     }
     return true;
   };
@@ -219,7 +221,7 @@ function useListColumn(reservedRightWidth: number) {
   };
 }
 
-function Banners({ shell }: { readonly shell: WorkspaceShell | undefined }) {
+function useBanners(shell: WorkspaceShell | undefined): readonly ReactNode[] {
   const { t } = useI18n();
   const { execute: signIn } = useCoreCommand("auth.startBrowserSignIn");
   const expired = shell?.auth_state === "reauth_required";
@@ -233,18 +235,23 @@ function Banners({ shell }: { readonly shell: WorkspaceShell | undefined }) {
       setShowOffline(false);
     };
   }, [offline]);
-  return (
-    <>
-      {expired && (
-        <InlineBanner
-          tone="danger"
-          actionLabel={t("desktop.shell.reauth_action")}
-          onAction={() => void signIn({ origin: shell.identity.origin })}
-        >
-          {t("desktop.shell.reauth_message")}
-        </InlineBanner>
-      )}
-      {showOffline && <InlineBanner tone="warning">{t("desktop.shell.offline")}</InlineBanner>}
-    </>
-  );
+  if (expired) {
+    return [
+      <InlineBanner
+        key="expired"
+        tone="danger"
+        actionLabel={t("desktop.shell.reauth_action")}
+        onAction={() => void signIn({ origin: shell.identity.origin })}
+      >
+        {t("desktop.shell.reauth_message")}
+      </InlineBanner>,
+    ];
+  }
+  return showOffline
+    ? [
+        <InlineBanner key="offline" tone="warning">
+          {t("desktop.shell.offline")}
+        </InlineBanner>,
+      ]
+    : [];
 }

@@ -1,7 +1,7 @@
 // The blocks of one message, each by its kind.
 
 import type { MessageBlock } from "../../../shared/records/messages.ts";
-import { MessageAttachment } from "../files/message-attachment.tsx";
+import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import type { MessageRowCallbacks } from "../rows/row-callbacks.ts";
 import {
@@ -81,7 +81,14 @@ export function MessageBlockView({ block, variant, rows, isLatest, agentName }: 
         />
       );
     case "attachment":
-      return <MessageAttachment file={block} rows={rows} />;
+      return (
+        <AttachmentBlockView
+          block={block}
+          variant={variant}
+          onOpen={rows.onOpenFile}
+          onDownload={rows.onDownloadFile}
+        />
+      );
     case "notice":
       return (
         <NoticeBlockView

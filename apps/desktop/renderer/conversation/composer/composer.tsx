@@ -14,6 +14,7 @@ import {
   useState,
 } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import {
   ATTACHMENT_LIMIT,
   type ComposerMention,
@@ -31,7 +32,6 @@ import { isComposingEvent } from "../../design/keys.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useLatest } from "../rows/latest.ts";
-import type { RowFile } from "../rows/row-callbacks.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
 import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
@@ -84,7 +84,7 @@ export interface MessageComposerProps {
   readonly pendingQuote?: QuoteRequest | null;
   readonly onConsumePendingQuote?: () => void;
   readonly onJumpToMessage?: (messageId: string) => void;
-  readonly onOpenFile: (file: RowFile) => void;
+  readonly onOpenFile: (file: AttachmentOpenRequest) => void;
   readonly stageFilesRef?: RefObject<StageFiles | null>;
   readonly setTextRef?: RefObject<((text: string) => void) | null>;
   readonly threadRootId?: string;

@@ -1,13 +1,13 @@
 import { File, RotateCw, X } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import type { StagedAttachment } from "../../../shared/records/drafts.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { extensionOf } from "../files/names.ts";
+import { fileExtension } from "../files/names.ts";
 import { formatAttachmentSize } from "../files/sizes.ts";
-import type { RowFile } from "../rows/row-callbacks.ts";
 import { isPastedTextName } from "./pasted-files.ts";
 import type { LocalPreview } from "./staging.ts";
 
@@ -16,7 +16,7 @@ interface StagedAttachmentTrayProps {
   readonly localPreviews: ReadonlyMap<string, LocalPreview>;
   readonly onRetry: (localId: string) => void;
   readonly onRemove: (localId: string) => void;
-  readonly onOpen: (file: RowFile) => void;
+  readonly onOpen: (file: AttachmentOpenRequest) => void;
 }
 
 const PINNED_WITHIN = 24;
@@ -108,7 +108,7 @@ function StagedCard({ item, preview, onRetry, onRemove, onOpen }: StagedCardProp
         <span className="min-w-0">
           <span className="block truncate text-ui">{name}</span>
           <span className="block text-muted-foreground text-xs">
-            {[extensionOf(name).toUpperCase(), size].filter(Boolean).join(" · ")}
+            {[fileExtension(name).toUpperCase(), size].filter(Boolean).join(" · ")}
           </span>
         </span>
       </span>

@@ -2,15 +2,15 @@
 
 import type { ResolvedLink } from "../../../shared/app-links.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
-import { toMediaUrl } from "../../data/media-url.ts";
 import {
   resolveDirectConversation,
   useActivateWorkspace,
+  useOpenConversation,
   useOpenDetached,
 } from "../../data/open-conversation.ts";
 import type { MainView } from "../../data/store/main-view.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { fileKindOf } from "../files/kinds.ts";
+import { useOpenAttachment } from "../files/open-attachment.ts";
 import type { LinkNavigation } from "../prose/prose-context.ts";
 import { useLatest } from "../rows/latest.ts";
 
@@ -24,22 +24,23 @@ export function useLinkOpener(
   const transport = useCoreTransport();
   const store = useWorkbenchStore();
   const activateWorkspace = useActivateWorkspace();
+  const openInWorkbench = useOpenConversation();
   const openDetachedWindow = useOpenDetached();
+  const openAttachment = useOpenAttachment();
 
   const openConversation = async (link: LinkTo<"conversation">, inWindow: boolean) => {
     const place = link.workspaceId || workspaceId;
-    const convStreamId = await resolveDirectConversation(transport, place, link.convStreamId);
-    if (inWindow) openDetachedWindow(place, convStreamId);
-    else if (await activateWorkspace(link.workspaceId ?? ""))
-      store.openIn(place, convStreamId, link.messageId);
+    if (inWindow) {
+      const found = await resolveDirectConversation(transport, place, link.convStreamId);
+      openDetachedWindow(place, found);
+    } else {
+      await openInWorkbench(place, link.convStreamId, link.messageId);
+    }
   };
   const openFile = ({ filePath, fileName }: LinkTo<"file_attachment">) => {
     const segment = filePath.split("/").at(-1) ?? "";
     const name = fileName ?? decoded(segment);
-    const url = toMediaUrl(filePath);
-    const kind = fileKindOf(name);
-    if (kind === "image" || kind === "video") store.openMediaItem({ url, name, kind });
-    else store.openArtifact({ url, name });
+    openAttachment({ url: filePath, name });
   };
   return useLatest(({ target, openDetached }) => {
     if (target.kind === "conversation") void openConversation(target, detachedOnly || openDetached);

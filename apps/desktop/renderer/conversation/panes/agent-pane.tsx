@@ -307,7 +307,7 @@ function ReadOnlyNotice({
       <div className="flex items-center justify-center gap-3 rounded-2xl border border-dashed px-4 py-3 text-muted-foreground">
         {text}
         {agentId && (
-          <Button size="sm" variant="outline" onClick={() => void startSession(agentId)}>
+          <Button size="sm" variant="outline" onClick={() => void startSession(agentId, "")}>
             {t("settings.threads.read_only_start_own")}
           </Button>
         )}

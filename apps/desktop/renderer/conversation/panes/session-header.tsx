@@ -107,7 +107,7 @@ export function SessionHeader(props: SessionHeaderProps) {
             </DropdownMenuItem>
           ))}
           {topics.length > 0 && <DropdownMenuSeparator />}
-          <DropdownMenuItem onClick={() => void startSession(agent.id)}>
+          <DropdownMenuItem onClick={() => void startSession(agent.id, "")}>
             <Plus /> {t("settings.chat.new_topic")}
             {!standaloneWindow && (
               <DropdownMenuShortcut>{shortcutText("new")}</DropdownMenuShortcut>
@@ -131,7 +131,7 @@ export function SessionHeader(props: SessionHeaderProps) {
         title={title}
         onDeleted={() => {
           const other = topics.find(({ id }) => id !== sessionId);
-          void (other ? openSession(agent.id, other.id) : startSession(agent.id));
+          void (other ? openSession(agent.id, other.id) : startSession(agent.id, ""));
         }}
       />
     </HeaderBar>

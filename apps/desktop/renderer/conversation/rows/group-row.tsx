@@ -4,6 +4,7 @@ import { MessageSquareText, Reply, UserPlus, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
 import { useTurnErrorText } from "../../data/errors.ts";
+import { toMediaUrl } from "../../data/media-url.ts";
 import { cutText } from "../../data/text-preview.ts";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -14,8 +15,8 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { hoverButton } from "../blocks/copy-message.tsx";
 import { CreditsStopNotice, ErrorRecoveryHint, NoticeBlockView } from "../blocks/notices.tsx";
 import { UnsupportedCard } from "../blocks/unsupported-card.tsx";
-import { MessageAttachment } from "../files/message-attachment.tsx";
-import { formatAttachmentSize } from "../files/sizes.ts";
+import { ImageGrid } from "../files/image-grid.tsx";
+import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { AgentPopover } from "../people/agent-card.tsx";
 import { PersonPopover } from "../people/person-card.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
@@ -336,23 +337,35 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
   );
 }
 
-function GroupFiles({ message: { attachments }, rows }: Pick<GroupPartProps, "message" | "rows">) {
+function GroupFiles({ message, rows }: Pick<GroupPartProps, "message" | "rows">) {
   const { t } = useI18n();
-  const images = (attachments?.images ?? []).map(({ url, alt, size }) => ({
-    url,
+  const { images = [], files = [] } = message.attachments ?? {};
+  const pictures = images.map(({ id, url, alt, size }, index) => ({
+    id: id ?? `${message.id}-img-${index}`,
+    url: toMediaUrl(url),
     name: alt || url.split("?", 1)[0]?.split("/").at(-1) || t("settings.threads.attachment_file"),
-    mimeType: "image/*",
     sizeBytes: size,
   }));
-  const files = (attachments?.files ?? []).map(({ url, name, size }) => ({
-    url,
-    name,
-    size: formatAttachmentSize(size),
-    sizeBytes: size,
-  }));
-  return [...images, ...files].map((file) => (
-    <MessageAttachment key={file.url} file={file as never} rows={rows} />
-  ));
+  return (
+    <>
+      <ImageGrid
+        images={pictures}
+        onOpenImage={({ url, name, sizeBytes }) =>
+          rows.onOpenFile({ url, name, kind: "image", sizeBytes })
+        }
+      />
+      {files.map(({ url, name, size }) => (
+        <AttachmentBlockView
+          key={url}
+          block={{ name, url, size: "" }}
+          variant="agent"
+          sizeBytes={size}
+          onOpen={rows.onOpenFile}
+          onDownload={rows.onDownloadFile}
+        />
+      ))}
+    </>
+  );
 }
 
 function MemberJoinedRow({

@@ -1,20 +1,13 @@
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import type { OutboxAttachment } from "../../../shared/records/messages.ts";
-import type { RowFile } from "./row-callbacks.ts";
 
-export function outboxFile({
-  url,
-  name,
-  mime_type,
-  size_bytes,
-  local_path,
-  computer_id,
-}: OutboxAttachment): RowFile {
+export function outboxFile(file: OutboxAttachment): AttachmentOpenRequest {
   return {
-    url,
-    name,
-    mimeType: mime_type,
-    sizeBytes: size_bytes,
-    ...(local_path && { localPath: local_path }),
-    ...(computer_id && { computerId: computer_id }),
+    url: file.url,
+    name: file.name,
+    mimeType: file.mime_type,
+    sizeBytes: file.size_bytes,
+    localPath: file.local_path ?? undefined,
+    computerId: file.computer_id ?? undefined,
   };
 }

@@ -10,7 +10,7 @@ import { cutText } from "../../data/text-preview.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { MessageAttachment } from "../files/message-attachment.tsx";
+import { OutboxAttachmentPreviews } from "../files/message-attachments.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import { outboxFile } from "./outbox-files.ts";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
@@ -75,9 +75,13 @@ export function OutboxMessageRow({ outboxItem, rows, ...actions }: OutboxProps) 
               />
             )
           )}
-          {files.map((file) => (
-            <MessageAttachment key={file.id} file={outboxFile(file)} rows={rows} />
-          ))}
+          <OutboxAttachmentPreviews
+            attachments={files}
+            localMachineComputerId={rows.localMachineComputerId}
+            onOpenAttachment={(file) => rows.onOpenFile(outboxFile(file))}
+            onDownloadAttachment={(file) => rows.onDownloadFile(outboxFile(file))}
+            onRevealLocalFile={(file) => rows.onRevealFile(outboxFile(file))}
+          />
         </div>
       </div>
     </div>

@@ -3,27 +3,20 @@
 
 import { useMemo } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import { usePricingPageOpener } from "../../app/credits/pricing.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useHostComputerId } from "../../data/host-status.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, type WorkspaceAgent } from "../../data/workspace.ts";
 import { shortcutText } from "../../design/keys.ts";
+import { fileNameWithExtension } from "../files/names.ts";
+import { useOpenAttachment } from "../files/open-attachment.ts";
 import { useLinkOpener } from "../links/open-link.ts";
 import { type PersonActions, usePersonActions } from "../people/person-actions.ts";
 import type { LinkNavigation } from "../prose/prose-context.ts";
 import { useLatest } from "./latest.ts";
-
-export interface RowFile {
-  readonly url: string;
-  readonly name: string;
-  readonly kind?: string;
-  readonly size?: string;
-  readonly sizeBytes?: number;
-  readonly mimeType?: string;
-  readonly localPath?: string;
-  readonly computerId?: string;
-}
 
 export interface MessageRowCallbacks {
   readonly viewerUserId: string;
@@ -31,8 +24,11 @@ export interface MessageRowCallbacks {
   readonly onToggleReaction?:
     | ((messageId: string, emoji: string, source: string) => void)
     | undefined;
-  readonly onOpenFile: (file: RowFile) => void;
-  readonly onDownloadFile: (file: RowFile) => void;
+  readonly onOpenFile: (file: AttachmentOpenRequest) => void;
+  readonly onDownloadFile: (file: AttachmentOpenRequest) => void;
+  readonly onRevealFile: (file: AttachmentOpenRequest) => void;
+  /** What this computer is called among those of the workspace. */
+  readonly localMachineComputerId: string | null;
   readonly onNavigateLink: (link: LinkNavigation) => void;
   readonly onJumpToMessage: (messageId: string) => void;
   readonly lookupAgent: (id?: string | null, name?: string | null) => WorkspaceAgent | null;
@@ -41,12 +37,6 @@ export interface MessageRowCallbacks {
   readonly people: PersonActions;
   readonly onTopUp: () => void;
   readonly copyShortcut: string;
-}
-
-function suggestedName({ name, url }: RowFile): string {
-  if (/\.[^./]+$/.test(name)) return name;
-  const extension = /\.[a-z0-9]+$/i.exec(URL.canParse(url) ? new URL(url).pathname : "")?.[0];
-  return name + (extension ?? "");
 }
 
 interface RowProps {
@@ -69,6 +59,8 @@ export function useMessageRowProps(
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
   const { execute: toggleReaction } = useCoreCommand("conv.toggleReaction");
   const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const { execute: reveal } = useCoreCommand("host.revealWorkspaceFile");
+  const localMachineComputerId = useHostComputerId(workspaceId);
   const { execute: retryOutbox } = useCoreCommand("conv.retryOutbox");
   const { execute: deleteOutbox } = useCoreCommand("conv.deleteOutbox");
   const isSession = convStreamId.startsWith("session:");
@@ -78,19 +70,18 @@ export function useMessageRowProps(
   const onToggleReaction = useLatest((messageId: string, emoji: string, source: string) => {
     void toggleReaction({ workspaceId, convStreamId, messageId, emoji, source });
   });
-  const onOpenFile = useLatest((file: RowFile) => {
-    const { url, name, kind } = file;
-    if (kind === "image" || kind === "video")
-      store.openMediaItem({ url, name, kind }, convStreamId);
-    else store.openArtifact(file);
+  const onOpenFile = useOpenAttachment(convStreamId);
+  const onDownloadFile = useLatest((file: AttachmentOpenRequest) => {
+    void download({ url: file.url, suggestedName: fileNameWithExtension(file) });
   });
-  const onDownloadFile = useLatest((file: RowFile) => {
-    void download({ url: file.url, suggestedName: suggestedName(file) });
+  const onRevealFile = useLatest((file: AttachmentOpenRequest) => {
+    const computerId = file.computerId ?? localMachineComputerId;
+    void reveal({ computerId, filePath: file.localPath });
   });
   const onJumpToMessage = useLatest((messageId: string) =>
     store.scrollToMessage(convStreamId, messageId),
   );
-  const onMessageAgent = useLatest((id: string) => void startSession(id));
+  const onMessageAgent = useLatest((id: string) => void startSession(id, ""));
   const onOpenAgentProfile = useLatest((id: string) =>
     store.setMainView({ kind: "agent-detail", agentId: id }),
   );
@@ -105,6 +96,8 @@ export function useMessageRowProps(
       onToggleReaction,
       onOpenFile,
       onDownloadFile,
+      onRevealFile,
+      localMachineComputerId,
       onNavigateLink: openLink,
       onJumpToMessage,
       lookupAgent: (id, name) =>
@@ -127,6 +120,8 @@ export function useMessageRowProps(
       onToggleReaction,
       onOpenFile,
       onDownloadFile,
+      onRevealFile,
+      localMachineComputerId,
       onJumpToMessage,
       onMessageAgent,
       onOpenAgentProfile,

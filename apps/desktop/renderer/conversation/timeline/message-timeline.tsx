@@ -177,7 +177,7 @@ export function MessageTimeline({
         onClickCapture={(event) => {
           if ((event.target as Element).closest("[data-fold-expand]")) keeper.unpin();
         }}
-        className="h-full select-text overflow-y-auto overflow-x-hidden outline-none [overflow-anchor:none] [scrollbar-gutter:stable_both-edges]"
+        className="h-full select-text overflow-y-auto bg-background overflow-x-hidden outline-none [overflow-anchor:none] [scrollbar-gutter:stable_both-edges]"
       >
         <SelectionToolbar
           containerRef={scrollerRef}

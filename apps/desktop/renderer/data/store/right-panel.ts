@@ -2,19 +2,11 @@
 // cover a thread. A thread's own conversation is its group.
 
 import { type ConvStreamId, containingConversation } from "../../../shared/conv-stream-id.ts";
-
-export interface ArtifactFile {
-  readonly url: string;
-  readonly name: string;
-  readonly mimeType?: string;
-  readonly sizeBytes?: number;
-  readonly localPath?: string;
-  readonly computerId?: string;
-}
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 
 export interface RightPanelEntry {
   readonly threadRootId?: string;
-  readonly artifact?: ArtifactFile;
+  readonly artifact?: AttachmentOpenRequest;
 }
 
 export type RightPanels = ReadonlyMap<string, RightPanelEntry>;
@@ -22,12 +14,12 @@ export type RightPanels = ReadonlyMap<string, RightPanelEntry>;
 export type RightInspector =
   | { readonly kind: "none" }
   | { readonly kind: "thread"; readonly rootId: string }
-  | { readonly kind: "artifact"; readonly file: ArtifactFile; readonly backThreadRootId?: string };
+  | { readonly kind: "artifact"; readonly file: AttachmentOpenRequest; readonly backThreadRootId?: string };
 
 export type RightPanelAction = { readonly convStreamId: ConvStreamId | null } & (
   | { readonly kind: "forget" | "close_thread" | "pop_artifact" | "close_all" }
   | { readonly kind: "open_thread"; readonly rootId: string }
-  | { readonly kind: "open_artifact"; readonly file: ArtifactFile }
+  | { readonly kind: "open_artifact"; readonly file: AttachmentOpenRequest }
 );
 
 export function rightPanelKey(convStreamId: ConvStreamId | null): string {

@@ -7,6 +7,7 @@ import {
   containingConversation,
   parseConvStreamId,
 } from "../../../shared/conv-stream-id.ts";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import type { InboxSnapshot } from "../../../shared/records/inbox.ts";
 import type { PreloadQueries, QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
 import { defaultConversationOfInbox, inboxAvatarSources } from "../inbox-rows.ts";
@@ -16,7 +17,6 @@ import { readStoredFlag, writeStoredFlag } from "../stored.ts";
 import { emptyHistory, forget, type Place, visit } from "./history.ts";
 import type { ForwardTarget, MainView, MediaItem } from "./main-view.ts";
 import {
-  type ArtifactFile,
   type RightInspector,
   type RightPanelAction,
   type RightPanelEntry,
@@ -76,6 +76,10 @@ interface SwitchTarget {
 }
 
 const noPanel: RightPanelEntry = {};
+
+function placeOf({ mainView, activeConvStreamId }: WorkbenchState): Place | null {
+  return mainView.kind === "conversation" ? activeConvStreamId : (mainView as Place);
+}
 
 export class Workbench {
   private state: WorkbenchState;
@@ -142,18 +146,19 @@ export class Workbench {
   }
 
   private update(change: Partial<WorkbenchState>): void {
-    const next = { ...this.state, ...change };
+    const before = this.state;
+    const next = { ...before, ...change };
     const panel = this.panels.get(rightPanelKey(next.activeConvStreamId)) ?? noPanel;
-    const samePanel = panel === this.state.activeRightPanel;
+    const samePanel = panel === before.activeRightPanel;
     this.state = {
       ...next,
       activeRightPanel: panel,
-      rightInspector: samePanel ? this.state.rightInspector : rightInspectorOf(panel),
+      rightInspector: samePanel ? before.rightInspector : rightInspectorOf(panel),
     };
-    const { mainView, activeConvStreamId } = this.state;
-    const place: Place | null =
-      mainView.kind === "conversation" ? activeConvStreamId : (mainView as Place);
-    if (place) this.history = visit(this.history, place);
+    // On the way to a place of the history the old one is still shown, and stays out of it.
+    const place = placeOf(this.state);
+    const isNew = place !== placeOf(before) || this.history.cursor < 0;
+    if (place && isNew) this.history = visit(this.history, place);
     this.notify();
   }
 
@@ -200,7 +205,7 @@ export class Workbench {
       this.generation += 1;
       this.pending = null;
     }
-    this.overlays = { ...this.overlays, editAgentId: null };
+    if (this.overlays.editAgentId !== null) this.setEditAgentId(null);
     this.update({ mainView: view, goingTo: null });
   };
 
@@ -229,7 +234,7 @@ export class Workbench {
 
   openThread = (rootId: string): void =>
     this.panel({ kind: "open_thread", rootId, convStreamId: this.state.activeConvStreamId });
-  openArtifact = (file: ArtifactFile): void =>
+  openArtifact = (file: AttachmentOpenRequest): void =>
     this.panel({ kind: "open_artifact", file, convStreamId: this.state.activeConvStreamId });
   closeThread = (): void =>
     this.panel({ kind: "close_thread", convStreamId: this.state.activeConvStreamId });
@@ -244,7 +249,9 @@ export class Workbench {
     this.update({ sidebarCollapsed });
   };
 
-  setRightPanelWidth = (rightPanelWidth: number): void => this.update({ rightPanelWidth });
+  setRightPanelWidth = (rightPanelWidth: number): void => {
+    if (rightPanelWidth !== this.state.rightPanelWidth) this.update({ rightPanelWidth });
+  };
   setInlineGalleryOpen = (inlineGalleryOpen: boolean): void => this.update({ inlineGalleryOpen });
 
   registerConversationMedia = (convStreamId: ConvStreamId, items: readonly MediaItem[]): void => {

@@ -122,29 +122,22 @@ interface BusyRingProps {
   readonly phase: number;
 }
 
-export function BusyRing({ shape, color, phase }: BusyRingProps) {
-  const line = {
-    fill: "none",
-    stroke: color,
-    strokeWidth: 5,
-    strokeLinecap: "round",
-    pathLength: 100,
-    strokeDasharray: "30 70",
-    className: "animate-busy-ring",
-    style: { animationDelay: `-${phase % 2600}ms` },
-  } as const;
+/** A line that runs around the picture. It turns by itself: the page has nothing to draw. */
+function BusyRing({ shape, color, phase }: BusyRingProps) {
   return (
-    <svg
-      viewBox="0 0 120 120"
+    <span
       aria-hidden="true"
-      className="absolute -inset-[3px] size-[calc(100%+6px)]"
+      className="pointer-events-none absolute -inset-[3px] overflow-hidden p-[2.5px] mask-exclude [mask-clip:border-box,content-box] [mask-image:linear-gradient(#000,#000),linear-gradient(#000,#000)]"
+      style={{ borderRadius: shape === "circle" ? "50%" : "30%" }}
     >
-      {shape === "circle" ? (
-        <circle cx="60" cy="60" r="57" {...line} />
-      ) : (
-        <rect x="3" y="3" width="114" height="114" rx="32" {...line} />
-      )}
-    </svg>
+      <span
+        className="absolute -inset-1/4 animate-busy-ring"
+        style={{
+          backgroundImage: `conic-gradient(transparent 55%, ${color})`,
+          animationDelay: `-${phase % 2600}ms`,
+        }}
+      />
+    </span>
   );
 }
 

@@ -1,0 +1,109 @@
+// The pictures and films of a conversation, in the order of its messages, for the
+// viewer to step through.
+
+import { useEffect } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type {
+  ChatMessage,
+  GroupMessage,
+  OutboxAttachment,
+  OutboxItem,
+} from "../../../shared/records/messages.ts";
+import { toMediaUrl } from "../../data/media-url.ts";
+import type { MediaItem } from "../../data/store/main-view.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { artifactKindOf, isPicture } from "./kinds.ts";
+import { fileNameWithExtension, isSvgFile } from "./names.ts";
+
+type Report = (item: MediaItem) => void;
+
+const markdownImage = /!\[([^\]]*)\]\(([^)\s]+)(?:\s+"[^"]*")?\)/g;
+
+export function collectMarkdownImages(text: string, report: Report): void {
+  if (!text.includes("![")) return;
+  let isCode = false;
+  for (const line of text.split("\n")) {
+    if (line.trimStart().startsWith("```")) isCode = !isCode;
+    else if (!isCode) {
+      for (const [, alt = "", address = ""] of line.matchAll(markdownImage)) {
+        const url = toMediaUrl(address);
+        const name = alt || fileNameWithExtension({ name: "", url });
+        if (!isSvgFile({ url, name })) report({ url, name, kind: "image" });
+      }
+    }
+  }
+}
+
+type AttachmentPreview = Pick<OutboxAttachment, "url" | "name"> &
+  Partial<Pick<OutboxAttachment, "mime_type" | "size_bytes">>;
+
+export interface MediaSource {
+  readonly content: string;
+  readonly attachments_preview: readonly AttachmentPreview[];
+}
+
+export function collectConversationMedia(messages: readonly MediaSource[], report: Report): void {
+  for (const { content, attachments_preview: attachments } of messages) {
+    collectMarkdownImages(content, report);
+    for (const attachment of attachments) {
+      const { mime_type: mimeType, size_bytes: sizeBytes } = attachment;
+      const url = toMediaUrl(attachment.url);
+      const file = { url, name: attachment.name, mimeType };
+      const isVideo = artifactKindOf(file) === "video" || Boolean(mimeType?.startsWith("video/"));
+      if (!isVideo && !isPicture(file)) continue;
+      const name = attachment.name || fileNameWithExtension(file);
+      report({ url, name, kind: isVideo ? "video" : "image", sizeBytes, mimeType });
+    }
+  }
+}
+
+/** Any of the message records, as the collector reads them. */
+function mediaSource(message: ChatMessage | GroupMessage | OutboxItem): MediaSource {
+  if ("attachments_preview" in message) return message;
+  if ("blocks" in message) {
+    const { blocks } = message;
+    return {
+      content: blocks.map((block) => (block.type === "text" ? block.text : "")).join("\n\n"),
+      attachments_preview: blocks.flatMap((block) =>
+        block.type === "attachment" && block.url
+          ? [
+              {
+                url: block.url,
+                name: block.name,
+                ...(block.kind === "image" && { mime_type: "image/*" }),
+              },
+            ]
+          : [],
+      ),
+    };
+  }
+  const { images = [], files = [] } = message.attachments ?? {};
+  return {
+    content: message.content,
+    attachments_preview: [
+      ...images.map(({ url, alt = "", size }) => ({
+        url,
+        name: alt,
+        mime_type: "image/*",
+        ...(size !== undefined && { size_bytes: size }),
+      })),
+      ...files.map(({ url, name, size }) => ({ url, name, size_bytes: size })),
+    ],
+  };
+}
+
+/** Lets the viewer step through all that the conversation shows. */
+export function useConversationMedia(
+  convStreamId: ConvStreamId,
+  messages: readonly (ChatMessage | GroupMessage)[],
+  outbox: readonly OutboxItem[],
+): void {
+  const { registerConversationMedia } = useWorkbenchStore();
+  useEffect(() => {
+    const items = new Map<string, MediaItem>();
+    collectConversationMedia([...messages, ...outbox].map(mediaSource), (item) => {
+      if (!items.has(item.url)) items.set(item.url, item);
+    });
+    registerConversationMedia(convStreamId, [...items.values()]);
+  }, [convStreamId, messages, outbox, registerConversationMedia]);
+}

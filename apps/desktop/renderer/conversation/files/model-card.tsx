@@ -1,0 +1,66 @@
+import { Box, Download } from "lucide-react";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
+import { fileTypeInfo } from "./kinds.ts";
+
+interface ModelFileCardProps {
+  readonly name: string;
+  readonly url: string;
+  readonly sizeBytes?: number | undefined;
+  readonly sizeLabel?: string | undefined;
+  readonly variant?: "agent" | "human";
+  readonly onOpen?: (() => void) | undefined;
+  readonly onDownload?: (() => void) | undefined;
+  readonly className?: string;
+}
+
+export function ModelFileCard({
+  name,
+  url,
+  sizeBytes,
+  sizeLabel,
+  variant = "agent",
+  onOpen,
+  onDownload,
+  className,
+}: ModelFileCardProps) {
+  const { t } = useI18n();
+  const summaryOf = useFileSummary();
+  const open = t("settings.threads.attachment_open_3d");
+  return (
+    <div
+      data-anchor-block=""
+      className={mergeClassNames(
+        "w-60 max-w-full overflow-hidden rounded-xl border",
+        variant === "human" ? "bg-background/50" : "bg-card",
+        className,
+      )}
+    >
+      <button
+        type="button"
+        title={open}
+        aria-label={open}
+        onClick={onOpen}
+        className="relative flex aspect-4/3 w-full items-center justify-center bg-muted text-faint-foreground hover:text-muted-foreground"
+      >
+        <Box className="size-16" strokeWidth={1} />
+        <span className="absolute top-2 right-2 flex items-center gap-1 rounded-full bg-popover px-2 py-0.5 font-medium text-foreground text-xs">
+          <Box className="size-3" /> 3D
+        </span>
+      </button>
+      <div className="flex items-center gap-2 p-2.5">
+        <FileLabel
+          name={name}
+          max={22}
+          summary={summaryOf(fileTypeInfo(name, url).extLabel, sizeBytes, sizeLabel)}
+        />
+        {onDownload && (
+          <FileAction label={t("settings.threads.attachment_download")} onClick={onDownload}>
+            <Download />
+          </FileAction>
+        )}
+      </div>
+    </div>
+  );
+}

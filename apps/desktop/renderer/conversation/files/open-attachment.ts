@@ -1,0 +1,23 @@
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { toMediaUrl } from "../../data/media-url.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useLatest } from "../rows/latest.ts";
+import { artifactKindOf } from "./kinds.ts";
+import { fileNameWithExtension, isSvgFile } from "./names.ts";
+
+/** Pictures and films open over the window, everything else beside the conversation. */
+export function useOpenAttachment(
+  convStreamId?: ConvStreamId,
+): (file: AttachmentOpenRequest) => void {
+  const { openMediaItem, openArtifact } = useWorkbenchStore();
+  return useLatest((file) => {
+    const url = toMediaUrl(file.url);
+    const name = fileNameWithExtension(file);
+    const kind = artifactKindOf({ ...file, url });
+    const { sizeBytes, mimeType } = file;
+    if (kind === "video" || (kind === "image" && !isSvgFile({ url, name, mimeType })))
+      openMediaItem({ url, name: file.name || name, kind, sizeBytes, mimeType }, convStreamId);
+    else openArtifact({ ...file, url, name });
+  });
+}

@@ -1,0 +1,83 @@
+import { type ComponentProps, useEffect, useState } from "react";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { resolveImageSrc, withRetry } from "./names.ts";
+
+const QUICK_MS = 150;
+
+/** True once something lasts longer than a moment: what comes at once never flashes. */
+export function useLateMark(active: boolean, subject: string): boolean {
+  const [marked, setMarked] = useState<string>();
+  useEffect(() => {
+    setMarked(undefined);
+    if (!active) return undefined;
+    const timer = setTimeout(() => setMarked(subject), QUICK_MS);
+    return () => clearTimeout(timer);
+  }, [active, subject]);
+  return active && marked === subject;
+}
+
+interface RetryingImageProps extends ComponentProps<"img"> {
+  readonly src: string;
+  /** The width that it will fill; the whole picture when absent. */
+  readonly pixels?: number | undefined;
+  /** Shown in place of a picture that fails, as a button that tries again. */
+  readonly failedLabel?: string;
+  readonly retryLabel?: string;
+}
+
+export function RetryingImage({
+  src,
+  pixels,
+  alt = "",
+  failedLabel,
+  retryLabel,
+  onLoad,
+  onError,
+  className,
+  ...image
+}: RetryingImageProps) {
+  const [retries, setRetries] = useState(0);
+  const url = withRetry(resolveImageSrc(src, pixels), retries);
+  const attempt = `${retries} ${url}`;
+  const [outcome, setOutcome] = useState<{ readonly attempt: string; readonly loaded: boolean }>();
+  const settled = outcome?.attempt === attempt ? outcome : undefined;
+  const shimmers = useLateMark(!settled, attempt);
+  if (settled?.loaded === false && failedLabel) {
+    const retry = (event: { preventDefault(): void; stopPropagation(): void }) => {
+      event.preventDefault();
+      event.stopPropagation();
+      setRetries(retries + 1);
+    };
+    return (
+      // A button may not hold another, and pictures stand in buttons.
+      // biome-ignore lint/a11y/useSemanticElements: see above
+      <span
+        role="button"
+        tabIndex={0}
+        onClick={retry}
+        onKeyDown={(event) => (event.key === "Enter" || event.key === " ") && retry(event)}
+        className="flex min-h-24 min-w-36 flex-col items-center justify-center gap-0.5 rounded-xl bg-muted p-3 text-center text-muted-foreground text-ui"
+      >
+        {failedLabel}
+        {retryLabel && <span className="text-xs">{retryLabel}</span>}
+      </span>
+    );
+  }
+  return (
+    <img
+      {...image}
+      src={url}
+      alt={alt}
+      draggable={false}
+      onLoad={(event) => {
+        setOutcome({ attempt, loaded: true });
+        onLoad?.(event);
+      }}
+      onError={(event) => {
+        setOutcome({ attempt, loaded: false });
+        onError?.(event);
+      }}
+      className={mergeClassNames(className, shimmers && "min-h-24 min-w-36 animate-pulse bg-muted")}
+    />
+  );
+}

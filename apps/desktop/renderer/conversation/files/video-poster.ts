@@ -1,0 +1,100 @@
+// A still picture and the length of a film, taken once for each address. Two films
+// are read at a time, so that a conversation full of them stays quick.
+
+export interface VideoPoster {
+  readonly posterUrl: string | null;
+  readonly durationSec: number | null;
+}
+
+const WIDTH = 520;
+const HEIGHT = 292;
+const MOST_RUNNING = 2;
+const MOST_KEPT = 120;
+const TIME_LIMIT_MS = 4500;
+
+const posters = new Map<string, VideoPoster>();
+const waiting: (() => Promise<void>)[] = [];
+let running = 0;
+
+export function knownVideoPoster(url: string): VideoPoster | undefined {
+  return posters.get(url);
+}
+
+export async function captureVideoPoster(url: string): Promise<VideoPoster> {
+  const known = posters.get(url);
+  if (known) return known;
+  return new Promise((resolve) => {
+    waiting.push(async () => {
+      const poster = posters.get(url) ?? (await readPoster(url));
+      keep(url, poster);
+      resolve(poster);
+    });
+    startNext();
+  });
+}
+
+function startNext(): void {
+  const job = running < MOST_RUNNING ? waiting.shift() : undefined;
+  if (!job) return;
+  running += 1;
+  void job().finally(() => {
+    running -= 1;
+    startNext();
+  });
+}
+
+function keep(url: string, poster: VideoPoster): void {
+  const [oldest] = posters.keys();
+  if (posters.size >= MOST_KEPT && oldest !== undefined) posters.delete(oldest);
+  posters.set(url, poster);
+}
+
+function readPoster(url: string): Promise<VideoPoster> {
+  const video = document.createElement("video");
+  video.preload = "metadata";
+  video.muted = true;
+  video.playsInline = true;
+  return new Promise<VideoPoster>((resolve) => {
+    const giveUp = () => resolve({ posterUrl: null, durationSec: null });
+    const timer = setTimeout(giveUp, TIME_LIMIT_MS);
+    let durationSec: number | null = null;
+    video.onloadedmetadata = () => {
+      const { duration } = video;
+      durationSec = Number.isFinite(duration) && duration > 0 ? duration : null;
+      video.currentTime = durationSec === null ? 0.1 : Math.min(0.5, durationSec * 0.2);
+    };
+    video.onseeked = () => {
+      clearTimeout(timer);
+      resolve({ posterUrl: drawPoster(video), durationSec });
+    };
+    video.onerror = () => {
+      clearTimeout(timer);
+      giveUp();
+    };
+    video.src = url;
+  }).finally(() => {
+    video.onerror = null;
+    video.removeAttribute("src");
+    video.load();
+  });
+}
+
+/** Null for films whose pictures the page may show but not read. */
+function drawPoster(video: HTMLVideoElement): string | null {
+  const canvas = document.createElement("canvas");
+  canvas.width = WIDTH;
+  canvas.height = HEIGHT;
+  const context = canvas.getContext("2d");
+  if (!context) return null;
+  const videoWidth = video.videoWidth || WIDTH;
+  const videoHeight = video.videoHeight || HEIGHT;
+  const scale = Math.min(WIDTH / videoWidth, HEIGHT / videoHeight);
+  const width = videoWidth * scale;
+  const height = videoHeight * scale;
+  try {
+    context.drawImage(video, (WIDTH - width) / 2, (HEIGHT - height) / 2, width, height);
+    return canvas.toDataURL("image/jpeg", 0.82);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,44 @@
+// The link between this computer and a workspace, as the program behind it reports.
+
+import { useEffect } from "react";
+import type { HostStatus } from "../../shared/records/computers.ts";
+import { type QueryResult, useCoreQuery } from "./hooks.ts";
+import type { LiveQueryDecision } from "./live-query.ts";
+
+const topics = ["host"];
+
+/** The host tells every page of every workspace's link; this one follows its own. */
+export function useHostStatus(
+  workspaceId: string,
+  enabled: boolean,
+  withPermissions = true,
+): QueryResult<HostStatus> {
+  const query = useCoreQuery<HostStatus>(
+    topics,
+    "host.getStatus",
+    { workspaceId, withPermissions },
+    {
+      enabled,
+      applyEvent(_status, { kind, payload }): LiveQueryDecision<HostStatus> {
+        const status = payload as unknown as HostStatus;
+        const isOurs =
+          kind === "host_status_changed" && status.workspace_link?.workspace_id === workspaceId;
+        return isOurs ? { kind: "patch", data: status } : { kind: "ignore" };
+      },
+    },
+  );
+  const { refetch } = query;
+  // Permissions are given in the system's settings, while this window has no focus.
+  useEffect(() => {
+    if (!enabled) return undefined;
+    const update = () => void refetch();
+    addEventListener("focus", update);
+    return () => removeEventListener("focus", update);
+  }, [enabled, refetch]);
+  return query;
+}
+
+export function useHostComputerId(workspaceId: string): string | null {
+  const { data } = useHostStatus(workspaceId, workspaceId !== "", false);
+  return data?.workspace_link?.computer_id ?? data?.machine_id ?? null;
+}

@@ -1,0 +1,124 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
+import { type NativeCore, startNativeCore } from "../core/native-core.ts";
+import { appSchemeHandler } from "./app-scheme.ts";
+import { cardSchemeHandler } from "./card-scheme.ts";
+import { normalizeMediaPath, TrustedUrls } from "./trusted-urls.ts";
+
+const options = {
+  businessDataDir: "",
+  logsDir: "",
+  stage: "dev",
+  version: "1.0.0",
+  packaged: false,
+  systemLanguages: [],
+  crashReporting: null,
+  analytics: null,
+  onDomainEvent: () => undefined,
+} as const;
+
+async function serving(media: Partial<NativeCore>) {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-pages-"));
+  const rendererDistDir = join(folder, "renderer");
+  mkdirSync(rendererDistDir);
+  writeFileSync(join(rendererDistDir, "index.html"), "<p>page");
+  writeFileSync(join(folder, "secret.txt"), "secret");
+  const createCore = async () => ({ onEvent: () => 1, ...media }) as unknown as NativeCore;
+  const { fetchMedia } = await startNativeCore(options, { createCore }, "test");
+  const answer = appSchemeHandler({ rendererDistDir, trusted: new TrustedUrls(), fetchMedia });
+  return async (path: string, headers: HeadersInit = {}) => {
+    const url = APP_ORIGIN + path;
+    const response = await answer({ url, method: "GET", headers: new Headers(headers) });
+    return { ...response, headers: new Headers(response.headers.map((pair) => [...pair])) };
+  };
+}
+
+const text = async (body: unknown) => new Response(body as BodyInit).text();
+
+test("media streams chunk by chunk, and a dropped request closes the core's stream", async () => {
+  const closed: string[] = [];
+  let read = 0;
+  const fetch = await serving({
+    fetchMedia: async (_account, path, range, origin) => {
+      expect([path, range, origin]).toEqual(["/_media/files/1?mode=x", "bytes=2-", "app://orvane"]);
+      const contentRange = "bytes 2-9/10";
+      return {
+        status: 206,
+        contentType: "video/mp4",
+        contentRange,
+        contentLength: 8,
+        streamId: "s",
+      };
+    },
+    readMedia: async () => {
+      read += 1;
+      return new Uint8Array([read]);
+    },
+    closeMedia: (id) => void closed.push(id),
+  });
+  const { status, headers, body } = await fetch("/_media/files/1?mode=x", { range: "bytes=2-" });
+  expect([status, headers.get("content-range")]).toEqual([206, "bytes 2-9/10"]);
+  const reader = (body as ReadableStream<Uint8Array>).getReader();
+  expect((await reader.read()).value).toEqual(new Uint8Array([1]));
+  expect(read).toBe(1);
+  await reader.cancel();
+  expect(closed).toEqual(["s"]);
+});
+
+test.each([
+  ["text/javascript; charset=utf-8", "text/plain; charset=utf-8", false],
+  ["application/wasm", "text/plain; charset=utf-8", false],
+  ["text/html", "text/html", true],
+  ["image/svg+xml", "image/svg+xml", true],
+  ["image/png", "image/png", false],
+])("an attachment of type %s can't act as the application", async (type, sentType, sandboxed) => {
+  const body = new Uint8Array();
+  const fetch = await serving({
+    fetchMedia: async () => ({ status: 200, contentType: type, body }),
+  });
+  const { headers } = await fetch("/_media/files/1");
+  expect(headers.get("content-type")).toBe(sentType);
+  expect(headers.get("content-security-policy")?.startsWith("sandbox;") ?? false).toBe(sandboxed);
+});
+
+test("media is refused to foreign pages, and missing when the core fails", async () => {
+  const fetch = await serving({ fetchMedia: () => Promise.reject(new Error("gone")) });
+  expect((await fetch("/_media/files/1", { origin: CARD_ORIGIN })).status).toBe(403);
+  expect((await fetch("/_media/files/1", { referer: `${APP_ORIGIN}/index.html` })).status).toBe(
+    404,
+  );
+});
+
+test("only files of the pages' build are served, and the page itself for its own paths", async () => {
+  const fetch = await serving({});
+  expect(await text((await fetch("/conv/group%3Ag")).body)).toBe("<p>page");
+  for (const path of ["/..%2fsecret.txt", "/%2e%2e/secret.txt", "//etc/passwd"])
+    expect(await text((await fetch(path)).body), path).not.toContain("secret");
+});
+
+test.each([
+  [`${APP_ORIGIN}/_media/files/a?mode=x`, "/_media/files/a?mode=x"],
+  ["app://orvane/_media/files/a", "/_media/files/a"],
+  ["/api/app/files/a", "/_media/files/a"],
+  ["/_media/files/../a", null],
+  ["https://other.example/_media/files/a", null],
+  [undefined, null],
+])("media address %s", (url, path) => expect(normalizeMediaPath(url)).toBe(path));
+
+test("a card is a sandboxed page of its own; broken addresses are none", async () => {
+  const asked: unknown[] = [];
+  const answer = cardSchemeHandler(async (card) => {
+    asked.push(card);
+    return card.messageId === "m" ? "<!doctype html><p>card" : null;
+  });
+  const status = async (path: string) =>
+    (await answer({ url: CARD_ORIGIN + path, method: "GET", headers: new Headers() })).status;
+  expect(await status("/group%3Ag/m/2?theme=dark")).toBe(200);
+  expect(asked).toEqual([{ convStreamId: "group:g", messageId: "m", blockIdx: 2 }]);
+  expect(await Promise.all(["/g/other/0", "/g", "/%E0%A4%A/m/0", "/g/m/x"].map(status))).toEqual([
+    404, 400, 400, 400,
+  ]);
+});

@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { createTestShell } from "./test-shell.ts";
+
+const linked = (state: string, install_state = "running", workspace_id = "w") => ({
+  rev: 1,
+  topic: "host",
+  kind: "host_status_changed",
+  payload: { install_state, workspace_link: { workspace_id, state } },
+});
+
+test("the tray tells how this computer is linked to a workspace that people know", async () => {
+  const answers = {
+    "auth.getBootstrap": {
+      accounts: [{ account_key: "a", user_id: "u" }],
+      active_account_key: "a",
+      shell: { workspaces: [{ id: "w", name: "Studio", unread: true }] },
+    },
+  };
+  const { events, host } = createTestShell({ answers });
+  const status = () => host.trayMenu?.find(({ enabled }) => enabled === false)?.label;
+  expect(status()).toBe("Local Computer Settings…");
+  await new Promise(setImmediate);
+  expect(status()).toBeUndefined();
+  const lines = [
+    linked("linked"),
+    linked("connecting"),
+    linked("linked", "stopped"),
+    linked("linked", "running", "foreign"),
+  ].map((event) => {
+    events.handle(event);
+    return status();
+  });
+  expect(lines).toEqual([
+    "Studio: Connected",
+    "Studio: Connecting…",
+    "Studio: Not connected",
+    undefined,
+  ]);
+});
