@@ -40,11 +40,7 @@ const shellDir = dirname(fileURLToPath(import.meta.url));
 export async function startApplication(host: WindowHost): Promise<void> {
   const { app } = host;
   if (app.packaged) {
-    const refused = findDebugSwitch([...process.execArgv, ...app.argv]);
-    if (refused) {
-      console.error(`[Main] refusing to start with ${refused}`);
-      app.exit(1);
-    }
+    refuseDebugging(app);
     removeDevEnvironment();
   }
 
@@ -112,6 +108,17 @@ export async function startApplication(host: WindowHost): Promise<void> {
     void globalKeys.registerDefaults();
     updater.startScheduledChecks();
   });
+}
+
+function refuseDebugging(app: WindowHost["app"]): void {
+  const { NODE_OPTIONS = "" } = process.env;
+  const refused = findDebugSwitch([...NODE_OPTIONS.split(/\s+/), ...process.execArgv, ...app.argv]);
+  if (refused) {
+    console.error(`[Main] refusing to start with ${refused}`);
+    app.exit(1);
+  }
+  // Without a listener this signal opens the runtime's inspector.
+  if (app.os !== "windows") process.on("SIGUSR1", () => undefined);
 }
 
 function openCore(

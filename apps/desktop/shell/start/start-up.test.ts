@@ -1,0 +1,53 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { MemoryHost } from "../../platform/memory-host.ts";
+import { resolveStage } from "./identity.ts";
+import { startApplication } from "./start-up.ts";
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+test.each([["--inspect=0.0.0.0:9229"], ["-Inspect-brk"], ["--remote-debugging-port=9222"]])(
+  "a packaged build refuses %s, and names only the switch",
+  async (argument) => {
+    const error = vi.spyOn(console, "error").mockReturnValue();
+    const host = new MemoryHost({ packaged: true, argv: ["x--inspect", argument] });
+    await expect(startApplication(host)).rejects.toThrow("code 1");
+    const [name] = argument.split("=");
+    expect(error.mock.calls).toEqual([[`[Main] refusing to start with ${name}`]]);
+  },
+);
+
+test("a packaged build refuses an inspector from the environment, and knows one stage", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.stubEnv("NODE_OPTIONS", "--max-old-space-size=500 --inspect");
+  vi.stubEnv("ORVANE_STAGE", "dev");
+  await expect(startApplication(new MemoryHost({ packaged: true }))).rejects.toThrow("code 1");
+  expect(resolveStage({ packaged: true })).toBe("prod");
+});
+
+test("the application starts with a window, and follows links that later starts bring", async () => {
+  vi.stubEnv("ORVANE_DEVELOPMENT_CORE", "1");
+  const appData = mkdtempSync(join(tmpdir(), "orvane-start-"));
+  const { paths } = new MemoryHost().app;
+  const host = new MemoryHost({ paths: { ...paths, appData } });
+  await startApplication(host);
+  const [window] = host.opened;
+  window?.readyToShow.fire();
+  expect(host.linkSchemes).toEqual(["orvane-desktop-dev"]);
+  await window?.page.call("core:subscribe", [["navigation"]]);
+  host.laterStart.fire(["--new", "orvane-desktop://app/w/W?settings=profile"]);
+  host.laterStart.fire([]);
+  expect(window?.page.sent.map(({ data }) => data[0])).toMatchObject([
+    { payload: { workspaceId: "W", settingsTab: "profile" } },
+  ]);
+  expect(window?.page.navigate("https://orvane.app/pricing")).toBe(false);
+  expect(window?.page.navigate("file:///etc/passwd")).toBe(false);
+  expect(host.handedOver).toEqual(["https://orvane.app/pricing"]);
+  window?.close();
+  expect(host.exitCode).toBe(0);
+});
