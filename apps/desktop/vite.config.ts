@@ -26,9 +26,21 @@ function avatarPictures(): Plugin {
   };
 }
 
+/** Nothing is painted before the page's program has run and set the theme. */
+function paintAfterStart(): Plugin {
+  return {
+    name: "paint-after-start",
+    transformIndexHtml: {
+      order: "post",
+      handler: (html) =>
+        html.replace('<script type="module"', '<script type="module" blocking="render"'),
+    },
+  };
+}
+
 export default defineConfig({
   root: fileURLToPath(new URL("renderer", import.meta.url)),
-  plugins: [react(), tailwindcss(), avatarPictures()],
+  plugins: [react(), tailwindcss(), avatarPictures(), paintAfterStart()],
   build: {
     outDir: "../dist/renderer",
     emptyOutDir: true,

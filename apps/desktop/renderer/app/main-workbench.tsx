@@ -1,3 +1,4 @@
+import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
 import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
@@ -24,6 +25,7 @@ export function MainWorkbench() {
           <CreateGroupDialog />
           <CreateAgentDialog />
           <MediaViewer />
+          <ForwardAttachmentDialog />
         </>
       }
     />

@@ -1,3 +1,4 @@
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import "../design/styles.css";
 import { CrashBoundary } from "./crash.tsx";
@@ -16,12 +17,16 @@ function installKeyboardNavMarker(): void {
 installKeyboardNavMarker();
 const container = document.getElementById("root");
 if (container) {
-  createRoot(container, {
+  const root = createRoot(container, {
     onCaughtError: (error, { componentStack }) =>
       console.error("[ErrorBoundary]", error, componentStack),
-  }).render(
-    <CrashBoundary>
-      <AppRoot />
-    </CrashBoundary>,
+  });
+  // At once, so that the first frame has the theme already.
+  flushSync(() =>
+    root.render(
+      <CrashBoundary>
+        <AppRoot />
+      </CrashBoundary>,
+    ),
   );
 }

@@ -18,10 +18,9 @@ import { useState } from "react";
 import type { ChatSnapshot, SessionMeta } from "../../shared/records/conversation.ts";
 import type { InboxRow } from "../../shared/records/inbox.ts";
 import type { ShortcutId } from "../../shared/shortcuts.ts";
-import { useCoreTransport } from "../data/core-provider.tsx";
 import { useCoreQuery } from "../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
-import { peerOf, prepareSession, useOpenDirect } from "../data/open-conversation.ts";
+import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../data/store/workbench-store.tsx";
 import {
   useInbox,
@@ -231,8 +230,8 @@ function usePaletteGroups(
   handedOff: HandOff,
 ): readonly Group[] {
   const { t } = useI18n();
-  const transport = useCoreTransport();
   const store = useWorkbenchStore();
+  const startSession = useStartAgentSession();
   const { activeWorkspaceId: workspaceId, setMainView } = store;
   const rows = useInbox(workspaceId).data?.rows ?? [];
   const agents = useWorkspaceAgents();
@@ -244,10 +243,7 @@ function usePaletteGroups(
   const matching = (items: readonly Item[]) =>
     items.filter(({ label }) => label.toLowerCase().includes(filter));
 
-  const startTopic = async (agent: WorkspaceAgent) => {
-    const convStreamId = await prepareSession(transport, workspaceId, agent);
-    if (convStreamId) store.selectConversation(convStreamId);
-  };
+  const startTopic = (agent: WorkspaceAgent) => startSession(agent.id, "");
   const personItem = (prefix: string, tag?: string) => (member: (typeof others)[number]) => ({
     key: `${prefix}-${member.user_id}`,
     label: member.name || member.email,

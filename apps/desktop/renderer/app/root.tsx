@@ -1,11 +1,12 @@
 // From the bare page to the signed-in surface: theme, core, language, account.
 
-import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from "react";
 import { normalizeLocale } from "../../shared/i18n/locales.ts";
 import type { BootstrapData } from "../../shared/records/workspace.ts";
 import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
 import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import type { EventReducer } from "../data/live-query.ts";
+import { readStored, writeStored } from "../data/stored.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
 import { setWebOrigin } from "../data/web-origin.ts";
 import { type Theme, ThemeProvider, useTheme } from "../design/theme.tsx";
@@ -18,8 +19,9 @@ import { SurfaceSwitch } from "./surfaces.tsx";
 
 export function AppRoot() {
   const [launch] = useState(readLaunchQuery);
+  const [theme] = useState(lastTheme);
   return (
-    <ThemeProvider defaultTheme="system">
+    <ThemeProvider defaultTheme={theme}>
       <CoreProvider>
         <LocaleGate>
           <SharedUiProviders>
@@ -64,12 +66,25 @@ function LocaleGate({ children }: { readonly children: ReactNode }) {
   );
 }
 
+const THEME_KEY = "orvane.theme";
+
+function isTheme(text: string | null | undefined): text is Theme {
+  return text === "light" || text === "dark" || text === "system";
+}
+
+/** The core's choice holds. The page keeps a copy, for the time until the core answers. */
 function useSavedTheme(saved: string | undefined): void {
   const { setTheme } = useTheme();
-  useEffect(() => {
-    if (saved === "light" || saved === "dark" || saved === "system")
-      setTheme(saved satisfies Theme);
+  useLayoutEffect(() => {
+    if (!isTheme(saved)) return;
+    writeStored(THEME_KEY, saved);
+    setTheme(saved);
   }, [saved, setTheme]);
+}
+
+function lastTheme(): Theme {
+  const theme = readStored(THEME_KEY);
+  return isTheme(theme) ? theme : "system";
 }
 
 function SharedUiProviders({ children }: { readonly children: ReactNode }) {

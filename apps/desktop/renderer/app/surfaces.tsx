@@ -2,6 +2,7 @@
 // Quick Ask.
 
 import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { useWorkbenchStore, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
@@ -29,7 +30,8 @@ export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId
             workspaceId={initialWorkspaceId}
             initialConvStreamId={initialConvStreamId}
           />
-          <MediaViewer />
+          <MediaViewer standaloneWindow />
+          <ForwardAttachmentDialog />
         </main>
       ) : (
         <MainWorkbench />

@@ -40,6 +40,14 @@ export function prepareSession(
   return prepare(transport, "conv.prepareSession", { workspaceId, sessionId, agent });
 }
 
+export function prepareDirect(
+  transport: CoreTransport,
+  workspaceId: string,
+  peer: Peer,
+): Promise<ConvStreamId | undefined> {
+  return prepare(transport, "conv.prepareDirect", { workspaceId, peer });
+}
+
 async function readInbox(
   transport: CoreTransport,
   workspaceId: string,
@@ -56,9 +64,7 @@ async function directWith(
 ): Promise<ConvStreamId | undefined> {
   const rows = await readInbox(transport, workspaceId);
   const row = rows.find((known) => known.kind === "direct" && known.peer.user_id === peer.user_id);
-  return row
-    ? conversationIdOfRow(row)
-    : prepare(transport, "conv.prepareDirect", { workspaceId, peer });
+  return row ? conversationIdOfRow(row) : prepareDirect(transport, workspaceId, peer);
 }
 
 /** "direct:" and a person becomes their conversation; any other id stays as it is. */
@@ -81,11 +87,7 @@ export async function resolveDirectConversation(
         ({ user_id }) => user_id === wanted,
       )
     : undefined;
-  return (
-    (found &&
-      (await prepare(transport, "conv.prepareDirect", { workspaceId, peer: peerOf(found) }))) ??
-    convStreamId
-  );
+  return (found && (await prepareDirect(transport, workspaceId, peerOf(found)))) ?? convStreamId;
 }
 
 /** Opens what the step finds, unless the user has left the workspace meanwhile. */

@@ -6,7 +6,7 @@ import {
   type ReactNode,
   useCallback,
   useContext,
-  useEffect,
+  useLayoutEffect,
   useMemo,
   useState,
   useSyncExternalStore,
@@ -35,6 +35,11 @@ function subscribeToSystem(notify: () => void): () => void {
   return () => query?.removeEventListener("change", notify);
 }
 
+function showTheme(theme: ResolvedTheme): void {
+  document.documentElement.classList.toggle("dark", theme === "dark");
+  document.documentElement.style.colorScheme = theme;
+}
+
 interface ThemeProviderProps {
   /** With a theme given, the caller decides. */
   readonly theme?: Theme;
@@ -59,10 +64,8 @@ export function ThemeProvider({
   const theme = given ?? own;
   const resolvedTheme = theme === "system" ? (systemIsDark ? "dark" : "light") : theme;
 
-  useEffect(() => {
-    if (!syncDocument) return;
-    document.documentElement.classList.toggle("dark", resolvedTheme === "dark");
-    document.documentElement.style.colorScheme = resolvedTheme;
+  useLayoutEffect(() => {
+    if (syncDocument) showTheme(resolvedTheme);
   }, [resolvedTheme, syncDocument]);
 
   const isControlled = given !== undefined;

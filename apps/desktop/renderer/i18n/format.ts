@@ -55,3 +55,23 @@ export function calendarDaysBetween(earlier: Date, later: Date): number {
   const dayOf = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
   return Math.round((dayOf(later) - dayOf(earlier)) / 86_400_000);
 }
+
+const JUST_NOW_MS = 45_000;
+
+/** A short label for a moment near now: "now", the time of day, "yesterday", or the date. */
+export function formatRelativeTime(locale: string, time: number, now = Date.now()): string {
+  const date = new Date(time);
+  if (Number.isNaN(date.getTime())) return "";
+  const auto = { numeric: "auto" } as const;
+  if (Math.abs(now - time) < JUST_NOW_MS) return formatLocaleRelative(locale, 0, "second", auto);
+  const today = new Date(now);
+  const days = calendarDaysBetween(date, today);
+  if (days === 0) return formatLocaleDateTime(locale, date);
+  if (days === 1) return formatLocaleRelative(locale, -1, "day", auto);
+  const isThisYear = date.getFullYear() === today.getFullYear();
+  return formatLocaleDateTime(locale, date, {
+    month: "short",
+    day: "numeric",
+    ...(!isThisYear && { year: "numeric" }),
+  });
+}

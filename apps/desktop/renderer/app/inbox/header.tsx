@@ -1,7 +1,6 @@
 import { Bot, ChevronDown, MessagesSquare, Plus, Search } from "lucide-react";
 import type { ReactNode } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
-import { peerOf, prepareSession, useOpenDirect } from "../../data/open-conversation.ts";
+import { peerOf, useOpenDirect, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import {
   useWorkspaceAgents,
@@ -146,19 +145,14 @@ function ChoiceMenu<T extends string>({
 
 function NewMenu() {
   const { t } = useI18n();
-  const transport = useCoreTransport();
-  const { activeWorkspaceId, setNewChatOpen, setCreateAgentOpen, selectConversation } =
-    useWorkbenchStore();
+  const { setNewChatOpen, setCreateAgentOpen } = useWorkbenchStore();
+  const startSession = useStartAgentSession();
   const agents = useWorkspaceAgents();
   const members = useWorkspaceMembers();
   const viewer = useWorkspaceIdentity();
   const canCreateAgent = useWorkspaceRecord()?.can.create_agent ?? false;
   const openDirect = useOpenDirect();
   const others = members.filter(({ user_id }) => user_id !== viewer?.user_id);
-  const startSession = async (agent: object) => {
-    const convStreamId = await prepareSession(transport, activeWorkspaceId, agent);
-    if (convStreamId) selectConversation(convStreamId);
-  };
   return (
     <DropdownMenu>
       <TooltipHint
@@ -186,7 +180,7 @@ function NewMenu() {
         {agents
           .filter(({ archived }) => !archived)
           .map((agent) => (
-            <DropdownMenuItem key={agent.id} onClick={() => void startSession(agent)}>
+            <DropdownMenuItem key={agent.id} onClick={() => void startSession(agent.id, "")}>
               <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />
               <span className="truncate">{agent.name}</span>
             </DropdownMenuItem>

@@ -11,13 +11,19 @@ interface SnippetHighlightProps {
   readonly query: string;
 }
 
+/** Emoji and rare characters take two units of a text, and are not cut between them. */
+function startOfCharacter(text: string, at: number): number {
+  const unit = text.charCodeAt(at);
+  return unit >= 0xdc00 && unit <= 0xdfff ? at - 1 : at;
+}
+
 /** Marks what was looked for; a late first match is brought to the front. */
 export function SnippetHighlight({ text, query }: SnippetHighlightProps) {
   const lower = text.toLowerCase();
   const wanted = query.toLowerCase();
   const first = wanted && lower.length === text.length ? lower.indexOf(wanted) : -1;
   if (first < 0) return text;
-  const start = first > LEAD_SHOWN ? first - LEAD_KEPT : 0;
+  const start = first > LEAD_SHOWN ? startOfCharacter(text, first - LEAD_KEPT) : 0;
   const pieces: ReactNode[] = start > 0 ? ["…"] : [];
   let done = start;
   for (let at = first; at >= 0; at = lower.indexOf(wanted, done)) {

@@ -2,6 +2,7 @@ import { Download, LogOut, Settings, ShoppingBag, User } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import type { WorkspaceIdentity, WorkspaceRecord } from "../../../shared/records/workspace.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { toMediaUrl } from "../../data/media-url.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -141,15 +142,34 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
           </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
-      {apps.length > 0 && (
-        <Button
-          variant="outline"
-          className="ml-auto rounded-full"
-          onClick={() => openSettings("connectors")}
-        >
-          {t("workspace.connect_apps")}
-        </Button>
-      )}
+      {apps.length > 0 && <ConnectAppsButton apps={apps} />}
     </div>
+  );
+}
+
+const LOGOS_SHOWN = 3;
+
+function ConnectAppsButton({ apps }: { readonly apps: Connectors["connectors"] }) {
+  const { t } = useI18n();
+  const { openSettings } = useWorkbenchStore();
+  return (
+    <Button
+      variant="outline"
+      className="ml-auto min-w-0 rounded-full"
+      onClick={() => openSettings("connectors")}
+    >
+      <span className="flex shrink-0 -space-x-1">
+        {apps.slice(0, LOGOS_SHOWN).map(({ name, title }) => (
+          <img
+            key={name}
+            src={toMediaUrl(`/api/app/connectors/${encodeURIComponent(name)}/avatar`)}
+            alt=""
+            title={title}
+            className="size-4.5 rounded bg-card ring-1 ring-border"
+          />
+        ))}
+      </span>
+      <span className="truncate">{t("workspace.connect_apps")}</span>
+    </Button>
   );
 }

@@ -28,7 +28,10 @@ export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
   return (
     <nav className="flex w-13 shrink-0 flex-col items-center gap-1 bg-rail pb-3">
       <div
-        className={mergeClassNames("w-full shrink-0", platformName === "macos" ? "h-12" : "h-3")}
+        className={mergeClassNames(
+          "w-full shrink-0 [-webkit-app-region:drag]",
+          platformName === "macos" ? "h-12" : "h-3",
+        )}
       />
       <ul className="flex w-full flex-col items-center gap-1" {...listProps}>
         {workspaces.map((workspace, index) => (

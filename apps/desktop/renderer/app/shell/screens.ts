@@ -7,7 +7,7 @@ import type { MainView } from "../../data/store/main-view.ts";
 import type { RightInspector } from "../../data/store/right-panel.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 
-const settingsTabScreens = new Map([
+const SETTINGS_TAB_SCREENS = new Map([
   ["profile", "profile"],
   ["my-computer", "computers"],
   ["computers", "computers"],
@@ -46,8 +46,11 @@ export function screenNameForView(
   return kind === "group" && inThread ? "group_thread" : (conversationScreens.get(kind) ?? "inbox");
 }
 
-export function useScreenTracking(screen: string): void {
+/** A dialog that names a screen stands in front of the one that is given here. */
+export function useScreenTracking(screenBehind: string): void {
   const transport = useCoreTransport();
+  const modal = useSyncExternalStore(subscribe, () => modalScreens.at(-1)?.screen);
+  const screen = modal ?? screenBehind;
   useEffect(() => {
     void transport.command("analytics.screen", { screen });
   }, [transport, screen]);
@@ -91,16 +94,13 @@ function subscribe(notify: () => void): () => void {
 export function ScreenTracker() {
   const { mainView, activeConvStreamId, rightInspector } = useWorkbenchStore();
   const overlays = useWorkbenchOverlays();
-  const modal = useSyncExternalStore(subscribe, () => modalScreens.at(-1)?.screen);
   const overlay = overlays.settingsOpen
-    ? (settingsTabScreens.get(overlays.settingsTab) ?? "settings")
+    ? (SETTINGS_TAB_SCREENS.get(overlays.settingsTab) ?? "settings")
     : overlays.editAgentId
       ? "agent_settings"
       : overlays.createAgentOpen
         ? "new_agent"
         : overlays.newChatOpen && "new_group";
-  useScreenTracking(
-    modal ?? (overlay || screenNameForView(mainView, activeConvStreamId, rightInspector)),
-  );
+  useScreenTracking(overlay || screenNameForView(mainView, activeConvStreamId, rightInspector));
   return null;
 }

@@ -50,12 +50,11 @@ function useInviteCheck(code: string, edited: boolean): Status {
 interface InviteCodeEntryProps {
   readonly code: string;
   readonly onChange: (code: string) => void;
-  readonly startExpanded: boolean;
 }
 
-export function InviteCodeEntry({ code, onChange, startExpanded }: InviteCodeEntryProps) {
+export function InviteCodeEntry({ code, onChange }: InviteCodeEntryProps) {
   const { t } = useI18n();
-  const [expanded, setExpanded] = useState(startExpanded);
+  const [expanded, setExpanded] = useState(() => INVITE_CODE_PATTERN.test(code));
   const [edited, setEdited] = useState(false);
   const status = useInviteCheck(code, edited);
   return (

@@ -50,11 +50,7 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
             {!pending && <LogIn />}
             {t("desktop.sign.continue_browser")}
           </Button>
-          <InviteCodeEntry
-            code={code}
-            onChange={setCode}
-            startExpanded={pendingInviteCode !== null}
-          />
+          <InviteCodeEntry code={code} onChange={setCode} />
           <LegalLinks />
         </div>
       </div>

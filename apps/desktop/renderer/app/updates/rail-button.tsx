@@ -1,9 +1,10 @@
+import type { UpdateState } from "../../../shared/bridge.ts";
 import { ArrowDown, CircleAlert, Download } from "lucide-react";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { isUpdateStale, type UpdateState } from "./reminder.ts";
+import { isUpdateStale } from "./reminder.ts";
 import { useUpdateReminder, useUpdateState } from "./use-updates.ts";
 
 type Mode = "ready" | "downloading" | "failed" | "version";

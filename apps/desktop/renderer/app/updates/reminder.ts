@@ -1,16 +1,7 @@
 // When the user first saw a downloaded update, and when they put it off.
 
+import type { UpdateState } from "../../../shared/bridge.ts";
 import { readStored, writeStored } from "../../data/stored.ts";
-
-export interface UpdateState {
-  readonly channel: string;
-  readonly current_version: string;
-  readonly status: "idle" | "checking" | "available" | "downloading" | "downloaded" | "error";
-  readonly available_version: string | null;
-  readonly download_percent: number;
-  readonly release_notes: Readonly<Record<string, readonly string[]>> | null;
-  readonly error_message: string | null;
-}
 
 export interface UpdateReminderState {
   readonly version: string;

@@ -1,3 +1,4 @@
+import type { UpdateState } from "../../../shared/bridge.ts";
 import { Check, RefreshCw } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
@@ -18,8 +19,7 @@ import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import {
   isUpdateStale,
   readUpdateReminder,
-  releaseNotesFor,
-  type UpdateState,
+  releaseNotesFor
 } from "./reminder.ts";
 import { useUpdateState } from "./use-updates.ts";
 

@@ -1,10 +1,10 @@
+import type { UpdateState } from "../../../shared/bridge.ts";
 import { useCallback, useEffect, useState } from "react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import {
   ensureUpdateReminder,
   putUpdateOff,
-  readUpdateReminder,
-  type UpdateState,
+  readUpdateReminder
 } from "./reminder.ts";
 
 const LOOK_AGAIN_MS = 15 * 60_000;

@@ -14,7 +14,11 @@ export type RightPanels = ReadonlyMap<string, RightPanelEntry>;
 export type RightInspector =
   | { readonly kind: "none" }
   | { readonly kind: "thread"; readonly rootId: string }
-  | { readonly kind: "artifact"; readonly file: AttachmentOpenRequest; readonly backThreadRootId?: string };
+  | {
+      readonly kind: "artifact";
+      readonly file: AttachmentOpenRequest;
+      readonly backThreadRootId?: string;
+    };
 
 export type RightPanelAction = { readonly convStreamId: ConvStreamId | null } & (
   | { readonly kind: "forget" | "close_thread" | "pop_artifact" | "close_all" }

@@ -1,0 +1,94 @@
+// Wall clocks of other places. A zone is named as the platform names it, for
+// example "Europe/Berlin"; instants are milliseconds since the epoch.
+
+export interface WallTime {
+  readonly year: number;
+  /** 1 to 12. */
+  readonly month: number;
+  readonly day: number;
+  readonly hour: number;
+  readonly minute: number;
+  readonly second?: number;
+  readonly millisecond?: number;
+}
+
+export function localTimeZone(): string {
+  try {
+    return new Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
+  } catch {
+    return "UTC";
+  }
+}
+
+const known = new Map<string, boolean>();
+
+export function isValidTimeZone(name: string): boolean {
+  const zone = name.trim();
+  if (zone === "") return false;
+  let valid = known.get(zone);
+  if (valid === undefined) {
+    try {
+      new Intl.DateTimeFormat("en-US", { timeZone: zone });
+      valid = true;
+    } catch {
+      valid = false;
+    }
+    known.set(zone, valid);
+  }
+  return valid;
+}
+
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+/** Fails for a zone that the platform does not know. */
+export function zonedPartsFormatter(zone: string): Intl.DateTimeFormat {
+  let formatter = formatters.get(zone);
+  if (!formatter) {
+    formatter = new Intl.DateTimeFormat("en-US", {
+      timeZone: zone,
+      hourCycle: "h23",
+      year: "numeric",
+      month: "2-digit",
+      day: "2-digit",
+      hour: "2-digit",
+      minute: "2-digit",
+      second: "2-digit",
+    });
+    formatters.set(zone, formatter);
+  }
+  return formatter;
+}
+
+/** What to add to UTC for the zone's wall time at that instant, which is of whole seconds. */
+export function zoneOffsetAt(instant: number, zone: string): number {
+  const parts = zonedPartsFormatter(zone).formatToParts(instant);
+  const read = (type: Intl.DateTimeFormatPartTypes, absent = 0) =>
+    Number(parts.find((part) => part.type === type)?.value ?? absent);
+  const wall = Date.UTC(
+    read("year"),
+    read("month", 1) - 1,
+    read("day", 1),
+    read("hour") % 24,
+    read("minute"),
+    read("second"),
+  );
+  return wall - instant;
+}
+
+/** Null for a time that no clock shows, and for a zone that nobody knows. */
+export function zonedWallTimeToInstant(time: WallTime, zoneName: string): Date | null {
+  const zone = zoneName.trim();
+  if (!isValidTimeZone(zone)) return null;
+  const { year, month, day, hour, minute, second = 0, millisecond = 0 } = time;
+  const guess = new Date(Date.UTC(year, month - 1, day, hour, minute, second));
+  const isReal =
+    guess.getUTCFullYear() === year &&
+    guess.getUTCMonth() === month - 1 &&
+    guess.getUTCDate() === day &&
+    guess.getUTCHours() === hour &&
+    guess.getUTCMinutes() === minute &&
+    guess.getUTCSeconds() === second;
+  if (!isReal) return null;
+  const estimate = guess.getTime() - zoneOffsetAt(guess.getTime(), zone);
+  return new Date(guess.getTime() - zoneOffsetAt(estimate, zone) + millisecond);
+}
