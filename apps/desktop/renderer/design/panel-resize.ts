@@ -13,17 +13,29 @@ interface PanelResizeOptions {
   readonly max: number;
   /** Which of the panel's sides the edge is on. */
   readonly edge: "left" | "right";
+  /** Wider than what is kept, until the user chooses a width. */
+  readonly atLeast?: number;
+  readonly onResize?: () => void;
 }
 
-export function usePanelResize({ storageKey, initial, min, max, edge }: PanelResizeOptions) {
+export function usePanelResize({
+  storageKey,
+  initial,
+  min,
+  max,
+  edge,
+  atLeast = 0,
+  onResize,
+}: PanelResizeOptions) {
   const [wanted, setWanted] = useState(() => {
     const stored = Number(readStored(storageKey) ?? Number.NaN);
     return Number.isFinite(stored) && stored >= min ? stored : initial;
   });
   const [drag, setDrag] = useState<{ readonly x: number; readonly width: number }>();
   const clamp = (width: number) => Math.round(Math.max(min, Math.min(max, width)));
-  const width = clamp(wanted);
+  const width = clamp(Math.max(wanted, atLeast));
   const keep = (next: number) => {
+    onResize?.();
     setWanted(clamp(next));
     writeStored(storageKey, String(clamp(next)));
   };
@@ -34,6 +46,7 @@ export function usePanelResize({ storageKey, initial, min, max, edge }: PanelRes
   };
   return {
     width,
+    isMoving: drag !== undefined,
     separatorProps: {
       role: "separator",
       tabIndex: 0,
@@ -45,6 +58,8 @@ export function usePanelResize({ storageKey, initial, min, max, edge }: PanelRes
         if (event.button !== 0) return;
         event.currentTarget.setPointerCapture(event.pointerId);
         setDrag({ x: event.clientX, width });
+        setWanted(width);
+        onResize?.();
       },
       onPointerMove(event: PointerEvent) {
         if (drag) setWanted(clamp(drag.width + (event.clientX - drag.x) * outward));

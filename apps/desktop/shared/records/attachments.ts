@@ -1,13 +1,6 @@
 /** How a file is previewed; "none" is left to other applications. */
 export type ArtifactKind =
-  | "image"
-  | "pdf"
-  | "office"
-  | "model3d"
-  | "video"
-  | "audio"
-  | "text"
-  | "none";
+  "image" | "pdf" | "office" | "model3d" | "video" | "audio" | "text" | "none";
 
 /** A file that the user opens, downloads or looks for. */
 export interface AttachmentOpenRequest {

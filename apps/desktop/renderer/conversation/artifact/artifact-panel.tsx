@@ -1,73 +1,188 @@
 // A file beside the conversation that it came from.
 
-import { Download, File, X } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from "react";
+import { MEDIA_FILES_PREFIX } from "../../../shared/origins.ts";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import { focusComposer } from "../../app/shell/focus.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { toMediaUrl } from "../../data/media-url.ts";
-import type { ArtifactFile } from "../../data/store/right-panel.ts";
+import { useHostComputerId } from "../../data/host-status.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { Button } from "../../design/button.tsx";
-import { isComposingEvent } from "../../design/keys.ts";
-import { Spinner } from "../../design/message-status.tsx";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { useCopied } from "../../design/copied.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
+import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { fencedCode } from "../blocks/message-markdown.ts";
-import { fileKindOf } from "../files/kinds.ts";
-import { extensionOf } from "../files/names.ts";
-import { formatAttachmentSize } from "../files/sizes.ts";
-import { headerButton } from "../panes/headers.tsx";
-import { MessageProse } from "../prose/message-prose.tsx";
-import { useTextPreview } from "./text-preview.ts";
+import { artifactKindOf } from "../files/kinds.ts";
+import {
+  fileNameWithExtension,
+  isHtmlName,
+  isMarkdownName,
+  isSvgFile,
+  withMediaMode,
+} from "../files/names.ts";
+import {
+  FilePreviewTrackerContext,
+  reportMediaError,
+  useFilePreviewTelemetry,
+  useFilePreviewTracker,
+} from "../files/preview-telemetry.ts";
+import { ImageZoomViewer } from "../files/zoom-images.tsx";
+import { isFreeEscape } from "../panes/panel-escape.ts";
+import { useLatest } from "../rows/latest.ts";
+import { delimitedKindOf } from "./delimited.ts";
+import { DocumentPreview } from "./document-preview.tsx";
+import { PanelHeader } from "./panel-header.tsx";
+import { type PanelAction, panelMenu } from "./panel-menu.ts";
+import { UnsupportedPreview } from "./preview-states.tsx";
+import { SvgArtifactPreview, TextArtifactPreview, type TextPreviewProps } from "./text-preview.tsx";
 
-const texts = new Set(
-  "c cpp cs css csv diff go h html ini java js json jsx kt log lua md php py rb rs sh sql svg swift toml ts tsx txt xml yaml yml".split(
-    " ",
-  ),
-);
+const DEFAULT_WIDTH = 480;
+const MIN_WIDTH = 360;
+const MAX_WIDTH = 920;
+const EXPANDED_WIDTH = 760;
+const WINDOW_SHARE = 0.62;
+const COPIED_MS = 1400;
 
-export function ArtifactHost() {
-  const { activeRightPanel } = useWorkbenchStore();
-  const { artifact } = activeRightPanel;
-  return artifact ? <ArtifactPanel key={artifact.url} file={artifact} /> : null;
+interface ArtifactHostProps {
+  readonly workspaceId: string;
+  readonly standaloneWindow: boolean;
 }
 
-function ArtifactPanel({ file }: { readonly file: ArtifactFile }) {
+export function ArtifactHost(props: ArtifactHostProps) {
+  const { activeRightPanel, popArtifact } = useWorkbenchStore();
+  const { artifact, threadRootId } = activeRightPanel;
+  const hasThread = threadRootId !== undefined;
+  return (
+    artifact && (
+      <ArtifactPanel {...props} file={artifact} hasBackToThread={hasThread} onClose={popArtifact} />
+    )
+  );
+}
+
+interface ArtifactPanelProps extends ArtifactHostProps {
+  readonly file: AttachmentOpenRequest;
+  /** Closing uncovers the thread that the file was opened from. */
+  readonly hasBackToThread: boolean;
+  readonly onClose: () => void;
+}
+
+interface FileView {
+  /** The file that the rest belongs to. */
+  readonly of: string;
+  readonly htmlMode: "run" | "source";
+  readonly showSource: boolean;
+  readonly text: string | null;
+}
+
+/** The service's own address of a file, for the browser. */
+function useMediaWebUrl(url: string): string | null {
+  const origin = useWorkspaceIdentity()?.origin;
+  if (!origin || !url.startsWith(MEDIA_FILES_PREFIX)) return null;
+  return `${origin}/api/app/files/${url.slice(MEDIA_FILES_PREFIX.length)}`;
+}
+
+function ArtifactPanel(props: ArtifactPanelProps) {
+  const { workspaceId, standaloneWindow, hasBackToThread, onClose } = props;
   const { t } = useI18n();
-  const { popArtifact, setRightPanelWidth, activeRightPanel } = useWorkbenchStore();
+  const toast = useToast();
+  const { setRightPanelWidth, openForwardDialog } = useWorkbenchStore();
   const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const { execute: openOutside } = useCoreCommand("system.openAttachmentExternal");
+  const { execute: reveal } = useCoreCommand("host.revealWorkspaceFile");
+  const thisComputer = useHostComputerId(workspaceId);
+  const webUrl = useMediaWebUrl(props.file.url);
   const panel = useRef<HTMLElement>(null);
-  const { width, separatorProps } = usePanelResize({
+  const [copied, copy] = useCopied(COPIED_MS);
+
+  const file = useMemo(
+    () => ({ ...props.file, name: fileNameWithExtension(props.file) }),
+    [props.file],
+  );
+  const { url, name, sizeBytes, mimeType, localPath, computerId } = file;
+  const kind = artifactKindOf(file);
+  const isHtml = isHtmlName(name);
+  const isSvg = isSvgFile(file);
+  const hasSource = isMarkdownName(name) || delimitedKindOf(name) !== undefined || isSvg;
+
+  const fresh: FileView = { of: `${url} ${name}`, htmlMode: "run", showSource: false, text: null };
+  const [kept, setKept] = useState(fresh);
+  const view = kept.of === fresh.of ? kept : fresh;
+  const change = (next: Partial<FileView>) => setKept({ ...view, ...next });
+  const [wrapLines, setWrapLines] = useState(false);
+  const [refreshNonce, setRefreshNonce] = useState(0);
+
+  const [expanded, setExpanded] = useState(false);
+  const { width, isMoving, separatorProps } = usePanelResize({
     storageKey: "orvane.chat.artifact-width",
-    initial: 480,
-    min: 320,
-    max: Math.max(320, Math.round(innerWidth * 0.6)),
+    initial: DEFAULT_WIDTH,
+    min: MIN_WIDTH,
+    max: Math.max(MIN_WIDTH, Math.min(MAX_WIDTH, Math.floor(innerWidth * WINDOW_SHARE))),
     edge: "left",
+    atLeast: expanded ? EXPANDED_WIDTH : 0,
+    onResize: () => setExpanded(false),
   });
-  useEffect(() => setRightPanelWidth(width), [width, setRightPanelWidth]);
-  useEffect(() => panel.current?.focus({ preventScroll: true }), []);
-  const goBack = () => {
-    const toThread = activeRightPanel.threadRootId !== undefined;
-    popArtifact();
-    focusComposer(toThread ? "thread" : "main");
-  };
+  useEffect(() => {
+    if (!isMoving) setRightPanelWidth(width);
+  }, [isMoving, width, setRightPanelWidth]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every file takes the focus
+  useEffect(() => panel.current?.focus({ preventScroll: true }), [fresh.of]);
+
+  const goBack = useLatest(() => {
+    onClose();
+    focusComposer(hasBackToThread ? "thread" : "main");
+  });
   const onKeyDown = (event: KeyboardEvent) => {
-    const isTaken = event.defaultPrevented || isComposingEvent(event.nativeEvent);
-    const isBusy = getSelection()?.toString() || document.querySelector("[data-popup-open]");
-    if (event.key !== "Escape" || isTaken || isBusy) return;
+    if (!isFreeEscape(event)) return;
     event.preventDefault();
     goBack();
   };
-  const save = () => void download({ url: file.url, suggestedName: file.name });
-  const facts = [
-    extensionOf(file.name).toUpperCase(),
-    file.sizeBytes === undefined ? "" : formatAttachmentSize(file.sizeBytes),
-  ];
+  const saveAs = useLatest(() => void download({ url, suggestedName: name }));
+  const openDefault = useLatest(() => void openOutside({ url, name }));
+  const onTextLoaded = useLatest((text: string | null) => change({ text }));
+  const actions: Record<PanelAction, () => void> = {
+    refresh: () => setRefreshNonce(refreshNonce + 1),
+    open_browser: () => {
+      if (webUrl) window.open(withMediaMode(webUrl, "html"), "_blank", "noopener,noreferrer");
+    },
+    toggle_source: () => change({ showSource: !view.showSource }),
+    toggle_wrap: () => setWrapLines(!wrapLines),
+    copy_all: () => {
+      if (view.text === null || !navigator.clipboard) return;
+      copy(view.text);
+      toast.success(t("desktop.preview.copied"));
+    },
+    forward: () => openForwardDialog({ url, name, mimeType, sizeBytes }),
+    open_default: openDefault,
+    reveal_finder: () =>
+      void reveal({ computerId: computerId ?? thisComputer, filePath: localPath }),
+    save_as: saveAs,
+  };
+  const isHere = !computerId || !thisComputer || computerId === thisComputer;
+  const menu = panelMenu(
+    {
+      isRunningPage: isHtml && view.htmlMode === "run",
+      hasWebAddress: webUrl !== null,
+      hasSource,
+      showSource: view.showSource,
+      canWrap: isHtml ? view.htmlMode === "source" : hasSource ? view.showSource : kind === "text",
+      wrapLines,
+      canCopy: (kind === "text" || isSvg) && view.text !== null,
+      copied,
+      canForward: !standaloneWindow,
+      canReveal: Boolean(localPath && (computerId ?? thisComputer)) && isHere,
+    },
+    t,
+  );
+  const { htmlMode, showSource } = view;
+  const textView = useMemo(
+    () => ({ htmlMode, showSource, wrapLines, refreshNonce }),
+    [htmlMode, showSource, wrapLines, refreshNonce],
+  );
   return (
     <aside
       ref={panel}
       data-artifact-panel=""
-      aria-label={file.name}
+      aria-label={name}
       tabIndex={-1}
       onKeyDown={onKeyDown}
       style={{ width }}
@@ -78,116 +193,89 @@ function ArtifactPanel({ file }: { readonly file: ArtifactFile }) {
         title={t("desktop.ui.resize_hint")}
         className="absolute inset-y-0 -left-1 z-10 w-2 cursor-col-resize touch-none"
       />
-      <header className="flex h-12 shrink-0 items-center gap-1 border-b px-3 [-webkit-app-region:drag] [&_button]:[-webkit-app-region:no-drag]">
-        <span title={file.name} className="truncate font-medium">
-          {file.name}
-        </span>
-        <span className="ml-1 shrink-0 text-muted-foreground text-xs">
-          {facts.filter(Boolean).join(" · ")}
-        </span>
-        <button
-          type="button"
-          aria-label={t("settings.threads.attachment_download")}
-          onClick={save}
-          className={`${headerButton} ml-auto`}
-        >
-          <Download />
-        </button>
-        <button
-          type="button"
-          aria-label={t("desktop.preview.close")}
-          onClick={popArtifact}
-          className={headerButton}
-        >
-          <X />
-        </button>
-      </header>
-      <Preview file={file} onSave={save} />
+      <PanelHeader
+        file={file}
+        htmlMode={isHtml ? view.htmlMode : null}
+        expanded={expanded}
+        menu={menu}
+        onBackToThread={hasBackToThread ? goBack : undefined}
+        onHtmlMode={(mode) => change({ htmlMode: mode })}
+        onToggleExpanded={() => setExpanded(!expanded)}
+        onSaveAs={saveAs}
+        onMenu={(id) => actions[id as PanelAction]()}
+        onClose={onClose}
+      />
+      <Preview
+        file={file}
+        view={textView}
+        workspaceId={workspaceId}
+        standaloneWindow={standaloneWindow}
+        onTextLoaded={onTextLoaded}
+        onEscape={goBack}
+        onOpenDefaultApp={openDefault}
+        onSaveAs={saveAs}
+      />
     </aside>
   );
 }
 
-interface PreviewProps {
-  readonly file: ArtifactFile;
-  readonly onSave: () => void;
+interface PreviewProps extends TextPreviewProps, ArtifactHostProps {
+  readonly onEscape: () => void;
 }
 
-function Preview({ file, onSave }: PreviewProps) {
-  const url = toMediaUrl(file.url);
-  const kind = fileKindOf(file.name, file.mimeType);
-  const extension = extensionOf(file.name);
-  if (kind === "image") {
-    return (
-      <div className="flex min-h-0 grow items-center justify-center p-6">
-        <img src={url} alt={file.name} className="max-h-full max-w-full object-contain" />
-      </div>
-    );
-  }
-  if (texts.has(extension) || file.mimeType?.startsWith("text/")) {
-    return <TextArtifact url={url} extension={extension} file={file} onSave={onSave} />;
-  }
-  return <UnsupportedPreview reason="unsupported" file={file} onSave={onSave} />;
-}
-
-function TextArtifact({
-  url,
-  extension,
-  file,
-  onSave,
-}: PreviewProps & { readonly url: string; readonly extension: string }) {
-  const preview = useTextPreview(url);
-  if (preview.state === "loading") {
-    return (
-      <Centered>
-        <Spinner size={20} />
-      </Centered>
-    );
-  }
-  if (preview.state !== "ready") {
-    const reason = preview.state === "too_large" ? "too_large" : "unsupported";
-    return <UnsupportedPreview reason={reason} file={file} onSave={onSave} />;
-  }
-  const content =
-    extension === "md"
-      ? preview.text
-      : fencedCode(preview.text, extension === "txt" ? "" : extension);
+/** Drawn again only for its file, not while the panel is being resized. */
+const Preview = memo(function Preview(props: PreviewProps) {
+  const tracker = useFilePreviewTelemetry(props.file.name, props.file.url);
   return (
-    <div className="min-h-0 grow select-text overflow-auto p-5 text-prose">
-      <MessageProse content={content} variant="agent" />
-    </div>
+    <FilePreviewTrackerContext value={tracker}>
+      <Routed {...props} />
+    </FilePreviewTrackerContext>
   );
+});
+
+function Routed(props: PreviewProps) {
+  const { file, view, onEscape, onOpenDefaultApp, onSaveAs } = props;
+  const kind = artifactKindOf(file);
+  if (isSvgFile(file)) return <SvgArtifactPreview {...props} />;
+  switch (kind) {
+    case "pdf":
+    case "model3d":
+    case "office":
+      return (
+        <DocumentPreview
+          key={`${file.url} ${view.refreshNonce}`}
+          {...{ file, kind, onEscape, onOpenDefaultApp, onSaveAs }}
+        />
+      );
+    case "text":
+      return <TextArtifactPreview {...props} />;
+    case "audio":
+    case "video":
+      return <Player kind={kind} file={file} />;
+    case "image":
+      return <ImageZoomViewer src={file.url} alt={file.name} />;
+    case "none":
+      return <UnsupportedPreview {...{ file, onOpenDefaultApp, onSaveAs }} reason="unsupported" />;
+  }
 }
 
-function UnsupportedPreview({
-  file,
-  reason,
-  onSave,
-}: PreviewProps & { readonly reason: "too_large" | "unsupported" }) {
-  const { t } = useI18n();
-  const { execute: openOutside } = useCoreCommand("system.openAttachmentExternal");
-  return (
-    <Centered>
-      <span className="flex size-18 items-center justify-center rounded-2xl bg-muted text-muted-foreground">
-        <File className="size-8" strokeWidth={1.5} />
-      </span>
-      <h2 className="mt-2 font-medium text-sm">{t("desktop.preview.fallback_title")}</h2>
-      <p className="max-w-xs text-muted-foreground">{t(`desktop.preview.fallback_${reason}`)}</p>
-      <div className="mt-2 flex gap-2">
-        <Button onClick={() => void openOutside({ url: file.url, name: file.name })}>
-          {t("desktop.preview.open_default_app")}
-        </Button>
-        <Button variant="outline" onClick={onSave}>
-          {t("desktop.preview.save_as")}
-        </Button>
-      </div>
-    </Centered>
-  );
+interface PlayerProps {
+  readonly kind: "audio" | "video";
+  readonly file: AttachmentOpenRequest;
 }
 
-function Centered({ children }: { readonly children: ReactNode }) {
+function Player({ kind: Media, file }: PlayerProps) {
+  const tracker = useFilePreviewTracker();
   return (
-    <div className="flex min-h-0 grow flex-col items-center justify-center gap-2 p-8 text-center">
-      {children}
+    <div className="flex min-h-0 grow items-center justify-center p-6">
+      <Media
+        key={file.url}
+        controls
+        src={file.url}
+        onCanPlay={() => tracker?.loaded()}
+        onError={({ currentTarget }) => reportMediaError(tracker, currentTarget.error)}
+        className={Media === "video" ? "max-h-full max-w-full" : "w-full max-w-md"}
+      />
     </div>
   );
 }

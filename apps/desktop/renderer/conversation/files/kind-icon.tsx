@@ -51,7 +51,10 @@ export function FileKindIcon({ kind, className }: FileKindIconProps) {
 function PdfIcon(props: LucideProps) {
   return (
     <File {...props}>
-      <path d="M7.5 18v-5h1a1.4 1.4 0 0 1 0 2.8h-1M11.4 13v5h.6a2 2 0 0 0 2-2v-1a2 2 0 0 0-2-2zM16.2 18v-5h1.6M16.2 15.4h1.2" strokeWidth={1.2} />
+      <path
+        d="M7.5 18v-5h1a1.4 1.4 0 0 1 0 2.8h-1M11.4 13v5h.6a2 2 0 0 0 2-2v-1a2 2 0 0 0-2-2zM16.2 18v-5h1.6M16.2 15.4h1.2"
+        strokeWidth={1.2}
+      />
     </File>
   );
 }

@@ -114,7 +114,6 @@ export function fileTypeInfo(name: string, url = "", mimeType = ""): FileTypeInf
   return {
     iconKind,
     tileClass: tiles[iconKind] ?? "bg-card text-foreground dark:bg-accent",
-    extLabel:
-      iconKind === "pdf" ? "PDF" : extension.toUpperCase() || (rule?.label ?? "FILE"),
+    extLabel: iconKind === "pdf" ? "PDF" : extension.toUpperCase() || (rule?.label ?? "FILE"),
   };
 }

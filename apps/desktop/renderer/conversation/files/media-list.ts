@@ -92,11 +92,13 @@ function mediaSource(message: ChatMessage | GroupMessage | OutboxItem): MediaSou
   };
 }
 
+const noOutbox: readonly never[] = [];
+
 /** Lets the viewer step through all that the conversation shows. */
 export function useConversationMedia(
   convStreamId: ConvStreamId,
   messages: readonly (ChatMessage | GroupMessage)[],
-  outbox: readonly OutboxItem[],
+  outbox: readonly OutboxItem[] = noOutbox,
 ): void {
   const { registerConversationMedia } = useWorkbenchStore();
   useEffect(() => {

@@ -1,7 +1,7 @@
 // Pictures and films of a conversation, over the whole window.
 
-import { Check, ChevronLeft, ChevronRight, Copy, Download, X } from "lucide-react";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { Check, ChevronLeft, ChevronRight, Copy, Download, Forward, Scan, X } from "lucide-react";
+import { Fragment, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import type { MediaItem } from "../../data/store/main-view.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
@@ -10,40 +10,60 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useLatest } from "../rows/latest.ts";
 import { copyImageToClipboard } from "./clipboard-image.ts";
-import { useImageZoom } from "./zoom.ts";
+import { fileNameWithExtension } from "./names.ts";
+import {
+  type FilePreviewTracker,
+  reportMediaError,
+  useFilePreviewTelemetry,
+} from "./preview-telemetry.ts";
+import { formatFileSize } from "./sizes.ts";
+import { ZoomableImage } from "./zoom-images.tsx";
 
-const SPEEDS = [1, 1.25, 1.5, 2, 0.5];
+const SPEEDS = [1, 1.25, 1.5, 2];
+const COPIED_MS = 1400;
 
-export function MediaViewer() {
+interface MediaViewerProps {
+  readonly standaloneWindow?: boolean;
+}
+
+export function MediaViewer({ standaloneWindow = false }: MediaViewerProps) {
   const { mediaViewer } = useWorkbenchOverlays();
   const item = mediaViewer?.items[mediaViewer.index];
   if (!mediaViewer || !item) return null;
-  return <OpenViewer items={mediaViewer.items} index={mediaViewer.index} item={item} />;
+  const { items, index } = mediaViewer;
+  return <OpenViewer {...{ items, index, item, standaloneWindow }} />;
 }
 
 interface OpenViewerProps {
   readonly items: readonly MediaItem[];
   readonly index: number;
   readonly item: MediaItem;
+  readonly standaloneWindow: boolean;
 }
 
 const round =
-  "flex size-9 items-center justify-center rounded-full bg-white/10 text-white hover:bg-white/20 [&_svg]:size-5";
+  "flex size-9 shrink-0 items-center justify-center rounded-full bg-white/10 text-white hover:bg-white/20 [&_svg]:size-5";
 
-function OpenViewer({ items, index, item }: OpenViewerProps) {
+function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
   const { t } = useI18n();
   const { openMediaViewer, closeMediaViewer } = useWorkbenchStore();
+  const { forwardTarget } = useWorkbenchOverlays();
+  const tracker = useFilePreviewTelemetry(item.name, item.url);
   const dialog = useRef<HTMLDivElement>(null);
   const hasMany = items.length > 1;
   const step = (distance: number) =>
     openMediaViewer(items, (index + distance + items.length) % items.length);
   const onKey = useLatest((event: KeyboardEvent) => {
+    if (isComposingEvent(event) || forwardTarget) return;
     const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    if (isComposingEvent(event) || (event.key !== "Escape" && !(direction && hasMany))) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (direction) step(direction);
-    else closeMediaViewer();
+    if (event.key === "Escape") {
+      event.preventDefault();
+      event.stopPropagation();
+      closeMediaViewer();
+    } else if (direction && hasMany) {
+      event.preventDefault();
+      step(direction);
+    }
   });
   useEffect(() => {
     const before = document.activeElement;
@@ -58,6 +78,9 @@ function OpenViewer({ items, index, item }: OpenViewerProps) {
         before.focus({ preventScroll: true });
     };
   }, [onKey]);
+  const onBackgroundClick = ({ target, currentTarget }: MouseEvent) => {
+    if (target === currentTarget) closeMediaViewer();
+  };
   const side = (label: string, distance: number, icon: ReactNode) =>
     hasMany && (
       <button
@@ -71,17 +94,19 @@ function OpenViewer({ items, index, item }: OpenViewerProps) {
       </button>
     );
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does what a click beside the media does
     <div
       ref={dialog}
       role="dialog"
       aria-modal="true"
       aria-label={t("desktop.media.viewer_label")}
       tabIndex={-1}
-      className="fixed inset-0 z-60 flex animate-appear flex-col bg-black/85 text-white outline-none backdrop-blur-md"
+      onClick={onBackgroundClick}
+      className="fixed inset-0 z-40 flex animate-appear flex-col bg-black/85 text-white outline-none backdrop-blur-md"
     >
-      <div className="flex h-14 items-center gap-3 px-4">
+      <div className="flex h-14 shrink-0 items-center gap-3 px-4">
         {hasMany && (
-          <span className="tabular-nums opacity-70">
+          <span className="shrink-0 tabular-nums opacity-70">
             {index + 1} / {items.length}
           </span>
         )}
@@ -96,104 +121,172 @@ function OpenViewer({ items, index, item }: OpenViewerProps) {
           <X />
         </button>
       </div>
-      <div className="flex min-h-0 grow items-center gap-3 px-4">
-        {side("desktop.media.previous", -1, <ChevronLeft />)}
-        <Media key={item.url} item={item} onClose={closeMediaViewer} />
-        {side("desktop.media.next", 1, <ChevronRight />)}
-      </div>
-      <ViewerActions key={item.url} item={item} />
+      <ShownMedia
+        key={`${index} ${item.url}`}
+        {...{ item, tracker, standaloneWindow }}
+        before={side("desktop.media.previous", -1, <ChevronLeft />)}
+        after={side("desktop.media.next", 1, <ChevronRight />)}
+        onBackgroundClick={onBackgroundClick}
+      />
     </div>
   );
 }
 
-function Media({ item, onClose }: { readonly item: MediaItem; readonly onClose: () => void }) {
+interface ShownMediaProps {
+  readonly item: MediaItem;
+  readonly tracker: FilePreviewTracker;
+  readonly standaloneWindow: boolean;
+  readonly before: ReactNode;
+  readonly after: ReactNode;
+  readonly onBackgroundClick: (event: MouseEvent) => void;
+}
+
+/** One picture or film, and what can be done with it. */
+function ShownMedia(props: ShownMediaProps) {
+  const { item, tracker, standaloneWindow, before, after, onBackgroundClick } = props;
   const { t } = useI18n();
-  const stage = useRef<HTMLDivElement>(null);
-  const { scale, containerProps, imageStyle } = useImageZoom(stage);
-  const [failed, setFailed] = useState(false);
-  if (item.kind === "video") {
-    return (
-      // biome-ignore lint/a11y/useMediaCaption: what people send has no captions
-      <video
-        controls
-        autoPlay
-        src={item.url}
-        className="mx-auto max-h-full min-w-0 max-w-full"
-        data-media=""
-      />
-    );
-  }
-  if (failed) return <p className="mx-auto opacity-80">{t("desktop.media.image_failed")}</p>;
-  return (
-    // biome-ignore lint/a11y: Escape and the close button do what a click beside the picture does
-    <div
-      ref={stage}
-      {...containerProps}
-      onClick={(event) => event.target === event.currentTarget && scale <= 1 && onClose()}
-      className="flex h-full min-w-0 grow touch-none items-center justify-center overflow-hidden"
+  const { closeMediaViewer, openForwardDialog } = useWorkbenchStore();
+  const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const player = useRef<HTMLVideoElement>(null);
+  const [original, setOriginal] = useState(false);
+  const [speed, setSpeed] = useState(1);
+  const isVideo = item.kind === "video";
+  const faster = () => {
+    const next = SPEEDS[(SPEEDS.indexOf(speed) + 1) % SPEEDS.length] ?? 1;
+    if (player.current) player.current.playbackRate = next;
+    setSpeed(next);
+  };
+  const forward = () =>
+    openForwardDialog({
+      url: item.url,
+      name: fileNameWithExtension(item),
+      mimeType: item.mimeType ?? (isVideo ? "video/mp4" : "image/png"),
+      sizeBytes: item.sizeBytes,
+    });
+  const actions = [
+    isVideo ? (
+      <button
+        key="speed"
+        type="button"
+        title={t("desktop.media.speed")}
+        aria-label={t("desktop.media.speed")}
+        onClick={faster}
+        className={action}
+      >
+        {speed}x
+      </button>
+    ) : (
+      <Fragment key="picture">
+        <OriginalButton item={item} shown={original} onShow={() => setOriginal(true)} />
+        <CopyButton url={item.url} />
+      </Fragment>
+    ),
+    !standaloneWindow && (
+      <button key="forward" type="button" onClick={forward} className={action}>
+        <Forward /> {t("desktop.media.forward")}
+      </button>
+    ),
+    <button
+      key="download"
+      type="button"
+      onClick={() => void download({ url: item.url, suggestedName: fileNameWithExtension(item) })}
+      className={action}
     >
-      <img
-        src={item.url}
-        alt={item.name}
-        draggable={false}
-        onError={() => setFailed(true)}
-        style={imageStyle}
-        className="max-h-full max-w-full select-none object-contain"
-      />
-    </div>
+      <Download /> {t("desktop.media.download")}
+    </button>,
+  ].filter(Boolean);
+  return (
+    <>
+      {/* biome-ignore lint/a11y: Escape does what a click beside the media does */}
+      <div
+        onClick={onBackgroundClick}
+        className="flex min-h-0 grow items-center justify-between gap-3 px-4"
+      >
+        {before}
+        {isVideo ? (
+          // biome-ignore lint/a11y/useMediaCaption: what people send has no captions
+          <video
+            ref={player}
+            controls
+            autoPlay
+            src={item.url}
+            onLoadedMetadata={({ currentTarget }) => {
+              currentTarget.playbackRate = speed;
+            }}
+            onCanPlay={() => tracker.loaded()}
+            onError={({ currentTarget }) => reportMediaError(tracker, currentTarget.error)}
+            className="mx-auto max-h-full min-w-0 max-w-full"
+          />
+        ) : (
+          <ZoomableImage
+            key={String(original)}
+            item={item}
+            original={original}
+            onBackgroundClick={closeMediaViewer}
+            onLoad={() => tracker.loaded()}
+            onError={() => tracker.failed("render", "render_error")}
+          />
+        )}
+        {after}
+      </div>
+      {/* biome-ignore lint/a11y: Escape does what a click beside the buttons does */}
+      <div onClick={onBackgroundClick} className="flex h-16 shrink-0 items-center justify-end px-4">
+        <div className="flex items-center rounded-full bg-white/10 p-1">
+          {actions.map((group, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the groups keep their places
+            <Fragment key={index}>
+              {index > 0 && <span className="opacity-40">·</span>}
+              {group}
+            </Fragment>
+          ))}
+        </div>
+      </div>
+    </>
   );
 }
 
-function ViewerActions({ item }: { readonly item: MediaItem }) {
+const action =
+  "flex h-8 items-center gap-1.5 rounded-full px-3 hover:bg-white/15 disabled:opacity-50 [&_svg]:size-4";
+
+interface OriginalButtonProps {
+  readonly item: MediaItem;
+  readonly shown: boolean;
+  readonly onShow: () => void;
+}
+
+function OriginalButton({ item, shown, onShow }: OriginalButtonProps) {
+  const { t, formatNumber } = useI18n();
+  const size = formatFileSize(item.sizeBytes, formatNumber);
+  const label = shown
+    ? t("desktop.media.original_loaded")
+    : size
+      ? t("desktop.media.view_original_sized", { size })
+      : t("desktop.media.view_original");
+  return (
+    <button type="button" disabled={shown} onClick={onShow} className={action}>
+      <Scan /> {label}
+    </button>
+  );
+}
+
+function CopyButton({ url }: { readonly url: string }) {
   const { t } = useI18n();
   const toast = useToast();
-  const { execute: download } = useCoreCommand("system.downloadAttachment");
   const [copied, setCopied] = useState(false);
-  const [speed, setSpeed] = useState(1);
   const copy = async () => {
-    const isCopied = await copyImageToClipboard(item.url).catch(() => false);
+    const isCopied = await copyImageToClipboard(url).catch(() => false);
     if (!isCopied) {
       toast.error(t("desktop.preview.copy_failed"));
       return;
     }
     toast.success(t("desktop.preview.copied"));
     setCopied(true);
-    setTimeout(() => setCopied(false), 1400);
+    setTimeout(() => setCopied(false), COPIED_MS);
   };
-  const faster = () => {
-    const next = SPEEDS[(SPEEDS.indexOf(speed) + 1) % SPEEDS.length] ?? 1;
-    const player = document.querySelector<HTMLVideoElement>("video[data-media]");
-    if (player) player.playbackRate = next;
-    setSpeed(next);
-  };
-  const button = "flex h-8 items-center gap-1.5 rounded-full px-3 hover:bg-white/15 [&_svg]:size-4";
   return (
-    <div className="flex h-16 items-center justify-end px-4">
-      <div className="flex items-center rounded-full bg-white/10 p-1">
-        {item.kind === "video" ? (
-          <button
-            type="button"
-            title={t("desktop.media.speed")}
-            aria-label={t("desktop.media.speed")}
-            onClick={faster}
-            className={button}
-          >
-            {speed}x
-          </button>
-        ) : (
-          <button type="button" onClick={() => void copy()} className={button}>
-            {copied ? <Check /> : <Copy />}
-            {t(copied ? "desktop.preview.copied" : "desktop.media.copy")}
-          </button>
-        )}
-        <button
-          type="button"
-          onClick={() => void download({ url: item.url, suggestedName: item.name })}
-          className={button}
-        >
-          <Download /> {t("desktop.media.download")}
-        </button>
-      </div>
-    </div>
+    <button type="button" onClick={() => void copy()} className={action}>
+      {copied ? <Check /> : <Copy />}
+      {t(copied ? "desktop.preview.copied" : "desktop.media.copy")}
+    </button>
   );
 }

@@ -2,7 +2,7 @@
 
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from "react";
 
-const MOST = 8;
+export const MOST_ZOOM = 8;
 const DOUBLE_CLICK = 2.5;
 
 interface Point {
@@ -32,7 +32,7 @@ export function clampOffset({ x, y }: Point, scale: number, { image, container }
 
 /** What is under the point stays there. */
 export function zoomAt({ scale, offset }: Zoom, wanted: number, point: Point, sizes: Sizes): Zoom {
-  const next = Math.min(MOST, Math.max(1, wanted));
+  const next = Math.min(MOST_ZOOM, Math.max(1, wanted));
   if (next === 1) return { scale: 1, offset: middle };
   const moved = (at: number, from: number) => at - ((at - from) / scale) * next;
   const target = { x: moved(point.x, offset.x), y: moved(point.y, offset.y) };

@@ -23,6 +23,7 @@ import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import { ComposerFrame } from "../composer/frame.tsx";
 import type { StageFiles } from "../composer/staging.ts";
+import { useConversationMedia } from "../files/media-list.ts";
 import { PersonPopover } from "../people/person-card.tsx";
 import { groupAgentRuns } from "../rows/agent-runs.ts";
 import { UnsentBanner } from "../rows/outbox-rows.tsx";
@@ -114,6 +115,7 @@ export function AgentConversationPane({
   const setText = useRef<(text: string) => void>(null);
   const target = useTargetMessage(convStreamId);
   const messages = snapshot?.messages ?? noMessages;
+  useConversationMedia(convStreamId, messages, snapshot?.outbox);
   const grouped = useMemo(() => groupAgentRuns(messages), [messages]);
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: !canWrite || !draft.data,
@@ -288,7 +290,7 @@ export function AgentConversationPane({
         )}
         {isDragOver && <DropHint />}
       </section>
-      <ArtifactHost />
+      <ArtifactHost workspaceId={workspaceId} standaloneWindow={standaloneWindow} />
     </div>
   );
 }

@@ -15,6 +15,7 @@ import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import type { StageFiles } from "../composer/staging.ts";
+import { useConversationMedia } from "../files/media-list.ts";
 import { PendingAgentRows, useGroupRows } from "../rows/group-list.tsx";
 import { OutboxMessageRow, UnsentBanner } from "../rows/outbox-rows.tsx";
 import { useMessageRowProps } from "../rows/row-callbacks.ts";
@@ -75,6 +76,7 @@ export function GroupConversationPane({
   const stageFiles = useRef<StageFiles>(null);
   const target = useTargetMessage(convStreamId);
   const messages = snapshot?.messages ?? noMessages;
+  useConversationMedia(convStreamId, messages, snapshot?.outbox);
   const { activeRightPanel, openThread, closeThread } = store;
   const { threadRootId, artifact } = activeRightPanel;
   const groupId = convStreamId.slice("group:".length);
@@ -203,7 +205,7 @@ export function GroupConversationPane({
           onClose={closeThread}
         />
       )}
-      <ArtifactHost />
+      <ArtifactHost workspaceId={workspaceId} standaloneWindow={standaloneWindow} />
     </div>
   );
 }

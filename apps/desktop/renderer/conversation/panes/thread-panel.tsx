@@ -1,19 +1,19 @@
 // The replies to one message of a group, beside it.
 
 import { Search, X } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversation.ts";
 import type { DraftData, ReplyTarget } from "../../../shared/records/drafts.ts";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
 import { focusComposer } from "../../app/shell/focus.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { isComposingEvent } from "../../design/keys.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import type { StageFiles } from "../composer/staging.ts";
+import { useConversationMedia } from "../files/media-list.ts";
 import { MessageErrorBoundary } from "../prose/error-boundaries.tsx";
 import { PendingAgentRows, useGroupRows } from "../rows/group-list.tsx";
 import { GroupMessageRow } from "../rows/group-row.tsx";
@@ -25,6 +25,7 @@ import { MessageTimeline } from "../timeline/message-timeline.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationFind } from "./conversation-find.tsx";
 import { headerButton } from "./headers.tsx";
+import { isFreeEscape } from "./panel-escape.ts";
 
 interface ThreadPanelProps {
   readonly workspaceId: string;
@@ -65,6 +66,8 @@ export function ThreadPanel(props: ThreadPanelProps) {
 
   const root = (snapshot?.meta as GroupMessage | null | undefined) ?? seedRoot;
   const messages = snapshot?.messages ?? noMessages;
+  const shown = useMemo(() => (root ? [root, ...messages] : messages), [root, messages]);
+  useConversationMedia(convStreamId, shown, snapshot?.outbox);
   const outbox = snapshot?.outbox ?? [];
   const members = record?.members ?? [];
   const { replyTo, ...list } = useGroupRows(messages, rows, {
@@ -92,9 +95,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
     focusComposer("main");
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    const isTaken = event.defaultPrevented || isComposingEvent(event.nativeEvent) || searchOpen;
-    const isBusy = getSelection()?.toString() || document.querySelector("[data-popup-open]");
-    if (event.key !== "Escape" || isTaken || isBusy) return;
+    if (searchOpen || !isFreeEscape(event)) return;
     event.preventDefault();
     close();
   };

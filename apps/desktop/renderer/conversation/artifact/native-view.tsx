@@ -1,0 +1,112 @@
+// A file in a view of its own, which the shell lays over a place in the page.
+
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import type { ArtifactViewContent } from "../../../shared/bridge.ts";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { dispatchInertBackdropClick } from "../../design/outside-click.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useLatest } from "../rows/latest.ts";
+import { centered, LoadingState } from "./preview-states.tsx";
+import { type StillImage, ViewPlacement } from "./view-placement.ts";
+
+interface NativeArtifactPreviewProps {
+  /** Another record opens the view anew. */
+  readonly content: ArtifactViewContent;
+  /** Out of sight, but running. */
+  readonly hidden?: boolean;
+  readonly onEscape?: () => void;
+}
+
+interface NativeArtifactViewProps extends NativeArtifactPreviewProps {
+  /** Shown where there is no shell. */
+  readonly unavailable: ReactNode;
+  /** Shown after the shell stopped the view. */
+  readonly stopped: (rerun: () => void) => ReactNode;
+}
+
+export function NativeArtifactView({
+  content,
+  hidden = false,
+  unavailable,
+  stopped,
+  onEscape,
+}: NativeArtifactViewProps) {
+  const bridge = window.orvane?.artifactView;
+  const [slot] = useState(() => crypto.randomUUID());
+  const [runs, setRuns] = useState(0);
+  const [isStopped, setStopped] = useState(false);
+  const [still, setStill] = useState<StillImage | null>(null);
+  const host = useRef<HTMLDivElement>(null);
+  const placement = useRef<ViewPlacement>(null);
+  const tellEscape = useLatest(() => onEscape?.());
+
+  useEffect(() => {
+    if (!bridge) return undefined;
+    const ours = (act: () => void) => (id: string) => {
+      if (id === slot) act();
+    };
+    const offs = [
+      bridge.onStopped(ours(() => setStopped(true))),
+      bridge.onEscape(ours(tellEscape)),
+      bridge.onPointerDown(ours(dispatchInertBackdropClick)),
+    ];
+    return () => {
+      for (const off of offs) off();
+      bridge.close(slot);
+    };
+  }, [bridge, slot, tellEscape]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every run opens the view again
+  useEffect(() => {
+    setStopped(false);
+    void bridge?.open(slot, content);
+  }, [bridge, slot, content, runs]);
+
+  useEffect(() => {
+    setStill(null);
+    if (!bridge || isStopped || !host.current) return undefined;
+    if (hidden) {
+      bridge.place(slot, null);
+      return undefined;
+    }
+    const current = new ViewPlacement(bridge, slot, host.current, setStill);
+    placement.current = current;
+    return () => current.stop();
+  }, [bridge, slot, hidden, isStopped]);
+
+  if (!bridge) return hidden ? null : unavailable;
+  if (isStopped) return hidden ? null : stopped(() => setRuns(runs + 1));
+  return (
+    <div ref={host} className={mergeClassNames("relative min-h-0 grow", hidden && "hidden")}>
+      {still && (
+        <img
+          src={still.src}
+          alt=""
+          onLoad={() => placement.current?.stillPainted(still.token)}
+          className="absolute inset-0 size-full"
+        />
+      )}
+    </div>
+  );
+}
+
+export function NativeArtifactPreview(props: NativeArtifactPreviewProps) {
+  const { t } = useI18n();
+  return (
+    <NativeArtifactView
+      {...props}
+      unavailable={
+        <LoadingState label={t("settings.threads.preview_unavailable")} spinner={false} />
+      }
+      stopped={(rerun) => (
+        <div className={centered}>
+          <p className="max-w-xs text-muted-foreground">{t("desktop.artifact.stopped")}</p>
+          <Button size="sm" variant="outline" onClick={rerun}>
+            {t("desktop.artifact.rerun")}
+          </Button>
+        </div>
+      )}
+    />
+  );
+}

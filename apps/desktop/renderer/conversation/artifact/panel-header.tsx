@@ -1,0 +1,142 @@
+import { ArrowLeft, Download, Ellipsis, Maximize2, Minimize2, X } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { PopupMenuItem } from "../../../shared/bridge.ts";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { TooltipHint } from "../../design/tooltip.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useFileSummary } from "../files/file-label.tsx";
+import { fileTypeInfo } from "../files/kinds.ts";
+import { middleEllipsis } from "../files/names.ts";
+import { headerButton } from "../panes/headers.tsx";
+import type { TextView } from "./text-preview.tsx";
+
+interface PanelHeaderButtonProps {
+  readonly icon: ReactNode;
+  readonly label: string;
+  readonly shortcut?: string;
+  readonly onClick: () => void;
+}
+
+export function PanelHeaderButton({ icon, label, shortcut, onClick }: PanelHeaderButtonProps) {
+  return (
+    <TooltipHint content={label} shortcut={shortcut}>
+      <button type="button" aria-label={label} onClick={onClick} className={headerButton}>
+        {icon}
+      </button>
+    </TooltipHint>
+  );
+}
+
+interface PanelHeaderProps {
+  readonly file: AttachmentOpenRequest;
+  /** For files that can run and be read; null for others. */
+  readonly htmlMode: TextView["htmlMode"] | null;
+  readonly expanded: boolean;
+  readonly menu: readonly PopupMenuItem[];
+  readonly onBackToThread?: (() => void) | undefined;
+  readonly onHtmlMode: (mode: TextView["htmlMode"]) => void;
+  readonly onToggleExpanded: () => void;
+  readonly onSaveAs: () => void;
+  readonly onMenu: (id: string) => void;
+  readonly onClose: () => void;
+}
+
+export function PanelHeader(props: PanelHeaderProps) {
+  const { file, htmlMode, expanded, onBackToThread } = props;
+  const { t } = useI18n();
+  const summaryOf = useFileSummary();
+  const { extLabel } = fileTypeInfo(file.name, file.url, file.mimeType);
+  return (
+    <header className="flex h-12 shrink-0 items-center gap-0.5 border-b px-3 [-webkit-app-region:drag] [&_button]:[-webkit-app-region:no-drag]">
+      {onBackToThread && (
+        <PanelHeaderButton
+          icon={<ArrowLeft />}
+          label={t("desktop.preview.back_to_thread")}
+          shortcut="esc"
+          onClick={onBackToThread}
+        />
+      )}
+      <span title={file.name} className="ml-1 truncate font-medium">
+        {middleEllipsis(file.name, 26)}
+      </span>
+      <span className="mr-auto ml-2 shrink-0 text-muted-foreground text-xs">
+        {summaryOf(extLabel, file.sizeBytes)}
+      </span>
+      {htmlMode && <ModeSwitch mode={htmlMode} onChange={props.onHtmlMode} />}
+      <PanelHeaderButton
+        icon={expanded ? <Minimize2 /> : <Maximize2 />}
+        label={t(`settings.threads.preview_${expanded ? "shrink" : "expand"}`)}
+        onClick={props.onToggleExpanded}
+      />
+      <PanelHeaderButton
+        icon={<Download />}
+        label={t("settings.threads.attachment_download")}
+        onClick={props.onSaveAs}
+      />
+      <MoreActions menu={props.menu} onChoose={props.onMenu} />
+      <PanelHeaderButton icon={<X />} label={t("desktop.preview.close")} onClick={props.onClose} />
+    </header>
+  );
+}
+
+interface ModeSwitchProps {
+  readonly mode: TextView["htmlMode"];
+  readonly onChange: (mode: TextView["htmlMode"]) => void;
+}
+
+function ModeSwitch({ mode, onChange }: ModeSwitchProps) {
+  const { t } = useI18n();
+  return (
+    <span className="mr-1 flex rounded-lg bg-muted p-0.5">
+      {(["run", "source"] as const).map((one) => (
+        <button
+          key={one}
+          type="button"
+          aria-pressed={one === mode}
+          onClick={() => onChange(one)}
+          className="h-6 rounded-md px-2 text-muted-foreground text-xs aria-pressed:bg-popover aria-pressed:text-foreground aria-pressed:shadow-sm"
+        >
+          {t(`desktop.preview.${one}`)}
+        </button>
+      ))}
+    </span>
+  );
+}
+
+interface MoreActionsProps {
+  readonly menu: readonly PopupMenuItem[];
+  readonly onChoose: (id: string) => void;
+}
+
+/** The system's own menu: it may lie over a file's view. */
+function MoreActions({ menu, onChoose }: MoreActionsProps) {
+  const { t } = useI18n();
+  const [open, setOpen] = useState(false);
+  const label = t("desktop.preview.more_actions");
+  const show = async (button: HTMLElement) => {
+    if (open) return;
+    const { left, bottom } = button.getBoundingClientRect();
+    setOpen(true);
+    try {
+      const request = { items: menu, x: Math.round(left), y: Math.round(bottom + 4) };
+      const chosen = await window.orvane?.popupMenu(request);
+      if (chosen) onChoose(chosen);
+    } finally {
+      setOpen(false);
+    }
+  };
+  return (
+    <TooltipHint content={label} disabled={open}>
+      <button
+        type="button"
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={({ currentTarget }) => void show(currentTarget)}
+        className={`${headerButton} aria-expanded:bg-accent`}
+      >
+        <Ellipsis />
+      </button>
+    </TooltipHint>
+  );
+}

@@ -1,0 +1,72 @@
+// What a preview shows while there is nothing to show.
+
+import { useEffect } from "react";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Spinner } from "../../design/message-status.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { FileKindIcon } from "../files/kind-icon.tsx";
+import { fileTypeInfo } from "../files/kinds.ts";
+import { useFilePreviewTracker } from "../files/preview-telemetry.ts";
+
+export const centered =
+  "flex min-h-0 grow flex-col items-center justify-center gap-2 p-8 text-center";
+
+interface LoadingStateProps {
+  readonly label: string;
+  readonly spinner?: boolean;
+}
+
+export function LoadingState({ label, spinner = true }: LoadingStateProps) {
+  return (
+    <div role="status" className={`${centered} text-muted-foreground`}>
+      {spinner && <Spinner size={20} />}
+      {label}
+    </div>
+  );
+}
+
+/** Ways to have a file elsewhere. */
+export interface FileExits {
+  readonly onOpenDefaultApp: () => void;
+  readonly onSaveAs: () => void;
+}
+
+interface UnsupportedPreviewProps extends FileExits {
+  readonly file: AttachmentOpenRequest;
+  readonly reason: "too_large" | "unsupported";
+}
+
+export function UnsupportedPreview({
+  file: { name, url, mimeType },
+  reason,
+  onOpenDefaultApp,
+  onSaveAs,
+}: UnsupportedPreviewProps) {
+  const { t } = useI18n();
+  const tracker = useFilePreviewTracker();
+  useEffect(() => tracker?.failed("render", "unsupported"), [tracker]);
+  const { iconKind, tileClass } = fileTypeInfo(name, url, mimeType);
+  const isColoured = ["pdf", "doc", "sheet", "slides"].includes(iconKind);
+  return (
+    <div className={centered}>
+      <span
+        className={mergeClassNames(
+          "flex size-18 items-center justify-center rounded-2xl",
+          isColoured ? tileClass : "bg-muted text-muted-foreground",
+        )}
+      >
+        <FileKindIcon kind={iconKind} className="size-8" />
+      </span>
+      <h2 className="mt-2 font-medium text-sm">{t("desktop.preview.fallback_title")}</h2>
+      <p className="max-w-xs text-muted-foreground">{t(`desktop.preview.fallback_${reason}`)}</p>
+      <div className="mt-2 flex gap-2">
+        <Button onClick={onOpenDefaultApp}>{t("desktop.preview.open_default_app")}</Button>
+        <Button variant="outline" onClick={onSaveAs}>
+          {t("desktop.preview.save_as")}
+        </Button>
+      </div>
+    </div>
+  );
+}

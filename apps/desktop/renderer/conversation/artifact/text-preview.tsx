@@ -1,0 +1,176 @@
+// Files of text: pages run, tables and prose are drawn, and everything can be read
+// as it was written.
+
+import { useEffect, useMemo, useState } from "react";
+import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { isHtmlName, isMarkdownName, withMediaMode } from "../files/names.ts";
+import { useOpenAttachment } from "../files/open-attachment.ts";
+import { httpFailureKind, useFilePreviewTracker } from "../files/preview-telemetry.ts";
+import { ImageZoomViewer } from "../files/zoom-images.tsx";
+import { useLinkOpener } from "../links/open-link.ts";
+import { MessageProse } from "../prose/message-prose.tsx";
+import { useLatest } from "../rows/latest.ts";
+import { codeLanguageOf } from "./code-language.ts";
+import { CodeViewer } from "./code-viewer.tsx";
+import { decodeTextBytes } from "./decode-text.ts";
+import { delimitedKindOf } from "./delimited.ts";
+import { NativeArtifactPreview } from "./native-view.tsx";
+import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
+import { DelimitedTablePreview } from "./table-preview.tsx";
+
+type TextPreview =
+  | { readonly status: "loading" }
+  | { readonly status: "ok"; readonly text: string }
+  | { readonly status: "error"; readonly tooLarge: boolean };
+
+const loading: TextPreview = { status: "loading" };
+
+export function useTextPreview(
+  url: string,
+  enabled: boolean,
+  onText: (text: string | null) => void,
+): TextPreview {
+  const tracker = useFilePreviewTracker();
+  const [preview, setPreview] = useState(loading);
+  const tellText = useLatest(onText);
+  useEffect(() => {
+    if (!enabled) return undefined;
+    const stop = new AbortController();
+    setPreview(loading);
+    tellText(null);
+    const read = async () => {
+      const response = await fetch(withMediaMode(url, "text"), { signal: stop.signal });
+      if (!response.ok) return response.status;
+      return decodeTextBytes(new Uint8Array(await response.arrayBuffer()));
+    };
+    read()
+      .catch(() => 0)
+      .then((outcome) => {
+        if (stop.signal.aborted) return;
+        if (typeof outcome === "number") {
+          tracker?.failed("download", httpFailureKind(outcome));
+          setPreview({ status: "error", tooLarge: outcome === 413 });
+          return;
+        }
+        tracker?.loaded();
+        setPreview({ status: "ok", text: outcome });
+        tellText(outcome);
+      });
+    return () => stop.abort();
+  }, [url, enabled, tracker, tellText]);
+  return preview;
+}
+
+/** What the reader chose about a file of text. */
+export interface TextView {
+  readonly htmlMode: "run" | "source";
+  readonly showSource: boolean;
+  readonly wrapLines: boolean;
+  readonly refreshNonce: number;
+}
+
+export interface TextPreviewProps extends FileExits {
+  readonly file: AttachmentOpenRequest;
+  readonly view: TextView;
+  readonly onTextLoaded: (text: string | null) => void;
+}
+
+interface TextArtifactPreviewProps extends TextPreviewProps {
+  readonly workspaceId: string;
+  readonly standaloneWindow: boolean;
+  readonly onEscape: () => void;
+}
+
+export function TextArtifactPreview(props: TextArtifactPreviewProps) {
+  const { file, onTextLoaded } = props;
+  const preview = useTextPreview(file.url, true, onTextLoaded);
+  return preview.status === "ok" ? (
+    <LoadedText {...props} text={preview.text} />
+  ) : (
+    <Waiting preview={preview} {...props} />
+  );
+}
+
+function Waiting({
+  preview,
+  file,
+  onOpenDefaultApp,
+  onSaveAs,
+}: TextPreviewProps & { readonly preview: Exclude<TextPreview, { readonly status: "ok" }> }) {
+  const { t } = useI18n();
+  if (preview.status === "loading")
+    return <LoadingState label={t("settings.threads.preview_loading")} />;
+  const reason = preview.tooLarge ? "too_large" : "unsupported";
+  return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs }} />;
+}
+
+function LoadedText({
+  text,
+  file: { name },
+  view: { htmlMode, showSource, wrapLines, refreshNonce },
+  workspaceId,
+  standaloneWindow,
+  onEscape,
+}: TextArtifactPreviewProps & { readonly text: string }) {
+  const openLink = useLinkOpener(workspaceId, standaloneWindow);
+  const openImage = useOpenAttachment();
+  const page = useMemo(() => ({ kind: "html", html: text }) as const, [text]);
+  const delimited = delimitedKindOf(name);
+  if (isHtmlName(name)) {
+    return (
+      <>
+        <NativeArtifactPreview
+          key={refreshNonce}
+          content={page}
+          hidden={htmlMode === "source"}
+          onEscape={onEscape}
+        />
+        {htmlMode === "source" && <Code text={text} language="html" wrapLines={wrapLines} />}
+      </>
+    );
+  }
+  if (isMarkdownName(name) && !showSource) {
+    return (
+      <div className="min-h-0 grow select-text overflow-auto p-5 text-prose">
+        <MessageProse
+          content={text}
+          variant="agent"
+          currentWorkspaceId={workspaceId}
+          onNavigateLink={openLink}
+          onOpenImage={openImage}
+        />
+      </div>
+    );
+  }
+  if (delimited && !showSource) {
+    return (
+      <div className="min-h-0 grow overflow-auto">
+        <DelimitedTablePreview text={text} delimiter={delimited === "tsv" ? "\t" : ","} />
+      </div>
+    );
+  }
+  return <Code text={text} language={codeLanguageOf(name)} wrapLines={wrapLines} />;
+}
+
+export function SvgArtifactPreview(props: TextPreviewProps) {
+  const { file, view, onTextLoaded } = props;
+  const preview = useTextPreview(file.url, view.showSource, onTextLoaded);
+  if (!view.showSource) return <ImageZoomViewer src={file.url} alt={file.name} />;
+  if (preview.status !== "ok") return <Waiting preview={preview} {...props} />;
+  return <Code text={preview.text} language="xml" wrapLines={view.wrapLines} />;
+}
+
+interface CodeProps {
+  readonly text: string;
+  readonly language: string;
+  readonly wrapLines: boolean;
+}
+
+function Code({ text, language, wrapLines }: CodeProps) {
+  return (
+    <div className="min-h-0 grow overflow-auto">
+      <CodeViewer code={text} language={language} wrapLines={wrapLines} />
+    </div>
+  );
+}

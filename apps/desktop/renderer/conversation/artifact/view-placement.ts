@@ -1,0 +1,99 @@
+// Keeps a native view exactly over its place in the page. While something of the page
+// covers that place, a still image stands in: the view goes only when the image has
+// been painted, and the image only when the view is back, so that nothing flickers.
+
+import type { ArtifactViewBridge } from "../../../shared/bridge.ts";
+import { isViewCovered } from "./view-covered.ts";
+
+const LONGEST_WAIT_MS = 500;
+const FRAMES_TO_PAINT = 2;
+const FRAMES_TO_RETURN = 3;
+
+export interface StillImage {
+  readonly token: number;
+  readonly src: string;
+}
+
+export class ViewPlacement {
+  private covered = false;
+  private withheld = false;
+  /** Answers that belong to an earlier cover are dropped. */
+  private generation = 0;
+  private sent = "";
+  private frame = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private later: { frames: number; readonly act: () => void } | undefined;
+
+  constructor(
+    private readonly bridge: ArtifactViewBridge,
+    private readonly slot: string,
+    private readonly host: HTMLElement,
+    private readonly showStill: (still: StillImage | null) => void,
+  ) {
+    this.step();
+  }
+
+  stop(): void {
+    cancelAnimationFrame(this.frame);
+    this.turn();
+  }
+
+  stillPainted(token: number): void {
+    if (token !== this.generation || !this.covered) return;
+    this.later = { frames: FRAMES_TO_PAINT, act: () => this.withhold() };
+  }
+
+  private readonly step = (): void => {
+    this.frame = requestAnimationFrame(this.step);
+    if (this.later && --this.later.frames === 0) {
+      const { act } = this.later;
+      this.later = undefined;
+      act();
+    }
+    const place = this.host.getBoundingClientRect();
+    const isVisible = place.width > 0 && place.height > 0;
+    const covered = isVisible && isViewCovered(this.host, place);
+    if (covered !== this.covered) {
+      this.covered = covered;
+      if (covered) this.cover();
+      else this.uncover();
+    }
+    const { x, y, width, height } = place;
+    const isShown = isVisible && !this.withheld;
+    const key = isShown ? [x, y, width, height].map(Math.round).join() : "-";
+    if (key === this.sent) return;
+    this.sent = key;
+    this.bridge.place(this.slot, isShown ? { x, y, width, height } : null);
+  };
+
+  private turn(): number {
+    clearTimeout(this.timer);
+    this.later = undefined;
+    this.generation += 1;
+    return this.generation;
+  }
+
+  private cover(): void {
+    const token = this.turn();
+    this.timer = setTimeout(() => this.withhold(), LONGEST_WAIT_MS);
+    this.bridge
+      .snapshot(this.slot)
+      .catch(() => null)
+      .then((src) => {
+        if (token !== this.generation) return;
+        if (src) this.showStill({ token, src });
+        else this.withhold();
+      });
+  }
+
+  private uncover(): void {
+    this.turn();
+    this.withheld = false;
+    this.later = { frames: FRAMES_TO_RETURN, act: () => this.showStill(null) };
+  }
+
+  private withhold(): void {
+    clearTimeout(this.timer);
+    this.withheld = true;
+  }
+}

@@ -1,0 +1,251 @@
+// Puts a file into the composer of another conversation. Nothing is sent: the user
+// adds words there, and sends it.
+
+import { Search } from "lucide-react";
+import { useMemo, useState } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { InboxRow } from "../../../shared/records/inbox.ts";
+import type { MemberRecord } from "../../../shared/records/workspace.ts";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import { coreErrorText } from "../../data/errors.ts";
+import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";
+import { peerOf, prepareDirect, prepareSession } from "../../data/open-conversation.ts";
+import type { ForwardTarget } from "../../data/store/main-view.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import type { CoreTransport } from "../../data/transport.ts";
+import {
+  useInbox,
+  useWorkspaceAgents,
+  useWorkspaceIdentity,
+  useWorkspaceMembers,
+  type WorkspaceAgent,
+} from "../../data/workspace.ts";
+import { Avatar } from "../../design/avatar/avatar.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { Spinner } from "../../design/message-status.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+export interface ForwardEntry {
+  readonly key: string;
+  readonly label: string;
+  /** Whom or what the avatar stands for. */
+  readonly name: string;
+  readonly kind: InboxRow["kind"];
+  readonly avatar: AvatarValue | null;
+  /** Begins the conversation where there is none yet. */
+  readonly open: (
+    transport: CoreTransport,
+    workspaceId: string,
+  ) => Promise<ConvStreamId | undefined>;
+}
+
+interface Workspace {
+  readonly rows: readonly InboxRow[];
+  readonly agents: readonly WorkspaceAgent[];
+  readonly members: readonly MemberRecord[];
+  readonly viewerId: string | undefined;
+}
+
+/** Every conversation there is, then whoever has none yet. */
+export function forwardEntries({ rows, agents, members, viewerId }: Workspace): ForwardEntry[] {
+  const met = new Set(rows.map(counterpartOf));
+  const newAgents = agents.filter(({ id, archived }) => !archived && !met.has(id));
+  const newPeers = members.filter(({ user_id: id }) => id !== viewerId && !met.has(id)).map(peerOf);
+  return [
+    ...rows.map((row): ForwardEntry => {
+      const key = conversationIdOfRow(row);
+      const title = row.kind === "session" && row.title ? ` · ${row.title}` : "";
+      const name = rowTitle(row);
+      return {
+        key,
+        label: name + title,
+        name,
+        kind: row.kind,
+        avatar: avatarOfRow(row),
+        open: async () => key,
+      };
+    }),
+    ...newAgents.map(
+      (agent): ForwardEntry => ({
+        key: `new-agent:${agent.id}`,
+        label: agent.name,
+        name: agent.name,
+        kind: "session",
+        avatar: agent.avatar,
+        open: (transport, workspaceId) => prepareSession(transport, workspaceId, agent),
+      }),
+    ),
+    ...newPeers.map(
+      (peer): ForwardEntry => ({
+        key: `new-dm:${peer.user_id}`,
+        label: peer.name,
+        name: peer.name,
+        kind: "direct",
+        avatar: photo(peer.image),
+        open: (transport, workspaceId) => prepareDirect(transport, workspaceId, peer),
+      }),
+    ),
+  ];
+}
+
+function counterpartOf(row: InboxRow): string | undefined {
+  return row.kind === "session"
+    ? row.agent.id
+    : row.kind === "direct"
+      ? row.peer.user_id
+      : undefined;
+}
+
+function avatarOfRow(row: InboxRow): AvatarValue | null {
+  if (row.kind === "direct") return photo(row.peer.image);
+  return row.kind === "session" ? row.agent.avatar : row.avatar;
+}
+
+function photo(url: string | null): AvatarValue | null {
+  return url ? { kind: "image", value: url, color: null } : null;
+}
+
+const kinds = {
+  session: { tag: "settings.chat.badge_agent", fallback: "agent" },
+  group: { tag: "settings.chat.badge_group", fallback: "room" },
+  direct: { tag: "desktop.palette.kind_direct", fallback: "person" },
+} as const;
+
+export function ForwardAttachmentDialog() {
+  const { forwardTarget } = useWorkbenchOverlays();
+  const { closeForwardDialog } = useWorkbenchStore();
+  const { t } = useI18n();
+  const [pending, setPending] = useState<string | null>(null);
+  return (
+    <Dialog
+      open={forwardTarget !== null}
+      onOpenChange={(open) => !open && pending === null && closeForwardDialog()}
+    >
+      {forwardTarget && (
+        <DialogContent>
+          <DialogHeader>
+            <DialogTitle>{t("desktop.forward.title")}</DialogTitle>
+            <DialogDescription>
+              {t("desktop.forward.description", { name: forwardTarget.name })}
+            </DialogDescription>
+          </DialogHeader>
+          <Conversations target={forwardTarget} pending={pending} setPending={setPending} />
+        </DialogContent>
+      )}
+    </Dialog>
+  );
+}
+
+interface ConversationsProps {
+  readonly target: ForwardTarget;
+  readonly pending: string | null;
+  readonly setPending: (key: string | null) => void;
+}
+
+function Conversations({ target, pending, setPending }: ConversationsProps) {
+  const { t } = useI18n();
+  const [search, setSearch] = useState("");
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const rows = useInbox(activeWorkspaceId).data?.rows;
+  const agents = useWorkspaceAgents();
+  const members = useWorkspaceMembers();
+  const viewerId = useWorkspaceIdentity()?.user_id;
+  const entries = useMemo(
+    () => forwardEntries({ rows: rows ?? [], agents, members, viewerId }),
+    [rows, agents, members, viewerId],
+  );
+  const forward = useForward(target);
+  const wanted = search.trim().toLowerCase();
+  const found = entries.filter(({ label }) => label.toLowerCase().includes(wanted));
+  const choose = async (entry: ForwardEntry) => {
+    setPending(entry.key);
+    try {
+      await forward(entry);
+    } finally {
+      setPending(null);
+    }
+  };
+  return (
+    <>
+      <div className="relative">
+        <Search className="absolute top-2.5 left-3 size-4 text-muted-foreground" />
+        <Input
+          autoFocus
+          type="search"
+          aria-label={t("desktop.forward.search_placeholder")}
+          placeholder={t("desktop.forward.search_placeholder")}
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+          className="pl-9"
+        />
+      </div>
+      <div className="-mx-2 max-h-72 overflow-y-auto">
+        {found.length === 0 && (
+          <p className="px-2 py-6 text-center text-muted-foreground">
+            {t("desktop.state.no_results_title")}
+          </p>
+        )}
+        {found.map((entry) => (
+          <button
+            key={entry.key}
+            type="button"
+            disabled={pending !== null}
+            onClick={() => void choose(entry)}
+            className="flex h-9 w-full items-center gap-2.5 rounded-lg px-2 text-left hover:bg-accent disabled:opacity-60"
+          >
+            <Avatar
+              size="xs"
+              name={entry.name}
+              avatar={entry.avatar}
+              fallback={kinds[entry.kind].fallback}
+            />
+            <span className="min-w-0 grow truncate">{entry.label}</span>
+            <span className="shrink-0 text-muted-foreground text-xs">
+              {pending === entry.key ? <Spinner size={14} /> : t(kinds[entry.kind].tag)}
+            </span>
+          </button>
+        ))}
+      </div>
+    </>
+  );
+}
+
+/** Leads to the conversation when the file is in its composer, and stays here when not. */
+function useForward({ url, name, mimeType }: ForwardTarget) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const transport = useCoreTransport();
+  const store = useWorkbenchStore();
+  const { activeWorkspaceId: workspaceId } = store;
+  return async (entry: ForwardEntry) => {
+    const convStreamId = await entry.open(transport, workspaceId);
+    if (!convStreamId) {
+      toast.error(t("desktop.error.generic"));
+      return;
+    }
+    const result = await transport.command("conv.forwardAttachment", {
+      workspaceId,
+      convStreamId,
+      url,
+      name,
+      mimeType: mimeType || "application/octet-stream",
+    });
+    if (!result.ok) {
+      toast.error(coreErrorText(t, result.error, t("desktop.error.generic")));
+      return;
+    }
+    store.closeForwardDialog();
+    store.closeMediaViewer();
+    store.selectConversation(convStreamId);
+    toast.success(t("desktop.forward.sent_to_composer", { target: entry.label }));
+  };
+}
