@@ -1,7 +1,9 @@
 // The blocks of one message, each by its kind.
 
+import type { ReactNode } from "react";
 import type { MessageBlock } from "../../../shared/records/messages.ts";
-import { AttachmentBlockView } from "../files/message-attachments.tsx";
+import { type GridImage, ImageGrid } from "../files/image-grid.tsx";
+import { AttachmentBlockView, pictureOfBlock } from "../files/message-attachments.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import type { MessageRowCallbacks } from "../rows/row-callbacks.ts";
 import {
@@ -35,20 +37,42 @@ interface MessageBlockListProps extends BlockContext {
   readonly isLatestMessage?: boolean;
 }
 
+/** Pictures that follow one another stand together. */
 export function MessageBlockList({
   blocks,
   isLatestMessage = false,
   ...context
 }: MessageBlockListProps) {
-  return blocks.map((block, index) => (
-    <MessageBlockView
-      // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only ever added at the end
-      key={index}
-      block={block}
-      isLatest={isLatestMessage && index === blocks.length - 1}
-      {...context}
-    />
-  ));
+  const { onOpenFile } = context.rows;
+  const shown: ReactNode[] = [];
+  for (let index = 0; index < blocks.length; index += 1) {
+    const pictures = picturesFrom(blocks, index);
+    const block = blocks[index];
+    if (pictures.length > 1) {
+      shown.push(
+        <ImageGrid
+          key={index}
+          images={pictures}
+          onOpenImage={({ url, name }) => onOpenFile({ url, name, kind: "image" })}
+        />,
+      );
+      index += pictures.length - 1;
+    } else if (block) {
+      const isLatest = isLatestMessage && index === blocks.length - 1;
+      shown.push(<MessageBlockView key={index} block={block} isLatest={isLatest} {...context} />);
+    }
+  }
+  return shown;
+}
+
+function picturesFrom(blocks: readonly MessageBlock[], start: number): readonly GridImage[] {
+  const pictures: GridImage[] = [];
+  for (let index = start; index < blocks.length; index += 1) {
+    const picture = pictureOfBlock(blocks[index]);
+    if (!picture) break;
+    pictures.push(picture);
+  }
+  return pictures;
 }
 
 interface MessageBlockProps extends BlockContext {

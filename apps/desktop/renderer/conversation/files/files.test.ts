@@ -7,7 +7,6 @@ import { fileNameWithExtension, middleEllipsis, resolveImageSrc, withRetry } fro
 import { FilePreviewTracker, fileTypeOfName } from "./preview-telemetry.ts";
 import { formatFileSize, formatMediaDuration } from "./sizes.ts";
 
-
 test.each([
   ["the name", { name: "plan.pdf", url: `${media}x.png` }, "pdf", "plan.pdf"],
   ["the address", { name: "report.", url: `${media}abc.pdf?v=1` }, "pdf", "report.pdf"],

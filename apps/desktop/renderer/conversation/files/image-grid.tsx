@@ -41,11 +41,11 @@ export function ImageGrid({ images, onOpenImage, className }: ImageGridProps) {
         title={first.name}
         onClick={() => onOpenImage?.(first, 0)}
         className={mergeClassNames(
-          "block w-fit max-w-full overflow-hidden rounded-xl ring-1 ring-border",
+          "flex w-fit max-w-full overflow-hidden rounded-xl ring-1 ring-border",
           className,
         )}
       >
-        {picture(first, "max-h-60 max-w-[min(320px,100%)] object-contain")}
+        {picture(first, "max-h-60 min-w-0 max-w-80 object-contain")}
       </button>
     );
   }

@@ -7,15 +7,29 @@ import type { MessageBlock, OutboxAttachment } from "../../../shared/records/mes
 import { toMediaUrl } from "../../data/media-url.ts";
 import { AudioChip } from "./audio-chip.tsx";
 import { FileChip } from "./file-chip.tsx";
-import { ImageGrid } from "./image-grid.tsx";
+import { type GridImage, ImageGrid } from "./image-grid.tsx";
 import { artifactKindOf, isPicture } from "./kinds.ts";
 import { ModelFileCard } from "./model-card.tsx";
 import { VideoCard } from "./video-card.tsx";
 
 type OpenFile = (file: AttachmentOpenRequest) => void | Promise<void>;
 
+type AttachmentBlock = Extract<MessageBlock, { readonly type: "attachment" }>;
+
+function blockFile({ url = "", name, kind }: Omit<AttachmentBlock, "type">) {
+  const mimeType = kind === "image" ? "image/*" : undefined;
+  return { url: toMediaUrl(url), name, mimeType };
+}
+
+/** The picture in a block; undefined for any other block. */
+export function pictureOfBlock(block: MessageBlock | undefined): GridImage | undefined {
+  if (block?.type !== "attachment" || !block.url) return undefined;
+  const file = blockFile(block);
+  return isPicture(file) ? { url: file.url, name: file.name } : undefined;
+}
+
 interface AttachmentBlockProps {
-  readonly block: Omit<Extract<MessageBlock, { readonly type: "attachment" }>, "type">;
+  readonly block: Omit<AttachmentBlock, "type">;
   readonly variant: "agent" | "human";
   readonly sizeBytes?: number | undefined;
   readonly onOpen?: OpenFile | undefined;
@@ -33,9 +47,8 @@ export function AttachmentBlockView({
   const { name, size: sizeLabel } = block;
   if (!block.url) return <FileChip name={name} sizeBytes={sizeBytes} sizeLabel={sizeLabel} />;
 
-  const url = toMediaUrl(block.url);
+  const { url, mimeType } = blockFile(block);
   const file = { url, name, sizeBytes };
-  const mimeType = block.kind === "image" ? "image/*" : undefined;
   const openAs = (kind: ArtifactKind) => onOpen && (() => void onOpen({ ...file, kind }));
   if (isPicture({ ...file, mimeType }))
     return <ImageGrid images={[file]} onOpenImage={openAs("image")} />;
