@@ -8,7 +8,13 @@ import { root } from "./packages.mjs";
 
 const desktop = join(root, "apps", "desktop");
 const stamp = join(desktop, "dist", "built-from");
-const sources = ["apps/desktop", "packages", "scripts/build.mjs", "package-lock.json"];
+const sources = [
+  "apps/desktop",
+  "packages",
+  "scripts/build.mjs",
+  "scripts/chromium.mjs",
+  "package-lock.json",
+];
 
 /** Names, sizes and times of all sources. @param {string} path @param {import("node:crypto").Hash} hash */
 function addState(path, hash) {
@@ -29,18 +35,37 @@ function stateOfSources() {
   return hash.digest("hex");
 }
 
-export async function build({ packaged = false } = {}) {
-  const state = `${stateOfSources()} ${packaged}`;
+export async function build() {
+  const state = stateOfSources();
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === state) return;
   console.log("Building …");
+  await bundleAll({ dist: join(desktop, "dist"), resources: join(desktop, "resources") });
+  writeFileSync(stamp, state);
+}
+
+/**
+ * @typedef {object} BundleOptions
+ * @property {string} dist Gets the folders "shell" and "renderer".
+ * @property {string} resources Gets the core.
+ * @property {boolean} [packaged]
+ * @property {string} [version] That of the application, unless a test says otherwise.
+ * @property {{ url: string, publicKey: string } | null} [releaseFeed]
+ */
+
+/** @param {BundleOptions} options */
+export async function bundleAll({ dist, resources, packaged = false, version, releaseFeed }) {
   const { build: bundle } = await import("vite");
-  const { version } = JSON.parse(readFileSync(join(desktop, "package.json"), "utf8"));
-  const shellDir = join(desktop, "dist", "shell");
-  const define = { __APP_VERSION__: JSON.stringify(version), __PACKAGED__: String(packaged) };
+  const manifest = JSON.parse(readFileSync(join(desktop, "package.json"), "utf8"));
+  const shellDir = join(dist, "shell");
+  const define = {
+    __APP_VERSION__: JSON.stringify(version ?? manifest.version),
+    __PACKAGED__: String(packaged),
+    __RELEASE_FEED__: JSON.stringify(releaseFeed ?? null),
+  };
 
   // The shell looks for the core where a compiled module would lie, under its name.
   const system = process.platform === "darwin" ? "darwin" : `${process.platform}-${process.arch}`;
-  const coreDir = join(desktop, "resources", `desktop-napi.${system}.node`);
+  const coreDir = join(resources, `desktop-napi.${system}.node`);
 
   /** @param {string} entry @param {string} fileName */
   const pageScript = (entry, fileName) =>
@@ -60,8 +85,8 @@ export async function build({ packaged = false } = {}) {
       },
     });
 
-  await Promise.all([
-    bundle({ configFile: join(desktop, "vite.config.ts"), logLevel: "warn" }),
+  /** @param {string} entry @param {string} fileName */
+  const program = (entry, fileName) =>
     bundle({
       configFile: false,
       logLevel: "warn",
@@ -72,11 +97,21 @@ export async function build({ packaged = false } = {}) {
         emptyOutDir: false,
         target: "node20",
         minify: false,
-        ssr: join(desktop, "shell", "main.ts"),
-        rollupOptions: { output: { entryFileNames: "main.js", chunkFileNames: "[name].js" } },
+        ssr: join(desktop, entry),
+        rollupOptions: { output: { entryFileNames: fileName, chunkFileNames: "[name].js" } },
       },
       ssr: { noExternal: true },
+    });
+
+  await Promise.all([
+    bundle({
+      configFile: join(desktop, "vite.config.ts"),
+      logLevel: "warn",
+      // Languages of code and diagrams are large, and only load where they show.
+      build: { outDir: join(dist, "renderer"), chunkSizeWarningLimit: 5000 },
     }),
+    program("shell/main.ts", "main.js"),
+    program("shell/updates/install-release.ts", "install-release.mjs"),
     bundle({
       configFile: false,
       logLevel: "warn",
@@ -94,7 +129,8 @@ export async function build({ packaged = false } = {}) {
     pageScript("shell/bridge/main.ts", "bridge.js"),
     pageScript("platform/page/relay.ts", "relay.js"),
   ]);
+  mkdirSync(coreDir, { recursive: true });
   writeFileSync(join(coreDir, "package.json"), JSON.stringify({ main: "index.cjs" }));
-  mkdirSync(join(desktop, "dist"), { recursive: true });
-  writeFileSync(stamp, state);
 }
+
+if (process.argv[1] === join(root, "scripts", "build.mjs")) await build();

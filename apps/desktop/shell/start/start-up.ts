@@ -16,6 +16,7 @@ import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { setShellLocale } from "../texts.ts";
+import { type ReleaseFeed, ReleaseUpdater } from "../updates/release-updater.ts";
 import { UpdateController } from "../updates/update-controller.ts";
 import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
@@ -37,7 +38,10 @@ import { forwardSystemChanges } from "./system-changes.ts";
 const WEB_ORIGIN = "https://orvane.app";
 const shellDir = dirname(fileURLToPath(import.meta.url));
 
-export async function startApplication(host: WindowHost): Promise<void> {
+export async function startApplication(
+  host: WindowHost,
+  releaseFeed: ReleaseFeed | null = null,
+): Promise<void> {
   const { app } = host;
   if (app.packaged) {
     refuseDebugging(app);
@@ -81,7 +85,8 @@ export async function startApplication(host: WindowHost): Promise<void> {
     globalKeys: host.globalKeys,
     onQuickAsk: () => void windowManager.toggleQuickAsk(),
   });
-  const updater = new UpdateController({ app, updater: undefined });
+  const releases = app.packaged && releaseFeed ? findReleases(host, identity, releaseFeed) : null;
+  const updater = new UpdateController({ app, updater: releases ?? undefined });
   const managers = { host, core, events, windowManager, globalKeys, updater };
   const pages = connectPages(managers, trusted);
   const desktop = joinDesktop(managers, pages, { name: identity.name, website: WEB_ORIGIN });
@@ -95,9 +100,11 @@ export async function startApplication(host: WindowHost): Promise<void> {
     windowManager.markQuitting();
     host.globalKeys.unregisterAll();
     desktop.leave();
+    releases?.installOnQuit();
     core.shutdown().catch((error) => console.error("[Main] the core did not shut down:", error));
   });
 
+  updater.startScheduledChecks();
   await ready;
   const main = windowManager.openOrFocusMain();
   deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
@@ -106,7 +113,6 @@ export async function startApplication(host: WindowHost): Promise<void> {
     deepLinks.register(app);
     desktop.showTray();
     void globalKeys.registerDefaults();
-    updater.startScheduledChecks();
   });
 }
 
@@ -148,6 +154,23 @@ function openCore(
       developmentCoreWanted: readDevSwitch(app, "developmentCore") === "1",
     },
   );
+}
+
+function findReleases(
+  { app }: WindowHost,
+  { userDataDir }: AppIdentity,
+  feed: ReleaseFeed,
+): ReleaseUpdater {
+  return new ReleaseUpdater({
+    feed,
+    version: app.version,
+    system: `${process.platform}-${app.arch}`,
+    applicationDir: dirname(app.paths.resources),
+    downloadsDir: join(userDataDir, "releases"),
+    installerPath: join(shellDir, "install-release.mjs"),
+    fetch,
+    quit: app.quit,
+  });
 }
 
 function guardPages(host: WindowHost, trusted: TrustedUrls): void {

@@ -1,0 +1,107 @@
+// The packaged application as its users have it: a folder that starts by itself, takes
+// a newer release from a feed on this machine, and starts again as that.
+
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { generateKeyPairSync } from "node:crypto";
+import { once } from "node:events";
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { createServer } from "node:https";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { findChromium } from "../../../scripts/chromium.mjs";
+import { packageApplication, writeRelease } from "../../../scripts/package.mjs";
+
+const folder = mkdtempSync(join(tmpdir(), "orvane-package-"));
+const installed = join(folder, "installed", "orvane");
+const offered = join(folder, "offered", "orvane");
+const started: ChildProcess[] = [];
+afterAll(async () => {
+  for (const child of started) {
+    if (child.exitCode !== null || child.signalCode !== null) continue;
+    child.kill();
+    await once(child, "exit");
+  }
+  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+});
+
+const hasTools = ["openssl", "tar"].every((tool) => !spawnSync(tool, ["--version"]).error);
+
+test.runIf(hasTools)("a signed newer release takes the place of the old one", async () => {
+  const [key, cert] = [join(folder, "key"), join(folder, "cert")];
+  const subject = ["-subj", "/CN=localhost", "-addext", "subjectAltName=DNS:localhost"];
+  const files = ["-keyout", key, "-out", cert];
+  spawnSync("openssl", ["req", "-x509", "-newkey", "rsa:2048", "-nodes", ...files, ...subject]);
+  const asked: string[] = [];
+  const server = createServer(
+    { key: readFileSync(key), cert: readFileSync(cert) },
+    (request, response) => {
+      asked.push(request.url ?? "");
+      response.end(readFileSync(join(folder, "offered", basename(request.url ?? ""))));
+    },
+  );
+  await once(server.listen(0), "listening");
+  const { port } = server.address() as AddressInfo;
+
+  const { publicKey, privateKey } = generateKeyPairSync("ed25519", {
+    publicKeyEncoding: { type: "spki", format: "pem" },
+    privateKeyEncoding: { type: "pkcs8", format: "pem" },
+  });
+  const releaseFeed = { url: `https://localhost:${port}/release.json`, publicKey };
+  await packageApplication({ folder: installed, version: "1.0.0", releaseFeed });
+  cpSync(installed, offered, { recursive: true });
+  const newer = join(offered, "app", "shell", "main.js");
+  writeFileSync(newer, readFileSync(newer, "utf8").replaceAll('"1.0.0"', '"1.1.0"'));
+  const { archive } = writeRelease(offered, { version: "1.1.0", privateKey });
+
+  const start = () => {
+    const child = spawn(join(installed, "orvane"), {
+      env: {
+        PATH: process.env.PATH,
+        HOME: folder,
+        XDG_CONFIG_HOME: folder,
+        ORVANE_CHROMIUM: findChromium(),
+        NODE_EXTRA_CA_CERTS: cert,
+      },
+      stdio: "inherit",
+    });
+    started.push(child);
+    return child;
+  };
+  const until = async (holds: () => boolean) => {
+    const end = Date.now() + 30_000;
+    while (!holds()) {
+      if (Date.now() > end) throw new Error(`Never came true: ${holds}`);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+  };
+
+  const first = start();
+  const download = join(folder, "app.orvane.desktop", "releases");
+  const sizes = () => readdirSync(download).map((name) => statSync(join(download, name)).size);
+  await until(() => existsSync(download) && sizes().includes(statSync(archive).size));
+  // The last look at its hash takes a moment.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  first.kill();
+  await once(first, "exit");
+  const runs = join(installed, "app", "shell", "main.js");
+  await until(() => existsSync(runs) && readFileSync(runs, "utf8").includes('"1.1.0"'));
+  await until(() => !existsSync(`${installed}.previous`));
+
+  asked.length = 0;
+  start();
+  await until(() => asked.includes("/release.json"));
+  server.close();
+  server.closeAllConnections();
+  expect(asked).toEqual(["/release.json"]);
+});

@@ -1,0 +1,156 @@
+// Finds newer releases on the makers' signed feed and downloads them. A program of
+// its own replaces the application's folder once the application has ended.
+
+import { spawn } from "node:child_process";
+import { createHash } from "node:crypto";
+import { accessSync, constants, copyFileSync, createWriteStream, mkdirSync, rmSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { Signal } from "../../platform/signal.ts";
+import type { Installation } from "./install-release.ts";
+import { compareVersions, type ReleaseArchive, readRelease } from "./release-manifest.ts";
+import type { Updater, UpdaterEvent } from "./updater.ts";
+
+export interface ReleaseFeed {
+  readonly url: string;
+  /** In PEM form, built into the application. */
+  readonly publicKey: string;
+}
+
+export interface ReleaseUpdaterParts {
+  readonly feed: ReleaseFeed;
+  readonly version: string;
+  /** As "linux-x64". */
+  readonly system: string;
+  /** The application's own folder, which a release replaces whole. */
+  readonly applicationDir: string;
+  readonly downloadsDir: string;
+  /** The program that replaces it. */
+  readonly installerPath: string;
+  readonly fetch: typeof globalThis.fetch;
+  readonly quit: () => void;
+}
+
+interface Downloaded {
+  readonly path: string;
+  readonly sha256: string;
+}
+
+const FEED_LIMIT = 1024 * 1024;
+
+export class ReleaseUpdater implements Updater {
+  private readonly said = new Signal<[UpdaterEvent]>();
+  readonly onEvent = (callback: (event: UpdaterEvent) => void) => void this.said.on(callback);
+  private downloaded: Downloaded | undefined;
+  private checking: Promise<void> | undefined;
+  private restart = false;
+
+  constructor(private readonly parts: ReleaseUpdaterParts) {}
+
+  check(): Promise<void> {
+    this.checking ??= this.look().finally(() => {
+      this.checking = undefined;
+    });
+    return this.checking;
+  }
+
+  quitAndInstall(): void {
+    // Better to hear now than after the application has ended.
+    accessSync(dirname(this.parts.applicationDir), constants.W_OK);
+    accessSync(this.parts.applicationDir, constants.W_OK);
+    this.restart = true;
+    this.parts.quit();
+  }
+
+  /** A downloaded release also comes with the next normal end. */
+  installOnQuit(): void {
+    if (!this.downloaded) return;
+    const { applicationDir, downloadsDir, installerPath } = this.parts;
+    // The application's folder, with the installer in it, is what gets replaced.
+    const installer = join(downloadsDir, "install-release.mjs");
+    copyFileSync(installerPath, installer);
+    const installation: Installation = {
+      ...this.downloaded,
+      applicationDir,
+      processId: process.pid,
+      restart: this.restart ? [process.execPath, ...process.argv.slice(1, 2)] : null,
+    };
+    const options = { detached: true, stdio: "ignore", cwd: downloadsDir } as const;
+    spawn(process.execPath, [installer, JSON.stringify(installation)], options).unref();
+  }
+
+  private async look(): Promise<void> {
+    const { feed, version, system } = this.parts;
+    this.said.fire({ kind: "checking" });
+    const text = (await this.read(feed.url, FEED_LIMIT)).toString();
+    const release = readRelease(text, { feedUrl: feed.url, publicKey: feed.publicKey, system });
+    const difference = compareVersions(release.version, version);
+    if (difference < 0) throw new Error(`The feed offers ${release.version}, which is older`);
+    if (difference === 0 || !release.archive) {
+      this.said.fire({ kind: "notAvailable" });
+      return;
+    }
+    const { notes } = release;
+    this.said.fire({ kind: "available", version: release.version, notes });
+    // People go on working meanwhile.
+    this.download(release.archive)
+      .then((downloaded) => {
+        this.downloaded = downloaded;
+        this.said.fire({ kind: "downloaded", version: release.version, notes });
+      })
+      .catch((error) => this.said.fire({ kind: "error", error }));
+  }
+
+  private async download({ url, size, sha256 }: ReleaseArchive): Promise<Downloaded> {
+    const { downloadsDir } = this.parts;
+    const path = join(downloadsDir, `${sha256}.tar.gz`);
+    if (this.downloaded?.path === path) return this.downloaded;
+    this.downloaded = undefined;
+    rmSync(downloadsDir, { recursive: true, force: true });
+    mkdirSync(downloadsDir, { recursive: true, mode: 0o700 });
+
+    const hash = createHash("sha256");
+    let received = 0;
+    let told = 0;
+    const said = this.said;
+    async function* counted(chunks: AsyncIterable<Uint8Array>) {
+      for await (const chunk of chunks) {
+        received += chunk.length;
+        if (received > size) throw new Error("The release is larger than its feed says");
+        hash.update(chunk);
+        const percent = Math.floor((received / size) * 100);
+        if (percent > told) said.fire({ kind: "progress", percent });
+        told = percent;
+        yield chunk;
+      }
+    }
+    try {
+      await pipeline(await this.open(url), counted, createWriteStream(path, { mode: 0o600 }));
+      if (received !== size || hash.digest("hex") !== sha256)
+        throw new Error("The release arrived broken");
+      return { path, sha256 };
+    } catch (error) {
+      rmSync(path, { force: true });
+      throw error;
+    }
+  }
+
+  private async read(url: string, limit: number): Promise<Buffer> {
+    const chunks: Buffer[] = [];
+    let length = 0;
+    for await (const chunk of await this.open(url)) {
+      length += chunk.length;
+      if (length > limit) throw new Error("The release feed is too long");
+      chunks.push(Buffer.from(chunk));
+    }
+    return Buffer.concat(chunks);
+  }
+
+  private async open(url: string): Promise<Readable> {
+    if (!url.startsWith("https:")) throw new Error("Releases only come over https");
+    const response = await this.parts.fetch(url, { redirect: "error" });
+    if (!response.ok || !response.body) throw new Error(`${url} answered ${response.status}`);
+    return Readable.fromWeb(response.body as Parameters<typeof Readable.fromWeb>[0]);
+  }
+}

@@ -1,0 +1,104 @@
+// `npm run package`: a folder that runs on any machine of this kind with Node 20 or
+// newer and Chromium. ORVANE_RELEASE_FEED names the https address at which it will
+// look for newer releases, and ORVANE_RELEASE_KEY the file with the makers' private
+// Ed25519 key; then the archive and its signed feed are written too.
+
+import { execFileSync } from "node:child_process";
+import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";
+import {
+  chmodSync,
+  cpSync,
+  mkdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { bundleAll } from "./build.mjs";
+import { ensurePackages, root } from "./packages.mjs";
+
+const system = `${process.platform}-${process.arch}`;
+/** What the core requires at run time, compiled for this machine. */
+const runtimePackages = {
+  "better-sqlite3": ["package.json", "LICENSE", "lib", "build/Release/better_sqlite3.node"],
+  bindings: ["."],
+  "file-uri-to-path": ["."],
+};
+
+/**
+ * @typedef {object} PackageOptions
+ * @property {string} folder
+ * @property {string} [version]
+ * @property {{ url: string, publicKey: string } | null} [releaseFeed]
+ */
+
+/** @param {PackageOptions} options */
+export async function packageApplication({ folder, version, releaseFeed }) {
+  rmSync(folder, { recursive: true, force: true });
+  const resources = join(folder, "resources");
+  await bundleAll({ dist: join(folder, "app"), resources, packaged: true, version, releaseFeed });
+  for (const [name, files] of Object.entries(runtimePackages)) {
+    const from = realpathSync(join(root, "node_modules", name));
+    for (const file of files) {
+      const to = join(resources, "node_modules", name, file);
+      cpSync(join(from, file), to, { recursive: true });
+    }
+  }
+  cpSync(join(root, "apps", "desktop", "resources", "tray"), join(resources, "tray"), {
+    recursive: true,
+  });
+  writeFileSync(join(folder, "app", "package.json"), JSON.stringify({ type: "module" }));
+  if (process.platform === "win32") {
+    writeFileSync(join(folder, "orvane.cmd"), '@node "%~dp0app\\shell\\main.js" %*\r\n');
+  } else {
+    const starter = join(folder, "orvane");
+    writeFileSync(
+      starter,
+      '#!/bin/sh\nhere=$(CDPATH= cd -- "$(dirname -- "$0")" && pwd -P)\nexec node "$here/app/shell/main.js" "$@"\n',
+    );
+    chmodSync(starter, 0o755);
+  }
+}
+
+/**
+ * The archive of a packaged folder, and the feed that offers it.
+ * @param {string} folder
+ * @param {{ version: string, notes?: unknown, privateKey: string }} release
+ */
+export function writeRelease(folder, { version, notes = null, privateKey }) {
+  const archive = `${folder}.tar.gz`;
+  execFileSync("tar", ["-czf", archive, "-C", dirname(folder), basename(folder)]);
+  const sha256 = createHash("sha256").update(readFileSync(archive)).digest("hex");
+  const described = { url: basename(archive), size: statSync(archive).size, sha256 };
+  const signed = JSON.stringify({ version, notes, archives: { [system]: described } });
+  const signature = sign(null, Buffer.from(signed), privateKey).toString("base64");
+  const feed = join(dirname(folder), "release.json");
+  writeFileSync(feed, JSON.stringify({ release: signed, signature }));
+  return { archive, feed };
+}
+
+async function main() {
+  ensurePackages();
+  const { version } = JSON.parse(
+    readFileSync(join(root, "apps", "desktop", "package.json"), "utf8"),
+  );
+  const { ORVANE_RELEASE_FEED: url, ORVANE_RELEASE_KEY: keyFile } = process.env;
+  const privateKey = keyFile && readFileSync(keyFile, "utf8");
+  const publicKey =
+    privateKey &&
+    createPublicKey(createPrivateKey(privateKey)).export({ type: "spki", format: "pem" });
+  const packages = join(root, "dist", "packages");
+  mkdirSync(packages, { recursive: true });
+  const folder = join(packages, `orvane-${version}-${system}`);
+  const releaseFeed = url && publicKey ? { url, publicKey: String(publicKey) } : null;
+  await packageApplication({ folder, releaseFeed });
+  console.log(`The application is in ${folder}.`);
+  if (privateKey && releaseFeed) {
+    const { archive, feed } = writeRelease(folder, { version, privateKey });
+    console.log(`Put ${archive} beside ${feed} on the feed's server.`);
+  }
+}
+
+if (process.argv[1] === join(root, "scripts", "package.mjs")) await main();
