@@ -4,12 +4,15 @@
 import { randomUUID } from "node:crypto";
 import type { Page, PageCall, WindowHost } from "../platform/host.ts";
 import { HostFile } from "../platform/host-file.ts";
+import type { ArtifactPlacement } from "../shared/bridge.ts";
 import {
   type CallerContext,
   type CoreResult,
   type DomainEvent,
   TOPIC_LIMIT,
 } from "../shared/core-protocol.ts";
+import { isValidArtifactContent } from "./artifacts/content.ts";
+import type { ArtifactSandboxPool } from "./artifacts/view-pool.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import type { UploadFileRegistry } from "./files/upload-files.ts";
 import { showPopupMenu } from "./menus/popup-menu.ts";
@@ -23,6 +26,7 @@ export interface RouterParts {
   readonly host: Pick<WindowHost, "windows" | "messages" | "menus">;
   readonly trusted: TrustedUrls;
   readonly uploadFiles: UploadFileRegistry;
+  readonly sandboxPool: ArtifactSandboxPool;
   /** What the shell answers in the core's place. */
   readonly queries: Readonly<Record<string, () => CoreResult>>;
   readonly commands: PageCommands;
@@ -67,6 +71,24 @@ export class IpcRouter {
     this.onMessage("window:set-traffic-lights", ({ page }, visible) => {
       this.parts.windowManager.setTrafficLightsVisible(page, visible === true);
     });
+    this.installArtifactChannels();
+  }
+
+  private installArtifactChannels(): void {
+    const { sandboxPool, host } = this.parts;
+    this.onRequest("artifact:open", async ({ page }, slot, content) => {
+      const window = host.windows.fromPage(page);
+      if (window && typeof slot === "string" && isValidArtifactContent(content))
+        await sandboxPool.open(window, page, slot, content);
+    });
+    this.onRequest("artifact:snapshot", ({ page }, slot) =>
+      sandboxPool.snapshot(page, String(slot)),
+    );
+    this.onMessage("artifact:place", ({ page }, slot, placement) => {
+      const place = isRecord(placement) ? (placement as unknown as ArtifactPlacement) : null;
+      sandboxPool.place(page, String(slot), place);
+    });
+    this.onMessage("artifact:close", ({ page }, slot) => sandboxPool.close(page, String(slot)));
   }
 
   broadcastDomainEvent(event: DomainEvent): void {

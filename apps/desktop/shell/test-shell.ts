@@ -6,6 +6,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { MemoryHost } from "../platform/memory-host.ts";
 import type { CoreResult } from "../shared/core-protocol.ts";
+import { ArtifactSandboxPool, type PdfDownload } from "./artifacts/view-pool.ts";
+import { ViewSite } from "./artifacts/view-site.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import { createFallbackCore } from "./core/fallback-core.ts";
 import { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
@@ -24,6 +26,7 @@ export interface TestShellOptions {
   readonly answers?: Readonly<Record<string, unknown>>;
   readonly updater?: Updater;
   readonly dataDir?: string;
+  readonly fetchMedia?: CoreHost["fetchMedia"];
 }
 
 const signedOut: Readonly<Record<string, unknown>> = {
@@ -34,6 +37,7 @@ export function createTestShell({
   host = new MemoryHost(),
   answers = {},
   updater: releases,
+  fetchMedia = async () => null,
   dataDir = mkdtempSync(join(tmpdir(), "orvane-shell-")),
 }: TestShellOptions = {}) {
   const asked: { name: string; args: unknown; windowId: string; traceId: string }[] = [];
@@ -80,7 +84,15 @@ export function createTestShell({
     onQuickAsk: () => void windowManager.toggleQuickAsk(),
   });
   const updater = new UpdateController({ app: host.app, updater: releases });
-  const managers = { host, core, events, windowManager, globalKeys, updater };
+  const links: string[] = [];
+  const downloads: PdfDownload[] = [];
+  const sandboxPool = new ArtifactSandboxPool({
+    views: host.views,
+    site: new ViewSite({ rendererDistDir: dataDir, pageServer: undefined, fetchMedia }),
+    openExternal: (url) => void links.push(url),
+    onDownloadPdf: async (download) => void downloads.push(download),
+  });
+  const managers = { host, core, events, windowManager, globalKeys, updater, sandboxPool };
   const pages = connectPages(managers, new TrustedUrls());
   const desktop = joinDesktop(managers, pages, { name: "Orvane", website: "https://orvane.app" });
   desktop.showTray();
@@ -91,5 +103,5 @@ export function createTestShell({
     if (!window) throw new Error("No main window");
     return window;
   };
-  return { ...managers, ...pages, asked, told, dataDir, openMain };
+  return { ...managers, ...pages, links, downloads, asked, told, dataDir, openMain };
 }

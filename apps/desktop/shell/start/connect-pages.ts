@@ -2,6 +2,7 @@
 
 import type { Page, WindowHost } from "../../platform/host.ts";
 import type { NavigateToPayload } from "../../shared/core-protocol.ts";
+import type { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { connectCommands } from "../connect-computer.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { fileCommands } from "../files/file-commands.ts";
@@ -21,6 +22,7 @@ export interface Managers {
   readonly windowManager: WindowManager;
   readonly globalKeys: GlobalShortcutRegistry;
   readonly updater: UpdateController;
+  readonly sandboxPool: ArtifactSandboxPool;
 }
 
 export interface ConnectedPages {
@@ -34,7 +36,7 @@ export interface ConnectedPages {
 const FIRST_REVISION = 100_001;
 
 export function connectPages(managers: Managers, trusted: TrustedUrls): ConnectedPages {
-  const { host, core, events, windowManager, globalKeys, updater } = managers;
+  const { host, core, events, windowManager, globalKeys, updater, sandboxPool } = managers;
   let next = FIRST_REVISION;
   const nextRev = () => next++;
 
@@ -46,6 +48,7 @@ export function connectPages(managers: Managers, trusted: TrustedUrls): Connecte
     host,
     trusted,
     uploadFiles,
+    sandboxPool,
     queries: shellQueries(answered),
     commands: {
       ...shellCommands(answered),

@@ -1,15 +1,19 @@
 // The shell's composition root: every manager in its order, each with just what
 // it needs.
 
+import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { WindowHost } from "../../platform/host.ts";
 import type { LanguageState } from "../../shared/core-protocol.ts";
 import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
+import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
+import { ViewSite } from "../artifacts/view-site.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { findNativeCoreModule } from "../core/native-core.ts";
 import { openCoreHost } from "../core/open-core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
+import { askSavePath } from "../files/ask-save-path.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
 import { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
 import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
@@ -32,11 +36,12 @@ import {
   removeDevEnvironment,
 } from "./identity.ts";
 import { joinDesktop } from "./join-desktop.ts";
-import { installNavigationGuards } from "./navigation-guards.ts";
+import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
 import { forwardSystemChanges } from "./system-changes.ts";
 
 const WEB_ORIGIN = "https://orvane.app";
 const shellDir = dirname(fileURLToPath(import.meta.url));
+const rendererDistDir = join(shellDir, "..", "renderer");
 
 export async function startApplication(
   host: WindowHost,
@@ -87,7 +92,8 @@ export async function startApplication(
   });
   const releases = app.packaged && releaseFeed ? findReleases(host, identity, releaseFeed) : null;
   const updater = new UpdateController({ app, updater: releases ?? undefined });
-  const managers = { host, core, events, windowManager, globalKeys, updater };
+  const sandboxPool = createViewPool(host, core, windowManager, pageServer);
+  const managers = { host, core, events, windowManager, globalKeys, updater, sandboxPool };
   const pages = connectPages(managers, trusted);
   const desktop = joinDesktop(managers, pages, { name: identity.name, website: WEB_ORIGIN });
 
@@ -99,6 +105,7 @@ export async function startApplication(
     }
     windowManager.markQuitting();
     host.globalKeys.unregisterAll();
+    sandboxPool.disposeAll();
     desktop.leave();
     releases?.installOnQuit();
     core.shutdown().catch((error) => console.error("[Main] the core did not shut down:", error));
@@ -182,7 +189,6 @@ function guardPages(host: WindowHost, trusted: TrustedUrls): void {
 }
 
 function serveOwnOrigins({ profile }: WindowHost, core: CoreHost, trusted: TrustedUrls): void {
-  const rendererDistDir = join(shellDir, "..", "renderer");
   profile.serve(
     APP_ORIGIN,
     appSchemeHandler({ rendererDistDir, trusted, fetchMedia: core.fetchMedia }),
@@ -192,6 +198,27 @@ function serveOwnOrigins({ profile }: WindowHost, core: CoreHost, trusted: Trust
     headers.delete("cookie");
     headers.set("referer", `${WEB_ORIGIN}/`);
     return headers;
+  });
+}
+
+function createViewPool(
+  { views, dialogs, system }: WindowHost,
+  core: CoreHost,
+  windowManager: WindowManager,
+  pageServer: string | undefined,
+): ArtifactSandboxPool {
+  return new ArtifactSandboxPool({
+    views,
+    site: new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia }),
+    openExternal: (url) => openExternalSafe(system, url),
+    async onDownloadPdf({ window, owner, mediaUrl: url, fileName: suggestedName }) {
+      const destPath = await askSavePath(dialogs, window, suggestedName);
+      if (!destPath || owner.isDestroyed()) return;
+      const context = { windowId: windowManager.kernelWindowId(owner), traceId: randomUUID() };
+      const args = { url, suggestedName, destPath };
+      const result = await core.command(context, "system.downloadAttachment", args);
+      if (!result.ok) throw new Error(result.error.message);
+    },
   });
 }
 

@@ -1,0 +1,212 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createTestShell, type TestShellOptions } from "../test-shell.ts";
+import { isValidArtifactContent } from "./content.ts";
+import { pdfContentDisposition, pdfFileName } from "./pdf-name.ts";
+import { isPrivateAddress } from "./private-address.ts";
+import { checkArtifactUrl } from "./url-check.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const html = { kind: "html", html: "<p>made" };
+const pdf = { kind: "pdf", mediaUrl: "/_media/files/1?name=Quarterly%20report" };
+
+function startShell(options: TestShellOptions = {}) {
+  const shell = createTestShell(options);
+  const { page } = shell.openMain();
+  const open = async (slot: string, content: object = html) => {
+    await page.call("artifact:open", [slot, content]);
+    return shell.host.openedViews.at(-1)!;
+  };
+  const stopped = () =>
+    page.sent.filter(({ channel }) => channel === "artifact:stopped").map(({ data }) => data[0]);
+  return { ...shell, page, open, stopped };
+}
+
+test("a fourth view stops the one that was shown longest ago", async () => {
+  const { open, page, stopped, host } = startShell();
+  for (const slot of ["a", "b", "c"]) {
+    await open(slot);
+    vi.advanceTimersByTime(10);
+  }
+  await page.call("artifact:place", ["a", { x: 1, y: 2, width: 30, height: 40 }]);
+  await open("d");
+  expect(stopped()).toEqual(["b"]);
+  expect(host.openedViews.map((view) => view.isClosed())).toEqual([false, true, false, false]);
+});
+
+test("a slot keeps its place, and loses its view when opened anew or closed", async () => {
+  const { open, page } = startShell();
+  const place = { x: 1, y: 2, width: 30, height: 40 };
+  await page.call("artifact:place", ["a", place]);
+  const first = await open("a");
+  expect(first.placed).toEqual(place);
+  const second = await open("a");
+  expect([first.isClosed(), second.placed]).toEqual([true, place]);
+  second.focused = true;
+  page.focused = false;
+  await page.call("artifact:place", ["a", { ...place, width: 0 }]);
+  expect([second.placed, page.focused]).toEqual([null, true]);
+  await page.call("artifact:close", ["a"]);
+  expect(second.isClosed()).toBe(true);
+});
+
+test("a page that loads again finds neither its views nor their places", async () => {
+  const { open, page } = startShell();
+  await page.call("artifact:place", ["a", { x: 1, y: 2, width: 30, height: 40 }]);
+  const view = await open("a");
+  await page.load(page.url());
+  expect(view.isClosed()).toBe(true);
+  expect((await open("a")).placed).toBeNull();
+});
+
+test.each([
+  ["memory", { memory: 600 * 1024 }, 600, false],
+  ["silence", { answersPings: false }, 4200, true],
+])("a view is stopped for its %s", async (_name, state, time, crashed) => {
+  const { open, stopped } = startShell();
+  const view = Object.assign(await open("a"), state);
+  await vi.advanceTimersByTimeAsync(time);
+  expect([view.isClosed(), view.crashed, stopped()]).toEqual([true, crashed, ["a"]]);
+});
+
+test("only a person's click opens a link, and only one", async () => {
+  const { open, links } = startShell();
+  const view = await open("a");
+  const follow = () => view.link.fire("https://example.com/");
+  follow();
+  view.input.fire("mouseDown");
+  view.link.fire("http://example.com/");
+  vi.advanceTimersByTime(900);
+  follow();
+  follow();
+  view.input.fire("mouseDown");
+  vi.advanceTimersByTime(1001);
+  follow();
+  expect(links).toEqual(["https://example.com/"]);
+});
+
+test("saving a PDF goes through the shell, under the name that people know", async () => {
+  const { open, downloads } = startShell();
+  const view = await open("a", pdf);
+  const own = `https://${view.options.host}/`;
+  for (const url of ["https://example.com/", `${own}other`, own])
+    view.download.fire({ url, suggestedName: "download" });
+  expect(downloads.map(({ fileName }) => fileName)).toEqual(["Quarterly report.pdf"]);
+});
+
+test("a view's host serves its own content, and no other file", async () => {
+  const body = new Uint8Array([1]);
+  const media = { status: 206, contentType: "text/html", contentRange: "bytes 0-0/52428801", body };
+  const { open, dataDir } = startShell({ fetchMedia: async () => media });
+  mkdirSync(join(dataDir, "sandbox"));
+  writeFileSync(join(dataDir, "sandbox", "office.html"), "viewer");
+  writeFileSync(join(dataDir, "core.db"), "secret");
+  const ask = async (content: object, path: string) => {
+    const view = await open("a", content);
+    const url = `https://${view.options.host}${path}`;
+    const { status, headers } = await view.options.answer({
+      url,
+      method: "GET",
+      headers: new Headers(),
+    });
+    return [status, new Headers(headers.map((pair) => [...pair])).get("content-type")];
+  };
+  const office = {
+    kind: "office",
+    format: "docx",
+    labels: {},
+    dark: false,
+    mediaUrl: pdf.mediaUrl,
+  };
+  expect(await ask(html, "/")).toEqual([200, "text/html; charset=utf-8"]);
+  expect(await ask(html, "/other")).toEqual([404, null]);
+  expect(await ask(pdf, "/")).toEqual([206, "application/pdf"]);
+  expect(await ask(office, "/document")).toEqual([413, null]);
+  expect(await ask(office, "/sandbox/office.html")).toEqual([200, "text/html; charset=utf-8"]);
+  expect(await ask(office, "/core.db")).toEqual([404, null]);
+  expect(await ask(office, "/..%2f..%2fetc/passwd.html")).toEqual([404, null]);
+});
+
+test.each([
+  ["10.1.2.3", true],
+  ["100.64.0.1", true],
+  ["100.128.0.1", false],
+  ["198.19.255.255", true],
+  ["198.20.0.1", false],
+  ["203.0.113.7", false],
+  ["224.0.0.1", true],
+  ["::", true],
+  ["::1", true],
+  ["::ffff:127.0.0.1", true],
+  ["::ffff:203.0.113.7", false],
+  ["::ffff:0:192.168.1.1", true],
+  ["64:ff9b::a00:1", true],
+  ["64:ff9b::cb00:7107", false],
+  ["64:ff9b:1::1", true],
+  ["2002:c0a8:101::", true],
+  ["2002:cb00:710a::", false],
+  ["2001:0:1::1", true],
+  ["2001:db8::1", true],
+  ["2606:4700::1111", false],
+  ["3fff::1", false],
+  ["fd12::1", true],
+  ["fe80::1%eth0", true],
+  ["fec0::1", true],
+  ["ff02::1", true],
+  ["no address", true],
+])("%s is private: %s", (address, isPrivate) => expect(isPrivateAddress(address)).toBe(isPrivate));
+
+test.each([
+  ["https://printer.local/", "forbidden_hostname"],
+  ["https://localhost./", "forbidden_hostname"],
+  ["https://[::1]/", "forbidden_hostname"],
+  ["https://2130706433/", "forbidden_hostname"],
+  ["http://example.com/", "forbidden_protocol:http:"],
+  ["nonsense", "invalid_url"],
+  ["https://mixed.example/", "dns_resolved_private_ip:10.0.0.1"],
+  ["https://empty.example/", "dns_empty"],
+  ["https://missing.example/", "dns_lookup_failed"],
+  ["https://public.example/", { address: "203.0.113.7", family: 4 }],
+  ["https://[2606:4700::1111]/", { address: "2606:4700::1111", family: 6 }],
+])("%s", async (url, expected) => {
+  const addresses: Readonly<Record<string, readonly string[]>> = {
+    "mixed.example": ["203.0.113.7", "10.0.0.1"],
+    "public.example": ["203.0.113.7"],
+    "empty.example": [],
+  };
+  const result = await checkArtifactUrl(url, async (name) => {
+    const known = addresses[name];
+    if (!known) throw new Error("ENOTFOUND");
+    return known.map((address) => ({ address, family: 4 }));
+  });
+  expect(result.allowed ? result.pinned : result.reason).toEqual(expected);
+});
+
+test.each([
+  [{ kind: "pdf", bytes: new ArrayBuffer(1) }, true],
+  [{ kind: "pdf", mediaUrl: "/_media/files/../x" }, false],
+  [{ kind: "office", format: "doc", bytes: new ArrayBuffer(1), labels: {} }, false],
+  [{ kind: "model3d", bytes: new ArrayBuffer(1) }, false],
+  [{ kind: "html" }, false],
+])("%j can be shown: %s", (content, valid) => expect(isValidArtifactContent(content)).toBe(valid));
+
+test.each([
+  ["a/b\\Plan: B?", "Plan_ B_.pdf"],
+  ["..", "document.pdf"],
+  ["Übersicht (1).PDF", "Übersicht (1).PDF"],
+])("a PDF named %s", (given, name) => expect(pdfFileName(given)).toBe(name));
+
+test("a name beyond ASCII travels in both forms", () => {
+  expect(pdfContentDisposition('Ü"(1).pdf')).toBe(
+    `inline; filename="__(1).pdf"; filename*=UTF-8''%C3%9C%22%281%29.pdf`,
+  );
+});

@@ -1,0 +1,23 @@
+import type { ArtifactViewContent } from "../../shared/bridge.ts";
+import { isRecord } from "../page-command.ts";
+import { normalizeMediaPath } from "../schemes/trusted-urls.ts";
+
+const officeFormats = ["docx", "xlsx", "pptx"];
+
+export function isValidArtifactContent(content: unknown): content is ArtifactViewContent {
+  if (!isRecord(content)) return false;
+  const { kind, html, name, bytes, mediaUrl, labels, format } = content;
+  const hasSource = bytes instanceof ArrayBuffer || normalizeMediaPath(mediaUrl) !== null;
+  switch (kind) {
+    case "html":
+      return typeof html === "string";
+    case "pdf":
+      return hasSource && (name === undefined || typeof name === "string");
+    case "model3d":
+      return hasSource && isRecord(labels);
+    case "office":
+      return hasSource && isRecord(labels) && officeFormats.includes(String(format));
+    default:
+      return false;
+  }
+}

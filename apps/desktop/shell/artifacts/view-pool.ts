@@ -1,0 +1,275 @@
+// Shows what agents made in sandboxed views over the pages: at most three at a time,
+// each watched for its memory and for an answer now and then. A page names a view by
+// a slot of its own, places it, and hears when it was stopped.
+
+import { randomUUID } from "node:crypto";
+import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
+import type { ArtifactPlacement, ArtifactViewContent } from "../../shared/bridge.ts";
+import { ARTIFACT_SITE } from "../../shared/origins.ts";
+import { pdfFileName } from "./pdf-name.ts";
+import { nameIn, type ViewSite } from "./view-site.ts";
+
+export interface PdfDownload {
+  readonly window: HostWindow;
+  readonly owner: Page;
+  readonly mediaUrl: string;
+  readonly fileName: string;
+}
+
+export interface ViewPoolParts {
+  readonly views: Views;
+  readonly site: ViewSite;
+  readonly onDownloadPdf: (download: PdfDownload) => Promise<void>;
+  readonly openExternal: (url: string) => void;
+}
+
+interface ArtifactViewRecord {
+  readonly key: string;
+  readonly slotId: string;
+  readonly owner: Page;
+  readonly window: HostWindow;
+  readonly host: string;
+  readonly view: View;
+  readonly content: ArtifactViewContent;
+  lastUsedAt: number;
+  /** Of the question that is still open. */
+  pingSentAt: number | undefined;
+  lastInputAt: number;
+  saving: boolean;
+}
+
+const MAX_VIEWS = 3;
+const MAX_MEMORY_KIB = 512 * 1024;
+const PATIENCE_MS = 3000;
+const WATCH_EVERY_MS = 500;
+/** A link opens only so soon after the person has clicked or typed. */
+const LINK_WINDOW_MS = 1000;
+
+export class ArtifactSandboxPool {
+  private readonly views = new Map<string, ArtifactViewRecord>();
+  private readonly placements = new Map<string, ArtifactPlacement | null>();
+  private readonly owners = new WeakSet<Page>();
+  private watchTimer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly parts: ViewPoolParts) {}
+
+  async open(
+    window: HostWindow,
+    owner: Page,
+    slotId: string,
+    content: ArtifactViewContent,
+  ): Promise<void> {
+    const key = keyOf(owner, slotId);
+    this.dispose(this.views.get(key));
+    this.closeWithOwner(owner);
+    if (this.views.size >= MAX_VIEWS) this.stopLeastRecentlyUsed();
+
+    const host = `${randomUUID()}.${ARTIFACT_SITE}`;
+    const view = this.parts.views.create({
+      owner,
+      host,
+      background: backgroundOf(content),
+      content: content.kind === "pdf" ? "pdf" : "active",
+      escape: content.kind === "html" ? "shared" : "taken",
+      answer: (request) => this.parts.site.answer(request, host, content),
+    } satisfies ViewOptions);
+    const record: ArtifactViewRecord = {
+      key,
+      slotId,
+      owner,
+      window,
+      host,
+      view,
+      content,
+      lastUsedAt: Date.now(),
+      pingSentAt: undefined,
+      lastInputAt: 0,
+      saving: false,
+    };
+    this.views.set(key, record);
+    this.listen(record);
+    this.watchTimer ??= setInterval(() => this.watch(), WATCH_EVERY_MS).unref();
+    this.applyPlacement(record);
+    await view.load(startPath(content));
+  }
+
+  place(owner: Page, slotId: string, placement: ArtifactPlacement | null): void {
+    const key = keyOf(owner, slotId);
+    this.closeWithOwner(owner);
+    this.placements.set(key, placement);
+    const record = this.views.get(key);
+    if (record) this.applyPlacement(record);
+  }
+
+  async snapshot(owner: Page, slotId: string): Promise<string | null> {
+    const record = this.views.get(keyOf(owner, slotId));
+    const format = record?.content.kind === "model3d" ? "png" : "jpeg";
+    return record?.view.capture(format).catch(() => null) ?? null;
+  }
+
+  close(owner: Page, slotId: string): void {
+    const key = keyOf(owner, slotId);
+    this.placements.delete(key);
+    this.dispose(this.views.get(key));
+  }
+
+  disposeAll(): void {
+    clearInterval(this.watchTimer);
+    this.watchTimer = undefined;
+    for (const record of [...this.views.values()]) this.dispose(record);
+  }
+
+  private listen(record: ArtifactViewRecord): void {
+    const { view, owner, slotId } = record;
+    view.onGone((reason) => this.stop(record, reason));
+    view.onInput((kind) => {
+      record.lastInputAt = Date.now();
+      if (kind === "mouseDown") owner.send("artifact:pointerdown", slotId);
+    });
+    view.onEscape(() => {
+      owner.focus();
+      owner.send("artifact:escape", slotId);
+    });
+    view.onLink((url) => this.openClickedLink(record, url));
+    view.onDownload(({ url, suggestedName }) =>
+      this.handlePdfDownload(record, url, suggestedName).catch((error) =>
+        console.error("[Orvane Main] PDF toolbar download failed:", error),
+      ),
+    );
+  }
+
+  private applyPlacement(record: ArtifactViewRecord): void {
+    const placement = this.placements.get(record.key);
+    if (placement && isVisible(placement)) {
+      const { x, y, width, height } = placement;
+      record.view.place({ x, y, width, height });
+      record.lastUsedAt = Date.now();
+      return;
+    }
+    const hadFocus = record.view.hasFocus();
+    record.view.place(null);
+    if (hadFocus) record.owner.focus();
+  }
+
+  private watch(): void {
+    for (const record of [...this.views.values()]) {
+      const { view, pingSentAt } = record;
+      view
+        .memoryKiB()
+        .then((used = 0) => used > MAX_MEMORY_KIB && this.stop(record, "memory"))
+        .catch((error) => console.warn("[Orvane Main] a view can't be measured:", error));
+      if (pingSentAt === undefined) {
+        record.pingSentAt = Date.now();
+        const answered = () => {
+          record.pingSentAt = undefined;
+        };
+        view.evaluate("0").then(answered, answered);
+      } else if (Date.now() - pingSentAt > PATIENCE_MS) {
+        view.crash();
+        this.stop(record, "unresponsive");
+      }
+    }
+  }
+
+  private stop(record: ArtifactViewRecord, reason: string): void {
+    if (this.views.get(record.key) !== record) return;
+    console.warn(`[Orvane Main] artifact view stopped: ${reason}`);
+    this.dispose(record);
+    record.owner.send("artifact:stopped", record.slotId);
+  }
+
+  private stopLeastRecentlyUsed(): void {
+    const [oldest] = [...this.views.values()].sort((a, b) => a.lastUsedAt - b.lastUsedAt);
+    if (oldest) this.stop(oldest, "evicted");
+  }
+
+  private dispose(record: ArtifactViewRecord | undefined): void {
+    if (!record || this.views.get(record.key) !== record) return;
+    this.views.delete(record.key);
+    const hadFocus = record.view.hasFocus();
+    record.view.close();
+    if (hadFocus) record.owner.focus();
+  }
+
+  /** A page that loads again knows none of its slots any more. */
+  private closeWithOwner(owner: Page): void {
+    if (this.owners.has(owner)) return;
+    this.owners.add(owner);
+    const forget = () => {
+      const isOwned = (key: string) => key.startsWith(keyOf(owner, ""));
+      for (const key of [...this.placements.keys()].filter(isOwned)) this.placements.delete(key);
+      for (const [key, record] of [...this.views]) if (isOwned(key)) this.dispose(record);
+    };
+    owner.onDestroyed(forget);
+    owner.onNewDocument(forget);
+  }
+
+  private openClickedLink(record: ArtifactViewRecord, url: string): void {
+    if (Date.now() - record.lastInputAt > LINK_WINDOW_MS || !URL.canParse(url)) return;
+    const { protocol, hostname, href } = new URL(url);
+    if (protocol !== "https:" || hostname === record.host) return;
+    // One click opens one link.
+    record.lastInputAt = 0;
+    this.parts.openExternal(href);
+  }
+
+  private async handlePdfDownload(
+    record: ArtifactViewRecord,
+    url: string,
+    suggestedName: string,
+  ): Promise<void> {
+    const { content, window, owner, host } = record;
+    const { hostname, pathname } = new URL(url);
+    const isItself = hostname === host && pathname === "/";
+    if (content.kind !== "pdf" || !content.mediaUrl || record.saving || !isItself) return;
+    const { mediaUrl, name } = content;
+    const fileName = pdfFileName(name || nameIn(mediaUrl) || suggestedName);
+    record.saving = true;
+    try {
+      await this.parts.onDownloadPdf({ window, owner, mediaUrl, fileName });
+    } finally {
+      record.saving = false;
+    }
+  }
+}
+
+function keyOf(owner: Page, slotId: string): string {
+  return `${owner.id}:${slotId}`;
+}
+
+function isVisible({ x, y, width, height }: ArtifactPlacement): boolean {
+  return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
+}
+
+function backgroundOf(content: ArtifactViewContent): string {
+  switch (content.kind) {
+    case "html":
+      return "#ffffff";
+    case "pdf":
+      return "#282828";
+    case "model3d":
+      return "transparent";
+    case "office":
+      return content.format === "xlsx" ? "#ffffff" : content.dark ? "#171717" : "#f4f4f5";
+  }
+}
+
+function startPath(content: ArtifactViewContent): string {
+  switch (content.kind) {
+    case "html":
+      return "/";
+    case "pdf":
+      return "/#navpanes=0";
+    case "model3d":
+      return `/sandbox/model3d.html?${viewerQuery(content)}`;
+    case "office":
+      return `/sandbox/office.html?${viewerQuery(content, { format: content.format })}`;
+  }
+}
+
+function viewerQuery(
+  { labels, dark }: { readonly labels: object; readonly dark: boolean },
+  more: Readonly<Record<string, string>> = {},
+): URLSearchParams {
+  return new URLSearchParams({ ...more, ...labels, dark: dark ? "1" : "" });
+}

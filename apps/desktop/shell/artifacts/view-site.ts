@@ -1,0 +1,146 @@
+// What an artifact view's own host serves: the artifact itself, or a viewer of ours
+// and the document that it shows. Everything else that the view asks for goes out
+// over a checked address, or not at all.
+
+import { readFile } from "node:fs/promises";
+import { extname, resolve, sep } from "node:path";
+import { forwardRequest } from "../../platform/forward-request.ts";
+import type { HostRequest, HostResponse } from "../../platform/host.ts";
+import type { ArtifactViewContent } from "../../shared/bridge.ts";
+import type { CoreHost } from "../core/core-host.ts";
+import { artifactMediaResponse } from "../schemes/artifact-media.ts";
+import { type HeaderList, textResponse } from "../schemes/responses.ts";
+import { pdfContentDisposition, pdfFileName } from "./pdf-name.ts";
+import { checkArtifactUrl } from "./url-check.ts";
+
+const MIB = 1024 * 1024;
+
+const HTML_ARTIFACT_CSP =
+  "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval' https: data: blob:; style-src 'unsafe-inline' https: data: blob:; img-src https: data: blob:; media-src https: data: blob:; font-src https: data: blob:; connect-src https: wss: data: blob:; worker-src blob: data:; child-src https: blob: data:; frame-src https: blob: data:; form-action 'none'; base-uri 'none'";
+const MODEL_VIEWER_CSP =
+  "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; connect-src 'self' data: blob:; worker-src 'self' blob:; form-action 'none'; base-uri 'none'";
+const OFFICE_VIEWER_CSP =
+  "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; media-src 'self' data: blob:; font-src 'self' data: blob:; connect-src 'self' data: blob:; worker-src 'self' blob:; form-action 'none'; base-uri 'none'";
+
+const VIEWER_MIME_TYPES: Readonly<Record<string, string>> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".mjs": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".wasm": "application/wasm",
+};
+
+export interface ViewSiteParts {
+  readonly rendererDistDir: string;
+  readonly fetchMedia: CoreHost["fetchMedia"];
+  /** The origin of a development page server. */
+  readonly pageServer: string | undefined;
+}
+
+export class ViewSite {
+  constructor(private readonly parts: ViewSiteParts) {}
+
+  async answer(
+    request: HostRequest,
+    host: string,
+    content: ArtifactViewContent,
+  ): Promise<HostResponse> {
+    if (new URL(request.url).hostname === host) return this.serve(request, content);
+    const checked = await checkArtifactUrl(request.url);
+    return checked.allowed
+      ? forwardRequest(request, checked.pinned)
+      : textResponse(403, `blocked: ${checked.reason}`);
+  }
+
+  private serve(
+    request: HostRequest,
+    content: ArtifactViewContent,
+  ): HostResponse | Promise<HostResponse> {
+    const { pathname } = new URL(request.url);
+    const document = (contentType: string, mib: number, headers: HeaderList) =>
+      this.document(request, content as DocumentSource, contentType, mib * MIB, headers);
+    switch (content.kind) {
+      case "html": {
+        if (pathname !== "/") return notFound;
+        const policy = policyHeader(HTML_ARTIFACT_CSP);
+        return found("text/html; charset=utf-8", new TextEncoder().encode(content.html), policy);
+      }
+      case "pdf": {
+        if (pathname !== "/") return notFound;
+        const name = pdfContentDisposition(pdfFileName(content.name ?? nameIn(content.mediaUrl)));
+        return document("application/pdf", 100, [["Content-Disposition", name]]);
+      }
+      case "model3d": {
+        const policy = policyHeader(MODEL_VIEWER_CSP);
+        if (pathname !== "/model") return this.viewerFile(request.url, policy);
+        return document("application/octet-stream", 50, policy);
+      }
+      case "office": {
+        const policy = policyHeader(OFFICE_VIEWER_CSP);
+        if (pathname !== "/document") return this.viewerFile(request.url, policy);
+        return document("application/octet-stream", 50, policy);
+      }
+    }
+  }
+
+  private document(
+    request: HostRequest,
+    { mediaUrl, bytes }: DocumentSource,
+    contentType: string,
+    limit: number,
+    headers: HeaderList,
+  ): HostResponse | Promise<HostResponse> {
+    if (mediaUrl !== undefined) {
+      const wanted = { mediaUrl, contentType, limit, headers };
+      return artifactMediaResponse(this.parts.fetchMedia, request, wanted);
+    }
+    return bytes ? found(contentType, new Uint8Array(bytes), headers) : notFound;
+  }
+
+  private async viewerFile(url: string, policy: HeaderList): Promise<HostResponse> {
+    const { pathname, search } = new URL(url);
+    const { rendererDistDir, pageServer } = this.parts;
+    if (pageServer) {
+      const served = await fetch(pageServer + pathname + search);
+      const type = served.headers.get("content-type") ?? "text/plain";
+      return {
+        ...found(type, new Uint8Array(await served.arrayBuffer()), policy),
+        status: served.status,
+      };
+    }
+    const path = resolve(rendererDistDir, `.${pathname}`);
+    const type = VIEWER_MIME_TYPES[extname(path)];
+    if (!type || !path.startsWith(resolve(rendererDistDir) + sep)) return notFound;
+    const file = await readFile(path).catch(() => undefined);
+    return file ? found(type, file, policy) : notFound;
+  }
+}
+
+interface DocumentSource {
+  readonly mediaUrl?: string;
+  readonly bytes?: ArrayBuffer;
+}
+
+const notFound: HostResponse = { status: 404, headers: [], body: null };
+
+function found(contentType: string, body: Uint8Array, headers: HeaderList): HostResponse {
+  return {
+    status: 200,
+    headers: [
+      ["Content-Type", contentType],
+      ["X-Content-Type-Options", "nosniff"],
+      ["Cache-Control", "no-store"],
+      ...headers,
+    ],
+    body,
+  };
+}
+
+function policyHeader(policy: string): HeaderList {
+  return [["Content-Security-Policy", policy]];
+}
+
+/** The name that a media address carries for its file. */
+export function nameIn(mediaUrl = ""): string {
+  return new URLSearchParams(mediaUrl.split("?")[1]).get("name") ?? "";
+}
