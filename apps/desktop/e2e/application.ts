@@ -99,7 +99,11 @@ export class Application {
   /** Tries until the expression holds, for things that take their time. */
   async until(expression: string, window = 0, timeoutMs = 10_000): Promise<void> {
     const end = Date.now() + timeoutMs;
-    while (!(await this.evaluate(`Boolean(${expression})`, window).catch(() => false))) {
+    while (
+      !(await this.evaluate(`Promise.resolve(${expression}).then(Boolean)`, window).catch(
+        () => false,
+      ))
+    ) {
       if (Date.now() > end)
         throw new Error(`Never came true: ${expression}\n${this.output.join("")}`);
       await new Promise((resolve) => setTimeout(resolve, 20));
