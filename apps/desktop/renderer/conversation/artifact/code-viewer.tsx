@@ -1,7 +1,7 @@
 // Code with numbered lines. The browser leaves out the stretches that aren't in view,
 // so that a long log opens as quickly as a short one.
 
-import { memo, useEffect, useMemo, useState } from "react";
+import { memo, startTransition, useEffect, useMemo, useState } from "react";
 import type { HighlightOptions, HighlightResult } from "streamdown";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { codeHighlighter } from "../prose/highlighter.ts";
@@ -92,7 +92,7 @@ function useHighlight(code: string, language: string): HighlightResult["tokens"]
     if (code === "" || language === "text" || code.length > MOST_COLOURED) return undefined;
     let current = true;
     const deliver = ({ tokens }: HighlightResult) => {
-      if (current) setResult({ code, language, tokens });
+      if (current) startTransition(() => setResult({ code, language, tokens }));
     };
     const request = { code, language, themes: codeHighlighter.getThemes() } as HighlightOptions;
     const ready = codeHighlighter.highlight(request, deliver);

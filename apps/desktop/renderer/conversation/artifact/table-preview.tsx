@@ -1,7 +1,9 @@
 import { useMemo } from "react";
 import { parseDelimitedText } from "./delimited.ts";
 
-const LONG_CELL = 48;
+/** Fits on one line in any script, and needs no box of its own to be clamped in. */
+const SHORT_CELL = 24;
+const TITLED_CELL = 48;
 
 interface DelimitedTablePreviewProps {
   readonly text: string;
@@ -33,18 +35,24 @@ export function DelimitedTablePreview({ text, delimiter }: DelimitedTablePreview
             <td className={number}>{index + 1}</td>
             {row.map((cell, column) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-              <td key={column} className="px-3">
-                <div
-                  title={cell.length > LONG_CELL ? cell : undefined}
-                  className="line-clamp-3 w-max max-w-80 whitespace-pre-wrap"
-                >
-                  {cell}
-                </div>
+              <td key={column} className="whitespace-nowrap px-3">
+                {cell.length > SHORT_CELL || cell.includes("\n") ? <LongCell text={cell} /> : cell}
               </td>
             ))}
           </tr>
         ))}
       </tbody>
     </table>
+  );
+}
+
+function LongCell({ text }: { readonly text: string }) {
+  return (
+    <div
+      title={text.length > TITLED_CELL ? text : undefined}
+      className="line-clamp-3 w-max max-w-80 whitespace-pre-wrap"
+    >
+      {text}
+    </div>
   );
 }

@@ -31,8 +31,31 @@ function overlaps(one: DOMRect, other: DOMRect): boolean {
   );
 }
 
-export function isViewCovered(host: Element, place: DOMRect): boolean {
-  for (const overlay of document.querySelectorAll(overlays))
-    if (overlaps(overlay.getBoundingClientRect(), place) && !overlay.contains(host)) return true;
-  return false;
+/**
+ * Looks for overlays again only after the page has changed: a view asks on every frame,
+ * and a long conversation has many elements.
+ */
+export class OverlayWatch {
+  private found: readonly Element[] | undefined;
+  private readonly changes = new MutationObserver(() => {
+    this.found = undefined;
+  });
+
+  constructor() {
+    this.changes.observe(document, {
+      childList: true,
+      subtree: true,
+      attributes: true,
+      attributeFilter: ["data-slot", "role", "aria-live"],
+    });
+  }
+
+  isViewCovered(host: Element, place: DOMRect): boolean {
+    this.found ??= [...document.querySelectorAll(overlays)].filter((one) => !one.contains(host));
+    return this.found.some((overlay) => overlaps(overlay.getBoundingClientRect(), place));
+  }
+
+  stop(): void {
+    this.changes.disconnect();
+  }
 }

@@ -3,7 +3,7 @@
 // been painted, and the image only when the view is back, so that nothing flickers.
 
 import type { ArtifactViewBridge } from "../../../shared/bridge.ts";
-import { isViewCovered } from "./view-covered.ts";
+import { OverlayWatch } from "./view-covered.ts";
 
 const LONGEST_WAIT_MS = 500;
 const FRAMES_TO_PAINT = 2;
@@ -15,6 +15,7 @@ export interface StillImage {
 }
 
 export class ViewPlacement {
+  private readonly overlays = new OverlayWatch();
   private covered = false;
   private withheld = false;
   /** Answers that belong to an earlier cover are dropped. */
@@ -35,6 +36,7 @@ export class ViewPlacement {
 
   stop(): void {
     cancelAnimationFrame(this.frame);
+    this.overlays.stop();
     this.turn();
   }
 
@@ -52,7 +54,7 @@ export class ViewPlacement {
     }
     const place = this.host.getBoundingClientRect();
     const isVisible = place.width > 0 && place.height > 0;
-    const covered = isVisible && isViewCovered(this.host, place);
+    const covered = isVisible && this.overlays.isViewCovered(this.host, place);
     if (covered !== this.covered) {
       this.covered = covered;
       if (covered) this.cover();

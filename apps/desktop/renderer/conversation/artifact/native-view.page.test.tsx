@@ -1,0 +1,91 @@
+import "../../design/styles.css";
+import { createRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { ArtifactPlacement } from "../../../shared/bridge.ts";
+import { CoreDouble } from "../../dev/core-double.ts";
+import { NativeArtifactPreview } from "./native-view.tsx";
+
+// A shell that keeps where the view is, and has a picture of it when asked for one.
+let place: ArtifactPlacement | null = null;
+/** When it was placed last. */
+let hadPicture = false;
+let opened = 0;
+let picture: string | null = null;
+let stop: (slot: string) => void;
+let slot = "";
+const content = { kind: "html", html: "<p>Hello</p>" } as const;
+
+const container = document.createElement("div");
+let root: ReturnType<typeof createRoot>;
+
+beforeEach(() => {
+  place = null;
+  opened = 0;
+  picture = null;
+  Object.assign(new CoreDouble({}).install().bridge.artifactView, {
+    open: async (id: string) => {
+      slot = id;
+      opened += 1;
+    },
+    place: (_id: string, next: ArtifactPlacement | null) => {
+      place = next;
+      hadPicture = container.querySelector("img") !== null;
+    },
+    snapshot: async () => picture,
+    onStopped: (callback: (slot: string) => void) => {
+      stop = callback;
+      return () => undefined;
+    },
+  });
+  container.style.cssText = "display: flex; width: 300px; height: 200px";
+  document.body.append(container);
+  root = createRoot(container);
+  root.render(<NativeArtifactPreview content={content} />);
+});
+
+afterEach(() => {
+  root.unmount();
+  for (const element of [...document.body.children]) element.remove();
+});
+
+const isShown = () => vi.waitFor(() => expect(place).toMatchObject({ height: 200 }));
+const isWithdrawn = () => vi.waitFor(() => expect(place).toBeNull());
+
+function cover(top: number): HTMLElement {
+  const menu = document.createElement("div");
+  menu.role = "menu";
+  menu.style.cssText = `position: fixed; top: ${top}px; left: 20px; width: 50px; height: 50px`;
+  document.body.append(menu);
+  return menu;
+}
+
+test("A view gives way to a menu over it, and comes back", async () => {
+  await isShown();
+  const beside = cover(400);
+  const menu = cover(100);
+  await isWithdrawn();
+  menu.remove();
+  await isShown();
+  beside.remove();
+});
+
+test("A picture stands in for the covered view until the view is back", async () => {
+  picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
+  await isShown();
+  const menu = cover(100);
+  await isWithdrawn();
+  expect(hadPicture).toBe(true);
+  menu.remove();
+  await isShown();
+  await vi.waitFor(() => expect(container.querySelector("img")).toBeNull());
+});
+
+test("A view that was stopped runs again when asked to", async () => {
+  await isShown();
+  stop("another");
+  stop(slot);
+  await page.getByRole("button", { name: "Run again" }).click();
+  await isShown();
+  expect(opened).toBe(2);
+});
