@@ -50,17 +50,25 @@ export async function build() {
  * @property {boolean} [packaged]
  * @property {string} [version] That of the application, unless a test says otherwise.
  * @property {{ url: string, publicKey: string } | null} [releaseFeed]
+ * @property {string | null} [crashEndpoint]
  */
 
 /** @param {BundleOptions} options */
-export async function bundleAll({ dist, resources, packaged = false, version, releaseFeed }) {
+export async function bundleAll({
+  dist,
+  resources,
+  packaged = false,
+  version,
+  releaseFeed = null,
+  crashEndpoint = null,
+}) {
   const { build: bundle } = await import("vite");
   const manifest = JSON.parse(readFileSync(join(desktop, "package.json"), "utf8"));
   const shellDir = join(dist, "shell");
   const define = {
     __APP_VERSION__: JSON.stringify(version ?? manifest.version),
     __PACKAGED__: String(packaged),
-    __RELEASE_FEED__: JSON.stringify(releaseFeed ?? null),
+    __BUILD_SETTINGS__: JSON.stringify({ releaseFeed, crashEndpoint }),
   };
 
   // The shell looks for the core where a compiled module would lie, under its name.

@@ -1,7 +1,8 @@
 // `npm run package`: a folder that runs on any machine of this kind with Node 20 or
 // newer and Chromium. ORVANE_RELEASE_FEED names the https address at which it will
 // look for newer releases, and ORVANE_RELEASE_KEY the file with the makers' private
-// Ed25519 key; then the archive and its signed feed are written too.
+// Ed25519 key; then the archive and its signed feed are written too. Crashes are
+// reported to ORVANE_CRASH_ENDPOINT, if there is one.
 
 import { execFileSync } from "node:child_process";
 import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";
@@ -32,13 +33,14 @@ const runtimePackages = {
  * @property {string} folder
  * @property {string} [version]
  * @property {{ url: string, publicKey: string } | null} [releaseFeed]
+ * @property {string | null} [crashEndpoint]
  */
 
 /** @param {PackageOptions} options */
-export async function packageApplication({ folder, version, releaseFeed }) {
+export async function packageApplication({ folder, ...settings }) {
   rmSync(folder, { recursive: true, force: true });
   const resources = join(folder, "resources");
-  await bundleAll({ dist: join(folder, "app"), resources, packaged: true, version, releaseFeed });
+  await bundleAll({ dist: join(folder, "app"), resources, packaged: true, ...settings });
   for (const [name, files] of Object.entries(runtimePackages)) {
     const from = realpathSync(join(root, "node_modules", name));
     for (const file of files) {
@@ -93,7 +95,8 @@ async function main() {
   mkdirSync(packages, { recursive: true });
   const folder = join(packages, `orvane-${version}-${system}`);
   const releaseFeed = url && publicKey ? { url, publicKey: String(publicKey) } : null;
-  await packageApplication({ folder, releaseFeed });
+  const crashEndpoint = process.env.ORVANE_CRASH_ENDPOINT || null;
+  await packageApplication({ folder, releaseFeed, crashEndpoint });
   console.log(`The application is in ${folder}.`);
   if (privateKey && releaseFeed) {
     const { archive, feed } = writeRelease(folder, { version, privateKey });

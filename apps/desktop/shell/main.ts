@@ -2,12 +2,11 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
-import { startApplication } from "./start/start-up.ts";
-import type { ReleaseFeed } from "./updates/release-updater.ts";
+import { type BuildSettings, startApplication } from "./start/start-up.ts";
 
 declare const __APP_VERSION__: string;
 declare const __PACKAGED__: boolean;
-declare const __RELEASE_FEED__: ReleaseFeed | null;
+declare const __BUILD_SETTINGS__: BuildSettings;
 
 const here = dirname(fileURLToPath(import.meta.url));
 
@@ -21,7 +20,7 @@ startApplication(
     argv: process.argv.slice(2),
     pageServer: __PACKAGED__ ? undefined : process.env.ORVANE_PAGE_SERVER,
   }),
-  __RELEASE_FEED__,
+  __BUILD_SETTINGS__,
 ).catch((error: unknown) => {
   console.error("[Main] the application did not start:", error);
   process.exit(1);

@@ -11,6 +11,7 @@ import { ViewSite } from "./artifacts/view-site.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import { createFallbackCore } from "./core/fallback-core.ts";
 import { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
+import { CrashReports } from "./reports/crash-reports.ts";
 import { TrustedUrls } from "./schemes/trusted-urls.ts";
 import { connectPages } from "./start/connect-pages.ts";
 import { DomainEvents } from "./start/domain-events.ts";
@@ -92,7 +93,17 @@ export function createTestShell({
     openExternal: (url) => void links.push(url),
     onDownloadPdf: async (download) => void downloads.push(download),
   });
-  const managers = { host, core, events, windowManager, globalKeys, updater, sandboxPool };
+  const crashReports = new CrashReports(null, "/home");
+  const managers = {
+    host,
+    core,
+    events,
+    crashReports,
+    windowManager,
+    globalKeys,
+    updater,
+    sandboxPool,
+  };
   const pages = connectPages(managers, new TrustedUrls());
   const desktop = joinDesktop(managers, pages, { name: "Orvane", website: "https://orvane.app" });
   desktop.showTray();

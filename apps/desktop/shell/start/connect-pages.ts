@@ -8,6 +8,7 @@ import type { CoreHost } from "../core/core-host.ts";
 import { fileCommands } from "../files/file-commands.ts";
 import { UploadFileRegistry } from "../files/upload-files.ts";
 import type { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
+import type { CrashReports } from "../reports/crash-reports.ts";
 import { IpcRouter } from "../router.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { shellCommands, shellQueries } from "../shell-commands.ts";
@@ -19,6 +20,7 @@ export interface Managers {
   readonly host: WindowHost;
   readonly core: CoreHost;
   readonly events: DomainEvents;
+  readonly crashReports: CrashReports;
   readonly windowManager: WindowManager;
   readonly globalKeys: GlobalShortcutRegistry;
   readonly updater: UpdateController;

@@ -23,7 +23,7 @@ export interface DesktopPresence {
 }
 
 export function joinDesktop(
-  { host, core, events, windowManager, globalKeys, updater }: Managers,
+  { host, core, events, crashReports, windowManager, globalKeys, updater }: Managers,
   { navigate, navigateMain }: ConnectedPages,
   { name, website }: { readonly name: string; readonly website: string },
 ): DesktopPresence {
@@ -82,7 +82,9 @@ export function joinDesktop(
     if (!bootstrap || question !== asked) return;
     const { accounts, active_account_key: active, shell } = bootstrap;
     tray.setSignedIn(active !== null);
-    core.setCrashUser(accounts.find(({ account_key }) => account_key === active)?.user_id ?? null);
+    const user = accounts.find(({ account_key }) => account_key === active)?.user_id ?? null;
+    core.setCrashUser(user);
+    crashReports.setUser(user);
     if (shell) updateWorkspaces(shell.workspaces);
   };
 
@@ -94,6 +96,7 @@ export function joinDesktop(
   });
   events.on<LanguageState>("language_changed", ({ locale }) => {
     setShellLocale(locale);
+    crashReports.setLocale(locale);
     core.setSystemLanguages(app.systemLanguages());
     rebuildMenus();
   });

@@ -9,13 +9,16 @@ import type { LanguageState } from "../../shared/core-protocol.ts";
 import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
 import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { ViewSite } from "../artifacts/view-site.ts";
-import type { CoreHost } from "../core/core-host.ts";
+import type { CoreHost, CrashReportConfig } from "../core/core-host.ts";
 import { findNativeCoreModule } from "../core/native-core.ts";
 import { openCoreHost } from "../core/open-core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
 import { askSavePath } from "../files/ask-save-path.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
 import { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
+import { captureConsole } from "../reports/capture-console.ts";
+import { CrashReports, crashReportConfig } from "../reports/crash-reports.ts";
+import { reportFatalStartupError } from "../reports/fatal-start.ts";
 import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
@@ -43,9 +46,16 @@ const WEB_ORIGIN = "https://orvane.app";
 const shellDir = dirname(fileURLToPath(import.meta.url));
 const rendererDistDir = join(shellDir, "..", "renderer");
 
+/** What a packaged build was made with. */
+export interface BuildSettings {
+  readonly releaseFeed: ReleaseFeed | null;
+  /** Where crashes are reported. */
+  readonly crashEndpoint: string | null;
+}
+
 export async function startApplication(
   host: WindowHost,
-  releaseFeed: ReleaseFeed | null = null,
+  settings: BuildSettings = { releaseFeed: null, crashEndpoint: null },
 ): Promise<void> {
   const { app } = host;
   if (app.packaged) {
@@ -61,12 +71,23 @@ export async function startApplication(
     return;
   }
 
+  const endpoint = app.packaged ? settings.crashEndpoint : readDevSwitch(app, "crashReports");
+  const crashConfig = crashReportConfig(app, endpoint ?? undefined, identity.stage);
+  const crashReports = new CrashReports(crashConfig, app.paths.home);
+  if (crashConfig) endOnFault(crashReports);
+
   // The browser starts while the core opens its store.
   const ready = app.whenReady();
   const events = new DomainEvents();
-  const core = await openCore(host, identity, events);
+  const core = await openCore(host, identity, events, crashConfig).catch((error) =>
+    reportFatalStartupError(host, crashReports, identity.userDataDir, error),
+  );
+  captureConsole(core, app);
   const language = await askCore<LanguageState>(core, "settings.getLanguage");
-  if (language) setShellLocale(language.locale);
+  if (language) {
+    setShellLocale(language.locale);
+    crashReports.setLocale(language.locale);
+  }
   forwardSystemChanges(host, core);
 
   const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
@@ -90,10 +111,19 @@ export async function startApplication(
     globalKeys: host.globalKeys,
     onQuickAsk: () => void windowManager.toggleQuickAsk(),
   });
-  const releases = app.packaged && releaseFeed ? findReleases(host, identity, releaseFeed) : null;
-  const updater = new UpdateController({ app, updater: releases ?? undefined });
+  const releases = app.packaged ? findReleases(host, identity, settings) : undefined;
+  const updater = new UpdateController({ app, updater: releases });
   const sandboxPool = createViewPool(host, core, windowManager, pageServer);
-  const managers = { host, core, events, windowManager, globalKeys, updater, sandboxPool };
+  const managers = {
+    host,
+    core,
+    events,
+    crashReports,
+    windowManager,
+    globalKeys,
+    updater,
+    sandboxPool,
+  };
   const pages = connectPages(managers, trusted);
   const desktop = joinDesktop(managers, pages, { name: identity.name, website: WEB_ORIGIN });
 
@@ -134,10 +164,20 @@ function refuseDebugging(app: WindowHost["app"]): void {
   if (app.os !== "windows") process.on("SIGUSR1", () => undefined);
 }
 
+/** The process ends as it would without us, once somebody has heard why. */
+function endOnFault(crashReports: CrashReports): void {
+  process.on("uncaughtException", (error) => {
+    console.error("[Main] uncaught:", error);
+    crashReports.reportFatal(error);
+    crashReports.flush().finally(() => process.exit(1));
+  });
+}
+
 function openCore(
   { app }: WindowHost,
   identity: AppIdentity,
   events: DomainEvents,
+  crashReporting: CrashReportConfig | null,
 ): Promise<CoreHost> {
   const analyticsInDevelopment = readDevSwitch(app, "analytics") === "1" ? "development" : null;
   return openCoreHost(
@@ -148,7 +188,7 @@ function openCore(
       version: app.version,
       packaged: app.packaged,
       systemLanguages: app.systemLanguages(),
-      crashReporting: null,
+      crashReporting,
       analytics: app.packaged ? "production" : analyticsInDevelopment,
       onDomainEvent: events.handle,
     },
@@ -166,8 +206,9 @@ function openCore(
 function findReleases(
   { app }: WindowHost,
   { userDataDir }: AppIdentity,
-  feed: ReleaseFeed,
-): ReleaseUpdater {
+  { releaseFeed: feed }: BuildSettings,
+): ReleaseUpdater | undefined {
+  if (!feed) return undefined;
   return new ReleaseUpdater({
     feed,
     version: app.version,

@@ -1,0 +1,50 @@
+import { createStackParser, createTransport, Scope } from "@sentry/core";
+import { nodeStackLineParser, ServerRuntimeClient } from "@sentry/core/server";
+import type { CrashReportConfig } from "../core/core-host.ts";
+import { scrubCrashEvent } from "./crash-text.ts";
+
+export interface CrashClient {
+  readonly scope: Scope;
+  captureFatal(error: unknown): void;
+  flush(timeoutMs: number): PromiseLike<boolean>;
+}
+
+export function createCrashClient(
+  { dsn, release, environment }: CrashReportConfig,
+  home: string,
+): CrashClient {
+  const scope = new Scope();
+  const client = new ServerRuntimeClient({
+    dsn,
+    release,
+    environment,
+    platform: "node",
+    integrations: [],
+    stackParser: createStackParser(nodeStackLineParser()),
+    transport: (options) =>
+      createTransport(options, async ({ body }) => {
+        const { status, headers } = await fetch(options.url, {
+          method: "POST",
+          body: body as BodyInit,
+        });
+        return {
+          statusCode: status,
+          headers: {
+            "x-sentry-rate-limits": headers.get("x-sentry-rate-limits"),
+            "retry-after": headers.get("retry-after"),
+          },
+        };
+      }),
+    beforeBreadcrumb: () => null,
+    beforeSend: (event) => scrubCrashEvent(event, home),
+  });
+  client.init();
+  scope.setClient(client);
+  return {
+    scope,
+    captureFatal: (error) => {
+      client.captureException(error, { captureContext: { level: "fatal" } }, scope);
+    },
+    flush: (timeoutMs) => client.flush(timeoutMs),
+  };
+}

@@ -1,0 +1,79 @@
+// Reports of the shell's own crashes, for builds that name an endpoint. All others
+// send nothing, and load nothing for it.
+
+import { readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { App } from "../../platform/host.ts";
+import type { CrashReportConfig } from "../core/core-host.ts";
+import type { CrashClient } from "./crash-client.ts";
+
+const FLUSH_MS = 2000;
+
+export class CrashReports {
+  private readonly client: Promise<CrashClient | undefined>;
+
+  constructor(
+    readonly config: CrashReportConfig | null,
+    home: string,
+    connect: typeof connectClient = connectClient,
+  ) {
+    this.client = config ? connect(config, home) : Promise.resolve(undefined);
+  }
+
+  setUser(id: string | null): void {
+    this.withClient((client) => client.scope.setUser(id === null ? null : { id }));
+  }
+
+  setLocale(locale: string): void {
+    this.withClient((client) => client.scope.setTag("app_locale", locale));
+  }
+
+  reportFatal(error: unknown): void {
+    this.withClient((client) => client.captureFatal(error));
+  }
+
+  /** Waits until all reports are sent, but not for long. */
+  async flush(): Promise<void> {
+    const sent = this.client.then((client) => client?.flush(FLUSH_MS));
+    const late = new Promise((resolve) => setTimeout(resolve, FLUSH_MS).unref());
+    await Promise.race([sent, late]);
+  }
+
+  private withClient(use: (client: CrashClient) => void): void {
+    void this.client.then((client) => client && use(client));
+  }
+}
+
+async function connectClient(
+  config: CrashReportConfig,
+  home: string,
+): Promise<CrashClient | undefined> {
+  try {
+    const { createCrashClient } = await import("./crash-client.ts");
+    return createCrashClient(config, home);
+  } catch (error) {
+    console.warn("[Main] crashes won't be reported:", error);
+    return undefined;
+  }
+}
+
+export function crashReportConfig(
+  app: Pick<App, "version" | "packaged" | "paths">,
+  dsn: string | undefined,
+  environment: string,
+): CrashReportConfig | null {
+  if (!dsn) return null;
+  const build = app.packaged ? readBuildNumber(app.paths.resources) : undefined;
+  const release = `orvane-desktop@${app.version}${build === undefined ? "" : `+${build}`}`;
+  return { dsn, release, environment };
+}
+
+/** Only application bundles of macOS have one. */
+function readBuildNumber(resources: string): string | undefined {
+  try {
+    const plist = readFileSync(join(dirname(resources), "Info.plist"), "utf8");
+    return /<key>CFBundleVersion<\/key>\s*<string>(\d+)<\/string>/.exec(plist)?.[1];
+  } catch {
+    return undefined;
+  }
+}

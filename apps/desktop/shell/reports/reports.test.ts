@@ -1,0 +1,92 @@
+import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import type { ConsoleMessage } from "../../platform/host.ts";
+import { MemoryHost } from "../../platform/memory-host.ts";
+import { startApplication } from "../start/start-up.ts";
+import { limitedPageErrors } from "./capture-console.ts";
+import { CrashReports } from "./crash-reports.ts";
+import { scrubCrashText } from "./crash-text.ts";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ['cannot open "Salary list.xlsx" now', "cannot open …"],
+  ["GET /search?q=doctor failed", "GET /search…"],
+  ["no such file /home/ada/notes.txt", "no such file ~/notes.txt"],
+])("%s", (text, scrubbed) => expect(scrubCrashText(text, "/home/ada")).toBe(scrubbed));
+
+test("a report tells what broke, and neither who nor where at home", async () => {
+  const sent: string[] = [];
+  const server = createServer((request, response) => {
+    let body = "";
+    request.on("data", (chunk) => {
+      body += chunk;
+    });
+    request.on("end", () => {
+      sent.push(body);
+      response.end("{}");
+    });
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const dsn = `http://key@127.0.0.1:${(server.address() as AddressInfo).port}/1`;
+  const reports = new CrashReports(
+    { dsn, release: "orvane-desktop@1.0.0", environment: "prod" },
+    process.cwd(),
+  );
+  reports.setUser("user-7");
+  reports.setLocale("ja");
+  reports.reportFatal(new Error(`${process.cwd()}/notes is missing for "Ada"`));
+  await reports.flush();
+  server.close();
+  expect(sent).toHaveLength(1);
+  expect(sent[0]).toContain('"id":"user-7"');
+  for (const part of ["fatal", "app_locale", "~/notes is missing for …", "orvane-desktop@1.0.0"])
+    expect(sent[0]).toContain(part);
+  expect(sent[0]).not.toMatch(/Ada|server_name/);
+  expect(sent[0]).not.toContain(process.cwd());
+});
+
+test("a flood of page errors leaves thirty lines a minute, and their number", () => {
+  vi.useFakeTimers();
+  const lines: string[] = [];
+  const hear = limitedPageErrors((level, text) => lines.push(`${level} ${text}`));
+  const fault: ConsoleMessage = {
+    level: "error",
+    text: "x",
+    source: "a.js",
+    line: 3,
+    mainFrame: true,
+  };
+  hear({ ...fault, mainFrame: false });
+  hear({ ...fault, level: "warn" });
+  for (let count = 1; count <= 31; count += 1) hear(fault);
+  expect(lines).toHaveLength(30);
+  vi.advanceTimersByTime(60_000);
+  hear(fault);
+  expect(lines.slice(30)).toEqual([
+    "warn 1 more renderer errors were not logged",
+    "error x (a.js:3)",
+  ]);
+});
+
+test("a packaged build without its core says so, in the system's language, and ends", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const { paths } = new MemoryHost().app;
+  const appData = mkdtempSync(join(tmpdir(), "orvane-fatal-"));
+  const host = new MemoryHost({ packaged: true, paths: { ...paths, appData } });
+  host.languages = ["ja-JP"];
+  await expect(startApplication(host)).rejects.toThrow("code 1");
+  expect(host.errors).toMatchObject([{ title: expect.stringMatching(/Orvane.*[ぁ-ん]/) }]);
+  const logs = join(appData, "app.orvane.desktop", "logs");
+  const [name = ""] = readdirSync(logs);
+  expect(readFileSync(join(logs, name), "utf8")).toMatch(
+    /ERROR main: fatal startup error: .*not found/,
+  );
+});
