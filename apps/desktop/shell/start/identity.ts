@@ -19,7 +19,7 @@ export interface AppIdentity {
   readonly businessDataDir: string;
 }
 
-const RELEASE_BUNDLE_ID = "app.orvane.desktop";
+export const RELEASE_BUNDLE_ID = "app.orvane.desktop";
 
 const devSwitches = {
   pageServer: "ORVANE_PAGE_SERVER",

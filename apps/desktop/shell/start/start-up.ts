@@ -4,7 +4,7 @@
 import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import type { WindowHost } from "../../platform/host.ts";
+import type { HostWindow, WindowHost } from "../../platform/host.ts";
 import type { LanguageState } from "../../shared/core-protocol.ts";
 import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
 import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
@@ -14,6 +14,11 @@ import { findNativeCoreModule } from "../core/native-core.ts";
 import { openCoreHost } from "../core/open-core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
 import { askSavePath } from "../files/ask-save-path.ts";
+import {
+  logOldInstallReport,
+  replaceOldInstallations,
+} from "../installations/old-installations.ts";
+import { launchUpdateOverlay } from "../installations/update-overlay.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
 import { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
 import { captureConsole } from "../reports/capture-console.ts";
@@ -22,7 +27,7 @@ import { reportFatalStartupError } from "../reports/fatal-start.ts";
 import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
-import { setShellLocale } from "../texts.ts";
+import { setShellLocale, shellText } from "../texts.ts";
 import { type ReleaseFeed, ReleaseUpdater } from "../updates/release-updater.ts";
 import { UpdateController } from "../updates/update-controller.ts";
 import { WindowManager } from "../windows/window-manager.ts";
@@ -76,6 +81,14 @@ export async function startApplication(
   const crashReports = new CrashReports(crashConfig, app.paths.home);
   if (crashConfig) endOnFault(crashReports);
 
+  // Their processes must be gone before the core opens the data.
+  const oldInstallations = await replaceOldInstallations({
+    app,
+    system: host.system,
+    businessDataDir: identity.businessDataDir,
+    deepLinkScheme: identity.deepLinkScheme,
+  });
+
   // The browser starts while the core opens its store.
   const ready = app.whenReady();
   const events = new DomainEvents();
@@ -83,6 +96,7 @@ export async function startApplication(
     reportFatalStartupError(host, crashReports, identity.userDataDir, error),
   );
   captureConsole(core, app);
+  logOldInstallReport(oldInstallations);
   const language = await askCore<LanguageState>(core, "settings.getLanguage");
   if (language) {
     setShellLocale(language.locale);
@@ -112,7 +126,11 @@ export async function startApplication(
     onQuickAsk: () => void windowManager.toggleQuickAsk(),
   });
   const releases = app.packaged ? findReleases(host, identity, settings) : undefined;
-  const updater = new UpdateController({ app, updater: releases });
+  const updater = new UpdateController({
+    app,
+    updater: releases,
+    onBeforeQuitAndInstall: (version) => launchUpdateOverlay(app, identity.bundleId, version),
+  });
   const sandboxPool = createViewPool(host, core, windowManager, pageServer);
   const managers = {
     host,
@@ -150,6 +168,7 @@ export async function startApplication(
     deepLinks.register(app);
     desktop.showTray();
     void globalKeys.registerDefaults();
+    if (oldInstallations.trashed.length > 0) tellOfReplacement(host, main);
   });
 }
 
@@ -170,6 +189,17 @@ function endOnFault(crashReports: CrashReports): void {
     console.error("[Main] uncaught:", error);
     crashReports.reportFatal(error);
     crashReports.flush().finally(() => process.exit(1));
+  });
+}
+
+function tellOfReplacement({ dialogs }: WindowHost, window: HostWindow): void {
+  void dialogs.message(window, {
+    type: "info",
+    message: shellText("desktop.legacy.replaced_title"),
+    detail: shellText("desktop.legacy.replaced_body"),
+    buttons: ["OK"],
+    defaultId: 0,
+    cancelId: 0,
   });
 }
 
