@@ -29,9 +29,7 @@ interface FileLabelProps {
 export function FileLabel({ name, max, summary }: FileLabelProps) {
   return (
     <span className="min-w-0 grow text-left">
-      <span title={name} className="block truncate font-medium text-ui">
-        {middleEllipsis(name, max)}
-      </span>
+      <span className="block truncate font-medium text-ui">{middleEllipsis(name, max)}</span>
       <span className="block truncate text-muted-foreground text-xs">{summary}</span>
     </span>
   );

@@ -35,7 +35,7 @@ export function collectMarkdownImages(text: string, report: Report): void {
 }
 
 type AttachmentPreview = Pick<OutboxAttachment, "url" | "name"> &
-  Partial<Pick<OutboxAttachment, "mime_type" | "size_bytes">>;
+  Partial<Pick<OutboxAttachment, "mime_type" | "size_bytes">> & { readonly kind?: "image" };
 
 export interface MediaSource {
   readonly content: string;
@@ -48,7 +48,7 @@ export function collectConversationMedia(messages: readonly MediaSource[], repor
     for (const attachment of attachments) {
       const { mime_type: mimeType, size_bytes: sizeBytes } = attachment;
       const url = toMediaUrl(attachment.url);
-      const file = { url, name: attachment.name, mimeType };
+      const file = { url, name: attachment.name, kind: attachment.kind, mimeType };
       const isVideo = artifactKindOf(file) === "video" || Boolean(mimeType?.startsWith("video/"));
       if (!isVideo && !isPicture(file)) continue;
       const name = attachment.name || fileNameWithExtension(file);
@@ -70,7 +70,7 @@ function mediaSource(message: ChatMessage | GroupMessage | OutboxItem): MediaSou
               {
                 url: block.url,
                 name: block.name,
-                ...(block.kind === "image" && { mime_type: "image/*" }),
+                ...(block.kind === "image" && { kind: block.kind }),
               },
             ]
           : [],
@@ -84,7 +84,7 @@ function mediaSource(message: ChatMessage | GroupMessage | OutboxItem): MediaSou
       ...images.map(({ url, alt = "", size }) => ({
         url,
         name: alt,
-        mime_type: "image/*",
+        kind: "image" as const,
         ...(size !== undefined && { size_bytes: size }),
       })),
       ...files.map(({ url, name, size }) => ({ url, name, size_bytes: size })),

@@ -49,7 +49,7 @@ export function ModelFileCard({
           <Box className="size-3" /> 3D
         </span>
       </button>
-      <div className="flex items-center gap-2 p-2.5">
+      <div title={name} className="flex items-center gap-2 p-2.5">
         <FileLabel
           name={name}
           max={22}

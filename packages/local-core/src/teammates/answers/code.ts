@@ -55,7 +55,7 @@ const launchPage = `<!doctype html>
   * { box-sizing: border-box; }
   body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 6vmin;
     font: 18px/1.6 system-ui, sans-serif; color: var(--ink); background: #f4f5fd; }
-  main { max-width: 52rem; display: grid; gap: 3.5rem; grid-template-columns: repeat(auto-fit, minmax(18rem, 1fr)); align-items: center; }
+  main { width: min(52rem, 100%); display: grid; gap: 3.5rem; grid-template-columns: repeat(auto-fit, minmax(18rem, 1fr)); align-items: center; }
   h1 { margin: 0 0 .5em; font-size: clamp(2.2rem, 6vw, 3.6rem); line-height: 1.05; letter-spacing: -.03em; }
   p { margin: 0 0 1.8em; color: var(--soft); }
   button { font: inherit; font-weight: 600; padding: .75em 1.5em; border: 0; border-radius: 12px;

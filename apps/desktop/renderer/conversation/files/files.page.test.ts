@@ -1,0 +1,82 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { MessageBlock } from "../../../shared/records/messages.ts";
+import { CoreDouble } from "../../dev/core-double.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { message, sessionRow, workspaceAnswers } from "../../dev/workspace-answers.ts";
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+function picture(name: string): MessageBlock {
+  const canvas = document.createElement("canvas");
+  const url = `${canvas.toDataURL()}#${name}`;
+  return { type: "attachment", name, url, kind: "image", size: "" };
+}
+
+// What follows the mark stays out of the data, as the way to ask for text does.
+const table = "data:text/csv,tree,count%0AOak,3#?";
+
+function showFiles(blocks: readonly MessageBlock[]): CoreDouble {
+  const core = new CoreDouble(workspaceAnswers([{ ...message("m1", "agent", ""), blocks }]));
+  core.answers["analytics.record"] = null;
+  remove = showApplication(core);
+  return core;
+}
+
+const viewer = () => page.getByRole("dialog", { name: "Media viewer" });
+
+test("The viewer steps round the conversation's pictures, and closes on Escape", async () => {
+  showFiles([picture("oak.png"), picture("elm.png"), picture("ash.png")]);
+  await page.getByTitle("ash.png").click();
+  await expect.element(viewer().getByText("3 / 3")).toBeVisible();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.element(viewer().getByText("oak.png")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(viewer()).not.toBeInTheDocument();
+});
+
+test("A picture is forwarded to a composer, and stays here when that fails", async () => {
+  const core = showFiles([picture("oak.png")]);
+  const other = { id: "g2", name: "Moss", avatar: null };
+  core.answers["inbox.open"] = {
+    rows: [sessionRow("s1"), sessionRow("s2", { agent: other, title: "Trees" })],
+    has_more: false,
+    unsent_previews: {},
+    draft_previews: {},
+  };
+  core.answers["conv.forwardAttachment"] = coreFailure("not_found", "not_found", "Gone");
+  await page.getByTitle("oak.png").click();
+  await viewer().getByRole("button", { name: "Forward" }).click();
+  const dialog = page.getByRole("dialog", { name: "Forward to conversation" });
+  await userEvent.keyboard("tree");
+  await dialog.getByRole("button", { name: "Moss · Trees" }).click();
+
+  await expect.element(page.getByText("Something went wrong")).toBeVisible();
+
+  core.answers["conv.forwardAttachment"] = {};
+  await dialog.getByRole("button", { name: "Moss · Trees" }).click();
+  await expect.element(page.getByText("Added to Moss · Trees message box")).toBeVisible();
+  await expect.element(viewer()).not.toBeInTheDocument();
+  expect(core.called("conv.forwardAttachment").at(-1)).toMatchObject({
+    convStreamId: "session:s2",
+    name: "oak.png",
+    mimeType: "image/png",
+  });
+});
+
+test("A table opens beside the conversation, and Escape leads back to the composer", async () => {
+  const core = showFiles([{ type: "attachment", name: "trees.csv", url: table, size: "" }]);
+  await page.getByTitle("trees.csv").click();
+  await expect.element(page.getByRole("cell", { name: "Oak" })).toBeVisible();
+  const previews = () => core.called("analytics.record").map(({ event }) => event);
+  await vi.waitFor(() =>
+    expect(previews()).toEqual(["file_preview_opened", "file_preview_loaded"]),
+  );
+  expect(JSON.stringify(core.called("analytics.record"))).not.toContain("trees");
+
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("cell", { name: "Oak" })).not.toBeInTheDocument();
+  await expect.element(page.getByPlaceholder(/^Reply, or hand a new task/)).toHaveFocus();
+});
