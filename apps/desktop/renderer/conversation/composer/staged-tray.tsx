@@ -1,4 +1,4 @@
-import { File, RotateCw, X } from "lucide-react";
+import { RotateCw, X } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import type { StagedAttachment } from "../../../shared/records/drafts.ts";
@@ -6,7 +6,9 @@ import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { fileExtension } from "../files/names.ts";
+import { FileLabel } from "../files/file-label.tsx";
+import { FileKindIcon } from "../files/kind-icon.tsx";
+import { fileTypeInfo } from "../files/kinds.ts";
 import { formatAttachmentSize } from "../files/sizes.ts";
 import { isPastedTextName } from "./pasted-files.ts";
 import type { LocalPreview } from "./staging.ts";
@@ -77,6 +79,7 @@ function StagedCard({ item, preview, onRetry, onRemove, onOpen }: StagedCardProp
   const kind = picture ? "image" : isPastedTextName(name) ? "text" : undefined;
   const opened = url ?? (picture && preview?.blobUrl);
   const size = formatAttachmentSize(sizeBytes);
+  const { iconKind, tileClass, extLabel } = fileTypeInfo(name, url, mimeType);
   let face: ReactNode;
   if (picture) {
     face = (
@@ -102,15 +105,15 @@ function StagedCard({ item, preview, onRetry, onRemove, onOpen }: StagedCardProp
   } else {
     face = (
       <span className="flex w-54 items-center gap-2.5 px-2.5 text-left">
-        <span className="flex size-9 shrink-0 items-center justify-center rounded-lg bg-primary-soft text-link">
-          {isUploading ? <Spinner size={16} /> : <File className="size-4.5" />}
+        <span
+          className={mergeClassNames(
+            "flex size-9 shrink-0 items-center justify-center rounded-lg",
+            tileClass,
+          )}
+        >
+          {isUploading ? <Spinner size={16} /> : <FileKindIcon kind={iconKind} />}
         </span>
-        <span className="min-w-0">
-          <span className="block truncate text-ui">{name}</span>
-          <span className="block text-muted-foreground text-xs">
-            {[fileExtension(name).toUpperCase(), size].filter(Boolean).join(" · ")}
-          </span>
-        </span>
+        <FileLabel name={name} max={22} summary={`${extLabel} · ${size}`} />
       </span>
     );
   }
