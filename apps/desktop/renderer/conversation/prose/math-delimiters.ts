@@ -9,6 +9,6 @@ export function withDollarMath(markdown: string): string {
   if (!markdown.includes("\\(") && !markdown.includes("\\[")) return markdown;
   return markdown.replace(codeOrFormula, (found, inline?: string, display?: string) => {
     const formula = inline ?? display;
-    return formula === undefined ? found : `$$$$${formula}$$$$`;
+    return formula === undefined ? found : ["$$", formula, "$$"].join("");
   });
 }

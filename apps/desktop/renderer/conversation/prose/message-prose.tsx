@@ -2,14 +2,22 @@
 // did not change while an answer streams in; it can only do so when it is handed
 // the same option objects every time, so all of them are made once for the page.
 
-import { type MouseEvent, memo, useMemo } from "react";
+import { type MouseEvent, memo, useMemo, type WheelEvent } from "react";
 import { type Components, type ControlsConfig, Streamdown } from "streamdown";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { collectMentionRanges, type MentionRange } from "../mentions/ranges.ts";
+import { type EntityBlocks, entityAwareBlocks } from "./entity-blocks.ts";
+import { EntitySpan } from "./entity-span.tsx";
 import { MarkdownImage } from "./image.tsx";
 import { MarkdownLink } from "./links.tsx";
+import { ENTITY_TAG } from "./mark-entities.ts";
 import { useMarkdownPlugins } from "./math.ts";
 import { withDollarMath } from "./math-delimiters.ts";
-import { type MessageProseActions, MessageProseContext } from "./prose-context.ts";
+import {
+  type MessageProseActions,
+  MessageProseContext,
+  type MessageProseScope,
+} from "./prose-context.ts";
 import { useProseTexts } from "./prose-texts.ts";
 import { TaskListCheckbox } from "./task-checkbox.tsx";
 import "./message-prose.css";
@@ -19,11 +27,20 @@ export interface MessageProseProps extends MessageProseActions {
   /** Who wrote the text. */
   readonly variant?: "agent" | "human";
   readonly tone?: "prose" | "body" | "card";
+  /** The text is still arriving, and shows no mentions yet. */
   readonly streaming?: boolean;
+  /** The message's mentions, as the core keeps them. */
+  readonly entities?: readonly unknown[] | undefined;
+  readonly viewerUserId?: string | undefined;
+  readonly isOwnMessage?: boolean;
   readonly className?: string;
 }
 
-const humanComponents = { a: MarkdownLink, img: MarkdownImage } as Components;
+const humanComponents = {
+  a: MarkdownLink,
+  img: MarkdownImage,
+  [ENTITY_TAG]: EntitySpan,
+} as Components;
 const agentComponents = { ...humanComponents, input: TaskListCheckbox } as Components;
 const controls: ControlsConfig = {
   table: true,
@@ -32,24 +49,35 @@ const controls: ControlsConfig = {
 };
 const linkSafety = { enabled: false };
 
+const noMentions: readonly MentionRange[] = [];
+
 export const MessageProse = memo(function MessageProse({
   content,
   variant = "agent",
   tone = variant === "human" ? "body" : "prose",
+  streaming = false,
+  entities,
+  viewerUserId,
+  isOwnMessage = false,
   className,
-  currentWorkspaceId,
-  onNavigateLink,
-  onOpenImage,
+  ...actions
 }: MessageProseProps) {
   const plugins = useMarkdownPlugins(content);
   const texts = useProseTexts();
   const markdown = useMemo(() => withDollarMath(content), [content]);
-  const actions = useMemo(
-    () => ({ currentWorkspaceId, onNavigateLink, onOpenImage }) as MessageProseActions,
-    [currentWorkspaceId, onNavigateLink, onOpenImage],
+  const mentions = useMemo(
+    () =>
+      streaming || !entities?.length
+        ? noMentions
+        : collectMentionRanges(content, entities, { viewerUserId, isOwnMessage }),
+    [content, streaming, entities, viewerUserId, isOwnMessage],
+  );
+  const blocks = useMemo(
+    () => (mentions.length > 0 ? entityAwareBlocks(mentions) : undefined),
+    [mentions],
   );
   return (
-    <MessageProseContext value={actions}>
+    <MessageProseContext value={useScope(actions, mentions)}>
       {/* biome-ignore lint/a11y: a shortcut to the diagram's own full-screen button, which has the keyboard */}
       <div
         className={mergeClassNames("message-prose", className)}
@@ -57,8 +85,10 @@ export const MessageProse = memo(function MessageProse({
         data-message-variant={variant}
         data-chat-tone={tone}
         onClick={openDiagram}
+        onWheel={keepDiagramWheel}
       >
         <Streamdown
+          key={keyOf(mentions)}
           parseIncompleteMarkdown
           plugins={plugins}
           lineNumbers={variant !== "human"}
@@ -66,6 +96,7 @@ export const MessageProse = memo(function MessageProse({
           controls={controls}
           components={variant === "agent" ? agentComponents : humanComponents}
           translations={texts}
+          {...(blocks && rendererParts(blocks))}
         >
           {markdown}
         </Streamdown>
@@ -74,12 +105,53 @@ export const MessageProse = memo(function MessageProse({
   );
 });
 
+/** The same record as long as what it holds is the same. */
+function useScope(
+  {
+    currentWorkspaceId,
+    onNavigateLink,
+    onOpenImage,
+    personProfile,
+    agentProfile,
+  }: MessageProseActions,
+  entities: readonly MentionRange[],
+): MessageProseScope {
+  return useMemo(
+    () => ({
+      currentWorkspaceId,
+      onNavigateLink,
+      onOpenImage,
+      personProfile,
+      agentProfile,
+      entities,
+    }),
+    [currentWorkspaceId, onNavigateLink, onOpenImage, personProfile, agentProfile, entities],
+  );
+}
+
+/** Other mentions need a renderer of their own: the old one remembers its blocks. */
+function keyOf(mentions: readonly MentionRange[]): string | undefined {
+  const parts = mentions.map(({ index, start, end, pill }) => [index, start, end, pill].join(":"));
+  return parts.join() || undefined;
+}
+
+const rendererParts = ({ split, Block }: EntityBlocks) => ({
+  parseMarkdownIntoBlocksFn: split,
+  BlockComponent: Block,
+});
+
+const diagramOf = (event: { readonly target: EventTarget }) =>
+  (event.target as Element).closest('[data-streamdown="mermaid-block"]');
+
 /** Full screen is the one control that diagrams have. */
 function openDiagram(event: MouseEvent<HTMLDivElement>) {
-  const clicked = event.target as Element;
-  if (clicked.closest("a, button")) return;
-  const diagram = clicked.closest('[data-streamdown="mermaid-block"]');
-  diagram
+  if ((event.target as Element).closest("a, button")) return;
+  diagramOf(event)
     ?.querySelector<HTMLButtonElement>('[data-streamdown="mermaid-block-actions"] button')
     ?.click();
+}
+
+/** The page scrolls over a diagram; nothing else may take the wheel for itself. */
+function keepDiagramWheel(event: WheelEvent<HTMLDivElement>) {
+  if (diagramOf(event)) event.stopPropagation();
 }

@@ -2,6 +2,9 @@
 
 import { createContext } from "react";
 import type { ResolvedLink } from "../../../shared/app-links.ts";
+import type { WorkspaceAgent } from "../../data/workspace.ts";
+import type { MentionRange } from "../mentions/ranges.ts";
+import type { PersonActions } from "../people/person-actions.ts";
 
 export interface LinkNavigation {
   readonly target: ResolvedLink;
@@ -14,10 +17,22 @@ export interface ProseImage {
   readonly kind: "image";
 }
 
-export interface MessageProseActions {
-  readonly currentWorkspaceId?: string;
-  readonly onNavigateLink?: (navigation: LinkNavigation) => void;
-  readonly onOpenImage?: (image: ProseImage) => void;
+export interface AgentProfile {
+  readonly lookupAgent: (id?: string | null, name?: string | null) => WorkspaceAgent | null;
+  readonly onMessageAgent?: ((agentId: string) => void) | undefined;
+  readonly onOpenAgentProfile?: ((agentId: string) => void) | undefined;
 }
 
-export const MessageProseContext = createContext<MessageProseActions>({});
+export interface MessageProseActions {
+  readonly currentWorkspaceId?: string | undefined;
+  readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
+  readonly onOpenImage?: ((image: ProseImage) => void) | undefined;
+  readonly personProfile?: PersonActions | undefined;
+  readonly agentProfile?: AgentProfile | undefined;
+}
+
+export interface MessageProseScope extends MessageProseActions {
+  readonly entities?: readonly MentionRange[];
+}
+
+export const MessageProseContext = createContext<MessageProseScope>({});

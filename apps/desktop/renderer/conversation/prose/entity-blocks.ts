@@ -1,0 +1,108 @@
+// The renderer cuts a message into blocks and draws each by itself, so mentions,
+// whose ranges count from the start of the message, must find their block first.
+
+import { createElement } from "react";
+import { Block, type BlockProps, defaultRehypePlugins, parseMarkdownIntoBlocks } from "streamdown";
+import { isMentionText, type MentionRange } from "../mentions/ranges.ts";
+import { ENTITY_TAG, stripEntityNonce, wrapMentionEntities } from "./mark-entities.ts";
+
+const nonce = crypto.randomUUID();
+
+type TreeSteps = NonNullable<BlockProps["rehypePlugins"]>;
+
+export interface EntityBlocks {
+  readonly split: (markdown: string) => string[];
+  readonly Block: (props: BlockProps) => React.ReactNode;
+}
+
+export function entityAwareBlocks(ranges: readonly MentionRange[]): EntityBlocks {
+  let placed: readonly MentionRange[] = [];
+  const starts = new Map<string, number>();
+  // The renderer draws a block again when its list of steps is another one.
+  const known = new WeakMap<TreeSteps, Map<string, TreeSteps>>();
+  const keyOf = (index: number, markdown: string) => `${index}\0${markdown}`;
+
+  const split = (markdown: string) => {
+    const text = markdown.replace(/\r\n?/g, "\n");
+    placed = ranges.map((range) => withoutCarriageReturns(range, markdown));
+    starts.clear();
+    const blocks = parseMarkdownIntoBlocks(markdown);
+    let from = 0;
+    for (const [index, block] of blocks.entries()) {
+      const start = text.indexOf(block, from);
+      if (start < 0) continue;
+      starts.set(keyOf(index, block), start);
+      from = start + block.length;
+    }
+    return blocks;
+  };
+
+  const makeSteps = (given: TreeSteps, key: string, markdown: string): TreeSteps => {
+    const start = starts.get(key);
+    const entities = start === undefined ? [] : entitiesOfBlock(placed, start, markdown);
+    if (entities.length === 0) return given;
+    return [
+      [wrapMentionEntities, { entities, nonce }],
+      ...given.map(allowEntities),
+      [stripEntityNonce, { nonce }],
+    ];
+  };
+
+  const stepsOf = (given: TreeSteps, index: number, markdown: string): TreeSteps => {
+    const byKey = known.get(given) ?? new Map<string, TreeSteps>();
+    known.set(given, byKey);
+    const key = keyOf(index, markdown);
+    const steps = byKey.get(key) ?? makeSteps(given, key, markdown);
+    byKey.set(key, steps);
+    return steps;
+  };
+
+  return {
+    split,
+    Block: (props) => {
+      const given = props.rehypePlugins ?? noSteps;
+      const rehypePlugins = stepsOf(given, props.index, props.content);
+      return createElement(Block, { ...props, rehypePlugins });
+    },
+  };
+}
+
+const noSteps: TreeSteps = [];
+
+function withoutCarriageReturns(range: MentionRange, markdown: string): MentionRange {
+  const offset = (at: number) => at - (markdown.slice(0, at).match(/\r\n/g)?.length ?? 0);
+  return markdown.includes("\r")
+    ? { ...range, start: offset(range.start), end: offset(range.end) }
+    : range;
+}
+
+function entitiesOfBlock(
+  ranges: readonly MentionRange[],
+  start: number,
+  markdown: string,
+): MentionRange[] {
+  return ranges
+    .filter((range) => range.start >= start && range.end <= start + markdown.length)
+    .map((range) => ({ ...range, start: range.start - start, end: range.end - start }))
+    .filter(({ start: from, end: to, data }) =>
+      isMentionText(markdown.slice(from, to), data.kind, data.name, true),
+    );
+}
+
+const sanitizer = (defaultRehypePlugins.sanitize as [unknown, SanitizerOptions])[0];
+
+interface SanitizerOptions {
+  readonly tagNames?: readonly string[];
+  readonly attributes?: Readonly<Record<string, readonly unknown[]>>;
+}
+
+function allowEntities(step: TreeSteps[number]): TreeSteps[number] {
+  if (!Array.isArray(step) || step[0] !== sanitizer) return step;
+  const options = step[1] as SanitizerOptions;
+  const extended = {
+    ...options,
+    tagNames: [...(options.tagNames ?? []), ENTITY_TAG],
+    attributes: { ...options.attributes, [ENTITY_TAG]: ["dataEntity"] },
+  };
+  return [step[0], extended];
+}

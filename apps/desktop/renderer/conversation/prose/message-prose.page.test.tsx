@@ -1,0 +1,116 @@
+import type { ComponentProps } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import "../../design/styles.css";
+import { MessageProse } from "./message-prose.tsx";
+import { UiSubmitContext } from "./submit-context.ts";
+
+let root: Root | undefined;
+
+async function show(props: ComponentProps<typeof MessageProse>, send?: () => Promise<void>) {
+  root?.unmount();
+  document.body.innerHTML = "<div></div>";
+  const container = document.body.firstElementChild as HTMLElement;
+  root = createRoot(container);
+  root.render(
+    <UiSubmitContext value={send ? { send } : {}}>
+      <MessageProse {...props} />
+    </UiSubmitContext>,
+  );
+  await vi.waitFor(() => expect(container.querySelector(".message-prose > *")).not.toBeNull());
+  return container;
+}
+
+afterEach(() => root?.unmount());
+
+function mention(text: string, name: string, from = 0) {
+  const start = text.indexOf(`@${name}`, from);
+  return {
+    type: "mention",
+    start,
+    end: start + name.length + 1,
+    data: { kind: "user", id: name.toLowerCase(), name },
+  };
+}
+
+const marked = (container: HTMLElement) =>
+  [...container.querySelectorAll("[data-mention]")].map((element) => element.textContent);
+
+test.each([
+  ["emphasis", "hello **@Moss**", ["@Moss"]],
+  ["a list", "- one\n- ask @Moss now", ["@Moss"]],
+  ["inline code", "run `@Moss` now", []],
+  ["a code block", "```\n@Moss\n```", []],
+  ["a link's text", "[see @Moss](https://a.example)", []],
+  ["raw HTML in a paragraph", "so <b>@Moss</b> says", []],
+  ["text after an escape", "\\*so\\* @Moss", ["@Moss"]],
+  ["text after a reference", "A &amp; B, @Moss", ["@Moss"]],
+  ["lines that end in CR LF", "one\r\n\r\ntwo\r\nthree @Moss", ["@Moss"]],
+  ["text after a formula", "\\(a+b\\) @Moss", ["@Moss"]],
+])("A mention in %s", async (_place, content, expected) => {
+  const container = await show({ content, entities: [mention(content, "Moss")] });
+  expect(marked(container)).toEqual(expected);
+  expect(container.textContent).toContain("@Moss");
+});
+
+test("Of two equal paragraphs the mentioned one is marked, and nothing while text arrives", async () => {
+  const content = "Ask @Moss\n\nor\n\nAsk @Moss";
+  const entities = [mention(content, "Moss", 10)];
+  const container = await show({ content, entities, viewerUserId: "moss" });
+  const [first, , last] = container.querySelectorAll("p");
+  expect(first?.querySelector("[data-mention]")).toBeNull();
+  expect(last?.querySelector("[data-mention-pill=true]")?.textContent).toBe("@Moss");
+  expect(marked(await show({ content, entities, streaming: true }))).toEqual([]);
+});
+
+test("A mention leads to whom it names", async () => {
+  const onNavigateLink = vi.fn();
+  const content = "Ask @Moss";
+  const container = await show({ content, entities: [mention(content, "Moss")], onNavigateLink });
+  await userEvent.click(container.querySelector("[data-mention]") as Element, {
+    modifiers: ["Control"],
+  });
+  expect(onNavigateLink).toHaveBeenCalledExactlyOnceWith({
+    target: { kind: "member_person", userId: "moss", workspaceId: null, canOpenDetached: true },
+    openDetached: true,
+  });
+});
+
+test.each([
+  ["a script", "<script>window.hit = 1</script>"],
+  ["an event attribute", '<img src="x" onerror="window.hit = 1">'],
+  ["a script as address", "[go](javascript:window.hit=1)"],
+  ["a script as address in HTML", '<a href="java&#115;cript:window.hit=1">go</a>'],
+  ["a frame", '<iframe srcdoc="<script>parent.hit=1</script>"></iframe>'],
+  ["styles", '<style>body{display:none}</style><p style="position:fixed">x</p>'],
+  ["a mention by hand", '<orvane-entity data-entity="0">@Moss</orvane-entity> @Moss'],
+])("%s runs nothing, and leaves none of it in the page", async (_name, content) => {
+  const entities = [mention(content, "Moss", content.indexOf("> @Moss"))];
+  const container = await show({
+    content: `Hello ${content}`,
+    entities: content.includes("@") ? entities : [],
+  });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  for (const link of container.querySelectorAll("a")) link.click();
+  expect("hit" in window).toBe(false);
+  const left = container.querySelectorAll(
+    "script, iframe, style, [onerror], [href^=java], p[style], orvane-entity",
+  );
+  expect(left).toHaveLength(0);
+});
+
+test("A ticked item answers the agent, and falls back when that fails", async () => {
+  const send = vi.fn(async () => undefined);
+  const content = "- [ ] Water the ferns\n- [x] Sweep";
+  const box = (container: HTMLElement) => container.querySelector("input") as HTMLInputElement;
+  const ticked = box(await show({ content }, send));
+  await userEvent.click(ticked);
+  expect(send).toHaveBeenCalledExactlyOnceWith("✓ Water the ferns");
+  expect(ticked.checked).toBe(true);
+
+  const refused = box(await show({ content }, () => Promise.reject(new Error("offline"))));
+  await userEvent.click(refused);
+  await vi.waitFor(() => expect(refused.checked).toBe(false));
+  expect(box(await show({ content })).disabled).toBe(true);
+});
