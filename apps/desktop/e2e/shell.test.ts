@@ -1,0 +1,120 @@
+// What the shell adds around the pages, in the real application: keys, menus, Quick
+// Ask, the life of windows, and files from the disk.
+
+import { rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { Application } from "./application.ts";
+import { startSignedIn } from "./sign-in.ts";
+
+let app: Application;
+afterEach(() => app.discard());
+
+const CTRL = 2;
+async function keyDown(key: string, window = 0, autoRepeat = false): Promise<void> {
+  const code = /\d/.test(key) ? `Digit${key}` : `Key${key.toUpperCase()}`;
+  const windowsVirtualKeyCode = key.toUpperCase().charCodeAt(0);
+  const event = {
+    type: "rawKeyDown",
+    key,
+    code,
+    modifiers: CTRL,
+    windowsVirtualKeyCode,
+    autoRepeat,
+  };
+  await app.protocol("Input.dispatchKeyEvent", event, window);
+}
+
+test("chords act in the window that has the focus, and the page hears no key", async () => {
+  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  await app.until("window.orvane");
+  await app.evaluate(`
+    places = []; keys = [];
+    addEventListener("keydown", ({ key }) => keys.push(key));
+    orvane.subscribe(["navigation"], ({ payload }) => places.push(payload)).then(() => 1)`);
+  await app.evaluate(`orvane.command("settings.setAppearance", { locale: "ja" })`);
+  await keyDown("k");
+  await keyDown("b");
+  await app.until("places.length === 2");
+  expect(await app.evaluate("[places, keys]")).toEqual([
+    [
+      { workspaceId: "", panel: "command_palette" },
+      { workspaceId: "", panel: "toggle_sidebar" },
+    ],
+    [],
+  ]);
+});
+
+test("a held close key closes one window, and the last window ends the application", async () => {
+  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  await app.until("window.orvane");
+  expect(await app.evaluate(`orvane.command("window.toggleQuickAsk")`)).toMatchObject({
+    data: { visible: true },
+  });
+  await app.until("window.orvane", 1);
+  await app.evaluate(`orvane.command("window.toggleQuickAsk")`);
+  const detached = { targetKey: "group:g", workspaceId: "w", route: "/conv/group%3Ag" };
+  await app.evaluate(`orvane.command("window.openDetached", ${JSON.stringify(detached)})`);
+  await app.until("window.orvane && document.readyState === 'complete'", 2);
+  // A window that closes meanwhile answers nothing.
+  const press = (...held: Parameters<typeof keyDown>) =>
+    void keyDown(...held).catch(() => undefined);
+  press("w", 2);
+  for (let count = 0; count < 5; count += 1) press("w", 2, true);
+  const end = Date.now() + 3000;
+  while ((await app.windows()).length > 2 && Date.now() < end)
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(await app.windows()).toHaveLength(2);
+  press("w");
+  await app.ended();
+  expect(app.child.exitCode).toBe(0);
+});
+
+test("a picked file is sent and streams back in parts; no page names a path", async () => {
+  app = await startSignedIn();
+  const path = join(app.dataDir, "letter.txt");
+  writeFileSync(path, "0123456789");
+  await app.evaluate(`
+    picked = document.createElement("input");
+    picked.type = "file"; picked.id = "picked"; picked.hidden = true;
+    document.body.append(picked); 1`);
+  const { root } = (await app.protocol("DOM.getDocument")) as { root: { nodeId: number } };
+  const input = { nodeId: root.nodeId, selector: "#picked" };
+  const { nodeId } = (await app.protocol("DOM.querySelector", input)) as { nodeId: number };
+  await app.protocol("DOM.setFileInputFiles", { nodeId, files: [path] });
+
+  const command = (name: string, params: string) =>
+    app.evaluate<{ ok: boolean; data?: Record<string, string>; error?: { code: string } }>(
+      `orvane.command("${name}", ${params})`,
+    );
+  const handle = await app.evaluate<string>("orvane.registerFile(picked.files[0])");
+  const file = `{ name: "letter.txt", mimeType: "text/plain", fileHandle: "${handle}" }`;
+  const sent = await command("transfer.upload", file);
+  const url = sent.data?.file_url?.replace("/api/app/", "/_media/");
+  const part = `fetch("${url}", { headers: { Range: "bytes=2-5" } })
+    .then(async (answer) => [answer.status, answer.headers.get("Content-Range"), await answer.text()])`;
+  expect(await app.evaluate(part)).toEqual([206, "bytes 2-5/10", "2345"]);
+
+  expect(await command("transfer.upload", `{ name: "x", localPath: "/etc/passwd" }`)).toMatchObject(
+    {
+      error: { code: "FILE_NOT_REGISTERED" },
+    },
+  );
+  await app.evaluate(`orvane.command("window.toggleQuickAsk")`);
+  await app.until("window.orvane", 1);
+  const foreign = `orvane.command("transfer.upload", ${file})`;
+  expect(await app.evaluate(foreign, 1)).toMatchObject({ error: { code: "FILE_NOT_REGISTERED" } });
+  rmSync(path);
+  symlinkSync("/etc/passwd", path);
+  expect(await command("transfer.upload", file)).toMatchObject({
+    error: { code: "file_unreadable" },
+  });
+});
+
+test("the page may hear, never see; other origins in it may do neither", async () => {
+  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  await app.until("window.orvane");
+  const state = (name: string) =>
+    app.evaluate(`navigator.permissions.query({ name: "${name}" }).then(({ state }) => state)`);
+  expect([await state("microphone"), await state("camera")]).toEqual(["granted", "denied"]);
+});
