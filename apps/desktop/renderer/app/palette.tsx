@@ -67,7 +67,6 @@ interface CommandPaletteProps {
 const RECENT_SHOWN = 3;
 
 export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
-  const { t } = useI18n();
   const { commandPaletteOpen: open, paletteMode: mode } = useWorkbenchOverlays();
   const { setCommandPaletteOpen } = useWorkbenchStore();
   const [text, setText] = useState("");
@@ -76,6 +75,36 @@ export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
     setLastMode(mode);
     setText("");
   }
+  const finalFocus = useDialogFocusReturn(open, handedOff);
+  return (
+    <Dialog open={open} onOpenChange={setCommandPaletteOpen}>
+      <DialogContent
+        showCloseButton={false}
+        finalFocus={finalFocus}
+        className="top-[14%] translate-y-0 gap-0 overflow-hidden p-0 sm:max-w-[560px]"
+      >
+        <PaletteContent
+          openers={openers}
+          handedOff={handedOff}
+          mode={mode}
+          text={text}
+          onText={setText}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface PaletteContentProps extends CommandPaletteProps {
+  readonly mode: "jump" | "new";
+  readonly text: string;
+  readonly onText: (text: string) => void;
+}
+
+/** Knows everything by name, and so is there only while the palette is. */
+function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteContentProps) {
+  const { t } = useI18n();
+  const { setCommandPaletteOpen } = useWorkbenchStore();
   const term = text.trim();
   const filter = term.toLowerCase();
   const groups = usePaletteGroups(mode, filter, openers, handedOff).filter(
@@ -89,8 +118,7 @@ export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
     run: () => openers.search(term),
   };
   const items = groups.length > 0 ? groups.flatMap((group) => group.items) : [searchItem];
-  const list = useListboxNavigation(items.length, `${open} ${mode} ${text}`);
-  const finalFocus = useDialogFocusReturn(open, handedOff);
+  const list = useListboxNavigation(items.length, `${mode} ${text}`);
 
   const run = (item: Item | undefined) => {
     if (!item) return;
@@ -121,76 +149,71 @@ export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
   };
   const enter = groups.length === 0 ? "key_search" : mode === "new" ? "key_new" : "key_open";
   return (
-    <Dialog open={open} onOpenChange={setCommandPaletteOpen}>
-      <DialogContent
-        showCloseButton={false}
-        finalFocus={finalFocus}
-        className="top-[14%] translate-y-0 gap-0 overflow-hidden p-0 sm:max-w-[560px]"
-      >
-        <DialogTitle className="sr-only">{t("desktop.palette.title")}</DialogTitle>
-        <div className="flex h-12 items-center gap-2.5 border-b px-4">
-          <Search className="size-4 shrink-0 text-muted-foreground" />
-          {mode === "new" && (
-            <span className="rounded-md bg-primary-soft px-2 py-0.5 font-medium text-link text-xs">
-              {t("desktop.shortcuts.new")}
-            </span>
+    <>
+      <DialogTitle className="sr-only">{t("desktop.palette.title")}</DialogTitle>
+      <div className="flex h-12 items-center gap-2.5 border-b px-4">
+        <Search className="size-4 shrink-0 text-muted-foreground" />
+        {mode === "new" && (
+          <span className="rounded-md bg-primary-soft px-2 py-0.5 font-medium text-link text-xs">
+            {t("desktop.shortcuts.new")}
+          </span>
+        )}
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the palette is there to be typed into
+          autoFocus
+          aria-label={t("desktop.palette.title")}
+          placeholder={t(
+            mode === "new" ? "desktop.palette.new_placeholder" : "desktop.palette.placeholder",
           )}
-          <input
-            autoFocus
-            aria-label={t("desktop.palette.title")}
-            placeholder={t(
-              mode === "new" ? "desktop.palette.new_placeholder" : "desktop.palette.placeholder",
-            )}
-            value={text}
-            onChange={(event) => setText(event.target.value)}
-            onFocus={(event) => event.target.select()}
-            onKeyDown={onKeyDown}
-            {...list.inputProps}
-            className="min-w-0 grow bg-transparent text-sm outline-none placeholder:text-faint-foreground"
-          />
-          <Kbd keys="esc" />
-        </div>
-        <div className="h-[438px] max-h-[55vh] overflow-y-auto p-2">
-          {groups.length === 0 && (
-            <div role="status" className="px-4 py-8 text-center">
-              <p className="font-medium">{t("desktop.palette.no_results", { query: term })}</p>
-              <p className="text-muted-foreground">{t("desktop.palette.no_results_hint")}</p>
-            </div>
-          )}
-          <div {...list.listProps}>
-            {groups.length === 0
-              ? drawItem(searchItem)
-              : groups.map((group) => (
-                  // biome-ignore lint/a11y/useSemanticElements: a group of options
-                  <div key={group.key} role="group" aria-label={group.title}>
-                    <div
-                      aria-hidden="true"
-                      className="px-2.5 pt-2 pb-1 text-muted-foreground text-xs"
-                    >
-                      {group.title}
-                    </div>
-                    {group.items.map(drawItem)}
-                  </div>
-                ))}
+          value={text}
+          onChange={(event) => onText(event.target.value)}
+          onFocus={(event) => event.target.select()}
+          onKeyDown={onKeyDown}
+          {...list.inputProps}
+          className="min-w-0 grow bg-transparent text-sm outline-none placeholder:text-faint-foreground"
+        />
+        <Kbd keys="esc" />
+      </div>
+      <div className="h-[438px] max-h-[55vh] overflow-y-auto p-2">
+        {groups.length === 0 && (
+          <div role="status" className="px-4 py-8 text-center">
+            <p className="font-medium">{t("desktop.palette.no_results", { query: term })}</p>
+            <p className="text-muted-foreground">{t("desktop.palette.no_results_hint")}</p>
           </div>
+        )}
+        <div {...list.listProps}>
+          {groups.length === 0
+            ? drawItem(searchItem)
+            : groups.map((group) => (
+                // biome-ignore lint/a11y/useSemanticElements: a group of options
+                <div key={group.key} role="group" aria-label={group.title}>
+                  <div
+                    aria-hidden="true"
+                    className="px-2.5 pt-2 pb-1 text-muted-foreground text-xs"
+                  >
+                    {group.title}
+                  </div>
+                  {group.items.map(drawItem)}
+                </div>
+              ))}
         </div>
-        <div className="flex h-9 items-center gap-4 border-t px-4 text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
-          <span>
-            <Kbd keys="↑" />
-            <Kbd keys="↓" /> {t("desktop.palette.key_choose")}
-          </span>
-          <span>
-            <Kbd keys="↵" /> {t(`desktop.palette.${enter}`)}
-          </span>
-          <span>
-            <Kbd keys="esc" /> {t("common.components.close")}
-          </span>
-          <span className="ml-auto">
-            <Kbd keys={shortcutText("shortcuts")} /> {t("desktop.palette.all_shortcuts")}
-          </span>
-        </div>
-      </DialogContent>
-    </Dialog>
+      </div>
+      <div className="flex h-9 items-center gap-4 border-t px-4 text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
+        <span>
+          <Kbd keys="↑" />
+          <Kbd keys="↓" /> {t("desktop.palette.key_choose")}
+        </span>
+        <span>
+          <Kbd keys="↵" /> {t(`desktop.palette.${enter}`)}
+        </span>
+        <span>
+          <Kbd keys="esc" /> {t("common.components.close")}
+        </span>
+        <span className="ml-auto">
+          <Kbd keys={shortcutText("shortcuts")} /> {t("desktop.palette.all_shortcuts")}
+        </span>
+      </div>
+    </>
   );
 }
 
@@ -201,14 +224,13 @@ function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | un
     activeConvStreamId: convStreamId,
     mainView,
   } = useWorkbenchStore();
-  const { commandPaletteOpen } = useWorkbenchOverlays();
   const isSession =
     mainView.kind === "conversation" && convStreamId?.startsWith("session:") === true;
   const { data } = useCoreQuery<ChatSnapshot>(
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId, convStreamId },
-    { enabled: isSession && commandPaletteOpen },
+    { enabled: isSession },
   );
   if (!isSession) return undefined;
   const meta = data?.meta as SessionMeta | null | undefined;

@@ -62,7 +62,8 @@ export function QuickAskWindow() {
     sending.current = false;
     if (result.ok) {
       setSentTo(agent.name);
-      setText((now) => (now === text ? "" : now));
+      // What was typed since stays.
+      setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
     } else {
       setSentTo(null);
       toast.error(coreErrorText(t, result.error, t("settings.chat.send_failed")));

@@ -1,59 +1,12 @@
 // What the rows of all conversations share.
 
-import { AppWindow, Bell, BellOff, Pin, PinOff } from "lucide-react";
-import type { ComponentProps, ReactElement, ReactNode } from "react";
+import { BellOff, Pin } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
 import type { RowStatus } from "../../data/inbox-rows.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
-import {
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuSeparator,
-  ContextMenuTrigger,
-} from "../../design/menu.tsx";
 import { SendFailedBadge } from "../../design/message-status.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-
-export interface RowPinActions {
-  readonly pinned: boolean;
-  readonly muted: boolean;
-  readonly togglePinned: () => void;
-  readonly toggleMuted: () => void;
-  readonly openWindow: () => void;
-}
-
-export function ConversationRowMenu({
-  pin,
-  children,
-}: {
-  readonly pin: RowPinActions;
-  readonly children: ReactElement;
-}) {
-  const { t } = useI18n();
-  const { pinned, muted } = pin;
-  return (
-    <li>
-      <ContextMenu>
-        <ContextMenuTrigger render={children} />
-        <ContextMenuContent className="w-52" aria-label={t("settings.chat.conversation_actions")}>
-          <ContextMenuItem onClick={pin.togglePinned}>
-            {pinned ? <PinOff /> : <Pin />}
-            {t(pinned ? "settings.chat.unpin_conversation" : "settings.chat.pin_conversation")}
-          </ContextMenuItem>
-          <ContextMenuItem onClick={pin.toggleMuted}>
-            {muted ? <Bell /> : <BellOff />}
-            {t(muted ? "settings.chat.unmute_conversation" : "settings.chat.mute_conversation")}
-          </ContextMenuItem>
-          <ContextMenuSeparator />
-          <ContextMenuItem onClick={pin.openWindow}>
-            <AppWindow /> {t("desktop.inbox.open_new_window")}
-          </ContextMenuItem>
-        </ContextMenuContent>
-      </ContextMenu>
-    </li>
-  );
-}
 
 interface SidebarRowButtonProps extends ComponentProps<"button"> {
   readonly active: boolean;

@@ -12,20 +12,13 @@ import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useShortTimeLabel } from "../../i18n/short-time.ts";
-import {
-  ConversationRowMenu,
-  RowMarks,
-  type RowPinActions,
-  RowText,
-  SidebarRowButton,
-} from "./row-frame.tsx";
+import { RowMarks, RowText, SidebarRowButton } from "./row-frame.tsx";
 
 interface RowProps<Row> {
   readonly row: Row;
   readonly active: boolean;
   readonly status: RowStatus | null;
   readonly onOpen: () => void;
-  readonly pin: RowPinActions;
 }
 
 export function ArchivedBadge() {
@@ -48,7 +41,6 @@ export function SessionRow({
   active,
   status,
   onOpen,
-  pin,
   archived = false,
 }: SessionRowProps) {
   const { t } = useI18n();
@@ -61,64 +53,58 @@ export function SessionRow({
       row.channel === "feishu" && <ConversationKindBadge kind="human" />
     );
   return (
-    <ConversationRowMenu pin={pin}>
-      <SidebarRowButton active={active} onOpen={onOpen}>
-        <AgentAvatar
-          name={row.agent.name}
-          avatar={row.agent.avatar}
-          size="md"
-          busy={row.running && !archived}
-          className={archived ? "opacity-60 grayscale" : ""}
-        />
-        <RowText
-          title={row.agent.name}
-          mutedTitle={archived}
-          badge={
-            <>
-              {archived && <ArchivedBadge />}
-              {badge}
-            </>
-          }
-          time={timeLabel(row.last_activity_at)}
-          unread={unread}
-          status={status}
-          preview={
-            messagePreviewText(row.preview) ||
-            messagePreviewText(row.title ?? "") ||
-            t("settings.threads.untitled")
-          }
-          indicators={
-            <RowMarks pinned={pin.pinned && !archived} muted={pin.muted} unread={unread} />
-          }
-        />
-      </SidebarRowButton>
-    </ConversationRowMenu>
+    <SidebarRowButton active={active} onOpen={onOpen}>
+      <AgentAvatar
+        name={row.agent.name}
+        avatar={row.agent.avatar}
+        size="md"
+        busy={row.running && !archived}
+        className={archived ? "opacity-60 grayscale" : ""}
+      />
+      <RowText
+        title={row.agent.name}
+        mutedTitle={archived}
+        badge={
+          <>
+            {archived && <ArchivedBadge />}
+            {badge}
+          </>
+        }
+        time={timeLabel(row.last_activity_at)}
+        unread={unread}
+        status={status}
+        preview={
+          messagePreviewText(row.preview) ||
+          messagePreviewText(row.title ?? "") ||
+          t("settings.threads.untitled")
+        }
+        indicators={<RowMarks pinned={row.pinned && !archived} muted={row.muted} unread={unread} />}
+      />
+    </SidebarRowButton>
   );
 }
 
-export function DirectRow({ row, active, status, onOpen, pin }: RowProps<DirectRecord>) {
+export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord>) {
   const { t } = useI18n();
   const timeLabel = useShortTimeLabel();
   const { name, image } = row.peer;
   return (
-    <ConversationRowMenu pin={pin}>
-      <SidebarRowButton active={active} onOpen={onOpen}>
-        <Avatar
-          name={name}
-          avatar={image ? { kind: "image", value: image, color: null } : null}
-          size="md"
-          fallback="person"
-        />
-        <RowText
-          title={name}
-          time={timeLabel(row.last_activity_at)}
-          unread={row.unread}
-          status={status}
-          preview={messagePreviewText(row.preview) || t("settings.chat.group_no_messages")}
-          indicators={<RowMarks pinned={pin.pinned} muted={pin.muted} unread={row.unread} />}
-        />
-      </SidebarRowButton>
-    </ConversationRowMenu>
+    <SidebarRowButton active={active} onOpen={onOpen}>
+      <Avatar
+        name={name}
+        avatar={image ? { kind: "image", value: image, color: null } : null}
+        size="md"
+        fallback="person"
+      />
+      <RowText
+        title={name}
+        time={timeLabel(row.last_activity_at)}
+        unread={row.unread}
+        status={status}
+        preview={messagePreviewText(row.preview) || t("settings.chat.group_no_messages")}
+        indicators={<RowMarks pinned={row.pinned} muted={row.muted} unread={row.unread} />}
+      />
+    </SidebarRowButton>
   );
 }
 
@@ -127,31 +113,21 @@ interface GroupRowProps extends RowProps<GroupRecord> {
   readonly viewerUserId: string | undefined;
 }
 
-export function GroupRow({
-  row,
-  visibility,
-  viewerUserId,
-  active,
-  status,
-  onOpen,
-  pin,
-}: GroupRowProps) {
+export function GroupRow({ row, visibility, viewerUserId, active, status, onOpen }: GroupRowProps) {
   const timeLabel = useShortTimeLabel();
   return (
-    <ConversationRowMenu pin={pin}>
-      <SidebarRowButton active={active} onOpen={onOpen}>
-        <Avatar name={row.name} avatar={row.avatar} size="md" fallback="room" />
-        <RowText
-          title={row.name}
-          badge={<ConversationKindBadge kind="group" visibility={visibility} />}
-          time={timeLabel(row.last_activity_at)}
-          unread={row.unread}
-          status={status}
-          preview={<GroupPreview row={row} viewerUserId={viewerUserId} />}
-          indicators={<RowMarks pinned={pin.pinned} muted={pin.muted} unread={row.unread} />}
-        />
-      </SidebarRowButton>
-    </ConversationRowMenu>
+    <SidebarRowButton active={active} onOpen={onOpen}>
+      <Avatar name={row.name} avatar={row.avatar} size="md" fallback="room" />
+      <RowText
+        title={row.name}
+        badge={<ConversationKindBadge kind="group" visibility={visibility} />}
+        time={timeLabel(row.last_activity_at)}
+        unread={row.unread}
+        status={status}
+        preview={<GroupPreview row={row} viewerUserId={viewerUserId} />}
+        indicators={<RowMarks pinned={row.pinned} muted={row.muted} unread={row.unread} />}
+      />
+    </SidebarRowButton>
   );
 }
 

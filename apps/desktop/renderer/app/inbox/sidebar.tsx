@@ -1,6 +1,6 @@
 // The list of conversations, in one of three modes.
 
-import { useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import { type ConvStreamId, makeConvStreamId } from "../../../shared/conv-stream-id.ts";
 import type { ChatSnapshot, SessionMeta } from "../../../shared/records/conversation.ts";
 import type { InboxRow, InboxSnapshot } from "../../../shared/records/inbox.ts";
@@ -11,10 +11,12 @@ import {
   inboxRowStatus,
   rowTitle,
 } from "../../data/inbox-rows.ts";
+import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { readStored, writeStored } from "../../data/stored.ts";
 import {
+  useAgentsById,
   useBillingStatus,
   useInbox,
   useTopicsQuery,
@@ -29,6 +31,7 @@ import { usePricingPageOpener } from "../credits/pricing.ts";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { usePanelHotkey } from "../shell/panel-hotkey.ts";
 import { type ActivityFeed, ActivityList, NoConversations } from "./activity.tsx";
+import { ConversationRow } from "./conversation-row.tsx";
 import { FreePlanCard, InboxListSkeleton, MarketplaceNavRow, MembersNavRow } from "./foot.tsx";
 import { type ActivityFilter, type DisplayMode, SidebarHeader } from "./header.tsx";
 import {
@@ -40,10 +43,11 @@ import {
   orderRows,
   unreadRow,
 } from "./order.ts";
-import type { RowPinActions } from "./row-frame.tsx";
-import { DirectRow, GroupRow, SessionRow } from "./rows.tsx";
+import { RowList } from "./row-list.tsx";
+import { ConversationRowMenu, type RowActions } from "./row-menu.tsx";
 import { ArchivedSection, TopicSections, useArchivedOpen } from "./topics.tsx";
 
+const noRows: readonly InboxRow[] = [];
 const MODE_KEY = "orvane.chat.display-mode";
 
 function storedMode(): DisplayMode {
@@ -84,7 +88,7 @@ export function InboxSidebar() {
   const record = useWorkspaceRecord();
   const billing = useBillingStatus(workspaceId, workspaceId !== "");
   const openPricing = usePricingPageOpener();
-  const rows = inbox.data?.rows ?? [];
+  const rows = useSameRows(inbox.data?.rows ?? noRows);
   const current = useCurrentPlace(rows);
   const archivedAgentIds = useArchivedAgentIds();
   const ordered = orderRows(rows, archivedAgentIds);
@@ -113,6 +117,7 @@ export function InboxSidebar() {
         onReadAll={feed.data?.entries.some((entry) => entry.has_unread) ? readAll : undefined}
       />
       <div
+        data-scroller=""
         className={mergeClassNames(
           "min-h-0 grow overflow-y-auto px-2 pb-2",
           mode === "activity" && "hidden",
@@ -220,6 +225,13 @@ function useConversationKeys(
   usePanelHotkey("next_unread", "nextUnread", stepUnread(1), { navigation: true });
 }
 
+interface GroupList {
+  readonly groups?: readonly {
+    readonly id: string;
+    readonly visibility: "public" | "private";
+  }[];
+}
+
 interface ConversationsProps {
   readonly snapshot: InboxSnapshot | undefined;
   readonly loading: boolean;
@@ -238,63 +250,61 @@ function Conversations({
   onToggleArchived,
 }: ConversationsProps) {
   const { t } = useI18n();
-  const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
   const { execute: loadMore, pending: loadingMore } = useCoreCommand("inbox.loadMore");
-  const pinActions = usePinActions();
-  const agents = useWorkspaceAgents();
+  const actions = useRowActions();
+  const agents = useAgentsById();
   const viewer = useWorkspaceIdentity();
-  const { data: groups } = useApiQuery<{
-    readonly groups: readonly { readonly id: string; readonly visibility: "public" | "private" }[];
-  }>({ path: "/api/app/groups", workspaceId });
+  const { data } = useApiQuery<GroupList>({ path: "/api/app/groups", workspaceId });
+  const visibilities = useMemo(
+    () => new Map(data?.groups?.map(({ id, visibility }) => [id, visibility])),
+    [data],
+  );
 
   if (loading && !snapshot) return <InboxListSkeleton />;
   const drawRow = (row: InboxRow, isArchived = false) => {
     const active = isActiveRow(row, current);
-    const common = {
-      active,
-      status: isArchived ? null : inboxRowStatus(row, snapshot, active),
-      onOpen: () => selectConversation(conversationIdOfRow(row)),
-      pin: pinActions(row),
-    };
-    const key = inboxRowKey(row);
-    if (row.kind === "session") {
-      const runtimeKind = agents.find(({ id }) => id === row.agent.id)?.runtime_kind ?? "cloud";
-      return (
-        <SessionRow
-          key={key}
-          row={row}
-          runtimeKind={runtimeKind}
-          archived={isArchived}
-          {...common}
-        />
-      );
-    }
-    if (row.kind === "direct") return <DirectRow key={key} row={row} {...common} />;
-    const visibility = groups?.groups.find(({ id }) => id === row.group_id)?.visibility;
+    const status = isArchived ? null : inboxRowStatus(row, snapshot, active);
+    const agent = row.kind === "session" ? agents.get(row.agent.id) : undefined;
     return (
-      <GroupRow
-        key={key}
+      <ConversationRow
+        key={inboxRowKey(row)}
         row={row}
-        visibility={visibility}
+        active={active}
+        archived={isArchived}
+        statusKind={status?.kind}
+        statusText={status?.text}
+        runtimeKind={agent?.runtime_kind ?? "cloud"}
+        visibility={row.kind === "group" ? visibilities.get(row.group_id) : undefined}
         viewerUserId={viewer?.user_id}
-        {...common}
+        onOpen={actions.open}
       />
     );
   };
   return (
     <>
       {visible.length + archived.length === 0 && <NoConversations />}
-      <ul className="flex flex-col gap-0.5">{visible.map((row) => drawRow(row))}</ul>
-      {archived.length > 0 && (
-        <ArchivedSection
-          open={archivedOpen}
-          onToggle={onToggleArchived}
-          count={archived.length}
-          ruled={visible.length > 0}
-        >
-          <ul className="flex flex-col gap-0.5">{archived.map((row) => drawRow(row, true))}</ul>
-        </ArchivedSection>
-      )}
+      <ConversationRowMenu rows={[...visible, ...archived]} actions={actions}>
+        <RowList
+          rows={visible}
+          activeIndex={visible.findIndex((row) => isActiveRow(row, current))}
+          drawRow={(row) => drawRow(row)}
+        />
+        {archived.length > 0 && (
+          <ArchivedSection
+            open={archivedOpen}
+            onToggle={onToggleArchived}
+            count={archived.length}
+            ruled={visible.length > 0}
+          >
+            <RowList
+              rows={archived}
+              activeIndex={archived.findIndex((row) => isActiveRow(row, current))}
+              drawRow={(row) => drawRow(row, true)}
+            />
+          </ArchivedSection>
+        )}
+      </ConversationRowMenu>
       {snapshot?.has_more && (
         <button
           type="button"
@@ -310,19 +320,34 @@ function Conversations({
   );
 }
 
-function usePinActions(): (row: InboxRow) => RowPinActions {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+function useRowActions(): RowActions {
+  const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
   const { execute: setPreference } = useCoreCommand("inbox.setPreference");
   const openDetached = useOpenDetached();
-  return (row) => {
-    const { pinned, muted } = row;
-    const rowKey = inboxRowKey(row);
-    return {
-      pinned,
-      muted,
-      togglePinned: () => void setPreference({ workspaceId, rowKey, pinned: !pinned }),
-      toggleMuted: () => void setPreference({ workspaceId, rowKey, muted: !muted }),
-      openWindow: () => openDetached(workspaceId, conversationIdOfRow(row), rowTitle(row)),
-    };
-  };
+  return useMemo(
+    () => ({
+      open: (row) => selectConversation(conversationIdOfRow(row)),
+      togglePinned: (row) =>
+        void setPreference({ workspaceId, rowKey: inboxRowKey(row), pinned: !row.pinned }),
+      toggleMuted: (row) =>
+        void setPreference({ workspaceId, rowKey: inboxRowKey(row), muted: !row.muted }),
+      openWindow: (row) => openDetached(workspaceId, conversationIdOfRow(row), rowTitle(row)),
+    }),
+    [workspaceId, selectConversation, setPreference, openDetached],
+  );
+}
+
+/** A row that moved in the list, but did not change, stays the very same record. */
+function useSameRows(rows: readonly InboxRow[]): readonly InboxRow[] {
+  const known = useRef<ReadonlyMap<string, InboxRow>>(new Map());
+  return useMemo(() => {
+    const next = new Map(
+      rows.map((row) => {
+        const key = inboxRowKey(row);
+        return [key, mergePreservingIdentity(known.current.get(key), row)];
+      }),
+    );
+    known.current = next;
+    return [...next.values()];
+  }, [rows]);
 }

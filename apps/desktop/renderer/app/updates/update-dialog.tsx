@@ -1,6 +1,6 @@
-import type { UpdateState } from "../../../shared/bridge.ts";
 import { Check, RefreshCw } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
+import type { UpdateState } from "../../../shared/bridge.ts";
 import { coreErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
@@ -16,11 +16,7 @@ import {
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useDialogFocusReturn } from "../shell/focus-return.ts";
-import {
-  isUpdateStale,
-  readUpdateReminder,
-  releaseNotesFor
-} from "./reminder.ts";
+import { isUpdateStale, readUpdateReminder, releaseNotesFor } from "./reminder.ts";
 import { useUpdateState } from "./use-updates.ts";
 
 export function UpdateDialog() {

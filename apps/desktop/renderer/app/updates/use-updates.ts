@@ -1,11 +1,7 @@
-import type { UpdateState } from "../../../shared/bridge.ts";
 import { useCallback, useEffect, useState } from "react";
+import type { UpdateState } from "../../../shared/bridge.ts";
 import { useCoreQuery } from "../../data/hooks.ts";
-import {
-  ensureUpdateReminder,
-  putUpdateOff,
-  readUpdateReminder
-} from "./reminder.ts";
+import { ensureUpdateReminder, putUpdateOff, readUpdateReminder } from "./reminder.ts";
 
 const LOOK_AGAIN_MS = 15 * 60_000;
 

@@ -1,0 +1,108 @@
+import axe from "axe-core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { CoreDouble } from "../dev/core-double.ts";
+import { orchardCore } from "../dev/orchard.ts";
+import { showApplication } from "../dev/show.tsx";
+
+let core: CoreDouble;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  localStorage.clear();
+  await page.viewport(1320, 840);
+  core = orchardCore();
+  core.answers["search.queryLocal"] = ({ query }: { readonly query: string }) => [
+    {
+      conv_stream_id: "session:reed",
+      message_id: "m-reed",
+      conversation_title: "Reed",
+      sender_name: "Reed",
+      created_at: "2026-03-02T10:00:00Z",
+      snippet: `A word about ${query}`,
+    },
+  ];
+});
+afterEach(() => {
+  remove();
+  history.replaceState(null, "", address);
+});
+const address = location.href;
+
+const open = async () => {
+  remove = showApplication(core);
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
+};
+const panel = (name: string) =>
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: name });
+const option = (name: RegExp) => page.getByRole("option", { name });
+const faults = async () => {
+  const { violations } = await axe.run();
+  return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`);
+};
+
+test("A few letters and Enter open what they name", async () => {
+  await open();
+  panel("command_palette");
+  const field = page.getByRole("combobox", { name: "Command palette" });
+  await expect.element(field).toHaveFocus();
+  await expect.element(option(/^New topic \(Fern\)/)).toBeVisible();
+  expect(await faults()).toEqual([]);
+  await userEvent.keyboard("mos{Enter}");
+  await expect.element(page.getByText("Moss was here")).toBeVisible();
+});
+
+test("What has no name is looked for in messages, and a hit opens at its message", async () => {
+  await open();
+  panel("command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("pears{Enter}");
+  await expect.element(page.getByRole("combobox", { name: "Search messages" })).toHaveFocus();
+  await expect.element(option(/A word about pears/)).toBeVisible();
+  expect(await faults()).toEqual([]);
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("Reed was here")).toBeVisible();
+  expect(document.querySelector("[data-jumped]")?.textContent).toContain("Reed was here");
+});
+
+test("A search waits for the typing to rest, and for a composition to end", async () => {
+  await open();
+  panel("search");
+  const field = page.getByRole("combobox", { name: "Search messages" });
+  await field.fill("a");
+  await field.fill("ap");
+  await field.fill("app");
+  const queries = () => core.called("search.queryLocal").map(({ query }) => query);
+  await vi.waitFor(() => expect(queries()).toEqual(["app"]));
+
+  const input = field.element() as HTMLInputElement;
+  input.dispatchEvent(new CompositionEvent("compositionstart", { bubbles: true }));
+  await field.fill("appりん");
+  await new Promise((resolve) => setTimeout(resolve, 350));
+  expect(queries()).toEqual(["app"]);
+  input.dispatchEvent(new CompositionEvent("compositionend", { bubbles: true }));
+  await vi.waitFor(() => expect(queries()).toEqual(["app", "appりん"]));
+});
+
+test("Quick Ask sends once, and keeps what was typed since and what failed", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  core.answers["system.getQuickAskShortcut"] = { keys: "Mod+Shift+Space", enabled: true };
+  remove = showApplication(core);
+  const field = page.getByRole("textbox");
+  await expect.element(field).toHaveFocus();
+  expect(await faults()).toEqual([]);
+
+  const release = core.hold("conv.sendMessage");
+  await userEvent.keyboard(" When? {Enter}{Enter}");
+  await userEvent.keyboard("And");
+  release();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
+  await expect.element(field).toHaveValue("And");
+  expect(core.called("conv.sendMessage")).toMatchObject([
+    { convStreamId: "session:fern", content: "When?" },
+  ]);
+
+  core.answers["conv.sendMessage"] = { ok: false, error: { code: "offline" } };
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText(/^Can't connect/)).toBeVisible();
+  await expect.element(field).toHaveValue("And");
+});

@@ -1,0 +1,198 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { DirectRow, GroupRow } from "../../../shared/records/inbox.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { takeDrawn } from "../../dev/drawn.ts";
+import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+let core: CoreDouble;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  localStorage.clear();
+  await page.viewport(1320, 840);
+  core = orchardCore();
+});
+afterEach(() => void remove());
+
+const open = async () => {
+  remove = showApplication(core);
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
+};
+const row = (name: string) =>
+  page.getByRole("listitem").getByRole("button", { name: new RegExp(`^${name} `) });
+const names = () =>
+  [...document.querySelectorAll("li button time")].map(
+    (time) => time.parentElement?.firstChild?.textContent,
+  );
+const goTo = (panel: string) => core.emit("navigation", "navigate_to", { workspaceId: "", panel });
+
+const base = { preview: "", unread: false, pinned: false, muted: false, last_activity_at: 1 };
+const direct: DirectRow = {
+  ...base,
+  kind: "direct",
+  direct_id: "d1",
+  peer: { user_id: "u2", name: "Bea", image: null },
+  notify_seq: 1,
+};
+const group: GroupRow = {
+  ...base,
+  kind: "group",
+  group_id: "r1",
+  name: "Harvest",
+  avatar: null,
+  preview: "Baskets are ready",
+  preview_entities: [],
+  preview_sender: null,
+  preview_error: null,
+  mentioned: true,
+};
+
+test("Rows say what is pinned, muted, unread, a draft, unsent or archived", async () => {
+  const agents = (core.answers["agents.get"] as { agents: object[] }).agents;
+  core.answers["agents.get"] = {
+    agents: agents.map((agent, index) => ({ ...agent, archived_at: index === 2 ? 5 : null })),
+  };
+  core.answers["inbox.open"] = inboxOf(
+    [
+      agentRow("Fern"),
+      agentRow("Reed", { unread: true, pinned: true, muted: true }),
+      agentRow("Moss", { unread: true, muted: true }),
+      { ...direct, pinned: true },
+      group,
+    ],
+    {
+      unsent_previews: { "agent:agent-moss": "Are you there?" },
+      draft_previews: { "direct:d1": "Dear Bea", "group:r1": "**" },
+    },
+  );
+  await open();
+  expect(names()).toEqual(["Bea", "Fern", "Moss", "Harvest"]);
+  await expect.element(row("Bea")).toHaveTextContent("Draft: Dear Bea");
+  await expect.element(row("Bea").getByRole("img", { name: "Pinned" })).toBeVisible();
+  await expect.element(row("Moss")).toHaveTextContent("Are you there?");
+  for (const name of ["Failed to send", "Unread", "Muted"])
+    await expect.element(row("Moss").getByRole("img", { name })).toBeVisible();
+  await expect.element(row("Harvest")).toHaveTextContent("[Mentioned you] Baskets are ready");
+
+  await page.getByRole("button", { name: "Archived 1" }).click();
+  await expect.element(row("Reed").getByRole("img", { name: "Muted" })).toBeVisible();
+  expect(row("Reed").getByRole("img", { name: "Unread" }).query()).toBeNull();
+});
+
+test("Pinning changes the list once the core says so", async () => {
+  core.answers["inbox.setPreference"] = null;
+  await open();
+  await row("Reed").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Pin conversation" }).click();
+  expect(core.called("inbox.setPreference")).toEqual([
+    { workspaceId: "w1", rowKey: "agent:agent-reed", pinned: true },
+  ]);
+  expect(names()).toEqual(["Fern", "Moss", "Reed"]);
+  core.answers["inbox.open"] = inboxOf([
+    agentRow("Fern"),
+    agentRow("Moss"),
+    agentRow("Reed", { pinned: true }),
+  ]);
+  core.emit("inbox:w1", "inbox_changed");
+  await vi.waitFor(() => expect(names()).toEqual(["Reed", "Fern", "Moss"]));
+});
+
+test("Activity is read as it was seen, and its mode is kept", async () => {
+  const entry = {
+    key: "k1",
+    kind: "session",
+    id: "moss",
+    source: "Moss",
+    avatar: null,
+    updated_at: 1,
+    title: "Pruning",
+    preview: "Done",
+    has_unread: true,
+    unread_count: 2,
+  };
+  core.answers["api.request"] = ({ path }: { readonly path: string }) =>
+    path === "/api/app/activity" ? { entries: [entry], snapshot: { upTo: 7 } } : {};
+  await open();
+  await page.getByRole("button", { name: "Display mode" }).click();
+  await page.getByRole("menuitemradio", { name: "Activity" }).click();
+  await page.getByRole("button", { name: "Read all" }).click();
+  expect(core.called("api.request")).toContainEqual({
+    method: "POST",
+    path: "/api/app/activity/read",
+    workspaceId: "w1",
+    body: { filter: "all", q: "", snapshot: { upTo: 7 } },
+  });
+  remove();
+  await open();
+  await page.getByText("2 new messages").click();
+  await expect.element(page.getByText("Moss was here")).toBeVisible();
+});
+
+test("Topics stand by agent and open their conversation", async () => {
+  const topic = { preview: "", has_unread: false, running: false, channel: null };
+  core.answers["conv.topics"] = {
+    sessions: [
+      { ...topic, id: "moss", title: "Pruning", agent: { id: "agent-moss", name: "Moss" } },
+      { ...topic, id: "fern", title: "Watering", agent: { id: "agent-fern", name: "Fern" } },
+    ],
+    next_cursor: null,
+  };
+  localStorage.setItem("orvane.chat.display-mode", "topics");
+  await open();
+  await page.getByRole("button", { name: /^Pruning/ }).click();
+  await expect.element(page.getByText("Moss was here")).toBeVisible();
+  expect(core.called("conv.prepareSession")).toEqual([]);
+  const section = page.getByRole("button", { name: /Moss 1$/ });
+  await section.click();
+  await expect.element(section).toHaveAttribute("aria-expanded", "false");
+});
+
+test("The keys step through the list, and round it to what is unread", async () => {
+  core.answers["inbox.open"] = inboxOf([
+    agentRow("Fern"),
+    agentRow("Moss"),
+    agentRow("Reed", { unread: true }),
+  ]);
+  await open();
+  const current = (name: string) => expect.element(row(name)).toHaveAttribute("aria-current");
+  goTo("next_conversation");
+  await current("Moss");
+  goTo("previous_unread");
+  await current("Reed");
+  goTo("next_conversation");
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await current("Reed");
+});
+
+test("A topic that was asked for elsewhere does not open here", async () => {
+  core.answers["conv.prepareSession"] = { convStreamId: "session:new" };
+  await open();
+  const start = async () => {
+    await page.getByRole("button", { name: "New", exact: true }).click();
+    await page.getByRole("menuitem", { name: "Moss" }).click();
+  };
+  const release = core.hold("conv.prepareSession");
+  await start();
+  await page.getByRole("button", { name: "Mill" }).click();
+  await expect.element(page.getByText("Wren was here")).toBeVisible();
+  release();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await expect.element(page.getByText("Wren was here")).toBeVisible();
+  await start();
+  await expect.element(page.getByText("New was here")).toBeVisible();
+});
+
+test("Of two thousand conversations, a message draws one", async () => {
+  const rows = Array.from({ length: 2000 }, (_, index) => agentRow(`A${index}`));
+  rows.unshift(agentRow("Fern"));
+  core.answers["inbox.open"] = inboxOf(rows);
+  await open();
+  await expect.element(row("A1")).toBeVisible();
+  takeDrawn();
+  const [news] = rows.splice(1500, 1);
+  if (news) rows.unshift({ ...news, preview: "News", unread: true });
+  core.emit("inbox:w1", "inbox_changed");
+  await expect.element(page.getByText("News")).toBeVisible();
+  expect(takeDrawn().get("ConversationRow")).toBe(1);
+});

@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page } from "vitest/browser";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { message, snapshot } from "../../dev/workspace-answers.ts";
+import { registerCloseKeyInterceptor } from "./close-chain.ts";
+
+let core: CoreDouble;
+let remove = () => undefined as unknown;
+let askToClose: () => boolean;
+beforeEach(async () => {
+  await page.viewport(1320, 840);
+  core = orchardCore();
+  core.answers["conv.open"] = snapshot([
+    message("m1", "agent", "See [the notes](/api/app/files/n/notes.txt)"),
+  ]);
+  core.answers["system.readTextPreview"] = { text: "Pears", truncated: false };
+  Object.assign(core.bridge.windowControls, {
+    onCloseRequest: (handler: () => boolean) => {
+      askToClose = handler;
+      return () => undefined;
+    },
+  });
+  remove = showApplication(core);
+});
+afterEach(() => void remove());
+
+test("A close request takes the file while it is worked in, else the window", async () => {
+  await page.getByRole("link", { name: "the notes" }).click();
+  const panel = page.getByText("notes.txt").first();
+  await expect.element(panel).toBeVisible();
+  await page.getByPlaceholder(/./).first().click();
+  expect(askToClose()).toBe(false);
+
+  await panel.click();
+  expect(askToClose()).toBe(true);
+  await expect.element(panel).not.toBeInTheDocument();
+  expect(askToClose()).toBe(false);
+});
+
+test("Whoever records keys takes the close key", async () => {
+  await expect.element(page.getByText("See")).toBeVisible();
+  let taken = 0;
+  const release = registerCloseKeyInterceptor(() => {
+    taken += 1;
+  });
+  expect(askToClose()).toBe(true);
+  release();
+  expect(askToClose()).toBe(false);
+  expect(taken).toBe(1);
+});

@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore, orchardShell } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+let core: CoreDouble;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  localStorage.clear();
+  await page.viewport(1320, 840);
+  core = orchardCore();
+});
+afterEach(() => void remove());
+
+const open = async (text = "Fern was here") => {
+  remove = showApplication(core);
+  await expect.element(page.getByText(text)).toBeVisible();
+};
+const row = (name: string) => page.getByRole("button", { name: new RegExp(`^${name} `) });
+const space = (name: string) => page.getByRole("button", { name, exact: true });
+const shown = (text: string) => expect.element(page.getByText(text)).toBeVisible();
+
+test("Quick clicks end on the last, and what was left is closed once", async () => {
+  await open();
+  const release = core.hold("conv.open");
+  for (const name of ["Moss", "Reed", "Moss", "Reed"]) await row(name).click();
+  release();
+  await shown("Reed was here");
+  await vi.waitFor(() =>
+    expect(core.called("conv.close").filter((one) => one.convStreamId === "session:fern")).toEqual([
+      { convStreamId: "session:fern" },
+    ]),
+  );
+  const aboutReed = core.calls.filter(({ params }) => params.convStreamId === "session:reed");
+  expect(aboutReed.findLastIndex(({ name }) => name === "conv.close")).toBeLessThan(
+    aboutReed.findLastIndex(({ name }) => name === "conv.open"),
+  );
+});
+
+test("Another workspace shows its list and conversation together, at the latest after 300 ms", async () => {
+  await open();
+  const release = core.hold("conv.open");
+  const start = performance.now();
+  await space("Mill").click();
+  expect(row("Wren").query()).toBeNull();
+  await expect.element(row("Wren")).toHaveAttribute("aria-current", "page");
+  expect(performance.now() - start).toBeGreaterThan(280);
+  expect(row("Fern").query()).toBeNull();
+  release();
+  await shown("Wren was here");
+  expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
+});
+
+test("Back and forward lead through conversations and views", async () => {
+  await open();
+  await row("Moss").click();
+  await shown("Moss was here");
+  await page.getByRole("navigation").getByText("Members").click();
+  const go = (panel: string) => core.emit("navigation", "navigate_to", { workspaceId: "", panel });
+  go("back");
+  await shown("Moss was here");
+  go("back");
+  await shown("Fern was here");
+  go("forward");
+  await shown("Moss was here");
+  go("forward");
+  await expect.element(page.getByText("Moss was here")).not.toBeInTheDocument();
+});
+
+test("A message of another workspace opens there, unless the workspace can't", async () => {
+  await open();
+  const link = { workspaceId: "w2", convStreamId: "session:wren", messageId: "m-wren" };
+  core.answers["workspace.activate"] = { ok: false, error: { code: "gone" } };
+  core.emit("navigation", "navigate_to", link);
+  await vi.waitFor(() => expect(core.called("workspace.activate")).toHaveLength(1));
+  core.answers["workspace.activate"] = null;
+  expect(row("Wren").query()).toBeNull();
+  core.emit("navigation", "navigate_to", link);
+  await shown("Wren was here");
+  expect(document.querySelector("[data-jumped]")?.textContent).toContain("Wren was here");
+});
+
+test("The list keeps the width it was given, and makes room where there is little", async () => {
+  await open();
+  const edge = page.getByRole("separator", { name: "Resize conversation list" });
+  await expect.element(edge).toHaveAttribute("aria-valuenow", "276");
+  (edge.element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}");
+  remove();
+  await open();
+  await expect.element(edge).toHaveAttribute("aria-valuenow", "308");
+  await userEvent.dblClick(edge);
+  await expect.element(edge).toHaveAttribute("aria-valuenow", "276");
+
+  await page.viewport(700, 600);
+  await expect.element(edge).toHaveAttribute("aria-valuemax", "268");
+  expect(localStorage.getItem("orvane.chat.list-collapsed")).toBeNull();
+});
+
+test("Being offline is told after two seconds, an expired sign-in at once and alone", async () => {
+  await open();
+  const tell = (fields: object) =>
+    core.emit("shell", "shell_updated", { ...orchardShell, ...fields });
+  const offline = page.getByText(/You're offline/);
+  const start = performance.now();
+  tell({ online: false });
+  await expect.element(offline, { timeout: 3000 }).toBeVisible();
+  expect(performance.now() - start).toBeGreaterThan(1990);
+  tell({ online: false, auth_state: "reauth_required" });
+  await page.getByRole("button", { name: "Sign in again" }).click();
+  expect(offline.query()).toBeNull();
+  expect(core.called("auth.startBrowserSignIn")).toEqual([{ origin: "https://orvane.app" }]);
+});
+
+test("A workspace that is gone gives way to one that exists", async () => {
+  const rest = { ...orchardShell, workspaces: orchardShell.workspaces.slice(1) };
+  await open();
+  core.answers["workspace.getShell"] = { ...rest, active_workspace_id: "w2" };
+  core.emit("shell", "shell_updated", { ...rest, active_workspace_id: "w2" });
+  await shown("Wren was here");
+  expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
+});
+
+test("A new space opens once it is made, and the reason shows when it isn't", async () => {
+  await open();
+  core.answers["api.request"] = ({ method }: { readonly method: string }) =>
+    method === "POST" ? { ok: false, error: { code: "free_workspace_limit" } } : {};
+  await page.getByRole("button", { name: "New space" }).click();
+  const field = page.getByRole("textbox", { name: "Name" });
+  await field.fill("  Mill ");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("limit of spaces");
+  core.answers["api.request"] = ({ method }: { readonly method: string }) =>
+    method === "POST" ? { workspace: { id: "w2" } } : {};
+  await userEvent.keyboard("{Enter}");
+  await shown("Wren was here");
+  expect(core.called("api.request").filter(({ method }) => method === "POST")).toEqual([
+    { method: "POST", path: "/api/app/workspaces", body: { name: "Mill" } },
+    { method: "POST", path: "/api/app/workspaces", body: { name: "Mill" } },
+  ]);
+});
