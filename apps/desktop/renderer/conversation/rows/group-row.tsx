@@ -176,7 +176,7 @@ function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
       {...notQuoted}
       type="button"
       onClick={() => onOpen(message)}
-      className="w-fit max-w-[36rem] rounded-lg border px-3 py-1.5 text-left text-ui hover:bg-accent/60"
+      className="w-fit max-w-[min(36rem,100%)] rounded-lg border px-3 py-1.5 text-left text-ui hover:bg-accent/60"
     >
       <span className="block font-medium text-link">
         {t("settings.chat.group_thread_replies", { count })}
