@@ -73,7 +73,7 @@ export function AudioChip(props: AudioChipProps) {
     <div
       data-anchor-block=""
       className={mergeClassNames(
-        "flex h-14 w-65 max-w-full items-center gap-2.5 rounded-xl border bg-muted/70 px-2.5",
+        "flex h-14 w-65 max-w-full items-center gap-2 rounded-xl border bg-muted/70 px-2",
         className,
       )}
     >

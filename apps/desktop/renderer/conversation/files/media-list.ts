@@ -58,7 +58,7 @@ export function collectConversationMedia(messages: readonly MediaSource[], repor
 }
 
 /** Any of the message records, as the collector reads them. */
-function mediaSource(message: ChatMessage | GroupMessage | OutboxItem): MediaSource {
+function mediaSource(message: MessageRecord): MediaSource {
   if ("attachments_preview" in message) return message;
   if ("blocks" in message) {
     const { blocks } = message;
@@ -92,6 +92,20 @@ function mediaSource(message: ChatMessage | GroupMessage | OutboxItem): MediaSou
   };
 }
 
+type MessageRecord = ChatMessage | GroupMessage | OutboxItem;
+
+/** Records never change, so each is read once, however often the list is made anew. */
+const readMessages = new WeakMap<MessageRecord, readonly MediaItem[]>();
+
+function mediaOf(message: MessageRecord): readonly MediaItem[] {
+  const known = readMessages.get(message);
+  if (known) return known;
+  const items: MediaItem[] = [];
+  collectConversationMedia([mediaSource(message)], (item) => items.push(item));
+  readMessages.set(message, items);
+  return items;
+}
+
 const noOutbox: readonly never[] = [];
 
 /** Lets the viewer step through all that the conversation shows. */
@@ -103,9 +117,8 @@ export function useConversationMedia(
   const { registerConversationMedia } = useWorkbenchStore();
   useEffect(() => {
     const items = new Map<string, MediaItem>();
-    collectConversationMedia([...messages, ...outbox].map(mediaSource), (item) => {
+    for (const item of [...messages, ...outbox].flatMap(mediaOf))
       if (!items.has(item.url)) items.set(item.url, item);
-    });
     registerConversationMedia(convStreamId, [...items.values()]);
   }, [convStreamId, messages, outbox, registerConversationMedia]);
 }

@@ -63,7 +63,7 @@ function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
     } else if (direction && hasMany) {
       event.preventDefault();
       step(direction);
-    }
+    } else if (event.key === "Tab") keepFocusIn(dialog.current, event);
   });
   useEffect(() => {
     const before = document.activeElement;
@@ -130,6 +130,20 @@ function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
       />
     </div>
   );
+}
+
+/** After the last control comes the first, and nothing of the page behind. */
+function keepFocusIn(dialog: HTMLElement | null, event: KeyboardEvent): void {
+  const stops = [...(dialog?.querySelectorAll<HTMLElement>("button:enabled, video") ?? [])];
+  const [first, last] = [stops[0], stops.at(-1)];
+  const current = document.activeElement;
+  const isInside = stops.some((stop) => stop === current);
+  const next = event.shiftKey
+    ? (!isInside || current === first) && last
+    : (!isInside || current === last) && first;
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
 }
 
 interface ShownMediaProps {
