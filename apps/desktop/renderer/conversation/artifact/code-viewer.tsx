@@ -1,16 +1,15 @@
 // Code with numbered lines. The browser leaves out the stretches that aren't in view,
 // so that a long log opens as quickly as a short one.
 
-import { memo, startTransition, useEffect, useMemo, useState } from "react";
-import type { HighlightOptions, HighlightResult } from "streamdown";
+import { memo, useEffect, useMemo, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { codeHighlighter } from "../prose/highlighter.ts";
+import { type CodeLine, highlightInSteps } from "../prose/highlighter.ts";
 
 const MOST_COLOURED = 180_000;
 const STRETCH = 100;
 const LINE_PX = 20;
 
-type Line = string | HighlightResult["tokens"][number];
+type Line = string | CodeLine;
 
 interface CodeViewerProps {
   readonly code: string;
@@ -27,12 +26,7 @@ export function CodeViewer({
 }: CodeViewerProps) {
   const text = useMemo(() => code.replaceAll("\r\n", "\n").replace(/\n$/, ""), [code]);
   const coloured = useHighlight(text, language);
-  const stretches = useMemo(() => {
-    const lines: readonly Line[] = coloured ?? text.split("\n");
-    return Array.from({ length: Math.ceil(lines.length / STRETCH) }, (_, index) =>
-      lines.slice(index * STRETCH, (index + 1) * STRETCH),
-    );
-  }, [text, coloured]);
+  const plain = useMemo(() => inStretches(text.split("\n")), [text]);
   return (
     <div
       className={mergeClassNames(
@@ -43,11 +37,17 @@ export function CodeViewer({
         className,
       )}
     >
-      {stretches.map((lines, index) => (
+      {plain.map((lines, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is its place
-        <Stretch key={index} start={index * STRETCH} lines={lines} />
+        <Stretch key={index} start={index * STRETCH} lines={coloured[index] ?? lines} />
       ))}
     </div>
+  );
+}
+
+function inStretches(lines: readonly string[]): readonly (readonly string[])[] {
+  return Array.from({ length: Math.ceil(lines.length / STRETCH) }, (_, index) =>
+    lines.slice(index * STRETCH, (index + 1) * STRETCH),
   );
 }
 
@@ -73,7 +73,7 @@ const Stretch = memo(function Stretch({ start, lines }: StretchProps) {
   );
 });
 
-function drawToken({ content, htmlStyle }: HighlightResult["tokens"][number][number], at: number) {
+function drawToken({ content, htmlStyle }: CodeLine[number], at: number) {
   return (
     <span key={at} style={htmlStyle} className="dark:text-(--shiki-dark)!">
       {content}
@@ -81,25 +81,32 @@ function drawToken({ content, htmlStyle }: HighlightResult["tokens"][number][num
   );
 }
 
-/** The coloured lines, once there are any for this very text. */
-function useHighlight(code: string, language: string): HighlightResult["tokens"] | undefined {
-  const [result, setResult] = useState<{
-    readonly code: string;
-    readonly language: string;
-    readonly tokens: HighlightResult["tokens"];
-  }>();
+interface Coloured {
+  readonly code: string;
+  readonly language: string;
+  readonly stretches: readonly (readonly CodeLine[])[];
+}
+
+const none: Coloured["stretches"] = [];
+
+/** The stretches of this very text that have their colours already. */
+function useHighlight(code: string, language: string): Coloured["stretches"] {
+  const [result, setResult] = useState<Coloured>();
   useEffect(() => {
     if (code === "" || language === "text" || code.length > MOST_COLOURED) return undefined;
     let current = true;
-    const deliver = ({ tokens }: HighlightResult) => {
-      if (current) startTransition(() => setResult({ code, language, tokens }));
+    const colour = async () => {
+      let stretches = none;
+      for await (const lines of highlightInSteps(code, language, STRETCH)) {
+        if (!current) return;
+        stretches = [...stretches, lines];
+        setResult({ code, language, stretches });
+      }
     };
-    const request = { code, language, themes: codeHighlighter.getThemes() } as HighlightOptions;
-    const ready = codeHighlighter.highlight(request, deliver);
-    if (ready) deliver(ready);
+    colour().catch((error: unknown) => console.warn("[Files] code stays plain:", error));
     return () => {
       current = false;
     };
   }, [code, language]);
-  return result?.code === code && result.language === language ? result.tokens : undefined;
+  return result?.code === code && result.language === language ? result.stretches : none;
 }

@@ -2,7 +2,7 @@
 // needed; until then code shows plain. It works on the platform's own regular
 // expressions, since the page policy allows no WebAssembly.
 
-import type { HighlighterCore, ThemedToken } from "shiki/core";
+import type { GrammarState, HighlighterCore, ThemedToken } from "shiki/core";
 import type { CodeHighlighterPlugin, HighlightOptions, HighlightResult } from "streamdown";
 
 type Deliver = (result: HighlightResult) => void;
@@ -62,6 +62,36 @@ export const codeHighlighter: CodeHighlighterPlugin = {
     return null;
   },
 };
+
+export type CodeLine = HighlightResult["tokens"][number];
+
+/**
+ * Colours a whole file, some lines at a time: the page is free in between. Nothing comes
+ * for a language that isn't known.
+ */
+export async function* highlightInSteps(
+  code: string,
+  language: string,
+  linesAtOnce: number,
+): AsyncGenerator<readonly CodeLine[]> {
+  loading ??= load();
+  const { core, languages } = await loading;
+  const grammar = await languages[language]?.();
+  if (!grammar) return;
+  await core.loadLanguage(grammar.default);
+  const lines = code.split("\n");
+  let grammarState: GrammarState | undefined;
+  for (let at = 0; at < lines.length; at += linesAtOnce) {
+    const result = core.codeToTokens(lines.slice(at, at + linesAtOnce).join("\n"), {
+      lang: language,
+      themes: { light: themes[0], dark: themes[1] },
+      ...(grammarState && { grammarState }),
+    });
+    grammarState = result.grammarState;
+    yield result.tokens as readonly CodeLine[];
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
 
 function highlight({ core, languages }: Loaded, request: HighlightOptions, deliver?: Deliver) {
   const { language } = request;
