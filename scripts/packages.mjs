@@ -1,25 +1,46 @@
-// Installs the packages of the lock file, unless this tree already has them.
+// Installs the packages of the lock file, unless this tree already has them. What it
+// has stands in a lock file of npm's own inside node_modules.
 
 import { spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 
-export function ensurePackages() {
-  const lock = readFileSync(join(root, "package-lock.json"));
-  const wanted = createHash("sha256").update(lock).update(process.version).digest("hex");
-  const stamp = join(root, "node_modules", ".installed-lock");
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
-  console.log("Installing packages …");
-  const npm = process.platform === "win32" ? "npm.cmd" : "npm";
-  const result = spawnSync(npm, ["ci", "--no-audit", "--no-fund"], {
-    cwd: root,
-    stdio: "inherit",
-    shell: process.platform === "win32",
+/** @typedef {Record<string, { version?: string, optional?: boolean, devOptional?: boolean }>} Packages */
+
+/** @param {string} path @returns {Packages} */
+function packagesIn(path) {
+  return JSON.parse(readFileSync(path, "utf8")).packages;
+}
+
+function isInstalled() {
+  const installedLock = join(root, "node_modules", ".package-lock.json");
+  if (!existsSync(installedLock)) return false;
+  const installed = packagesIn(installedLock);
+  const wanted = Object.entries(packagesIn(join(root, "package-lock.json")));
+  return wanted.every(([path, { version, optional, devOptional }]) => {
+    const found = installed[path];
+    // Optional ones are for other systems.
+    return found ? found.version === version : optional || devOptional || path === "";
   });
-  if (result.status !== 0) process.exit(result.status ?? 1);
-  writeFileSync(stamp, wanted);
+}
+
+export function ensurePackages() {
+  // Compiled packages fit one generation of Node.
+  const builtFor = join(root, "node_modules", ".node-modules-version");
+  const { modules } = process.versions;
+  const fitsNode = !existsSync(builtFor) || readFileSync(builtFor, "utf8") === modules;
+  if (!fitsNode || !isInstalled()) {
+    console.log("Installing packages …");
+    const npm = process.platform === "win32" ? "npm.cmd" : "npm";
+    const result = spawnSync(npm, ["ci", "--include=dev", "--no-audit", "--no-fund"], {
+      cwd: root,
+      stdio: "inherit",
+      shell: process.platform === "win32",
+    });
+    if (result.status !== 0) process.exit(result.status ?? 1);
+  }
+  writeFileSync(builtFor, modules);
 }
