@@ -32,6 +32,16 @@ export class CrashReports {
     this.withClient((client) => client.captureFatal(error));
   }
 
+  /** The process ends as it would without us, once somebody has heard why. */
+  endOnFault(): void {
+    if (!this.config) return;
+    process.on("uncaughtException", (error) => {
+      console.error("[Main] uncaught:", error);
+      this.reportFatal(error);
+      this.flush().finally(() => process.exit(1));
+    });
+  }
+
   /** Waits until all reports are sent, but not for long. */
   async flush(): Promise<void> {
     const sent = this.client.then((client) => client?.flush(FLUSH_MS));

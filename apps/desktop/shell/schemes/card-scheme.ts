@@ -2,6 +2,7 @@
 // that is not the workbench's. A card tells the frame around it how high it is.
 
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
+import { insertAfterDoctype } from "../../shared/card-html.ts";
 import type { CardAddress, CoreHost } from "../core/core-host.ts";
 import { SECURITY_HEADERS, textResponse } from "./responses.ts";
 
@@ -61,6 +62,5 @@ export function wrapCardHtml(html: string, dark: boolean): string {
   }}html,body{margin:0;font:14px/1.5 system-ui,sans-serif;background:transparent;color:${
     dark ? "#e5e5e5" : "#171717"
   }}</style>${CARD_HEIGHT_SCRIPT}`;
-  const doctype = /^\s*<!doctype[^>]*>/i.exec(html)?.[0];
-  return doctype ? doctype + head + html.slice(doctype.length) : `<!DOCTYPE html>${head}${html}`;
+  return insertAfterDoctype(html, head, "<!DOCTYPE html>");
 }

@@ -68,10 +68,3 @@ export function loadAppIdentity(app: App): AppIdentity {
   app.setIdentity({ name: identity.name, userDataDir, pageDataDir: identity.chromiumSessionDir });
   return identity;
 }
-
-const debugSwitch = /^--?(?:remote-debugging-|inspect)/i;
-
-/** The first argument that would let others look into the process, without its value. */
-export function findDebugSwitch(argv: readonly string[]): string | undefined {
-  return argv.find((argument) => debugSwitch.test(argument))?.split("=", 1)[0];
-}

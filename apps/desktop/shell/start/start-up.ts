@@ -1,31 +1,20 @@
 // The shell's composition root: every manager in its order, each with just what
 // it needs.
 
-import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
-import { fileURLToPath } from "node:url";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
 import type { LanguageState } from "../../shared/core-protocol.ts";
-import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
-import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
-import { ViewSite } from "../artifacts/view-site.ts";
-import type { CoreHost, CrashReportConfig } from "../core/core-host.ts";
-import { findNativeCoreModule } from "../core/native-core.ts";
-import { openCoreHost } from "../core/open-core-host.ts";
+import type { CoreHost } from "../core/core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
-import { askSavePath } from "../files/ask-save-path.ts";
 import {
   logOldInstallReport,
   replaceOldInstallations,
 } from "../installations/old-installations.ts";
 import { launchUpdateOverlay } from "../installations/update-overlay.ts";
-import { installContextMenu } from "../menus/context-menu.ts";
 import { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
 import { captureConsole } from "../reports/capture-console.ts";
 import { CrashReports, crashReportConfig } from "../reports/crash-reports.ts";
 import { reportFatalStartupError } from "../reports/fatal-start.ts";
-import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
-import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { setShellLocale, shellText } from "../texts.ts";
 import { type ReleaseFeed, ReleaseUpdater } from "../updates/release-updater.ts";
@@ -34,22 +23,20 @@ import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
 import { askCore } from "./ask-core.ts";
 import { applySavedBrowserLanguage } from "./browser-language.ts";
-import { connectPages } from "./connect-pages.ts";
+import { type ConnectedPages, connectPages } from "./connect-pages.ts";
 import { DomainEvents } from "./domain-events.ts";
 import {
   type AppIdentity,
-  findDebugSwitch,
   loadAppIdentity,
   readDevSwitch,
   removeDevEnvironment,
 } from "./identity.ts";
 import { joinDesktop } from "./join-desktop.ts";
-import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
+import { openCore } from "./open-core.ts";
+import { shellDir, WEB_ORIGIN } from "./places.ts";
+import { refuseDebugging } from "./refuse-debugging.ts";
+import { createViewPool, guardPages, serveOwnOrigins } from "./serve-pages.ts";
 import { forwardSystemChanges } from "./system-changes.ts";
-
-const WEB_ORIGIN = "https://orvane.app";
-const shellDir = dirname(fileURLToPath(import.meta.url));
-const rendererDistDir = join(shellDir, "..", "renderer");
 
 /** What a packaged build was made with. */
 export interface BuildSettings {
@@ -79,7 +66,7 @@ export async function startApplication(
   const endpoint = app.packaged ? settings.crashEndpoint : readDevSwitch(app, "crashReports");
   const crashConfig = crashReportConfig(app, endpoint ?? undefined, identity.stage);
   const crashReports = new CrashReports(crashConfig, app.paths.home);
-  if (crashConfig) endOnFault(crashReports);
+  crashReports.endOnFault();
 
   // Their processes must be gone before the core opens the data.
   const oldInstallations = await replaceOldInstallations({
@@ -90,11 +77,11 @@ export async function startApplication(
   });
 
   // The browser starts while the core opens its store.
-  const ready = app.whenReady();
+  const failStart = (error: unknown) =>
+    reportFatalStartupError(host, crashReports, identity.userDataDir, error);
+  const ready = app.whenReady().catch(failStart);
   const events = new DomainEvents();
-  const core = await openCore(host, identity, events, crashConfig).catch((error) =>
-    reportFatalStartupError(host, crashReports, identity.userDataDir, error),
-  );
+  const core = await openCore(host, identity, events, crashConfig).catch(failStart);
   captureConsole(core, app);
   logOldInstallReport(oldInstallations);
   const language = await askCore<LanguageState>(core, "settings.getLanguage");
@@ -172,67 +159,6 @@ export async function startApplication(
   });
 }
 
-function refuseDebugging(app: WindowHost["app"]): void {
-  const { NODE_OPTIONS = "" } = process.env;
-  const refused = findDebugSwitch([...NODE_OPTIONS.split(/\s+/), ...process.execArgv, ...app.argv]);
-  if (refused) {
-    console.error(`[Main] refusing to start with ${refused}`);
-    app.exit(1);
-  }
-  // Without a listener this signal opens the runtime's inspector.
-  if (app.os !== "windows") process.on("SIGUSR1", () => undefined);
-}
-
-/** The process ends as it would without us, once somebody has heard why. */
-function endOnFault(crashReports: CrashReports): void {
-  process.on("uncaughtException", (error) => {
-    console.error("[Main] uncaught:", error);
-    crashReports.reportFatal(error);
-    crashReports.flush().finally(() => process.exit(1));
-  });
-}
-
-function tellOfReplacement({ dialogs }: WindowHost, window: HostWindow): void {
-  void dialogs.message(window, {
-    type: "info",
-    message: shellText("desktop.legacy.replaced_title"),
-    detail: shellText("desktop.legacy.replaced_body"),
-    buttons: ["OK"],
-    defaultId: 0,
-    cancelId: 0,
-  });
-}
-
-function openCore(
-  { app }: WindowHost,
-  identity: AppIdentity,
-  events: DomainEvents,
-  crashReporting: CrashReportConfig | null,
-): Promise<CoreHost> {
-  const analyticsInDevelopment = readDevSwitch(app, "analytics") === "1" ? "development" : null;
-  return openCoreHost(
-    {
-      businessDataDir: identity.businessDataDir,
-      logsDir: join(identity.userDataDir, "logs"),
-      stage: identity.stage,
-      version: app.version,
-      packaged: app.packaged,
-      systemLanguages: app.systemLanguages(),
-      crashReporting,
-      analytics: app.packaged ? "production" : analyticsInDevelopment,
-      onDomainEvent: events.handle,
-    },
-    {
-      modulePath: findNativeCoreModule({
-        packaged: app.packaged,
-        resourcesDir: app.paths.resources,
-        shellDir,
-      }),
-      developmentCoreWanted: readDevSwitch(app, "developmentCore") === "1",
-    },
-  );
-}
-
 function findReleases(
   { app }: WindowHost,
   { userDataDir }: AppIdentity,
@@ -251,45 +177,14 @@ function findReleases(
   });
 }
 
-function guardPages(host: WindowHost, trusted: TrustedUrls): void {
-  installNavigationGuards(host.app, host.system, trusted);
-  host.app.onPageCreated((page) => installContextMenu(page, host));
-  for (const origin of trusted.origins) {
-    host.profile.grant(origin, ["microphone", "clipboardWrite"]);
-  }
-}
-
-function serveOwnOrigins({ profile }: WindowHost, core: CoreHost, trusted: TrustedUrls): void {
-  profile.serve(
-    APP_ORIGIN,
-    appSchemeHandler({ rendererDistDir, trusted, fetchMedia: core.fetchMedia }),
-  );
-  profile.serve(CARD_ORIGIN, cardSchemeHandler(core.lookupCardHtml));
-  profile.rewriteHeaders(`${MAP_EMBED_ORIGIN}/maps/embed/`, (headers) => {
-    headers.delete("cookie");
-    headers.set("referer", `${WEB_ORIGIN}/`);
-    return headers;
-  });
-}
-
-function createViewPool(
-  { views, dialogs, system }: WindowHost,
-  core: CoreHost,
-  windowManager: WindowManager,
-  pageServer: string | undefined,
-): ArtifactSandboxPool {
-  return new ArtifactSandboxPool({
-    views,
-    site: new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia }),
-    openExternal: (url) => openExternalSafe(system, url),
-    async onDownloadPdf({ window, owner, mediaUrl: url, fileName: suggestedName }) {
-      const destPath = await askSavePath(dialogs, window, suggestedName);
-      if (!destPath || owner.isDestroyed()) return;
-      const context = { windowId: windowManager.kernelWindowId(owner), traceId: randomUUID() };
-      const args = { url, suggestedName, destPath };
-      const result = await core.command(context, "system.downloadAttachment", args);
-      if (!result.ok) throw new Error(result.error.message);
-    },
+function tellOfReplacement({ dialogs }: WindowHost, window: HostWindow): void {
+  void dialogs.message(window, {
+    type: "info",
+    message: shellText("desktop.legacy.replaced_title"),
+    detail: shellText("desktop.legacy.replaced_body"),
+    buttons: ["OK"],
+    defaultId: 0,
+    cancelId: 0,
   });
 }
 
@@ -297,7 +192,7 @@ function createViewPool(
 function follow(
   link: DeepLink,
   core: CoreHost,
-  navigateMain: ReturnType<typeof connectPages>["navigateMain"],
+  navigateMain: ConnectedPages["navigateMain"],
 ): void {
   if (link.kind === "app_link") {
     navigateMain(navigationOf(link.target));

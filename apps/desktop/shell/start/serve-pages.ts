@@ -1,0 +1,62 @@
+// What our windows show, and what the pages in them may do.
+
+import { randomUUID } from "node:crypto";
+import type { WindowHost } from "../../platform/host.ts";
+import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
+import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
+import { ViewSite } from "../artifacts/view-site.ts";
+import type { CoreHost } from "../core/core-host.ts";
+import { askSavePath } from "../files/ask-save-path.ts";
+import { installContextMenu } from "../menus/context-menu.ts";
+import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
+import { cardSchemeHandler } from "../schemes/card-scheme.ts";
+import type { TrustedUrls } from "../schemes/trusted-urls.ts";
+import type { WindowManager } from "../windows/window-manager.ts";
+import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
+import { rendererDistDir, WEB_ORIGIN } from "./places.ts";
+
+export function guardPages(host: WindowHost, trusted: TrustedUrls): void {
+  installNavigationGuards(host.app, host.system, trusted);
+  host.app.onPageCreated((page) => installContextMenu(page, host));
+  for (const origin of trusted.origins) {
+    host.profile.grant(origin, ["microphone", "clipboardWrite"]);
+  }
+}
+
+export function serveOwnOrigins(
+  { profile }: WindowHost,
+  core: CoreHost,
+  trusted: TrustedUrls,
+): void {
+  profile.serve(
+    APP_ORIGIN,
+    appSchemeHandler({ rendererDistDir, trusted, fetchMedia: core.fetchMedia }),
+  );
+  profile.serve(CARD_ORIGIN, cardSchemeHandler(core.lookupCardHtml));
+  profile.rewriteHeaders(`${MAP_EMBED_ORIGIN}/maps/embed/`, (headers) => {
+    headers.delete("cookie");
+    headers.set("referer", `${WEB_ORIGIN}/`);
+    return headers;
+  });
+}
+
+export function createViewPool(
+  { views, dialogs, system }: WindowHost,
+  core: CoreHost,
+  windowManager: WindowManager,
+  pageServer: string | undefined,
+): ArtifactSandboxPool {
+  return new ArtifactSandboxPool({
+    views,
+    site: new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia }),
+    openExternal: (url) => openExternalSafe(system, url),
+    async onDownloadPdf({ window, owner, mediaUrl: url, fileName: suggestedName }) {
+      const destPath = await askSavePath(dialogs, window, suggestedName);
+      if (!destPath || owner.isDestroyed()) return;
+      const context = { windowId: windowManager.kernelWindowId(owner), traceId: randomUUID() };
+      const args = { url, suggestedName, destPath };
+      const result = await core.command(context, "system.downloadAttachment", args);
+      if (!result.ok) throw new Error(result.error.message);
+    },
+  });
+}
