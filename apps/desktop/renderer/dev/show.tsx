@@ -1,5 +1,6 @@
 import { createRoot } from "react-dom/client";
 import "../design/styles.css";
+import { CrashBoundary } from "../app/crash.tsx";
 import { AppRoot } from "../app/root.tsx";
 import type { CoreDouble } from "./core-double.ts";
 
@@ -10,7 +11,11 @@ export function showApplication(core: CoreDouble): () => void {
   container.id = "root";
   document.body.append(container);
   const root = createRoot(container);
-  root.render(<AppRoot />);
+  root.render(
+    <CrashBoundary>
+      <AppRoot />
+    </CrashBoundary>,
+  );
   return () => {
     root.unmount();
     container.remove();

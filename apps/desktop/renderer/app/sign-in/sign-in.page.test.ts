@@ -82,6 +82,15 @@ test("Without a bridge the page says so", async () => {
   await expect.element(page.getByText("preload_bridge_missing")).toBeVisible();
 });
 
+test("A page that fails says so in its language", async () => {
+  const core = signedOutCore();
+  core.answers["auth.getBootstrap"] = { ...signedOut, locale: "ja" };
+  remove = showApplication(core);
+  await expect.element(page.getByRole("button", { name: "ブラウザでサインイン" })).toBeVisible();
+  window.dispatchEvent(new Event("orvane:test-crash"));
+  await expect.element(page.getByRole("button", { name: "再読み込み" })).toBeVisible();
+});
+
 test.each(["light", "dark"])(
   "Nothing stands in a reader's way, with the %s look",
   async (theme) => {

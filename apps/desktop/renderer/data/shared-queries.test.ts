@@ -1,0 +1,64 @@
+import { beforeEach, expect, test } from "vitest";
+import type { CoreResult } from "../../shared/core-protocol.ts";
+import { acquireSharedQuery, liveQueriesOf, sharedQueryEntry } from "./shared-queries.ts";
+import type { CoreTransport } from "./transport.ts";
+
+const answer: CoreResult = { ok: true, rev: 1, data: "data" };
+const turn = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+let log: string[];
+let transport: CoreTransport;
+beforeEach(() => {
+  log = [];
+  transport = {
+    query: async () => answer,
+    command: async (name, params) => {
+      log.push(`${name} ${(params as { convStreamId: string }).convStreamId}`);
+      return answer;
+    },
+    subscribeAndQuery: async (_topics, name) => {
+      log.push(`subscribe ${name}`);
+      return { result: answer, unsubscribe: () => log.push(`unsubscribe ${name}`) };
+    },
+    subscribe: async () => () => undefined,
+    pushAudio: () => undefined,
+  };
+});
+
+const entryOf = (params: Readonly<Record<string, unknown>>, scope = "account") =>
+  sharedQueryEntry(transport, scope, "conv.open", params, ["conv:a"]);
+
+test("two views of a conversation share it, and it is closed once the last is gone", async () => {
+  const first = acquireSharedQuery(transport, entryOf({ convStreamId: "a" }));
+  const second = acquireSharedQuery(transport, entryOf({ convStreamId: "a" }));
+  await turn();
+  first();
+  await turn();
+  expect(log).toEqual(["subscribe conv.open"]);
+  second();
+  await turn();
+  expect(log).toEqual(["subscribe conv.open", "unsubscribe conv.open", "conv.close a"]);
+  expect(liveQueriesOf(transport).size).toBe(0);
+});
+
+test("a view that takes over in the same turn finds the query running", async () => {
+  const entry = entryOf({ convStreamId: "a" });
+  acquireSharedQuery(transport, entry)();
+  const release = acquireSharedQuery(transport, entryOf({ convStreamId: "a" }));
+  await turn();
+  expect(log).toEqual(["subscribe conv.open"]);
+
+  release();
+  await turn();
+  // Whoever kept the entry starts it again, and shows what it had meanwhile.
+  acquireSharedQuery(transport, entry);
+  expect(entry.controller.getSnapshot()).toMatchObject({ status: "success", data: "data" });
+  expect(entryOf({ convStreamId: "a" })).toBe(entry);
+});
+
+test("accounts never share, and what names no conversation closes none", async () => {
+  expect(entryOf({ convStreamId: "a" }, "other")).not.toBe(entryOf({ convStreamId: "a" }));
+  acquireSharedQuery(transport, entryOf({ convStreamId: "" }))();
+  await turn();
+  expect(log).toEqual(["subscribe conv.open", "unsubscribe conv.open"]);
+});
