@@ -13,10 +13,15 @@ export interface KeyChord {
   readonly meta: boolean;
 }
 
-type PressedKey = Pick<
-  KeyboardEvent,
-  "key" | "code" | "ctrlKey" | "altKey" | "shiftKey" | "metaKey"
->;
+/** What we read of a browser's key event. */
+interface PressedKey {
+  readonly key: string;
+  readonly code: string;
+  readonly ctrlKey: boolean;
+  readonly altKey: boolean;
+  readonly shiftKey: boolean;
+  readonly metaKey: boolean;
+}
 
 export function parseAccelerator(accelerator: string, os: App["os"]): KeyChord {
   const names = accelerator.split("+");

@@ -394,7 +394,10 @@ export class MemoryHost implements WindowHost {
   };
 
   /** A page's request, as the shell answers it. */
-  async fetch(url: string, init: { method?: string; headers?: HeadersInit } = {}) {
+  async fetch(
+    url: string,
+    init: { method?: string; headers?: Readonly<Record<string, string>> } = {},
+  ) {
     const handler = this.origins.get(new URL(url).origin);
     if (!handler) throw new Error(`Nobody serves ${url}`);
     return handler({ url, method: init.method ?? "GET", headers: new Headers(init.headers) });

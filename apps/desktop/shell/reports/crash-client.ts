@@ -25,7 +25,7 @@ export function createCrashClient(
       createTransport(options, async ({ body }) => {
         const { status, headers } = await fetch(options.url, {
           method: "POST",
-          body: body as BodyInit,
+          body: body as string | Uint8Array<ArrayBuffer>,
         });
         return {
           statusCode: status,

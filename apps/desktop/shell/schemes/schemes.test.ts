@@ -29,14 +29,14 @@ async function serving(media: Partial<NativeCore>) {
   const createCore = async () => ({ onEvent: () => 1, ...media }) as unknown as NativeCore;
   const { fetchMedia } = await startNativeCore(options, { createCore }, "test");
   const answer = appSchemeHandler({ rendererDistDir, trusted: new TrustedUrls(), fetchMedia });
-  return async (path: string, headers: HeadersInit = {}) => {
+  return async (path: string, headers: Readonly<Record<string, string>> = {}) => {
     const url = APP_ORIGIN + path;
     const response = await answer({ url, method: "GET", headers: new Headers(headers) });
     return { ...response, headers: new Headers(response.headers.map((pair) => [...pair])) };
   };
 }
 
-const text = async (body: unknown) => new Response(body as BodyInit).text();
+const text = async (body: unknown) => new Response(body as Uint8Array<ArrayBuffer>).text();
 
 test("media streams chunk by chunk, and a dropped request closes the core's stream", async () => {
   const closed: string[] = [];

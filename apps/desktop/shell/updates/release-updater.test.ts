@@ -26,9 +26,9 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
   const key = (offer.signedBy ?? makers).privateKey;
   const signature = sign(null, Buffer.from(release), key).toString("base64");
   const feed = { release: offer.changed ? release.replace("1.10", "1.11") : release, signature };
-  const answers: Readonly<Record<string, string | Buffer>> = {
+  const answers: Readonly<Record<string, string | Uint8Array<ArrayBuffer>>> = {
     [FEED]: JSON.stringify(feed),
-    "https://releases.example/stable/orvane.tar.gz": sent,
+    "https://releases.example/stable/orvane.tar.gz": Uint8Array.from(sent),
   };
   const downloadsDir = join(mkdtempSync(join(tmpdir(), "orvane-releases-")), "releases");
   const updater = new ReleaseUpdater({
@@ -41,7 +41,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     applicationDir: "/nowhere",
     downloadsDir,
     installerPath: "/nowhere",
-    fetch: async (url) => new Response((answers[String(url)] ?? "") as BodyInit),
+    fetch: async (url) => new Response(answers[String(url)]),
     quit: () => undefined,
   });
   const heard: string[] = [];
