@@ -198,7 +198,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
               ))}
         </div>
       </div>
-      <div className="flex h-9 items-center gap-4 border-t px-4 text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
+      <div className="flex h-9 items-center gap-4 border-t px-4 whitespace-nowrap text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
         <span>
           <Kbd keys="↑" />
           <Kbd keys="↓" /> {t("desktop.palette.key_choose")}

@@ -31,7 +31,7 @@ export function DialogContent({
       <Kit.Popup
         data-slot="dialog-content"
         className={mergeClassNames(
-          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-48px)] w-[min(480px,calc(100vw-48px))] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
+          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
           className,
         )}
         {...props}

@@ -45,7 +45,7 @@ export function SettingsDialog() {
   return (
     <Dialog open={open} onOpenChange={(next) => !next && closeSettings()}>
       <DialogContent
-        className="h-[min(560px,85vh)] grid-cols-[200px_minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-3xl"
+        className="grid h-[min(560px,85vh)] grid-cols-[200px_minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-3xl"
         finalFocus={finalFocus}
       >
         <nav
