@@ -4,7 +4,7 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { Application } from "./application.ts";
+import { Application, type StartOptions } from "./application.ts";
 
 function recordingBrowser(): { readonly program: string; readonly opened: () => Promise<string> } {
   const folder = mkdtempSync(join(tmpdir(), "orvane-browser-"));
@@ -28,18 +28,15 @@ function recordingBrowser(): { readonly program: string; readonly opened: () => 
   };
 }
 
-export async function startSignedIn(
-  name = "Ada Moreno",
-  email = "ada@example.com",
-): Promise<Application> {
+export async function startSignedIn(env: StartOptions["env"] = {}): Promise<Application> {
   const browser = recordingBrowser();
-  const app = Application.start({ env: { BROWSER: browser.program } });
+  const app = Application.start({ env: { BROWSER: browser.program, ...env } });
   const button =
     "[...document.querySelectorAll('button')].find(({ textContent }) => /sign in/i.test(textContent))";
   await app.until(button);
   await app.evaluate(`${button}.click()`);
   const url = await browser.opened();
-  const body = new URLSearchParams({ name, email });
+  const body = new URLSearchParams({ name: "Ada Moreno", email: "ada@example.com" });
   const answer = await fetch(url, { method: "POST", body });
   if (!answer.ok) throw new Error(`The sign-in page answered ${answer.status}`);
   // Where the system knows our links, the browser has it start us again with one.
