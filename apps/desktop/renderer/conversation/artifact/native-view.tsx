@@ -60,7 +60,9 @@ export function NativeArtifactView({
   // biome-ignore lint/correctness/useExhaustiveDependencies: every run opens the view again
   useEffect(() => {
     setStopped(false);
-    void bridge?.open(slot, content);
+    bridge?.open(slot, content).catch((error: unknown) => {
+      console.warn("[Files] a view could not be opened:", error);
+    });
   }, [bridge, slot, content, runs]);
 
   useEffect(() => {

@@ -157,7 +157,7 @@ export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) 
             // biome-ignore lint/suspicious/noArrayIndexKey: a step is its place
             key={index}
             className={mergeClassNames(
-              "flex items-center gap-2.5 px-3 py-2",
+              "flex items-center gap-2.5 px-3 py-2 [&>svg]:shrink-0",
               status === "pending" && "text-muted-foreground",
               status === "done" && "opacity-85",
             )}

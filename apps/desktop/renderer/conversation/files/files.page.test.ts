@@ -37,6 +37,17 @@ test("The viewer steps round the conversation's pictures, and closes on Escape",
   await expect.element(viewer()).not.toBeInTheDocument();
 });
 
+test("A picture that fails is asked for again, and opens nothing", async () => {
+  showFiles([{ type: "attachment", name: "oak.png", url: "/no-such-oak.png", size: "" }]);
+  const retry = page.getByRole("button", { name: "Click to retry" }).last();
+  await expect.element(retry).toBeVisible();
+  performance.clearResourceTimings();
+  await retry.click();
+  const asked = () => performance.getEntriesByType("resource").map(({ name }) => name);
+  await vi.waitFor(() => expect(asked().join()).toContain("/no-such-oak.png?retry=1"));
+  expect(viewer().query()).toBeNull();
+});
+
 test("A picture is forwarded to a composer, and stays here when that fails", async () => {
   const core = showFiles([picture("oak.png")]);
   const other = { id: "g2", name: "Moss", avatar: null };
