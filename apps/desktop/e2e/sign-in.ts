@@ -1,7 +1,7 @@
 // Signs a person in as they would: by the form in the browser. The browser of these
 // tests writes the address down instead of opening it.
 
-import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Application, type StartOptions } from "./application.ts";
@@ -23,7 +23,9 @@ function recordingBrowser(): { readonly program: string; readonly opened: () => 
         if (Date.now() > end) throw new Error("No page was opened");
         await new Promise((resolve) => setTimeout(resolve, 20));
       }
-      return readFileSync(address, "utf8");
+      const url = readFileSync(address, "utf8");
+      rmSync(folder, { recursive: true });
+      return url;
     },
   };
 }

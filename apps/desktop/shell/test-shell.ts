@@ -1,9 +1,6 @@
 // The shell's managers on a window host in memory, with a core that records what it
 // is asked and answers as the test says.
 
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { MemoryHost } from "../platform/memory-host.ts";
 import type { CoreResult } from "../shared/core-protocol.ts";
 import { ArtifactSandboxPool, type PdfDownload } from "./artifacts/view-pool.ts";
@@ -16,6 +13,7 @@ import { TrustedUrls } from "./schemes/trusted-urls.ts";
 import { connectPages } from "./start/connect-pages.ts";
 import { DomainEvents } from "./start/domain-events.ts";
 import { joinDesktop } from "./start/join-desktop.ts";
+import { testFolder } from "./test-folder.ts";
 import { UpdateController } from "./updates/update-controller.ts";
 import type { Updater } from "./updates/updater.ts";
 import { WindowManager } from "./windows/window-manager.ts";
@@ -39,7 +37,7 @@ export function createTestShell({
   answers = {},
   updater: releases,
   fetchMedia = async () => null,
-  dataDir = mkdtempSync(join(tmpdir(), "orvane-shell-")),
+  dataDir = testFolder(),
 }: TestShellOptions = {}) {
   const asked: { name: string; args: unknown; windowId: string; traceId: string }[] = [];
   const told: unknown[][] = [];

@@ -1,13 +1,14 @@
 import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { HostFile } from "../../platform/host-file.ts";
 import { MemoryHost, type MemoryPage } from "../../platform/memory-host.ts";
 import { createTestShell } from "../test-shell.ts";
 import { isExecutablePath } from "./executable-path.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "orvane-files-"));
+afterAll(() => rmSync(folder, { recursive: true }));
 const fileNamed = (name: string) => {
   const path = join(folder, name);
   writeFileSync(path, "text");

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { MemoryHost } from "../../platform/memory-host.ts";
+import { testFolder } from "../test-folder.ts";
 import { type OldInstallParts, replaceOldInstallations } from "./old-installations.ts";
 import { locateUpdateOverlay, updateOverlayArguments } from "./update-overlay.ts";
 
@@ -15,7 +15,7 @@ interface Mac {
 }
 
 async function startOnMac({ installed, bundleId = "app.orvane.desktop", ...mac }: Mac) {
-  const root = realpathSync(mkdtempSync(join(tmpdir(), "orvane-mac-")));
+  const root = testFolder();
   const at = (place: string) => join(root, place);
   const running = at("Current/Orvane.app");
   for (const folder of [running, at("v2"), at("home"), ...Object.keys(installed).map(at)])

@@ -1,12 +1,12 @@
-import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { ConsoleMessage } from "../../platform/host.ts";
 import { MemoryHost } from "../../platform/memory-host.ts";
 import { startApplication } from "../start/start-up.ts";
+import { testFolder } from "../test-folder.ts";
 import { limitedPageErrors } from "./capture-console.ts";
 import { CrashReports } from "./crash-reports.ts";
 import { scrubCrashText } from "./crash-text.ts";
@@ -79,7 +79,7 @@ test("a flood of page errors leaves thirty lines a minute, and their number", ()
 test("a packaged build without its core says so, in the system's language, and ends", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const { paths } = new MemoryHost().app;
-  const appData = mkdtempSync(join(tmpdir(), "orvane-fatal-"));
+  const appData = testFolder();
   const host = new MemoryHost({ packaged: true, paths: { ...paths, appData } });
   host.languages = ["ja-JP"];
   await expect(startApplication(host)).rejects.toThrow("code 1");

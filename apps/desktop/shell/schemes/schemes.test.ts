@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
 import { type NativeCore, startNativeCore } from "../core/native-core.ts";
+import { testFolder } from "../test-folder.ts";
 import { appSchemeHandler } from "./app-scheme.ts";
 import { cardSchemeHandler } from "./card-scheme.ts";
 import { normalizeMediaPath, TrustedUrls } from "./trusted-urls.ts";
@@ -21,7 +21,7 @@ const options = {
 } as const;
 
 async function serving(media: Partial<NativeCore>) {
-  const folder = mkdtempSync(join(tmpdir(), "orvane-pages-"));
+  const folder = testFolder();
   const rendererDistDir = join(folder, "renderer");
   mkdirSync(rendererDistDir);
   writeFileSync(join(rendererDistDir, "index.html"), "<p>page");

@@ -1,8 +1,6 @@
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { MemoryHost } from "../../platform/memory-host.ts";
+import { testFolder } from "../test-folder.ts";
 import { resolveStage } from "./identity.ts";
 import { startApplication } from "./start-up.ts";
 
@@ -32,7 +30,7 @@ test("a packaged build refuses an inspector from the environment, and knows one 
 
 test("the application starts with a window, and follows links that later starts bring", async () => {
   vi.stubEnv("ORVANE_DEVELOPMENT_CORE", "1");
-  const appData = mkdtempSync(join(tmpdir(), "orvane-start-"));
+  const appData = testFolder();
   const { paths } = new MemoryHost().app;
   const host = new MemoryHost({ paths: { ...paths, appData } });
   await startApplication(host);

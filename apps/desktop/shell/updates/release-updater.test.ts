@@ -1,8 +1,8 @@
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
-import { existsSync, mkdtempSync, readdirSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { testFolder } from "../test-folder.ts";
 import { compareVersions } from "./release-manifest.ts";
 import { ReleaseUpdater } from "./release-updater.ts";
 
@@ -30,7 +30,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     [FEED]: JSON.stringify(feed),
     "https://releases.example/stable/orvane.tar.gz": Uint8Array.from(sent),
   };
-  const downloadsDir = join(mkdtempSync(join(tmpdir(), "orvane-releases-")), "releases");
+  const downloadsDir = join(testFolder(), "releases");
   const updater = new ReleaseUpdater({
     feed: {
       url: FEED,
