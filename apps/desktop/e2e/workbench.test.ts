@@ -6,7 +6,7 @@ let app: Application;
 beforeAll(async () => {
   app = await startSignedIn();
 });
-afterAll(() => app.stop());
+afterAll(() => app.discard());
 
 const composer = "document.querySelector('textarea[data-composer]')";
 const lastMessage = "[...document.querySelectorAll('[data-message-id]')].at(-1)";

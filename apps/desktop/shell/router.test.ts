@@ -1,8 +1,14 @@
-import { expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HostFile } from "../platform/host-file.ts";
 import type { MemoryPage } from "../platform/memory-host.ts";
 import { APP_ORIGIN } from "../shared/origins.ts";
 import { createTestShell } from "./test-shell.ts";
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  vi.spyOn(console, "error").mockReturnValue();
+});
+afterEach(() => void vi.restoreAllMocks());
 
 const event = (topic: string, kind = "changed", payload = {}) => ({ rev: 1, topic, kind, payload });
 const heard = (page: MemoryPage) =>
