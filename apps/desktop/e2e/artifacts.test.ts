@@ -40,3 +40,22 @@ test("an agent's page shows at its place, and reaches nothing on this machine", 
     server.close();
   }
 });
+
+test("a page that never rests is stopped, and the workbench goes on", async () => {
+  const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  try {
+    await app.until("window.orvane");
+    const content = JSON.stringify({
+      kind: "html",
+      html: "<script>onload = () => setTimeout(() => { for (;;); }, 50)</script>",
+    });
+    await app.evaluate(`
+      stopped = []; orvane.artifactView.onStopped((slot) => stopped.push(slot));
+      orvane.artifactView.open("slot", ${content})`);
+    expect(await app.evaluate("1 + 1")).toBe(2);
+    await app.until("stopped.length > 0");
+    expect(await app.evaluate("stopped")).toEqual(["slot"]);
+  } finally {
+    await app.discard();
+  }
+});
