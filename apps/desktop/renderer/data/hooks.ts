@@ -10,6 +10,7 @@ import {
   LiveQuery,
   type LiveQueryState,
 } from "./live-query.ts";
+import { mergePreservingIdentity } from "./merge.ts";
 import {
   acquireSharedQuery,
   liveQueriesOf,
@@ -79,20 +80,6 @@ function useLiveQuery<T>(
   return source instanceof LiveQuery ? source : source?.controller;
 }
 
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null;
-}
-
-function isSameSelection(left: unknown, right: unknown): boolean {
-  if (Object.is(left, right)) return true;
-  if (!isRecord(left) || !isRecord(right)) return false;
-  const names = Object.keys(left);
-  return (
-    names.length === Object.keys(right).length &&
-    names.every((name) => Object.is(left[name], right[name]))
-  );
-}
-
 export function useCoreQuery<T = unknown>(
   topics: readonly string[],
   name: string,
@@ -105,7 +92,9 @@ export function useCoreQuery<T = unknown>(
   // An event that leaves the data alone still raises the revision: nothing to draw.
   const state = useSyncExternalStore(subscribe, () => {
     const next = getSnapshot();
-    if (!isSameSelection({ ...next, rev: 0 }, { ...latest.current, rev: 0 })) latest.current = next;
+    const { rev } = latest.current;
+    if (mergePreservingIdentity(latest.current, { ...next, rev }) !== latest.current)
+      latest.current = next;
     return latest.current;
   }) as LiveQueryState<T>;
   return useMemo(
@@ -123,7 +112,7 @@ export function useCoreQuery<T = unknown>(
 
 /**
  * One part of what a shared query knows. The component is drawn again only when that
- * part changes, by identity or, for a record, by that of its fields.
+ * part has other content.
  */
 export function useCoreSelection<T, Selected>(
   topics: readonly string[],
@@ -137,8 +126,7 @@ export function useCoreSelection<T, Selected>(
   const latest = useRef<{ readonly selected: Selected }>(null);
   return useSyncExternalStore(subscribe, () => {
     const selected = select(getSnapshot() as LiveQueryState<T>);
-    if (!latest.current || !isSameSelection(latest.current.selected, selected))
-      latest.current = { selected };
+    latest.current = mergePreservingIdentity(latest.current, { selected });
     return latest.current.selected;
   });
 }

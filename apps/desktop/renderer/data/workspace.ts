@@ -2,7 +2,7 @@
 
 import { useMemo } from "react";
 import type { AgentRecord } from "../../shared/records/agents.ts";
-import type { InboxSnapshot, TopicSession } from "../../shared/records/inbox.ts";
+import type { InboxRow, InboxSnapshot, TopicSession } from "../../shared/records/inbox.ts";
 import type {
   BillingStatus,
   MemberRecord,
@@ -10,7 +10,8 @@ import type {
   WorkspaceRecord,
   WorkspaceShell,
 } from "../../shared/records/workspace.ts";
-import { type QueryResult, useCoreQuery } from "./hooks.ts";
+import { type Params, type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
+import type { LiveQueryState } from "./live-query.ts";
 import { useWorkbenchStore } from "./store/workbench-store.tsx";
 
 export interface WorkspaceAgent {
@@ -23,8 +24,20 @@ export interface WorkspaceAgent {
   readonly archived: boolean;
 }
 
+/** Data alone: a view that doesn't show the fetching is not drawn for it. */
+function useCoreData<T>(
+  topic: string,
+  name: string,
+  params: Params,
+  enabled = true,
+): T | undefined {
+  return useCoreSelection([topic], name, params, ({ data }: LiveQueryState<T>) => data, {
+    enabled,
+  });
+}
+
 export function useWorkspaceShell(workspaceId: string): WorkspaceShell | undefined {
-  return useCoreQuery<WorkspaceShell>(["shell"], "workspace.getShell", { workspaceId }).data;
+  return useCoreData("shell", "workspace.getShell", { workspaceId });
 }
 
 export function useWorkspaceIdentity(): WorkspaceIdentity | null {
@@ -52,8 +65,18 @@ export function useAgentsQuery(
   );
 }
 
+function useAgentRecords(workspaceId: string): readonly AgentRecord[] {
+  const data = useCoreData<{ readonly agents: readonly AgentRecord[] }>(
+    `agents:${workspaceId}`,
+    "agents.get",
+    { workspaceId },
+    workspaceId !== "",
+  );
+  return data?.agents ?? none;
+}
+
 export function useWorkspaceAgents(): readonly WorkspaceAgent[] {
-  const agents = useAgentsQuery(useWorkbenchStore().activeWorkspaceId).data?.agents ?? none;
+  const agents = useAgentRecords(useWorkbenchStore().activeWorkspaceId);
   return useMemo(
     () =>
       agents.map((agent) => ({
@@ -75,7 +98,7 @@ export function useAgentsById(): ReadonlyMap<string, WorkspaceAgent> {
 }
 
 export function useAgentMap(workspaceId: string): ReadonlyMap<string, AgentRecord> {
-  const agents = useAgentsQuery(workspaceId).data?.agents ?? none;
+  const agents = useAgentRecords(workspaceId);
   return useMemo(() => new Map(agents.map((agent) => [agent.id, agent])), [agents]);
 }
 
@@ -103,6 +126,20 @@ export function useInbox(workspaceId: string): QueryResult<InboxSnapshot> {
   );
 }
 
+/** One row alone: news of other conversations draw nothing. */
+export function useInboxRow(
+  workspaceId: string,
+  isWanted: (row: InboxRow) => boolean,
+): InboxRow | undefined {
+  return useCoreSelection(
+    [`inbox:${workspaceId}`],
+    "inbox.open",
+    { workspaceId },
+    ({ data }: LiveQueryState<InboxSnapshot>) => data?.rows.find(isWanted),
+    { enabled: workspaceId !== "" },
+  );
+}
+
 export function useTopicsQuery(
   workspaceId: string,
   agentId?: string,
@@ -118,10 +155,5 @@ export function useTopicsQuery(
 }
 
 export function useBillingStatus(workspaceId: string, enabled: boolean): BillingStatus | undefined {
-  return useCoreQuery<BillingStatus>(
-    [`billing:${workspaceId}`],
-    "billing.get",
-    { workspaceId },
-    { enabled },
-  ).data;
+  return useCoreData(`billing:${workspaceId}`, "billing.get", { workspaceId }, enabled);
 }

@@ -194,5 +194,7 @@ test("Of two thousand conversations, a message draws one", async () => {
   if (news) rows.unshift({ ...news, preview: "News", unread: true });
   core.emit("inbox:w1", "inbox_changed");
   await expect.element(page.getByText("News")).toBeVisible();
-  expect(takeDrawn().get("ConversationRow")).toBe(1);
+  const drawn = takeDrawn();
+  expect(drawn.get("ConversationRow")).toBe(1);
+  expect(drawn.get("AgentConversationPane")).toBeUndefined();
 });

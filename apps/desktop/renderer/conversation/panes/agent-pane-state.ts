@@ -5,7 +5,7 @@ import type {
   DirectMeta,
   SessionMeta,
 } from "../../../shared/records/conversation.ts";
-import type { DirectRow, InboxRow, SessionRow } from "../../../shared/records/inbox.ts";
+import type { InboxRow } from "../../../shared/records/inbox.ts";
 import type { ChatMessage, StreamingPreview } from "../../../shared/records/messages.ts";
 import { useCoreSelection } from "../../data/hooks.ts";
 
@@ -55,21 +55,24 @@ export interface ChatIdentity {
   readonly deletable: boolean;
 }
 
+/** A direct conversation may be asked for by the person's id. */
+export function isRowOf(row: InboxRow, convStreamId: string): boolean {
+  if (row.kind === "session") return convStreamId === `session:${row.session_id}`;
+  return (
+    row.kind === "direct" &&
+    [row.direct_id, row.peer.user_id].some((id) => convStreamId === `direct:${id}`)
+  );
+}
+
 export function chatIdentity(
   convStreamId: string,
   snapshot: Pick<ChatSnapshot, "meta"> | undefined,
-  rows: readonly InboxRow[],
+  row: InboxRow | undefined,
 ): ChatIdentity {
   const isDirect = convStreamId.startsWith("direct:");
   const id = convStreamId.slice(convStreamId.indexOf(":") + 1);
-  const directRow = rows.find(
-    (row): row is DirectRow =>
-      row.kind === "direct" && (row.direct_id === id || row.peer.user_id === id),
-  );
-  const sessionRow = rows.find(
-    (row): row is SessionRow => row.kind === "session" && row.session_id === id,
-  );
-  const row = isDirect ? directRow : sessionRow;
+  const directRow = row?.kind === "direct" ? row : undefined;
+  const sessionRow = row?.kind === "session" ? row : undefined;
   const session = (isDirect ? null : snapshot?.meta) as SessionMeta | null | undefined;
   const direct = (isDirect ? snapshot?.meta : null) as DirectMeta | null | undefined;
   const agent = isDirect ? undefined : (session?.agent ?? sessionRow?.agent);

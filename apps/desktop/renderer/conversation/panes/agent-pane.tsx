@@ -12,7 +12,7 @@ import {
   useAgentsById,
   useAgentsQuery,
   useBillingStatus,
-  useInbox,
+  useInboxRow,
   useWorkspaceIdentity,
 } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
@@ -31,7 +31,7 @@ import { useMessageRowProps } from "../rows/row-callbacks.ts";
 import { SessionMessageList, useTargetMessage } from "../rows/session-list.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { AgentIntro } from "./agent-intro.tsx";
-import { type ChatIdentity, chatIdentity, useChat } from "./agent-pane-state.ts";
+import { type ChatIdentity, chatIdentity, isRowOf, useChat } from "./agent-pane-state.ts";
 import { AgentTail } from "./agent-tail.tsx";
 import { ArchivedNotice } from "./archived-notice.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
@@ -83,10 +83,10 @@ export function AgentConversationPane({
   const topics = [`conv:${convStreamId}`];
   const { snapshot, isLoading } = useChat(workspaceId, convStreamId);
   const draft = useCoreQuery<DraftData>(topics, "conv.getDraft", { workspaceId, convStreamId });
-  const inbox = useInbox(workspaceId);
+  const inboxRow = useInboxRow(workspaceId, (one) => isRowOf(one, convStreamId));
   const agents = useAgentsById();
   const viewer = useWorkspaceIdentity();
-  const identity = chatIdentity(convStreamId, snapshot, inbox.data?.rows ?? []);
+  const identity = chatIdentity(convStreamId, snapshot, inboxRow);
   const { isDirect, agent, peer, row, name } = identity;
   useOwnDirectId(identity, convStreamId, standaloneWindow);
 

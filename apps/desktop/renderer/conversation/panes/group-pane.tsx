@@ -7,7 +7,7 @@ import { focusComposer } from "../../app/shell/focus.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { useAgentsById, useBillingStatus, useInbox } from "../../data/workspace.ts";
+import { useAgentsById, useBillingStatus, useInboxRow } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -53,7 +53,8 @@ export function GroupConversationPane({
     convStreamId,
   });
   const draft = useCoreQuery<DraftData>(topics, "conv.getDraft", { workspaceId, convStreamId });
-  const row = useInbox(workspaceId).data?.rows.find(
+  const row = useInboxRow(
+    workspaceId,
     (one) => one.kind === "group" && `group:${one.group_id}` === convStreamId,
   );
   const agents = useAgentsById();
