@@ -1,0 +1,117 @@
+// A walk through the running application. At every stop it takes a picture in both
+// themes and at both sizes; whoever adds a screen adds its stop.
+
+import { join } from "node:path";
+import { Application } from "./application.ts";
+import { startSignedIn } from "./sign-in.ts";
+
+const sizes = [
+  { width: 960, height: 640 },
+  { width: 1320, height: 840 },
+];
+
+interface Stop {
+  readonly name: string;
+  /** What is pressed to get there: names or texts of buttons, one after the other. */
+  readonly press?: readonly string[];
+  /** What it shows once it is there, as text. */
+  readonly shows?: string;
+  /** It lies over the screen, and Escape closes it. */
+  readonly overlay?: true;
+}
+
+const stops: readonly Stop[] = [
+  { name: "conversation", shows: "Sign-ups a day" },
+  { name: "thread-info", press: ["Thread info"], overlay: true },
+  { name: "group", press: ["Launch week"] },
+  { name: "new-menu", press: ["New"], overlay: true },
+  { name: "palette", press: ["Command palette"], overlay: true },
+  { name: "create-agent", press: ["New", "New agent"], overlay: true },
+  { name: "create-group", press: ["New", "New group chat"], overlay: true },
+  { name: "activity", press: ["Display mode", "Activity"] },
+  { name: "topics", press: ["Display mode", "Topics"] },
+  { name: "account-menu", press: ["Ada Moreno"], overlay: true },
+  { name: "settings", press: ["Ada Moreno", "Account settings"], overlay: true },
+  { name: "members", press: ["Members"] },
+  { name: "invite", press: ["Invite"], overlay: true },
+  { name: "marketplace", press: ["Explore agents"] },
+];
+
+const control = (name: string) => `(() => {
+  const all = [...document.querySelectorAll("button, a, [role^=menuitem], [role=option]")];
+  const name = ${JSON.stringify(name)};
+  return all.find((element) => element.getAttribute("aria-label") === name) ??
+    all.find((element) => element.textContent.trim() === name) ??
+    all.find((element) => element.textContent.includes(name));
+})()`;
+
+async function press(app: Application, name: string): Promise<void> {
+  await app.until(control(name));
+  const [x, y] = await app.evaluate<[number, number]>(`(() => {
+    const { x, y, width, height } = ${control(name)}.getBoundingClientRect();
+    return [x + width / 2, y + height / 2];
+  })()`);
+  const at = { x, y, button: "left", clickCount: 1 };
+  await app.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
+  await app.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...at });
+}
+
+async function pressKey(app: Application, key: string, code: number, text?: string): Promise<void> {
+  const event = { key, code: key, windowsVirtualKeyCode: code };
+  await app.protocol("Input.dispatchKeyEvent", {
+    type: "keyDown",
+    ...event,
+    ...(text && { text }),
+  });
+  await app.protocol("Input.dispatchKeyEvent", { type: "keyUp", ...event });
+}
+
+async function ask(app: Application, question: string): Promise<void> {
+  const composer = "document.querySelector('textarea[data-composer]')";
+  await app.until(composer);
+  await app.evaluate(`${composer}.focus()`);
+  await app.protocol("Input.insertText", { text: question });
+  await pressKey(app, "Enter", 13, "\r");
+}
+
+async function takePictures(app: Application, name: string, folder: string): Promise<void> {
+  for (const theme of ["light", "dark"]) {
+    await app.evaluate(`window.orvane.command("settings.setAppearance", { theme: "${theme}" })`);
+    await app.until(`document.documentElement.classList.contains("dark") === ${theme === "dark"}`);
+    for (const size of sizes) {
+      const metrics = { ...size, deviceScaleFactor: 1, mobile: false };
+      await app.protocol("Emulation.setDeviceMetricsOverride", metrics);
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      await app.screenshot(join(folder, `${name}-${theme}-${size.width}.png`));
+    }
+  }
+}
+
+async function walk(app: Application, folder: string): Promise<void> {
+  for (const { name, press: names = [], shows, overlay } of stops) {
+    for (const each of names) await press(app, each);
+    if (shows) await app.until(`document.body.textContent.includes(${JSON.stringify(shows)})`);
+    await takePictures(app, name, folder);
+    if (overlay) {
+      await pressKey(app, "Escape", 27);
+      await app.until("!document.querySelector('[role=dialog], [role=menu]')");
+    }
+  }
+}
+
+export async function look(folder: string): Promise<void> {
+  const signedOut = Application.start();
+  try {
+    await signedOut.until("document.querySelector('button')");
+    await takePictures(signedOut, "sign-in", folder);
+  } finally {
+    await signedOut.discard();
+  }
+  const app = await startSignedIn();
+  try {
+    await ask(app, "Show me the numbers of last week");
+    await walk(app, folder);
+  } finally {
+    await app.discard();
+  }
+}
