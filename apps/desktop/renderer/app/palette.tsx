@@ -143,7 +143,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
         <span className="flex w-5 shrink-0 justify-center">{item.lead}</span>
         <span className="truncate">{item.label}</span>
         {item.tag && <span className="shrink-0 text-faint-foreground text-xs">{item.tag}</span>}
-        {item.shortcut && <Kbd keys={shortcutText(item.shortcut)} className="ml-auto" />}
+        {item.shortcut && <Kbd className="ml-auto">{shortcutText(item.shortcut)}</Kbd>}
       </button>
     );
   };
@@ -172,7 +172,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
           {...list.inputProps}
           className="min-w-0 grow bg-transparent text-sm outline-none placeholder:text-faint-foreground"
         />
-        <Kbd keys="esc" />
+        <Kbd>esc</Kbd>
       </div>
       <div className="h-[438px] max-h-[55vh] overflow-y-auto p-2">
         {groups.length === 0 && (
@@ -200,17 +200,17 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
       </div>
       <div className="flex h-9 items-center gap-4 border-t px-4 whitespace-nowrap text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
         <span>
-          <Kbd keys="↑" />
-          <Kbd keys="↓" /> {t("desktop.palette.key_choose")}
+          <Kbd>↑</Kbd>
+          <Kbd>↓</Kbd> {t("desktop.palette.key_choose")}
         </span>
         <span>
-          <Kbd keys="↵" /> {t(`desktop.palette.${enter}`)}
+          <Kbd>↵</Kbd> {t(`desktop.palette.${enter}`)}
         </span>
         <span>
-          <Kbd keys="esc" /> {t("common.components.close")}
+          <Kbd>esc</Kbd> {t("common.components.close")}
         </span>
         <span className="ml-auto">
-          <Kbd keys={shortcutText("shortcuts")} /> {t("desktop.palette.all_shortcuts")}
+          <Kbd>{shortcutText("shortcuts")}</Kbd> {t("desktop.palette.all_shortcuts")}
         </span>
       </div>
     </>

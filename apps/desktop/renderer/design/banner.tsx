@@ -1,21 +1,31 @@
-import { CircleCheck, Info, TriangleAlert, X } from "lucide-react";
+import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from "lucide-react";
 import type { ReactNode } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { mergeClassNames } from "./class-names.ts";
 
 const tones = {
-  neutral: "bg-muted text-foreground",
-  success: "bg-success-soft text-success",
-  warning: "bg-warning-soft text-warning",
-  alert: "bg-warning-soft text-warning",
-  danger: "bg-destructive-soft text-destructive",
+  neutral: "bg-sidebar [&>svg]:text-muted-foreground",
+  info: "bg-muted [&>svg]:text-mention",
+  success: "border-success/20 bg-success-soft text-success",
+  warning: "border-warning/20 bg-warning-soft text-warning",
+  alert: "border-alert/20 bg-alert-soft text-alert",
+  danger: "border-destructive/20 bg-destructive-soft text-destructive",
+} as const;
+
+const icons = {
+  neutral: Info,
+  info: Info,
+  success: CircleCheck,
+  warning: TriangleAlert,
+  alert: CircleAlert,
+  danger: CircleAlert,
 } as const;
 
 export type BannerTone = keyof typeof tones;
 
 export function BannerToneIcon({ tone }: { readonly tone: BannerTone }) {
-  const Icon = tone === "success" ? CircleCheck : tone === "neutral" ? Info : TriangleAlert;
+  const Icon = icons[tone];
   return <Icon className="size-4 shrink-0" aria-hidden="true" />;
 }
 
@@ -45,7 +55,7 @@ export function InlineBanner({
     <div
       role="status"
       className={mergeClassNames(
-        "flex h-11 shrink-0 items-center gap-2.5 px-4",
+        "flex h-11 shrink-0 items-center gap-2.5 border-b px-4",
         !compact && "lg:h-12",
         tones[tone],
         className,
@@ -54,7 +64,7 @@ export function InlineBanner({
       {icon ?? <BannerToneIcon tone={tone} />}
       <span className="min-w-0 grow truncate">{children}</span>
       {actionLabel && (
-        <Button size="sm" variant="outline" onClick={onAction}>
+        <Button size="sm" variant="outline" className="text-foreground" onClick={onAction}>
           {actionLabel}
         </Button>
       )}
@@ -62,6 +72,7 @@ export function InlineBanner({
         <Button
           size="icon-sm"
           variant="ghost"
+          className="text-current"
           aria-label={t("common.components.close")}
           onClick={onDismiss}
         >

@@ -31,7 +31,7 @@ export function DialogContent({
       <Kit.Popup
         data-slot="dialog-content"
         className={mergeClassNames(
-          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
+          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border data-nested-dialog-open:scale-98 sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
           className,
         )}
         {...props}
@@ -39,6 +39,7 @@ export function DialogContent({
         {children}
         {showCloseButton && (
           <Kit.Close
+            data-slot="dialog-close"
             aria-label={text("close")}
             render={<Button variant="ghost" size="icon-sm" className="absolute top-3 right-3" />}
           >
@@ -74,7 +75,10 @@ export function DialogFooter({
   return (
     <div
       data-slot="dialog-footer"
-      className={mergeClassNames("flex justify-end gap-2", className)}
+      className={mergeClassNames(
+        "-mx-5 -mb-5 flex flex-col-reverse gap-2 border-t bg-muted/50 px-5 py-3 sm:flex-row sm:justify-end",
+        className,
+      )}
       {...props}
     >
       {children}
@@ -88,7 +92,8 @@ export function DialogFooter({
 export function DialogTitle({ className, ...props }: KitProps<typeof Kit.Title>) {
   return (
     <Kit.Title
-      className={mergeClassNames("font-medium text-base leading-none", className)}
+      data-slot="dialog-title"
+      className={mergeClassNames("font-semibold text-base leading-none", className)}
       {...props}
     />
   );
@@ -97,7 +102,8 @@ export function DialogTitle({ className, ...props }: KitProps<typeof Kit.Title>)
 export function DialogDescription({ className, ...props }: KitProps<typeof Kit.Description>) {
   return (
     <Kit.Description
-      className={mergeClassNames("text-muted-foreground text-sm [&_a]:underline", className)}
+      data-slot="dialog-description"
+      className={mergeClassNames("text-muted-foreground text-ui [&_a]:underline", className)}
       {...props}
     />
   );

@@ -1,21 +1,16 @@
 import type { ComponentProps } from "react";
 import { mergeClassNames } from "./class-names.ts";
 
-interface KbdProps extends ComponentProps<"kbd"> {
-  readonly keys: string;
-}
-
-/** A key or chord as a small chip. */
-export function Kbd({ keys, className, ...props }: KbdProps) {
+/** A key or chord as a small chip. On a tooltip it takes the tooltip's colours. */
+export function Kbd({ className, ...props }: ComponentProps<"kbd">) {
   return (
     <kbd
+      data-slot="kbd"
       className={mergeClassNames(
-        "inline-flex h-4.5 min-w-4.5 items-center justify-center rounded-[5px] bg-accent px-1 font-sans text-[11px] text-muted-foreground",
+        "inline-flex h-4.5 min-w-4.5 shrink-0 select-none items-center justify-center rounded-[5px] border bg-muted px-1 font-medium font-sans text-[11px] text-muted-foreground tabular-nums in-data-[slot=tooltip-content]:border-0 in-data-[slot=tooltip-content]:bg-background/16 in-data-[slot=tooltip-content]:px-1.25 in-data-[slot=tooltip-content]:text-background/88",
         className,
       )}
       {...props}
-    >
-      {keys}
-    </kbd>
+    />
   );
 }

@@ -3,6 +3,7 @@ import { Menu as Kit } from "@base-ui/react/menu";
 import { Check } from "lucide-react";
 import type { ComponentProps } from "react";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
+import { floating } from "./floating.ts";
 
 export const DropdownMenu = Kit.Root;
 export const DropdownMenuTrigger = Kit.Trigger;
@@ -16,8 +17,10 @@ type Placement = Pick<
   "side" | "align" | "sideOffset" | "alignOffset"
 >;
 
-const popup =
-  "z-50 max-h-(--available-height) min-w-36 overflow-y-auto rounded-xl bg-popover p-1 text-popover-foreground shadow-float outline-none ring-1 ring-border transition-opacity duration-75 data-ending-style:opacity-0 data-starting-style:opacity-0";
+const popup = mergeClassNames(
+  floating,
+  "max-h-(--available-height) min-w-36 overflow-y-auto overflow-x-hidden p-1",
+);
 const item =
   "flex min-h-8 cursor-default select-none items-center gap-2 rounded-lg px-2 text-ui outline-none data-disabled:pointer-events-none data-highlighted:bg-accent data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0";
 
@@ -31,10 +34,10 @@ export function DropdownMenuContent({
 }: KitProps<typeof Kit.Popup> & Placement) {
   return (
     <Kit.Portal>
-      <Kit.Positioner className="z-50" {...{ side, align, sideOffset, alignOffset }}>
+      <Kit.Positioner className="isolate z-50" {...{ side, align, sideOffset, alignOffset }}>
         <Kit.Popup
           data-slot="dropdown-menu-content"
-          className={mergeClassNames(popup, className)}
+          className={mergeClassNames(popup, "w-(--anchor-width) min-w-32", className)}
           {...props}
         />
       </Kit.Positioner>
@@ -52,7 +55,7 @@ export function ContextMenuContent({
 }: KitProps<typeof ContextKit.Popup> & Placement) {
   return (
     <ContextKit.Portal>
-      <ContextKit.Positioner className="z-50" {...{ side, align, sideOffset, alignOffset }}>
+      <ContextKit.Positioner className="isolate z-50" {...{ side, align, sideOffset, alignOffset }}>
         <ContextKit.Popup
           data-slot="context-menu-content"
           className={mergeClassNames(popup, className)}
@@ -77,6 +80,7 @@ export function DropdownMenuItem({
 }: ItemProps) {
   return (
     <Kit.Item
+      data-slot="dropdown-menu-item"
       data-variant={variant}
       data-inset={inset || undefined}
       className={mergeClassNames(
@@ -90,19 +94,33 @@ export function DropdownMenuItem({
   );
 }
 
-export const ContextMenuItem = DropdownMenuItem;
+export function ContextMenuItem(props: ItemProps) {
+  return <DropdownMenuItem data-slot="context-menu-item" {...props} />;
+}
 
 export function DropdownMenuRadioItem({
+  inset = false,
   className,
   children,
   ...props
-}: KitProps<typeof Kit.RadioItem>) {
+}: KitProps<typeof Kit.RadioItem> & Pick<ItemProps, "inset">) {
   return (
-    <Kit.RadioItem closeOnClick className={mergeClassNames(item, "pr-8", className)} {...props}>
+    <Kit.RadioItem
+      data-slot="dropdown-menu-radio-item"
+      data-inset={inset || undefined}
+      closeOnClick
+      className={mergeClassNames(item, "relative pr-8", inset && "pl-8", className)}
+      {...props}
+    >
       {children}
-      <Kit.RadioItemIndicator className="absolute right-3 text-primary">
-        <Check />
-      </Kit.RadioItemIndicator>
+      <span
+        data-slot="dropdown-menu-radio-item-indicator"
+        className="pointer-events-none absolute right-2 text-primary"
+      >
+        <Kit.RadioItemIndicator>
+          <Check />
+        </Kit.RadioItemIndicator>
+      </span>
     </Kit.RadioItem>
   );
 }

@@ -26,19 +26,19 @@ export function Spinner({ size }: { readonly size: number }) {
   );
 }
 
-export function SendingSpinner({
-  size = 14,
-  label,
-}: {
+interface SendingSpinnerProps {
   readonly size?: number;
   readonly label?: string;
-}) {
+  readonly className?: string;
+}
+
+export function SendingSpinner({ size = 16, label, className }: SendingSpinnerProps) {
   const { t } = useI18n();
   return (
     <span
       role="status"
       aria-label={label ?? t("desktop.message.sending")}
-      className="inline-flex text-muted-foreground"
+      className={mergeClassNames("inline-flex text-muted-foreground", className)}
     >
       <Spinner size={size} />
     </span>

@@ -1,6 +1,7 @@
 import { Popover as Kit } from "@base-ui/react/popover";
 import type { ComponentProps } from "react";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
+import { floating } from "./floating.ts";
 
 export const Popover = Kit.Root;
 export const PopoverTrigger = Kit.Trigger;
@@ -22,13 +23,13 @@ export function PopoverContent({
 }: KitProps<typeof Kit.Popup> & Placement) {
   return (
     <Kit.Portal>
-      <Kit.Positioner className="z-50" {...{ side, align, sideOffset, alignOffset, anchor }}>
+      <Kit.Positioner
+        className="isolate z-50"
+        {...{ side, align, sideOffset, alignOffset, anchor }}
+      >
         <Kit.Popup
           data-slot="popover-content"
-          className={mergeClassNames(
-            "w-72 rounded-xl bg-popover p-3 text-popover-foreground shadow-float outline-none ring-1 ring-border transition-opacity duration-75 data-ending-style:opacity-0 data-starting-style:opacity-0",
-            className,
-          )}
+          className={mergeClassNames(floating, "flex w-72 flex-col gap-2.5 p-3", className)}
           {...props}
         />
       </Kit.Positioner>

@@ -1,63 +1,95 @@
 import { Select as Kit } from "@base-ui/react/select";
 import { Check, ChevronsUpDown } from "lucide-react";
-import { mergeClassNames } from "./class-names.ts";
-import { fieldLook } from "./input.tsx";
+import { type ReactNode, useState } from "react";
+import { useI18n } from "../i18n/provider.tsx";
+import { type KitProps, mergeClassNames } from "./class-names.ts";
+import { floating } from "./floating.ts";
 
 export interface SelectOption<T extends string> {
   readonly value: T;
   readonly label: string;
-}
-
-interface SelectProps<T extends string> {
-  readonly label: string;
-  readonly value: T;
-  readonly options: readonly SelectOption<T>[];
-  readonly onChange: (value: T) => void;
+  readonly description?: string;
+  readonly icon?: ReactNode;
   readonly disabled?: boolean;
-  readonly className?: string;
 }
 
-export function Select<T extends string>({
-  label,
-  value,
+interface SelectFieldProps<T extends string> {
+  readonly options: readonly SelectOption<T>[];
+  readonly value?: T;
+  readonly defaultValue?: T;
+  readonly onValueChange?: (value: T) => void;
+  readonly placeholder?: string;
+  readonly disabled?: boolean;
+  readonly size?: "sm" | "md";
+  readonly className?: string;
+  readonly popupClassName?: string;
+  readonly "aria-label"?: string;
+}
+
+export function SelectField<T extends string>({
   options,
-  onChange,
+  value,
+  defaultValue,
+  onValueChange,
+  placeholder,
   disabled = false,
+  size = "md",
   className,
-}: SelectProps<T>) {
+  popupClassName,
+  "aria-label": label,
+}: SelectFieldProps<T>) {
+  const { t } = useI18n();
+  const [own, setOwn] = useState(defaultValue);
+  const chosen = options.find((option) => option.value === (value ?? own));
+  const choose = (next: T | null) => {
+    if (next === null) return;
+    setOwn(next);
+    onValueChange?.(next);
+  };
   return (
-    <Kit.Root
-      items={options}
-      value={value}
-      disabled={disabled}
-      onValueChange={(next) => next !== null && onChange(next)}
-    >
+    <Kit.Root value={value ?? own ?? null} disabled={disabled} onValueChange={choose}>
       <Kit.Trigger
         aria-label={label}
         className={mergeClassNames(
-          fieldLook,
-          "flex h-8 w-auto min-w-32 items-center justify-between gap-2 px-2.5",
+          "flex w-full min-w-0 items-center gap-2 rounded-lg border border-input bg-background px-2.5 text-left transition-colors duration-fast hover:bg-muted data-disabled:cursor-not-allowed data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0",
+          size === "sm" ? "h-8 text-ui" : "h-9 text-sm",
           className,
         )}
       >
-        <Kit.Value className="truncate" />
-        <ChevronsUpDown className="size-3.5 shrink-0 text-muted-foreground" />
+        {chosen?.icon}
+        <span className={mergeClassNames("grow truncate", !chosen && "text-faint-foreground")}>
+          {chosen?.label ?? placeholder ?? t("desktop.ui.select_placeholder")}
+        </span>
+        <ChevronsUpDown className="size-3.5 text-muted-foreground" />
       </Kit.Trigger>
       <Kit.Portal>
-        <Kit.Positioner className="z-60" sideOffset={4} alignItemWithTrigger={false}>
+        <Kit.Positioner className="isolate z-60" sideOffset={6} alignItemWithTrigger={false}>
           <Kit.Popup
             data-slot="select-content"
-            className="max-h-80 min-w-(--anchor-width) overflow-y-auto rounded-xl bg-popover p-1 text-popover-foreground shadow-float outline-none ring-1 ring-border"
+            className={mergeClassNames(
+              floating,
+              "max-h-72 min-w-(--anchor-width) overflow-y-auto p-1",
+              popupClassName,
+            )}
           >
             {options.map((option) => (
               <Kit.Item
                 key={option.value}
                 value={option.value}
-                className="flex h-8 cursor-default items-center gap-2 rounded-md pr-2 pl-2.5 text-ui outline-none data-highlighted:bg-accent"
+                disabled={option.disabled}
+                className="flex min-h-8 cursor-default select-none items-center gap-2 rounded-md px-2 py-1 text-ui outline-none data-disabled:pointer-events-none data-highlighted:bg-accent data-disabled:opacity-45 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0"
               >
-                <Kit.ItemText className="truncate">{option.label}</Kit.ItemText>
-                <Kit.ItemIndicator className="ml-auto text-primary">
-                  <Check className="size-4" />
+                {option.icon}
+                <Kit.ItemText className="min-w-0 grow">
+                  <span className="block truncate font-medium">{option.label}</span>
+                  {option.description && (
+                    <span className="block truncate text-muted-foreground text-xs">
+                      {option.description}
+                    </span>
+                  )}
+                </Kit.ItemText>
+                <Kit.ItemIndicator className="text-primary">
+                  <Check />
                 </Kit.ItemIndicator>
               </Kit.Item>
             ))}
@@ -65,5 +97,24 @@ export function Select<T extends string>({
         </Kit.Positioner>
       </Kit.Portal>
     </Kit.Root>
+  );
+}
+
+/** A row for screens that build a select of their own. */
+export function SelectItem({ className, children, ...props }: KitProps<typeof Kit.Item>) {
+  return (
+    <Kit.Item
+      data-slot="select-item"
+      className={mergeClassNames(
+        "relative flex w-full cursor-default select-none items-center gap-2 rounded-md py-1.5 pr-8 pl-2 text-sm outline-none data-disabled:pointer-events-none data-highlighted:bg-accent data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4",
+        className,
+      )}
+      {...props}
+    >
+      <Kit.ItemText>{children}</Kit.ItemText>
+      <Kit.ItemIndicator className="absolute right-2 flex size-4 items-center justify-center">
+        <Check />
+      </Kit.ItemIndicator>
+    </Kit.Item>
   );
 }

@@ -2,11 +2,12 @@ import { Check, CircleAlert, Info, X } from "lucide-react";
 import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
+import { mergeClassNames } from "./class-names.ts";
 
 export interface ToastRequest {
   readonly title: string;
   readonly description?: string;
-  readonly tone: "success" | "warning" | "neutral" | "danger";
+  readonly tone?: "success" | "warning" | "neutral" | "danger";
 }
 
 interface Toast extends ToastRequest {
@@ -75,12 +76,15 @@ const icons = {
   neutral: <Info className="text-muted-foreground" />,
 };
 
-export function Toaster() {
+export function Toaster({ className }: { readonly className?: string }) {
   const { t } = useI18n();
   const { toasts, dismissToast } = useToastContext();
   return (
-    <div aria-live="polite" className="fixed right-4 bottom-4 z-60 flex flex-col gap-2">
-      {toasts.map(({ id, title, description, tone }) => (
+    <div
+      aria-live="polite"
+      className={mergeClassNames("fixed right-4 bottom-4 z-60 flex flex-col gap-2", className)}
+    >
+      {toasts.map(({ id, title, description, tone = "neutral" }) => (
         <div
           key={id}
           className="flex min-w-60 max-w-90 animate-appear items-start gap-2.5 rounded-xl bg-popover p-3 shadow-float ring-1 ring-border [&>svg]:mt-px [&>svg]:size-4 [&>svg]:shrink-0"

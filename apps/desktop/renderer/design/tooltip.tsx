@@ -8,7 +8,7 @@ interface TooltipHintProps {
   readonly content?: ReactNode;
   readonly shortcut?: string | undefined;
   readonly side?: ComponentProps<typeof Kit.Positioner>["side"];
-  readonly offset?: number;
+  readonly sideOffset?: number;
   readonly disabled?: boolean;
   readonly children: ReactElement;
 }
@@ -16,8 +16,8 @@ interface TooltipHintProps {
 export function TooltipHint({
   content,
   shortcut,
-  side = "bottom",
-  offset = 6,
+  side = "top",
+  sideOffset = 4,
   disabled = false,
   children,
 }: TooltipHintProps) {
@@ -26,19 +26,13 @@ export function TooltipHint({
     <Kit.Root>
       <Kit.Trigger render={children} />
       <Kit.Portal>
-        <Kit.Positioner className="z-50" side={side} sideOffset={offset}>
+        <Kit.Positioner className="isolate z-70" side={side} sideOffset={sideOffset}>
           <Kit.Popup
             data-slot="tooltip-content"
-            className="flex max-w-64 items-center gap-2 rounded-lg bg-foreground px-2 py-1 text-background text-xs shadow-float"
+            className="flex max-w-72 origin-(--transform-origin) items-center gap-2 rounded-lg bg-foreground px-2 py-1 text-background text-xs shadow-float transition-opacity duration-100 data-ending-style:opacity-0 data-starting-style:opacity-0 data-instant:duration-0"
           >
             {content}
-            {shortcut && (
-              <Kbd
-                aria-hidden="true"
-                keys={shortcut}
-                className="bg-background/20 text-background"
-              />
-            )}
+            {shortcut && <Kbd aria-hidden="true">{shortcut}</Kbd>}
           </Kit.Popup>
         </Kit.Positioner>
       </Kit.Portal>

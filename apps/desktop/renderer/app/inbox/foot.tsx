@@ -2,7 +2,7 @@
 
 import { Store, UserPlus, UsersRound } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { sheen } from "../../design/skeleton.ts";
+import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 const navRow =
@@ -87,11 +87,11 @@ export function InboxListSkeleton() {
     <ul aria-hidden="true">
       {[0, 1, 2, 3, 4, 5].map((row) => (
         <li key={row} className="flex items-center gap-2.5 px-2 py-1.5">
-          <span className={mergeClassNames(sheen, "size-10 shrink-0 rounded-xl")} />
-          <span className="flex grow flex-col gap-2">
-            <span className={mergeClassNames(sheen, "h-3 w-1/2")} />
-            <span className={mergeClassNames(sheen, "h-3 w-4/5")} />
-          </span>
+          <Skeleton className="size-10 shrink-0 rounded-xl" />
+          <div className="flex grow flex-col gap-2">
+            <Skeleton className="h-3 w-1/2" />
+            <Skeleton className="h-3 w-4/5" />
+          </div>
         </li>
       ))}
     </ul>

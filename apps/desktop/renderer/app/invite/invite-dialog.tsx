@@ -13,7 +13,7 @@ import {
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
-import { Select } from "../../design/select.tsx";
+import { SelectField } from "../../design/select.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import {
@@ -136,10 +136,12 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
               className="h-8 w-24"
             />
           )}
-          <Select
-            label={t("workspace.invite_uses_label")}
+          <SelectField
+            size="sm"
+            className="w-36"
+            aria-label={t("workspace.invite_uses_label")}
             value={choices.uses}
-            onChange={(uses) => choose({ uses })}
+            onValueChange={(uses) => choose({ uses })}
             options={[
               { value: "1", label: count("people", 1) },
               { value: "10", label: count("people", 10) },
@@ -160,11 +162,12 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
                 onChange={(event) => choose({ customAmount: event.target.value })}
                 className="h-8 w-16"
               />
-              <Select
-                label={t("workspace.invite_expiry_label")}
+              <SelectField
+                size="sm"
+                aria-label={t("workspace.invite_expiry_label")}
                 value={choices.customUnit}
-                onChange={(customUnit) => choose({ customUnit })}
-                className="min-w-20"
+                onValueChange={(customUnit) => choose({ customUnit })}
+                className="w-24"
                 options={[
                   { value: "hours", label: t("workspace.invite_unit_hours") },
                   { value: "days", label: t("workspace.invite_unit_days") },
@@ -172,10 +175,12 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
               />
             </>
           )}
-          <Select
-            label={t("workspace.invite_expiry_label")}
+          <SelectField
+            size="sm"
+            className="w-36"
+            aria-label={t("workspace.invite_expiry_label")}
             value={choices.expiry}
-            onChange={(expiry) => choose({ expiry })}
+            onValueChange={(expiry) => choose({ expiry })}
             options={[
               { value: "24h", label: count("hours", 24) },
               { value: "7d", label: count("days", 7) },
@@ -186,10 +191,12 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
         </Row>
         {groups.length > 0 && (
           <Row label={t("workspace.invite_group_label")}>
-            <Select
-              label={t("workspace.invite_group_label")}
+            <SelectField
+              size="sm"
+              className="w-36"
+              aria-label={t("workspace.invite_group_label")}
               value={choices.groupId ?? ""}
-              onChange={(groupId) => choose({ groupId })}
+              onValueChange={(groupId) => choose({ groupId })}
               options={[
                 { value: "", label: t("workspace.invite_group_none") },
                 ...groups.map(({ id, name }) => ({ value: id, label: name })),

@@ -11,7 +11,7 @@ import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
-import { Select } from "../../design/select.tsx";
+import { SelectField } from "../../design/select.tsx";
 import { type Theme, useTheme } from "../../design/theme.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -170,10 +170,12 @@ function PreferencesPage() {
         label={t("settings.account.preferences.theme")}
         hint={t("desktop.settings.theme_hint")}
       >
-        <Select
-          label={t("settings.account.preferences.theme")}
+        <SelectField
+          size="sm"
+          className="w-44"
+          aria-label={t("settings.account.preferences.theme")}
           value={theme}
-          onChange={chooseTheme}
+          onValueChange={chooseTheme}
           options={(["system", "light", "dark"] as const).map((value) => ({
             value,
             label: t(`settings.account.preferences.theme_${value}`),
@@ -181,10 +183,12 @@ function PreferencesPage() {
         />
       </Setting>
       <Setting label={t("settings.account.preferences.language")}>
-        <Select
-          label={t("settings.account.preferences.language")}
+        <SelectField
+          size="sm"
+          className="w-44"
+          aria-label={t("settings.account.preferences.language")}
           value={locale}
-          onChange={setLocale}
+          onValueChange={setLocale}
           options={supportedLocales.map(({ code, nativeLabel }) => ({
             value: code,
             label: nativeLabel,

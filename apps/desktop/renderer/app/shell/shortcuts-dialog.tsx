@@ -94,7 +94,7 @@ export function ShortcutsDialog() {
                             <dt className="truncate">{label && t(label)}</dt>
                             <dd className="flex shrink-0 gap-1">
                               {keys.map((text) => (
-                                <Kbd key={text} keys={text} />
+                                <Kbd key={text}>{text}</Kbd>
                               ))}
                             </dd>
                           </div>

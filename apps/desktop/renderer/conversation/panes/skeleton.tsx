@@ -1,5 +1,5 @@
 import { mergeClassNames } from "../../design/class-names.ts";
-import { sheen } from "../../design/skeleton.ts";
+import { Skeleton } from "../../design/skeleton.tsx";
 import { ComposerFrame, ComposerSkeleton } from "../composer/frame.tsx";
 
 const bubbles = ["w-3/5 h-16", "w-2/5 h-10 self-end", "w-4/5 h-24", "w-1/3 h-10 self-end"];
@@ -11,7 +11,7 @@ export function BubblesSkeleton() {
       className="mx-auto flex w-full max-w-[800px] grow flex-col justify-end gap-5 px-5 pb-6"
     >
       {bubbles.map((bubble) => (
-        <div key={bubble} className={mergeClassNames(sheen, "rounded-2xl", bubble)} />
+        <Skeleton key={bubble} className={mergeClassNames("rounded-2xl", bubble)} />
       ))}
     </div>
   );
@@ -21,9 +21,9 @@ export function ConversationSkeleton() {
   return (
     <section className="flex min-w-0 grow flex-col" aria-busy="true">
       <div className="flex h-12 items-center gap-3 border-b px-3">
-        <div className={mergeClassNames(sheen, "size-8 rounded-full")} />
-        <div className={mergeClassNames(sheen, "h-3.5 w-24")} />
-        <div className={mergeClassNames(sheen, "h-3.5 w-32")} />
+        <Skeleton className="size-8 rounded-full" />
+        <Skeleton className="h-3.5 w-24" />
+        <Skeleton className="h-3.5 w-32" />
       </div>
       <BubblesSkeleton />
       <ComposerFrame>

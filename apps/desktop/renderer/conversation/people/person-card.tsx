@@ -1,7 +1,6 @@
 import { type ReactElement, useEffect, useState } from "react";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
-import { mergeClassNames } from "../../design/class-names.ts";
-import { sheen } from "../../design/skeleton.ts";
+import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { PersonActions, PersonProfile } from "./person-actions.ts";
 import { ProfileCardLayout, ProfilePopover } from "./profile-popover.tsx";
@@ -175,7 +174,7 @@ export function PersonProfileCard({ userId, name, image, actions, onNavigate }: 
 }
 
 function PersonSkeleton() {
-  const bar = (className: string) => <div className={mergeClassNames(sheen, className)} />;
+  const bar = (className: string) => <Skeleton className={className} />;
   return (
     <div className="flex flex-col gap-3 p-4" aria-hidden="true">
       <div className="flex items-center gap-3">

@@ -14,7 +14,7 @@ import {
 import { useEffect, useMemo, useRef, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Input } from "../../design/input.tsx";
-import { sheen } from "../../design/skeleton.ts";
+import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import {
   EMOJI_CATEGORIES,
@@ -145,7 +145,7 @@ export function EmojiPicker({ value, onPick }: EmojiPickerProps) {
           )}
         </div>
       ) : (
-        <div className={mergeClassNames(sheen, "h-52")} />
+        <Skeleton className="h-52" />
       )}
     </div>
   );

@@ -1,0 +1,3 @@
+/** The look and the motion of everything that floats over the page. */
+export const floating =
+  "origin-(--transform-origin) rounded-xl bg-popover text-popover-foreground shadow-float outline-none ring-1 ring-border transition-[opacity,scale,translate] duration-100 ease-out data-ending-style:scale-95 data-starting-style:scale-95 data-ending-style:opacity-0 data-starting-style:opacity-0 data-[side=bottom]:data-starting-style:-translate-y-1.5 data-[side=left]:data-starting-style:translate-x-1.5 data-[side=right]:data-starting-style:-translate-x-1.5 data-[side=top]:data-starting-style:translate-y-1.5";
