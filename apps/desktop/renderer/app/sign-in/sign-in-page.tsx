@@ -1,4 +1,4 @@
-import { Globe, LogIn } from "lucide-react";
+import { Globe } from "lucide-react";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
@@ -36,7 +36,9 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
   return (
     <main className="grid h-screen overflow-auto lg:grid-cols-[1.05fr_0.95fr]">
       <Welcome />
-      <div className="grid place-items-center px-8 py-12">
+      <div className="relative flex min-h-screen flex-col items-center justify-center px-8 pt-12 pb-6">
+        <div className="absolute inset-x-0 top-0 h-12 [-webkit-app-region:drag]" />
+        <span className="grow" />
         <div className="relative w-full max-w-90">
           <div className="mb-10 flex items-center gap-2.5 font-semibold text-base lg:hidden">
             <AppLogo size={32} /> Orvane
@@ -47,11 +49,15 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
           </h1>
           <p className="mb-8 text-muted-foreground text-sm">{t("common.sign.entry_description")}</p>
           <Button size="lg" className="w-full" loading={pending} onClick={signIn}>
-            {!pending && <LogIn />}
+            {!pending && <Globe />}
             {t("desktop.sign.continue_browser")}
           </Button>
           <InviteCodeEntry code={code} onChange={setCode} />
           <LegalLinks />
+        </div>
+        <span className="grow" />
+        <div className="lg:hidden">
+          <Teammates />
         </div>
       </div>
     </main>
@@ -66,7 +72,10 @@ const faces = ["corner-smile-yellow", "tee-smile-pink", "fold-smile-orange", "ar
 function Welcome() {
   const { t } = useI18n();
   return (
-    <aside aria-hidden="true" className="hidden flex-col justify-between bg-sidebar p-10 lg:flex">
+    <aside
+      aria-hidden="true"
+      className="hidden flex-col justify-between bg-sidebar p-10 [-webkit-app-region:drag] lg:flex"
+    >
       <div className="flex items-center gap-2.5 font-semibold text-base">
         <AppLogo size={32} /> Orvane
       </div>
@@ -78,12 +87,20 @@ function Welcome() {
           {t("website.home.hero.subtitle")}
         </p>
       </div>
-      <div className="flex justify-end gap-3">
-        {faces.map((face) => (
-          <Avatar key={face.value} name="" avatar={face} size="lg" />
-        ))}
+      <div className="ml-auto">
+        <Teammates />
       </div>
     </aside>
+  );
+}
+
+function Teammates() {
+  return (
+    <div aria-hidden="true" className="flex gap-3">
+      {faces.map((face) => (
+        <Avatar key={face.value} name="" avatar={face} size="lg" />
+      ))}
+    </div>
   );
 }
 
