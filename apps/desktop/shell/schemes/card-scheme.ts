@@ -2,7 +2,7 @@
 // that is not the workbench's. A card tells the frame around it how high it is.
 
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
-import { insertAfterDoctype } from "../../shared/card-html.ts";
+import { CARD_PAGE_HEIGHT, insertAfterDoctype } from "../../shared/card-html.ts";
 import type { CardAddress, CoreHost } from "../core/core-host.ts";
 import { SECURITY_HEADERS, textResponse } from "./responses.ts";
 
@@ -11,8 +11,8 @@ const CARD_PAGE_CSP =
 
 const CARD_HEIGHT_SCRIPT = `<script>(() => {
   const tell = () => {
-    const height = document.documentElement?.scrollHeight || document.body?.scrollHeight || 160;
-    parent.postMessage({ type: "orvane-ui-card-height", height: Math.ceil(height) }, "*");
+    const height = ${CARD_PAGE_HEIGHT} || 160;
+    parent.postMessage({ type: "orvane-ui-card-height", height }, "*");
   };
   addEventListener("load", tell);
   if (window.ResizeObserver) new ResizeObserver(tell).observe(document.documentElement);

@@ -1,10 +1,14 @@
 // The blocks of one message, each by its kind.
 
-import type { ReactNode } from "react";
+import { type ReactNode, useMemo } from "react";
 import type { MessageBlock } from "../../../shared/records/messages.ts";
+import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
+import { countHtmlNodes, specHasRoute } from "../../cards/spec/contents.ts";
 import { type GridImage, ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView, pictureOfBlock } from "../files/message-attachments.tsx";
+import { findMapsDestination } from "../prose/map-links.ts";
 import { MessageProse } from "../prose/message-prose.tsx";
+import { MapsPlaceEmbed, useMapsEmbedKey } from "../prose/place-embed.tsx";
 import type { MessageRowCallbacks } from "../rows/row-callbacks.ts";
 import {
   ApprovalBlockView,
@@ -34,16 +38,23 @@ interface BlockContext {
 
 interface MessageBlockListProps extends BlockContext {
   readonly blocks: readonly MessageBlock[];
+  readonly messageId: string;
   readonly isLatestMessage?: boolean;
+  /** Below the first text that links to a place. */
+  readonly showsMap?: boolean;
 }
 
 /** Pictures that follow one another stand together. */
 export function MessageBlockList({
   blocks,
+  messageId,
   isLatestMessage = false,
+  showsMap = false,
   ...context
 }: MessageBlockListProps) {
-  const { onOpenFile } = context.rows;
+  const { onOpenFile, cardSrc } = context.rows;
+  const hasMaps = useMapsEmbedKey() !== "" && showsMap;
+  const mapBlock = useMemo(() => (hasMaps ? blockWithPlace(blocks) : undefined), [hasMaps, blocks]);
   const shown: ReactNode[] = [];
   for (let index = 0; index < blocks.length; index += 1) {
     const pictures = picturesFrom(blocks, index);
@@ -59,10 +70,42 @@ export function MessageBlockList({
       index += pictures.length - 1;
     } else if (block) {
       const isLatest = isLatestMessage && index === blocks.length - 1;
-      shown.push(<MessageBlockView key={index} block={block} isLatest={isLatest} {...context} />);
+      const pagesBefore = htmlNodesBefore(blocks, index);
+      shown.push(
+        <MessageBlockView
+          key={index}
+          block={block}
+          isLatest={isLatest}
+          htmlSrc={(number) => cardSrc(messageId, pagesBefore + number)}
+          {...context}
+        />,
+      );
+      if (block === mapBlock && block.type === "text")
+        shown.push(<MapsPlaceEmbed key="map" text={block.text} />);
     }
   }
   return shown;
+}
+
+/** The pages inside a message's cards are numbered through. */
+function htmlNodesBefore(blocks: readonly MessageBlock[], index: number): number {
+  if (blocks[index]?.type !== "ui") return 0;
+  return blocks
+    .slice(0, index)
+    .reduce((count, block) => count + (block.type === "ui" ? countHtmlNodes(block.spec) : 0), 0);
+}
+
+/** A card with a route has a map of its own. */
+function blockWithPlace(blocks: readonly MessageBlock[]): MessageBlock | undefined {
+  if (blocks.some((block) => block.type === "ui" && specHasRoute(block.spec))) return undefined;
+  return blocks.find(
+    (block) =>
+      block.type === "text" &&
+      !block.billingNotice &&
+      !block.previewOf &&
+      !block.streaming &&
+      findMapsDestination(block.text) !== null,
+  );
 }
 
 function picturesFrom(blocks: readonly MessageBlock[], start: number): readonly GridImage[] {
@@ -78,9 +121,18 @@ function picturesFrom(blocks: readonly MessageBlock[], start: number): readonly 
 interface MessageBlockProps extends BlockContext {
   readonly block: MessageBlock;
   readonly isLatest: boolean;
+  /** Where the shell serves the nth page inside the block's card. */
+  readonly htmlSrc: (number: number) => string;
 }
 
-export function MessageBlockView({ block, variant, rows, isLatest, agentName }: MessageBlockProps) {
+export function MessageBlockView({
+  block,
+  variant,
+  rows,
+  isLatest,
+  agentName,
+  htmlSrc,
+}: MessageBlockProps) {
   const { currentWorkspaceId, onNavigateLink } = rows;
   switch (block.type) {
     case "text":
@@ -147,6 +199,17 @@ export function MessageBlockView({ block, variant, rows, isLatest, agentName }: 
       return <CitationBlockView block={block} />;
     case "image":
       return <ImageBlockView block={block} />;
+    case "ui":
+      return (
+        <GenerativeUiCard
+          spec={block.spec}
+          id={block.id}
+          streaming={block.previewOf !== undefined}
+          htmlSrc={htmlSrc}
+          currentWorkspaceId={currentWorkspaceId}
+          onNavigateLink={onNavigateLink}
+        />
+      );
     default:
       return <UnsupportedCard />;
   }

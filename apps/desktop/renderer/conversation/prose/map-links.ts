@@ -1,8 +1,13 @@
-// Agents that plan a trip in China link to a map service that shows little to
-// anyone else. Its search links lead to the worldwide map instead.
+// Links to maps: where they lead, and what place a message speaks of.
 
 const SEARCH_HOST: string = import.meta.env.VITE_CHINA_MAP_HOST ?? "";
 
+export const MAPS_ORIGIN = "https://www.google.com";
+
+/**
+ * Agents that plan a trip in China link to a map service that shows little to anyone
+ * else. Its search links lead to the worldwide map instead.
+ */
 export function rewriteMapSearchLink(address: string, searchHost = SEARCH_HOST): string {
   if (searchHost === "" || !URL.canParse(address.trim())) return address;
   const url = new URL(address.trim());
@@ -17,5 +22,64 @@ export function rewriteMapSearchLink(address: string, searchHost = SEARCH_HOST):
     .join(" ");
   return wanted === ""
     ? address
-    : `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(wanted)}`;
+    : `${MAPS_ORIGIN}/maps/search/?api=1&query=${encodeURIComponent(wanted)}`;
+}
+
+export function mapsPlaceEmbedUrl(key: string, query: string, language: string): string {
+  const parameters = new URLSearchParams({ key, q: query, language });
+  return `${MAPS_ORIGIN}/maps/embed/v1/place?${parameters}`;
+}
+
+const code = /(```|~~~)[\s\S]*?(?:\1|$)|`[^`\n]+`/g;
+const mapLink =
+  /https?:\/\/(?:(?:www|maps)\.)?google\.[a-z]{2,3}(?:\.[a-z]{2})?\/maps\/(?:dir|search)\/\?/gi;
+
+/** The place of the first map link that names one, outside code. */
+export function findMapsDestination(text: string): string | null {
+  const prose = text.replace(code, " ");
+  for (const { index } of prose.matchAll(mapLink)) {
+    const address = urlAtPosition(prose, index);
+    if (!address || !URL.canParse(address)) continue;
+    const { searchParams } = new URL(address);
+    const place = (searchParams.get("destination") ?? searchParams.get("query"))?.trim();
+    if (place) return place;
+  }
+  return null;
+}
+
+/** A link as a reader would end it: without the punctuation of its sentence. */
+export function urlAtPosition(text: string, position: number): string | null {
+  return text.slice(position - 2, position) === "]("
+    ? linkTarget(text, position)
+    : withoutTrailingMarks(/^[^\s<]*/.exec(text.slice(position))?.[0] ?? "");
+}
+
+function linkTarget(text: string, position: number): string | null {
+  let open = 0;
+  for (let at = position; at < text.length; at += 1) {
+    const character = text.charAt(at);
+    if (/\s/.test(character)) return null;
+    if (character === ")" && open === 0) return text.slice(position, at);
+    if (character === "(") open += 1;
+    if (character === ")") open -= 1;
+  }
+  return null;
+}
+
+const brackets = [
+  ["(", ")"],
+  ["（", "）"],
+] as const;
+
+function withoutTrailingMarks(candidate: string): string {
+  let address = candidate;
+  for (let before = ""; before !== address; ) {
+    before = address;
+    address = address.replace(/[.,;:!?*_~'"。，、；：！？]+$/, "");
+    for (const [open, close] of brackets) {
+      const surplus = address.split(close).length > address.split(open).length;
+      if (address.endsWith(close) && surplus) address = address.slice(0, -1);
+    }
+  }
+  return address;
 }

@@ -3,6 +3,8 @@
 import { MessageSquareText, Reply, UserPlus, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
+import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
+import { specHasRoute } from "../../cards/spec/contents.ts";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { cutText } from "../../data/text-preview.ts";
@@ -14,12 +16,12 @@ import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { hoverButton } from "../blocks/copy-message.tsx";
 import { CreditsStopNotice, ErrorRecoveryHint, NoticeBlockView } from "../blocks/notices.tsx";
-import { UnsupportedCard } from "../blocks/unsupported-card.tsx";
 import { ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { AgentPopover } from "../people/agent-card.tsx";
 import { PersonPopover } from "../people/person-card.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
+import { MapsPlaceEmbed } from "../prose/place-embed.tsx";
 import { useClockTime } from "./days.ts";
 import { groupSenderKey, replyPreviewText } from "./group-text.ts";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
@@ -107,7 +109,15 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
         <FoldedBody message={message}>
           <GroupBody message={message} name={name} rows={rows} />
         </FoldedBody>
-        {Boolean(message.ui) && <UnsupportedCard />}
+        {Boolean(message.ui) && (
+          <GenerativeUiCard
+            spec={message.ui}
+            id={message.id}
+            htmlSrc={(number) => rows.cardSrc(message.id, number)}
+            currentWorkspaceId={rows.currentWorkspaceId}
+            onNavigateLink={rows.onNavigateLink}
+          />
+        )}
         <GroupFiles message={message} rows={rows} />
         <MessageReactions message={message} rows={rows} />
         {onOpenThread && <ThreadSummary message={message} onOpen={onOpenThread} />}
@@ -327,11 +337,17 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
         <MessageProse
           content={text}
           variant={isAgent ? "agent" : "human"}
+          entities={error ? undefined : message.entities}
+          viewerUserId={rows.viewerUserId}
+          isOwnMessage={!isAgent && sender.id === rows.viewerUserId}
+          personProfile={rows.people}
+          agentProfile={rows}
           currentWorkspaceId={currentWorkspaceId}
           onNavigateLink={onNavigateLink}
           onOpenImage={rows.onOpenFile}
         />
       )}
+      {isAgent && !error && !specHasRoute(message.ui) && <MapsPlaceEmbed text={text} />}
       {isAgent && error?.recovery_hint && <ErrorRecoveryHint surface="group" />}
     </>
   );

@@ -69,6 +69,8 @@ export function OutboxMessageRow({ outboxItem, rows, ...actions }: OutboxProps) 
               <MessageProse
                 content={content}
                 variant="human"
+                entities={outboxItem.entities}
+                isOwnMessage
                 currentWorkspaceId={rows.currentWorkspaceId}
                 onNavigateLink={rows.onNavigateLink}
                 onOpenImage={rows.onOpenFile}

@@ -3,12 +3,12 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import type { ScreenAction, StreamingPreview } from "../../../shared/records/messages.ts";
+import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { UnsupportedCard } from "../blocks/unsupported-card.tsx";
 import { AgentPopover } from "../people/agent-card.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
@@ -171,7 +171,15 @@ export function StreamingPreviewTail({
               onNavigateLink={onNavigateLink}
             />
           )}
-          {Boolean(ui) && <UnsupportedCard />}
+          {Boolean(ui) && (
+            <GenerativeUiCard
+              spec={ui}
+              id={preview.message_id}
+              streaming
+              currentWorkspaceId={currentWorkspaceId}
+              onNavigateLink={onNavigateLink}
+            />
+          )}
         </div>
       </div>
       <AgentProgressRow

@@ -5,6 +5,7 @@ import { useMemo } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
 import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import { usePricingPageOpener } from "../../app/credits/pricing.ts";
+import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostComputerId } from "../../data/host-status.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
@@ -36,6 +37,8 @@ export interface MessageRowCallbacks {
   readonly onOpenAgentProfile?: ((agentId: string) => void) | undefined;
   readonly people: PersonActions;
   readonly onTopUp: () => void;
+  /** Where the shell serves the nth page inside a message's cards. */
+  readonly cardSrc: (messageId: string, number: number) => string;
   readonly copyShortcut: string;
 }
 
@@ -107,6 +110,7 @@ export function useMessageRowProps(
       onOpenAgentProfile: standaloneWindow ? undefined : onOpenAgentProfile,
       people,
       onTopUp,
+      cardSrc: inAppCardUrl(convStreamId),
       copyShortcut: shortcutText("messageCopy"),
     }),
     [
@@ -127,6 +131,7 @@ export function useMessageRowProps(
       onOpenAgentProfile,
       people,
       onTopUp,
+      convStreamId,
     ],
   );
   return { rows, retry, discard };

@@ -134,7 +134,9 @@ export const AgentMessageRow = memo(function AgentMessageRow({
         )}
         <div className="flex flex-col gap-3 text-prose">
           <MessageBlockList
+            messageId={message.id}
             blocks={shownBlocks(message)}
+            showsMap={!message.streaming}
             variant="agent"
             rows={rows}
             agentName={authorName}
@@ -201,7 +203,12 @@ export const OwnMessageRow = memo(function OwnMessageRow({
               !isGroupStart && "rounded-tr-md",
             )}
           >
-            <MessageBlockList blocks={message.blocks} variant="human" rows={rows} />
+            <MessageBlockList
+              messageId={message.id}
+              blocks={message.blocks}
+              variant="human"
+              rows={rows}
+            />
           </div>
         )}
       </div>
@@ -261,7 +268,12 @@ export const PeerMessageRow = memo(function PeerMessageRow({
             !isGroupStart && "rounded-tl-md",
           )}
         >
-          <MessageBlockList blocks={message.blocks} variant="human" rows={rows} />
+          <MessageBlockList
+            messageId={message.id}
+            blocks={message.blocks}
+            variant="human"
+            rows={rows}
+          />
         </div>
         <RowHoverActions message={message} rows={rows} keyBar={keyBar} className="self-start">
           <CopyRowButton message={message} rows={rows} />

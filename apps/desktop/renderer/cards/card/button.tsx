@@ -1,0 +1,96 @@
+// Buttons of a card change its state or answer the agent. A form is answered once:
+// its button stays busy until the answer stands in the conversation and locks the card.
+
+import { Check, SendHorizontal } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { Button } from "../../design/button.tsx";
+import { evaluateUiExpression, uiCondition } from "../expression/evaluate.ts";
+import type { UiState, UiValue } from "../expression/values.ts";
+import { uiPlainSendText, uiSubmissionFields } from "../form-fields.ts";
+import { formatUiSubmit } from "../form-submission.ts";
+import type { UiNodeOf } from "../spec/nodes.ts";
+import { type UiNodeEnv, uiTemplateText, useThreadsText } from "./node-env.ts";
+
+const SENT_SHOWN_MS = 1500;
+
+interface ButtonProps {
+  readonly node: UiNodeOf<"button">;
+  readonly env: UiNodeEnv;
+}
+
+export function UiButton({ node, env }: ButtonProps) {
+  return node.action === "set" ? (
+    <SetButton node={node} env={env} />
+  ) : (
+    <SendButton node={node} env={env} />
+  );
+}
+
+const variantOf = ({ variant }: UiNodeOf<"button">) =>
+  variant === "secondary" ? "outline" : "default";
+
+const isDisabled = ({ disabled }: UiNodeOf<"button">, scope: UiState) =>
+  disabled !== undefined && uiCondition(disabled, scope);
+
+function SetButton({ node, env }: ButtonProps) {
+  const assign = () => {
+    const results = Object.entries(node.set ?? {}).flatMap(
+      ([name, source]): [string, UiValue][] => {
+        const value = evaluateUiExpression(source, env.scope);
+        return value === undefined || Number.isNaN(value) ? [] : [[name, value]];
+      },
+    );
+    env.set(Object.fromEntries(results));
+  };
+  return (
+    <Button variant={variantOf(node)} disabled={isDisabled(node, env.scope)} onClick={assign}>
+      {uiTemplateText(env)(node.label)}
+    </Button>
+  );
+}
+
+function SendButton({ node, env }: ButtonProps) {
+  const text = useThreadsText();
+  const [busy, setBusy] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const { id, send, scope, inputs, locked, streaming } = env;
+  const label = uiTemplateText(env)(node.label);
+  const ref = node.include?.length ? id : undefined;
+
+  if (locked && ref !== undefined) {
+    return (
+      <span className="inline-flex h-8 w-fit items-center gap-1.5 rounded-full bg-success-soft px-3 font-medium text-success">
+        <Check className="size-4" /> {text("ui_submitted")}
+      </span>
+    );
+  }
+
+  const answer = async () => {
+    if (!send) return;
+    setBusy(true);
+    const fields = uiSubmissionFields(node, scope, inputs);
+    try {
+      await send(
+        ref === undefined
+          ? uiPlainSendText(node, scope, inputs)
+          : formatUiSubmit({ ref, rev: 1, label, fields }),
+      );
+      if (ref === undefined) timer.current = setTimeout(() => setBusy(false), SENT_SHOWN_MS);
+    } catch {
+      // The conversation shows the failed send; here it can be tried again.
+      setBusy(false);
+    }
+  };
+  return (
+    <Button
+      variant={variantOf(node)}
+      disabled={!send || streaming || busy || isDisabled(node, scope)}
+      title={send ? undefined : text("ui_send_unavailable")}
+      onClick={() => void answer()}
+    >
+      {busy ? <Check /> : <SendHorizontal />}
+      {label}
+    </Button>
+  );
+}

@@ -1,0 +1,187 @@
+// Figures, tables, timelines and progress in a card.
+
+import { CircleCheck } from "lucide-react";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { evaluateUiNumber } from "../expression/evaluate.ts";
+import { formatUiNumber } from "../expression/values.ts";
+import type { UiNodeOf, UiTone } from "../spec/nodes.ts";
+import { type UiNodeEnv, uiTemplateText } from "./node-env.ts";
+import { UI_TONE_TEXT } from "./tones.ts";
+
+interface StatProps {
+  readonly node: UiNodeOf<"stat">;
+  readonly env: UiNodeEnv;
+}
+
+export function StatNode({ node, env }: StatProps) {
+  const text = uiTemplateText(env);
+  return (
+    <div className="min-w-0">
+      <p className="truncate text-muted-foreground text-xs uppercase tracking-wide">
+        {text(node.label)}
+      </p>
+      <p
+        className={mergeClassNames(
+          "break-words font-semibold text-xl tabular-nums",
+          UI_TONE_TEXT[node.tone ?? "default"],
+        )}
+      >
+        {text(node.value)}
+      </p>
+      {node.hint && <p className="text-muted-foreground text-xs">{text(node.hint)}</p>}
+    </div>
+  );
+}
+
+interface TableProps {
+  readonly node: UiNodeOf<"table">;
+  readonly env: UiNodeEnv;
+}
+
+export function TableNode({ node, env }: TableProps) {
+  const text = uiTemplateText(env);
+  const cell = "px-3 py-1.5 text-left align-top first:pl-0 last:pr-0";
+  /** A column of numbers has its heading over them. */
+  const isNumeric = (column: number) =>
+    node.rows.length > 0 && node.rows.every((row) => typeof row[column] === "number");
+  return (
+    <div className="overflow-x-auto">
+      <table className="w-full border-collapse">
+        <thead>
+          <tr className="border-b text-muted-foreground text-xs">
+            {node.columns.map((column, index) => (
+              <th
+                // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
+                key={index}
+                className={mergeClassNames(
+                  cell,
+                  "font-medium",
+                  isNumeric(index) && "text-right",
+                  index === node.highlight && "text-foreground",
+                )}
+              >
+                {text(column)}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {node.rows.map((row, rowIndex) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place
+            <tr key={rowIndex} className="border-b last:border-0">
+              {row.map((value, index) => (
+                <td
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a cell is its place
+                  key={index}
+                  className={mergeClassNames(
+                    cell,
+                    typeof value === "number" && "text-right tabular-nums",
+                    index === node.highlight && "bg-primary-soft font-medium",
+                  )}
+                >
+                  {typeof value === "number" ? formatUiNumber(value) : text(value)}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+type TimelineStatus = UiNodeOf<"timeline">["items"][number]["status"];
+
+function TimelineMark({ status }: { readonly status: TimelineStatus }) {
+  if (status === "done") return <CircleCheck className="size-4 bg-card text-success" />;
+  return (
+    <span
+      className={mergeClassNames(
+        "m-1 size-2 rounded-full ring-4 ring-card",
+        status === "current" ? "bg-primary outline-2 outline-primary/30" : "bg-input",
+      )}
+    />
+  );
+}
+
+interface TimelineProps {
+  readonly node: UiNodeOf<"timeline">;
+  readonly env: UiNodeEnv;
+}
+
+export function TimelineNode({ node, env }: TimelineProps) {
+  const text = uiTemplateText(env);
+  return (
+    <ol className="flex flex-col">
+      {node.items.map(({ title, time, detail, status }, index) => (
+        <li
+          // biome-ignore lint/suspicious/noArrayIndexKey: an item is its place
+          key={index}
+          className="relative flex gap-3 pb-3 before:absolute before:top-2 before:bottom-[-8px] before:left-[7.5px] before:w-px before:bg-border last:pb-0 last:before:hidden"
+        >
+          <span className="relative flex size-4 shrink-0 items-center justify-center">
+            <TimelineMark status={status} />
+          </span>
+          <div className="min-w-0 -mt-px">
+            <p>
+              <span
+                className={mergeClassNames(
+                  "font-medium",
+                  status === "upcoming" && "text-muted-foreground",
+                )}
+              >
+                {text(title)}
+              </span>
+              {time && <span className="ml-2 text-muted-foreground text-xs">{text(time)}</span>}
+            </p>
+            {detail && <p className="text-muted-foreground">{text(detail)}</p>}
+          </div>
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+const fills: Readonly<Record<UiTone, string>> = {
+  default: "bg-primary",
+  info: "bg-primary",
+  success: "bg-emerald-500",
+  warning: "bg-amber-500",
+  danger: "bg-destructive",
+};
+
+interface ProgressProps {
+  readonly node: UiNodeOf<"progress">;
+  readonly env: UiNodeEnv;
+}
+
+export function ProgressNode({ node, env }: ProgressProps) {
+  const label = uiTemplateText(env)(node.label);
+  const value = evaluateUiNumber(node.value, env.scope) ?? 0;
+  const max = evaluateUiNumber(node.max ?? 100, env.scope) || 100;
+  const percent = Math.min(100, Math.max(0, (value / max) * 100));
+  return (
+    <div>
+      <div className="mb-1 flex justify-between gap-3">
+        <span className="truncate">{label}</span>
+        <span className="text-muted-foreground tabular-nums">{formatUiNumber(percent, 0)}%</span>
+      </div>
+      <div
+        role="progressbar"
+        aria-label={label || undefined}
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={Math.round(percent)}
+        className="h-1.5 overflow-hidden rounded-full bg-muted"
+      >
+        <div
+          className={mergeClassNames(
+            "h-full rounded-full transition-[width] duration-300",
+            fills[node.tone ?? "default"],
+          )}
+          style={{ width: `${percent}%` }}
+        />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,126 @@
+import type { ComponentProps } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import "../../design/styles.css";
+import { type UiSubmit, UiSubmitContext } from "../../conversation/prose/submit-context.ts";
+import { parseUiSubmit } from "../form-submission.ts";
+import { GenerativeUiCard } from "./generative-card.tsx";
+
+let root: Root | undefined;
+afterEach(() => root?.unmount());
+
+function show(card: ComponentProps<typeof GenerativeUiCard>, submit: UiSubmit = {}) {
+  const container = document.body.appendChild(document.createElement("div"));
+  root?.unmount();
+  root = createRoot(container);
+  const draw = (next: UiSubmit) =>
+    root?.render(
+      <UiSubmitContext value={next}>
+        <GenerativeUiCard {...card} />
+      </UiSubmitContext>,
+    );
+  draw(submit);
+  return draw;
+}
+
+const button = (name: string) => page.getByRole("button", { name });
+
+test("A form is answered once, and then shows what was sent", async () => {
+  const send = vi.fn(async (_text: string) => undefined);
+  const spec = {
+    state: { guests: 2, room: "b" },
+    children: [
+      { type: "heading", text: "Offsite for {{guests}}" },
+      { type: "number", bind: "guests", label: "Guests" },
+      {
+        type: "select",
+        bind: "room",
+        label: "Room",
+        options: [{ label: "Blue", value: "b" }, "Attic"],
+      },
+      { type: "button", label: "Book {{guests}}", action: "send", include: ["guests", "room"] },
+    ],
+  };
+  const draw = show({ spec, id: "card-1" }, { send });
+  await page.getByLabelText("Guests").fill("5");
+  await page.getByLabelText("Room").selectOptions("Attic");
+  await button("Book 5").click();
+  const text = "[ui-submit ref=card-1 rev=1] Book 5\nGuests: 5\nRoom: Attic";
+  expect(send).toHaveBeenCalledExactlyOnceWith(text);
+  await expect.element(button("Book 5")).toBeDisabled();
+
+  const submission = parseUiSubmit(text);
+  if (!submission) throw new Error("The card's answer can't be read back");
+  draw({ send, submissions: new Map([["card-1", submission]]) });
+  await button("Offsite for 5 · Submitted").click();
+  await expect.element(page.getByLabelText("Guests")).toHaveValue(5);
+  await expect.element(page.getByLabelText("Guests")).toBeDisabled();
+});
+
+test("What is hidden and shown again leaves its neighbours as they are", async () => {
+  const spec = {
+    state: { open: false },
+    children: [
+      { type: "badge", text: "Secret", when: "open" },
+      { type: "checklist", items: ["Pack"] },
+      { type: "button", label: "Toggle", action: "set", set: { open: "!open" } },
+    ],
+  };
+  show({ spec, id: "card-2" });
+  await page.getByRole("checkbox", { name: "Pack" }).click();
+  await button("Toggle").click();
+  await expect.element(page.getByText("Secret")).toBeVisible();
+  await expect.element(page.getByRole("checkbox", { name: "Pack" })).toBeChecked();
+
+  show({ spec, id: "card-2" });
+  await expect.element(page.getByText("Secret")).toBeVisible();
+});
+
+test("A button that can't send says why, and one whose sending failed can be pressed again", async () => {
+  const spec = { children: [{ type: "button", label: "Go", action: "send" }] };
+  show({ spec });
+  await expect.element(button("Go")).toBeDisabled();
+  await expect
+    .element(page.getByTitle("Only people who can write in this conversation can send from here."))
+    .toBeVisible();
+  const send = vi.fn(() => Promise.reject(new Error("offline")));
+  show({ spec }, { send });
+  await button("Go").click();
+  await button("Go").click();
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
+test("A page of the agent is as high as it says, within bounds, and reaches nothing", async () => {
+  const html = `<div id="box" style="height:300px"></div><script>
+    try { parent.document.title = "taken"; } catch { box.style.height = "150px"; }
+  </script>`;
+  const spec = { children: [{ type: "html", html, title: "Plan" }] };
+  show({ spec, streaming: true });
+  await expect.element(page.getByText("Building interactive content…")).toBeVisible();
+  expect(document.querySelector("iframe[title=Plan]")).toBeNull();
+  show({ spec });
+  const height = () => document.querySelector<HTMLElement>("iframe[title=Plan]")?.offsetHeight;
+  await vi.waitFor(() => expect(height()).toBe(150));
+  window.postMessage({ orvaneUiHeight: 500 }, "*");
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(height()).toBe(150);
+  expect(document.title).not.toBe("taken");
+});
+
+test("A chart draws its series, and a card of nothing says so", async () => {
+  const series = [
+    { name: "Cost", values: [1, 2] },
+    { name: "Trend", kind: "line", values: [2, 1] },
+  ];
+  show({ spec: { children: [{ type: "chart", series, labels: ["Mon", "Tue"], title: "Week" }] } });
+  await expect.element(page.getByText("Week")).toBeVisible();
+  await vi.waitFor(() =>
+    expect(document.querySelectorAll(".recharts-bar-rectangle")).toHaveLength(2),
+  );
+  expect(document.querySelectorAll(".recharts-line-curve")).toHaveLength(1);
+  show({ spec: { children: [] } });
+  await expect
+    .element(page.getByText("This interactive content could not be displayed."))
+    .toBeVisible();
+});

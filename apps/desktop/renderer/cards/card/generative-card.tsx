@@ -1,0 +1,153 @@
+// A card that an agent wrote: it shows and changes a state of its own, and may send
+// it back as an answer. Once answered, the card folds up and shows what was sent.
+
+import { ChevronRight, CircleCheck } from "lucide-react";
+import { useContext, useEffect, useId, useMemo, useState } from "react";
+import { UiCardErrorBoundary } from "../../conversation/prose/error-boundaries.tsx";
+import type { LinkNavigation } from "../../conversation/prose/prose-context.ts";
+import { UiSubmitContext } from "../../conversation/prose/submit-context.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { fillTemplate } from "../expression/evaluate.ts";
+import type { UiState } from "../expression/values.ts";
+import { collectUiInputs, restoreUiState } from "../form-fields.ts";
+import { firstUiTitle, hasVisibleUiContent, numberHtmlNodes } from "../spec/contents.ts";
+import type { UiNode, UiSpec } from "../spec/nodes.ts";
+import { validateUiSpec } from "../spec/validate.ts";
+import { type UiNodeEnv, useThreadsText } from "./node-env.ts";
+import { UiNodeList } from "./nodes.tsx";
+import { rememberUiCardState, uiCardStateCache } from "./state-cache.ts";
+
+export interface GenerativeUiCardProps {
+  /** As the agent sent it. */
+  readonly spec: unknown;
+  readonly id?: string | undefined;
+  readonly streaming?: boolean;
+  /** The address of the card's nth html node. */
+  readonly htmlSrc?: ((index: number) => string) | undefined;
+  readonly currentWorkspaceId?: string | undefined;
+  readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
+}
+
+/** A card that can't be drawn leaves the rest of its message alone. */
+export function GenerativeUiCard(props: GenerativeUiCardProps) {
+  return (
+    <UiCardErrorBoundary spec={props.spec}>
+      <ValidatedCard {...props} />
+    </UiCardErrorBoundary>
+  );
+}
+
+function ValidatedCard(props: GenerativeUiCardProps) {
+  const { spec: raw, streaming = false } = props;
+  const text = useThreadsText();
+  const spec = useMemo(() => validateUiSpec(raw).spec, [raw]);
+  if (!spec || spec.children.length === 0)
+    return streaming ? null : <p className="text-muted-foreground">{text("ui_unavailable")}</p>;
+  return hasVisibleUiContent(spec) ? (
+    <LiveCard {...props} raw={raw} spec={spec} streaming={streaming} />
+  ) : null;
+}
+
+interface LiveCardProps extends Omit<GenerativeUiCardProps, "spec"> {
+  readonly raw: unknown;
+  readonly spec: UiSpec;
+  readonly streaming: boolean;
+}
+
+function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps) {
+  const { send, submissions } = useContext(UiSubmitContext);
+  const submitted = id === undefined ? undefined : submissions?.get(id);
+  const { scope, set } = useCardState(spec, id, submitted?.fields);
+  const inputs = useMemo(() => collectUiInputs(spec.children), [spec]);
+  const numbers = useMemo(() => numberHtmlNodes(raw, spec.children), [raw, spec]);
+  const env: UiNodeEnv = {
+    ...links,
+    scope,
+    set,
+    inputs,
+    send,
+    streaming,
+    id,
+    submitted,
+    locked: submitted !== undefined,
+    htmlSrc: (node: UiNode) => {
+      const number = numbers.get(node);
+      return number === undefined ? undefined : htmlSrc?.(number);
+    },
+  };
+  if (submitted && !streaming) return <SubmittedCard nodes={spec.children} env={env} />;
+  return (
+    <div
+      className={mergeClassNames(
+        "@container flex w-full flex-col gap-3 rounded-xl border bg-card p-4 text-ui",
+        streaming && "animate-appear",
+      )}
+    >
+      <UiNodeList nodes={spec.children} env={env} />
+    </div>
+  );
+}
+
+type Fields = Parameters<typeof restoreUiState>[0];
+
+/** The initial state, under what was submitted or else what the reader changed. */
+function useCardState(spec: UiSpec, id: string | undefined, submitted: Fields | undefined) {
+  const [changes, setChanges] = useState<UiState>(
+    () => (id !== undefined && uiCardStateCache.get(id)) || {},
+  );
+  useEffect(() => {
+    if (submitted && id !== undefined) uiCardStateCache.delete(id);
+  }, [submitted, id]);
+  const scope = useMemo(() => {
+    const initial = spec.state ?? {};
+    const overlay = submitted ? restoreUiState(submitted, spec.children, initial) : changes;
+    const declared = Object.entries(overlay).filter(([name]) => Object.hasOwn(initial, name));
+    return { ...initial, ...Object.fromEntries(declared) };
+  }, [spec, submitted, changes]);
+  const set = (next: UiState) => {
+    const merged = { ...changes, ...next };
+    setChanges(merged);
+    if (id !== undefined && !submitted) rememberUiCardState(id, merged);
+  };
+  return { scope, set };
+}
+
+interface SubmittedCardProps {
+  readonly nodes: readonly UiNode[];
+  readonly env: UiNodeEnv;
+}
+
+function SubmittedCard({ nodes, env }: SubmittedCardProps) {
+  const text = useThreadsText();
+  const bodyId = useId();
+  const [open, setOpen] = useState(false);
+  const title = fillTemplate(firstUiTitle(nodes) ?? "", env.scope);
+  return (
+    <div className="@container w-full rounded-xl border bg-card text-ui">
+      <button
+        type="button"
+        aria-expanded={open}
+        aria-controls={bodyId}
+        onClick={() => setOpen(!open)}
+        className="flex w-full items-center gap-2 rounded-xl px-4 py-2.5 text-left hover:bg-muted/60"
+      >
+        <CircleCheck className="size-4 shrink-0 text-success" />
+        <span className="truncate">
+          {title && `${title} · `}
+          {text("ui_submitted")}
+        </span>
+        <ChevronRight
+          className={mergeClassNames(
+            "ml-auto size-4 shrink-0 text-muted-foreground transition-transform",
+            open && "rotate-90",
+          )}
+        />
+      </button>
+      {open && (
+        <div id={bodyId} className="flex flex-col gap-3 border-t p-4">
+          <UiNodeList nodes={nodes} env={env} />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,170 @@
+// What people change in a card. Every control shows one value of the card's state.
+
+import { Switch } from "@base-ui/react/switch";
+import type { ReactNode } from "react";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { formatUiNumber, isUiTruthy, toUiNumber, toUiText } from "../expression/values.ts";
+import type { UiNode, UiNodeOf } from "../spec/nodes.ts";
+import { type UiNodeEnv, uiTemplateText } from "./node-env.ts";
+
+interface InputProps<Node extends UiNode> {
+  readonly node: Node;
+  readonly env: UiNodeEnv;
+}
+
+const control =
+  "h-8 w-full min-w-0 rounded-lg border border-input bg-background px-2.5 text-ui outline-none focus-visible:border-ring focus-visible:ring-2 focus-visible:ring-ring/40 disabled:bg-muted/40 disabled:text-foreground/80";
+
+interface FieldProps {
+  readonly label: string;
+  readonly children: ReactNode;
+}
+
+export function UiFieldLabel({ label, children }: FieldProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the control comes as a child
+    <label className="flex min-w-0 flex-col gap-1">
+      <span className="text-muted-foreground text-xs">{label}</span>
+      {children}
+    </label>
+  );
+}
+
+export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
+  const text = uiTemplateText(env);
+  const held = env.scope[node.bind] ?? null;
+  const value = held === null ? node.min : toUiNumber(held);
+  const unit = text(node.unit);
+  const label = text(node.label) || node.bind;
+  return (
+    <label className="flex min-w-0 flex-col gap-1.5">
+      <span className="flex justify-between gap-3">
+        <span className="truncate text-muted-foreground">{label}</span>
+        <span className="shrink-0 font-medium tabular-nums">
+          {formatUiNumber(value)}
+          {unit && ` ${unit}`}
+        </span>
+      </span>
+      <input
+        type="range"
+        min={node.min}
+        max={node.max}
+        step={node.step ?? "any"}
+        value={Number.isNaN(value) ? node.min : value}
+        disabled={env.locked}
+        onChange={(event) => env.set({ [node.bind]: event.target.valueAsNumber })}
+        className="h-5 w-full accent-primary"
+      />
+    </label>
+  );
+}
+
+export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
+  const text = uiTemplateText(env);
+  const unit = text(node.unit);
+  return (
+    <UiFieldLabel label={text(node.label) || node.bind}>
+      <span className="flex items-center gap-2">
+        <input
+          type="number"
+          inputMode="decimal"
+          min={node.min}
+          max={node.max}
+          step={node.step ?? "any"}
+          value={toUiText(env.scope[node.bind])}
+          disabled={env.locked}
+          onChange={({ target }) =>
+            env.set({ [node.bind]: target.value === "" ? null : Number(target.value) })
+          }
+          className={control}
+        />
+        {unit && <span className="shrink-0 text-muted-foreground">{unit}</span>}
+      </span>
+    </UiFieldLabel>
+  );
+}
+
+export function TextInput({ node, env }: InputProps<UiNodeOf<"input">>) {
+  return (
+    <UiFieldLabel label={uiTemplateText(env)(node.label) || node.bind}>
+      <input
+        type="text"
+        maxLength={500}
+        placeholder={node.placeholder}
+        value={toUiText(env.scope[node.bind])}
+        disabled={env.locked}
+        onChange={(event) => env.set({ [node.bind]: event.target.value })}
+        className={control}
+      />
+    </UiFieldLabel>
+  );
+}
+
+export function SelectInput({ node, env }: InputProps<UiNodeOf<"select">>) {
+  const text = uiTemplateText(env);
+  const held = toUiText(env.scope[node.bind]);
+  const isKnown = node.options.some(({ value }) => value === held);
+  return (
+    <UiFieldLabel label={text(node.label) || node.bind}>
+      <select
+        value={isKnown ? held : ""}
+        disabled={env.locked}
+        onChange={(event) => env.set({ [node.bind]: event.target.value })}
+        className={mergeClassNames(control, "enabled:cursor-pointer")}
+      >
+        {!isKnown && <option value="" />}
+        {node.options.map(({ label, value }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two options may have one value
+          <option key={index} value={value}>
+            {text(label)}
+          </option>
+        ))}
+      </select>
+    </UiFieldLabel>
+  );
+}
+
+export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
+  const text = uiTemplateText(env);
+  const held = toUiText(env.scope[node.bind]);
+  const label = text(node.label);
+  return (
+    <fieldset disabled={env.locked} className="min-w-0">
+      {label && <legend className="mb-1 text-muted-foreground text-xs">{label}</legend>}
+      <div className="flex flex-wrap gap-1.5">
+        {node.options.map((option, index) => (
+          <label
+            // biome-ignore lint/suspicious/noArrayIndexKey: two options may have one value
+            key={index}
+            className="flex h-7 items-center rounded-full border border-input px-3 hover:bg-muted has-checked:border-primary has-checked:bg-primary-soft has-checked:font-medium has-focus-visible:ring-2 has-focus-visible:ring-ring/40"
+          >
+            <input
+              type="radio"
+              checked={option.value === held}
+              onChange={() => env.set({ [node.bind]: option.value })}
+              className="sr-only"
+            />
+            {text(option.label)}
+          </label>
+        ))}
+      </div>
+    </fieldset>
+  );
+}
+
+export function Toggle({ node, env }: InputProps<UiNodeOf<"toggle">>) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is inside
+    <label className="flex items-center gap-2">
+      <Switch.Root
+        checked={isUiTruthy(env.scope[node.bind])}
+        disabled={env.locked}
+        onCheckedChange={(checked) => env.set({ [node.bind]: checked })}
+        className="flex h-5 w-8.5 shrink-0 rounded-full bg-input p-0.5 transition-colors data-checked:bg-primary data-disabled:opacity-60"
+      >
+        <Switch.Thumb className="size-4 rounded-full bg-white shadow-sm transition-transform data-checked:translate-x-3.5" />
+      </Switch.Root>
+      {uiTemplateText(env)(node.label)}
+    </label>
+  );
+}

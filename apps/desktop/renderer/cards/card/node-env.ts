@@ -1,0 +1,45 @@
+// What a card gives to each of its nodes.
+
+import { useMemo } from "react";
+import type { UiSubmission } from "../../../shared/records/messages.ts";
+import type { LinkNavigation } from "../../conversation/prose/prose-context.ts";
+import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { fillTemplate } from "../expression/evaluate.ts";
+import type { UiState } from "../expression/values.ts";
+import type { UiInputs } from "../form-fields.ts";
+import type { UiNodeOf } from "../spec/nodes.ts";
+
+export interface UiNodeEnv {
+  readonly scope: UiState;
+  readonly set: (changes: UiState) => void;
+  readonly inputs: UiInputs;
+  /** Absent where the reader can't write. */
+  readonly send?: ((text: string) => Promise<void>) | undefined;
+  /** The agent still writes the card. */
+  readonly streaming: boolean;
+  readonly id?: string | undefined;
+  readonly submitted?: UiSubmission | undefined;
+  readonly locked: boolean;
+  readonly htmlSrc?: ((node: UiNodeOf<"html">) => string | undefined) | undefined;
+  readonly currentWorkspaceId?: string | undefined;
+  readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
+}
+
+export function useThreadsText(): NamespacedText {
+  return useNamespacedT("settings.threads");
+}
+
+/** A text that still arrives may end within a template; that end isn't shown. */
+export function uiTemplateText({ scope, streaming }: Pick<UiNodeEnv, "scope" | "streaming">) {
+  return (text: string | undefined): string => {
+    if (!text) return "";
+    const open = streaming ? text.lastIndexOf("{{") : -1;
+    const isUnfinished = open >= 0 && !text.includes("}}", open);
+    return fillTemplate(isUnfinished ? text.slice(0, open) : text, scope);
+  };
+}
+
+export function useTemplateText(env: UiNodeEnv): (text: string | undefined) => string {
+  const { scope, streaming } = env;
+  return useMemo(() => uiTemplateText({ scope, streaming }), [scope, streaming]);
+}

@@ -1,0 +1,37 @@
+import { Tabs } from "@base-ui/react/tabs";
+import type { UiNodeOf } from "../spec/nodes.ts";
+import { type UiNodeEnv, uiTemplateText } from "./node-env.ts";
+import { UiNodeList } from "./nodes.tsx";
+import { tabLook } from "./tab-look.ts";
+
+interface TabsProps {
+  readonly node: UiNodeOf<"tabs">;
+  readonly env: UiNodeEnv;
+}
+
+export function UiTabs({ node, env }: TabsProps) {
+  const text = uiTemplateText(env);
+  return (
+    <Tabs.Root defaultValue={0} className="min-w-0">
+      <Tabs.List className="flex overflow-x-auto border-b">
+        {node.tabs.map((tab, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place
+          <Tabs.Tab key={index} value={index} className={tabLook}>
+            {text(tab.label)}
+          </Tabs.Tab>
+        ))}
+      </Tabs.List>
+      {node.tabs.map((tab, index) => (
+        <Tabs.Panel
+          // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place
+          key={index}
+          value={index}
+          keepMounted
+          className="flex flex-col gap-3 pt-3 outline-none"
+        >
+          <UiNodeList nodes={tab.children} env={env} />
+        </Tabs.Panel>
+      ))}
+    </Tabs.Root>
+  );
+}

@@ -1,0 +1,133 @@
+// A chart in a card. This file brings the charting library along, so it loads with the
+// first chart.
+
+import { useMemo } from "react";
+import {
+  Area,
+  Bar,
+  CartesianGrid,
+  ComposedChart,
+  Legend,
+  Line,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from "recharts";
+import { uiTemplateText } from "../card/node-env.ts";
+import { formatUiNumber, type UiState } from "../expression/values.ts";
+import type { UiNodeOf } from "../spec/nodes.ts";
+import {
+  type ChartPoint,
+  type ChartSeries,
+  chartData,
+  compactChartNumber,
+} from "./chart-points.ts";
+
+const CHART_PALETTE = [
+  "var(--chart-1)",
+  "var(--chart-2)",
+  "var(--chart-3)",
+  "var(--chart-4)",
+  "var(--chart-5)",
+  "var(--primary)",
+];
+
+/** With more points than these, dots would hide their line. */
+const MOST_DOTS = 24;
+
+const tick = { fontSize: 11, fill: "var(--muted-foreground)" };
+const valueAxis = { width: 48, tick, tickLine: false, axisLine: false } as const;
+
+interface ChartProps {
+  readonly node: UiNodeOf<"chart">;
+  readonly scope: UiState;
+  readonly streaming: boolean;
+}
+
+export default function GenerativeUiChart({ node, scope, streaming }: ChartProps) {
+  const { points, series } = useMemo(() => chartData(node, scope), [node, scope]);
+  if (points.length === 0 || series.length === 0) return null;
+  const title = uiTemplateText({ scope, streaming })(node.title);
+  const usesRight = series.some(({ right }) => right);
+  const withUnit = (value: unknown) => {
+    const text = typeof value === "number" ? formatUiNumber(value, 2) : String(value ?? "");
+    return node.unit ? `${text} ${node.unit}` : text;
+  };
+  return (
+    <figure className="min-w-0">
+      {title && <figcaption className="mb-2 text-muted-foreground text-xs">{title}</figcaption>}
+      <div className="h-52 w-full">
+        <ResponsiveContainer width="100%" height="100%">
+          <ComposedChart
+            data={[...points]}
+            margin={{ top: 8, right: usesRight ? 0 : 8, bottom: 0, left: 0 }}
+          >
+            <CartesianGrid vertical={false} strokeDasharray="3 3" stroke="var(--border)" />
+            <XAxis dataKey="x" tick={tick} tickLine={false} axisLine={false} minTickGap={16} />
+            <YAxis yAxisId="left" tickFormatter={compactChartNumber} {...valueAxis} />
+            {usesRight && (
+              <YAxis
+                yAxisId="right"
+                orientation="right"
+                tickFormatter={compactChartNumber}
+                {...valueAxis}
+              />
+            )}
+            <Tooltip
+              formatter={withUnit}
+              contentStyle={{
+                background: "var(--popover)",
+                border: "1px solid var(--border)",
+                borderRadius: 8,
+                fontSize: 12,
+              }}
+              labelStyle={{ color: "var(--muted-foreground)" }}
+              cursor={{ fill: "var(--muted)", stroke: "var(--border)" }}
+              isAnimationActive={false}
+            />
+            {series.length > 1 && <Legend wrapperStyle={{ fontSize: 12 }} />}
+            {series.map((one, index) => drawnSeries(one, index, points.length))}
+          </ComposedChart>
+        </ResponsiveContainer>
+      </div>
+    </figure>
+  );
+}
+
+function drawnSeries({ name, kind, right }: ChartSeries, index: number, pointCount: number) {
+  const color = CHART_PALETTE[index % CHART_PALETTE.length] ?? "var(--primary)";
+  const shared = {
+    name,
+    dataKey: ({ values }: ChartPoint) => values[index],
+    yAxisId: right ? "right" : "left",
+    isAnimationActive: false,
+  };
+  switch (kind) {
+    case "line":
+      return (
+        <Line
+          key={index}
+          {...shared}
+          type="monotone"
+          stroke={color}
+          strokeWidth={2}
+          dot={pointCount <= MOST_DOTS}
+        />
+      );
+    case "area":
+      return (
+        <Area
+          key={index}
+          {...shared}
+          type="monotone"
+          stroke={color}
+          strokeWidth={2}
+          fill={color}
+          fillOpacity={0.15}
+        />
+      );
+    case "bar":
+      return <Bar key={index} {...shared} fill={color} radius={[4, 4, 0, 0]} />;
+  }
+}

@@ -1,0 +1,147 @@
+// Computes expressions over a card's state. What fails gives `undefined`, so that a
+// card with a broken formula still shows everything else.
+
+import { EXPRESSION_FUNCTIONS } from "./functions.ts";
+import { type ExpressionNode, parseExpressionCached } from "./parser.ts";
+import {
+  type ExpressionValue,
+  isUiTruthy,
+  toUiNumber,
+  toUiText,
+  type UiState,
+  type UiValue,
+} from "./values.ts";
+
+const EXPRESSION_STEP_BUDGET = 2000;
+
+const EXPRESSION_CONSTANTS: ReadonlyMap<string, number> = new Map([
+  ["PI", Math.PI],
+  ["E", Math.E],
+]);
+
+interface StepCounter {
+  left: number;
+}
+
+export function evaluateExpression(
+  node: ExpressionNode,
+  scope: UiState,
+  steps: StepCounter,
+): ExpressionValue {
+  steps.left -= 1;
+  if (steps.left < 0) throw new RangeError("expression too expensive");
+  const value = (inner: ExpressionNode) => evaluateExpression(inner, scope, steps);
+  switch (node.k) {
+    case "lit":
+      return node.v;
+    case "id":
+      return Object.hasOwn(scope, node.name)
+        ? scope[node.name]
+        : EXPRESSION_CONSTANTS.get(node.name);
+    case "un": {
+      const operand = value(node.a);
+      if (node.op === "!") return !isUiTruthy(operand);
+      return node.op === "-" ? -toUiNumber(operand) : toUiNumber(operand);
+    }
+    case "cond":
+      return value(isUiTruthy(value(node.c)) ? node.a : node.b);
+    case "call":
+      return EXPRESSION_FUNCTIONS.get(node.fn)?.(...node.args.map(value));
+    case "bin": {
+      const left = value(node.a);
+      if (node.op === "&&") return isUiTruthy(left) ? value(node.b) : left;
+      if (node.op === "||") return isUiTruthy(left) ? left : value(node.b);
+      return combine(node.op, left, value(node.b));
+    }
+  }
+}
+
+function combine(operator: string, left: ExpressionValue, right: ExpressionValue): UiValue {
+  const hasText = typeof left === "string" || typeof right === "string";
+  const [a, b] = [toUiNumber(left), toUiNumber(right)];
+  const isEqual = () => (hasText ? toUiText(left) === toUiText(right) : a === b);
+  switch (operator) {
+    case "+":
+      return hasText ? toUiText(left) + toUiText(right) : a + b;
+    case "-":
+      return a - b;
+    case "*":
+      return a * b;
+    case "/":
+      return a / b;
+    case "%":
+      return a % b;
+    case "^":
+      return a ** b;
+    case "==":
+      return isEqual();
+    case "!=":
+      return !isEqual();
+    case "<":
+      return a < b;
+    case "<=":
+      return a <= b;
+    case ">":
+      return a > b;
+    default:
+      return a >= b;
+  }
+}
+
+export function evaluateUiExpression(source: string, scope: UiState): ExpressionValue {
+  const tree = parseExpressionCached(source);
+  if (tree instanceof Error) return undefined;
+  try {
+    return evaluateExpression(tree, scope, { left: EXPRESSION_STEP_BUDGET });
+  } catch {
+    // Too expensive, or nested too deeply: no value, like any formula that fails.
+    return undefined;
+  }
+}
+
+/** A finite number, given as such or as an expression. */
+export function evaluateUiNumber(
+  value: number | string | undefined,
+  scope: UiState,
+): number | undefined {
+  if (typeof value !== "string") return value;
+  const number = toUiNumber(evaluateUiExpression(value, scope));
+  return Number.isFinite(number) ? number : undefined;
+}
+
+export function uiCondition(expression: string | undefined, scope: UiState): boolean {
+  return expression === undefined || isUiTruthy(evaluateUiExpression(expression, scope));
+}
+
+export function fillTemplate(text: string, scope: UiState): string {
+  return text.replace(/\{\{([\s\S]*?)\}\}/g, (_template, inside: string) => {
+    const value = evaluateUiExpression(inside.trim(), scope);
+    const isKnown = value !== undefined && (typeof value !== "number" || Number.isFinite(value));
+    return isKnown ? toUiText(value) : "—";
+  });
+}
+
+/** Why the expression can't be used with these names, or null. */
+export function checkExpressionNames(source: string, names?: readonly string[]): string | null {
+  const tree = parseExpressionCached(source);
+  if (tree instanceof Error) return tree.message;
+  const unknown = names && namesIn(tree).find((name) => !names.includes(name));
+  return unknown === undefined ? null : `unknown name ${unknown} (declare it in state)`;
+}
+
+function namesIn(node: ExpressionNode): string[] {
+  switch (node.k) {
+    case "lit":
+      return [];
+    case "id":
+      return EXPRESSION_CONSTANTS.has(node.name) ? [] : [node.name];
+    case "un":
+      return namesIn(node.a);
+    case "bin":
+      return [...namesIn(node.a), ...namesIn(node.b)];
+    case "cond":
+      return [node.c, node.a, node.b].flatMap(namesIn);
+    case "call":
+      return node.args.flatMap(namesIn);
+  }
+}

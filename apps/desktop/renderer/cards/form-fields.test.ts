@@ -1,0 +1,88 @@
+import { expect, test } from "vitest";
+import type { ChatMessage, OutboxItem } from "../../shared/records/messages.ts";
+import {
+  collectUiInputs,
+  restoreUiState,
+  uiPlainSendText,
+  uiSubmissionFields,
+} from "./form-fields.ts";
+import { collectSubmissions, formatUiSubmit, parseUiSubmit } from "./form-submission.ts";
+import type { UiNode, UiNodeOf } from "./spec/nodes.ts";
+
+const nodes: readonly UiNode[] = [
+  {
+    type: "tabs",
+    tabs: [
+      {
+        label: "",
+        children: [{ type: "slider", bind: "guests", min: 1, max: 9, label: "Guests" }],
+      },
+    ],
+  },
+  { type: "select", bind: "room", options: [{ label: "Blue room", value: "b" }] },
+  { type: "toggle", bind: "tea", label: "Tea for {{guests}}" },
+  { type: "number", bind: "guests", label: "Not this one" },
+];
+const button: UiNodeOf<"button"> = {
+  type: "button",
+  label: " Book {{guests}} ",
+  action: "send",
+  include: ["guests", "room", "tea"],
+};
+const state = { guests: 1234.5, room: "b", tea: false };
+
+test("What a form submits comes back as the state that it had", () => {
+  const fields = uiSubmissionFields(button, state, collectUiInputs(nodes));
+  expect(fields).toEqual([
+    { label: "Guests", value: "1234.5" },
+    { label: "room", value: "Blue room" },
+    { label: "Tea for 1234.5", value: "✗" },
+  ]);
+  const initial = { guests: 1234.5, room: null, tea: true };
+  expect(restoreUiState(fields, nodes, initial)).toEqual(state);
+  const others = [
+    { label: "Guests", value: "—" },
+    { label: "room", value: "Attic" },
+  ];
+  expect(restoreUiState(others, nodes, initial)).toEqual({ room: "Attic" });
+  expect(uiPlainSendText({ ...button, include: ["room"] }, state, collectUiInputs(nodes))).toBe(
+    "Book 1234.5\nroom: Blue room",
+  );
+});
+
+test("A submission is written on lines of its own, and read back", () => {
+  const fields = [{ label: "Date", value: "Mon \n 5 May" }];
+  const text = formatUiSubmit({ ref: "msg_1", rev: 1, label: "Book  now", fields });
+  expect(text).toBe("[ui-submit ref=msg_1 rev=1] Book now\nDate: Mon 5 May");
+  expect(parseUiSubmit(`${text}\nnothing\na: b: c`)).toEqual({
+    ref: "msg_1",
+    rev: 1,
+    label: "Book now",
+    fields: [
+      { label: "Date", value: "Mon 5 May" },
+      { label: "a", value: "b: c" },
+    ],
+  });
+});
+
+test.each([
+  ["[ui-submit ref=a rev=0]", 1],
+  ["[ui-submit ref=a rev=0002] x", 2],
+  ["[ui-submit ref=a/b rev=1] x", undefined],
+  ["[ui-submit ref=a rev=10000] x", undefined],
+  [`[ui-submit ref=${"a".repeat(129)} rev=1]`, undefined],
+])("%s", (text, rev) => {
+  expect(parseUiSubmit(text)?.rev).toBe(rev);
+});
+
+test("Of several answers to one card the latest counts, and only one's own", () => {
+  const message = (author: string, text: string) =>
+    ({ author, blocks: [{ type: "text", text }] }) as unknown as ChatMessage;
+  const messages = [
+    message("human", "[ui-submit ref=a rev=1] First"),
+    message("agent", "[ui-submit ref=b rev=1] Not yours"),
+  ];
+  const waiting = { content: "[ui-submit ref=a rev=1] Second" } as OutboxItem;
+  const submissions = collectSubmissions(messages, [waiting]);
+  expect([...submissions].map(([ref, { label }]) => [ref, label])).toEqual([["a", "Second"]]);
+});

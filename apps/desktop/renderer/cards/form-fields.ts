@@ -1,0 +1,95 @@
+// The fields of a card's form: what a button submits of the state, and how the
+// state comes back from what was submitted.
+
+import type { UiSubmission } from "../../shared/records/messages.ts";
+import { fillTemplate } from "./expression/evaluate.ts";
+import {
+  type ExpressionValue,
+  formatUiNumber,
+  toUiText,
+  type UiState,
+  type UiValue,
+} from "./expression/values.ts";
+import { childLists, type UiNode, type UiNodeOf, type UiOption } from "./spec/nodes.ts";
+
+export interface UiInputInfo {
+  /** Not filled yet. */
+  readonly label: string;
+  readonly options?: readonly UiOption[];
+}
+
+export type UiInputs = ReadonlyMap<string, UiInputInfo>;
+type SubmittedField = UiSubmission["fields"][number];
+
+/** By state name; of several inputs for one name the first counts. */
+export function collectUiInputs(nodes: readonly UiNode[]): UiInputs {
+  const inputs = new Map<string, UiInputInfo>();
+  const visit = (node: UiNode) => {
+    if ("bind" in node && !inputs.has(node.bind)) {
+      const label = node.label || node.bind;
+      inputs.set(node.bind, "options" in node ? { label, options: node.options } : { label });
+    }
+    childLists(node).flat().forEach(visit);
+  };
+  nodes.forEach(visit);
+  return inputs;
+}
+
+export function uiInputDisplayValue(value: ExpressionValue, info?: UiInputInfo): string {
+  if (typeof value === "boolean") return value ? "✓" : "✗";
+  if (typeof value === "number") return formatUiNumber(value);
+  const text = toUiText(value);
+  return info?.options?.find((option) => option.value === text)?.label ?? text;
+}
+
+export function uiSubmissionFields(
+  button: UiNodeOf<"button">,
+  state: UiState,
+  inputs: UiInputs,
+): SubmittedField[] {
+  return (button.include ?? []).map((name) => {
+    const info = inputs.get(name);
+    const label = fillTemplate(info?.label ?? name, state);
+    return { label, value: uiInputDisplayValue(state[name], info) };
+  });
+}
+
+/** What a "send" button says that belongs to no form. */
+export function uiPlainSendText(
+  button: UiNodeOf<"button">,
+  state: UiState,
+  inputs: UiInputs,
+): string {
+  const fields = uiSubmissionFields(button, state, inputs);
+  return [fillTemplate(button.label, state).trim(), ...fields.map((f) => `${f.label}: ${f.value}`)]
+    .filter((line) => line !== "")
+    .join("\n");
+}
+
+export function restoreUiState(
+  fields: readonly SubmittedField[],
+  nodes: readonly UiNode[],
+  initial: UiState,
+): UiState {
+  const restored: [string, UiValue][] = [];
+  for (const [name, info] of collectUiInputs(nodes)) {
+    const label = fillTemplate(info.label, initial);
+    const field = fields.find((candidate) => candidate.label === label);
+    const value = field && readValue(field.value, initial[name], info);
+    if (value !== undefined) restored.push([name, value]);
+  }
+  return Object.fromEntries(restored);
+}
+
+function readValue(
+  text: string,
+  initial: ExpressionValue,
+  { options }: UiInputInfo,
+): UiValue | undefined {
+  if (typeof initial === "boolean") return text === "✓";
+  if (typeof initial === "number") {
+    const number = Number(text.replaceAll(",", ""));
+    return Number.isNaN(number) ? undefined : number;
+  }
+  return options?.find((option) => option.label === text)?.value ?? text;
+}

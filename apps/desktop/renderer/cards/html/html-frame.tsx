@@ -1,0 +1,72 @@
+// A small page that an agent wrote, with its scripts, in a frame that reaches neither
+// the application nor the network.
+
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useThreadsText } from "../card/node-env.ts";
+import type { UiNodeOf } from "../spec/nodes.ts";
+import { clampHeight } from "../spec/validate.ts";
+import { uiHtmlDocument } from "./html-document.ts";
+
+const DEFAULT_HEIGHT = 240;
+
+function watchTheme(notify: () => void): () => void {
+  const observer = new MutationObserver(notify);
+  observer.observe(document.documentElement, { attributeFilter: ["class"] });
+  return () => observer.disconnect();
+}
+
+const isDark = () => document.documentElement.classList.contains("dark");
+
+/** The shell's pages and our own documents say it in two ways. */
+function reportedHeight(data: unknown): number | undefined {
+  if (typeof data !== "object" || data === null) return undefined;
+  const { type, height, orvaneUiHeight } = data as Readonly<Record<string, unknown>>;
+  const value = type === "orvane-ui-card-height" ? height : orvaneUiHeight;
+  return Number.isFinite(value) ? clampHeight(value as number) : undefined;
+}
+
+interface UiHtmlFrameProps {
+  readonly node: UiNodeOf<"html">;
+  readonly streaming: boolean;
+  /** Where the shell serves the page. */
+  readonly src?: string | undefined;
+}
+
+export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
+  const text = useThreadsText();
+  const dark = useSyncExternalStore(watchTheme, isDark);
+  const frame = useRef<HTMLIFrameElement>(null);
+  const [measured, setMeasured] = useState<number>();
+
+  useEffect(() => {
+    const hear = ({ source, data }: MessageEvent) => {
+      const height =
+        source !== null && source === frame.current?.contentWindow
+          ? reportedHeight(data)
+          : undefined;
+      if (height !== undefined) setMeasured(height);
+    };
+    addEventListener("message", hear);
+    return () => removeEventListener("message", hear);
+  }, []);
+
+  if (streaming) {
+    return (
+      <div className="flex h-24 items-center justify-center rounded-lg border border-dashed text-muted-foreground">
+        {text("ui_html_building")}
+      </div>
+    );
+  }
+  const address = src && dark ? `${src}${src.includes("?") ? "&" : "?"}theme=dark` : src;
+  return (
+    <iframe
+      ref={frame}
+      title={node.title || text("ui_html_title")}
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      {...(address ? { src: address } : { srcDoc: uiHtmlDocument(node.html, dark) })}
+      className="block w-full rounded-lg border-0"
+      style={{ height: node.height ?? measured ?? DEFAULT_HEIGHT }}
+    />
+  );
+}

@@ -1,0 +1,104 @@
+// What is inside a card, asked without drawing it.
+
+import { childLists, type UiNode, type UiNodeOf, type UiSpec } from "./nodes.ts";
+import { isRecord } from "./reader.ts";
+
+const isBlank = (text: string | undefined) => !text?.trim();
+
+/** Conditions aren't looked at: a card may hide everything and still be there. */
+export function hasVisibleUiContent({ children }: Pick<UiSpec, "children">): boolean {
+  return children.some(showsSomething);
+}
+
+function showsSomething(node: UiNode): boolean {
+  const anyChild = () => childLists(node).some((children) => children.some(showsSomething));
+  switch (node.type) {
+    case "stack":
+    case "row":
+    case "grid":
+    case "tabs":
+      return anyChild();
+    case "card":
+      return !isBlank(node.title) || !isBlank(node.subtitle) || anyChild();
+    case "divider":
+      return false;
+    case "text":
+    case "heading":
+    case "badge":
+      return !isBlank(node.text);
+    case "callout":
+      return !isBlank(node.text) || !isBlank(node.title);
+    case "list":
+      return node.items.some((item) => !isBlank(item));
+    case "checklist":
+    case "timeline":
+      return node.items.length > 0;
+    case "table":
+      return node.rows.length > 0;
+    default:
+      return true;
+  }
+}
+
+/** Asked of what the agent sent: a card with a route shows its own map. */
+export function specHasRoute(value: unknown): boolean {
+  if (Array.isArray(value)) return value.some(specHasRoute);
+  if (!isRecord(value)) return false;
+  if (value.type === "route" && Array.isArray(value.routes)) return true;
+  return Object.values(value).some(
+    (inner) => typeof inner === "object" && inner !== null && specHasRoute(inner),
+  );
+}
+
+/** The first heading or card title; tabs aren't looked into. */
+export function firstUiTitle(nodes: readonly UiNode[]): string | undefined {
+  for (const node of nodes) {
+    if (node.type === "heading") return node.text;
+    if (node.type === "card" && node.title) return node.title;
+    const inner = "children" in node ? firstUiTitle(node.children) : undefined;
+    if (inner) return inner;
+  }
+  return undefined;
+}
+
+export function collectUiHtmlNodes(nodes: readonly UiNode[]): UiNodeOf<"html">[] {
+  return nodes.flatMap((node) =>
+    node.type === "html" ? [node] : childLists(node).flatMap(collectUiHtmlNodes),
+  );
+}
+
+/** Every html text of a card as the agent sent it, also of nodes that aren't drawn. */
+export function collectRawUiHtml(value: unknown): string[] {
+  if (!isRecord(value)) return [];
+  const own = value.type === "html" && typeof value.html === "string" ? [value.html] : [];
+  const childrenOf = (parent: unknown): string[] =>
+    isRecord(parent) && Array.isArray(parent.children)
+      ? parent.children.flatMap(collectRawUiHtml)
+      : [];
+  const tabs = Array.isArray(value.tabs) ? value.tabs.flatMap(childrenOf) : [];
+  return [...own, ...childrenOf(value), ...tabs];
+}
+
+export function countHtmlNodes(spec: unknown): number {
+  return collectRawUiHtml(spec).length;
+}
+
+/**
+ * The numbers by which the shell knows the pages of a card. It counts what the agent
+ * sent; the first node that can't be found there ends the numbering.
+ */
+export function numberHtmlNodes(
+  raw: unknown,
+  nodes: readonly UiNode[],
+): ReadonlyMap<UiNode, number> {
+  const texts = collectRawUiHtml(raw);
+  const numbers = new Map<UiNode, number>();
+  let from = 0;
+  for (const node of collectUiHtmlNodes(nodes)) {
+    const found = texts.indexOf(node.html, from);
+    if (found < 0) break;
+    numbers.set(node, found);
+    from = found + 1;
+  }
+  return numbers;
+}
