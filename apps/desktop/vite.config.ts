@@ -2,26 +2,24 @@ import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
-import { avatarColors, avatarShapes } from "./renderer/data/avatar-image.ts";
-import { avatarPicture } from "./renderer/design/avatar/picture.ts";
+import { avatarFiles } from "./renderer/design/avatar/picture.ts";
 
 /** The built-in faces become files, each at the address that names it. */
 function avatarPictures(): Plugin {
   return {
     name: "avatar-pictures",
     generateBundle() {
-      for (const shape of avatarShapes) {
-        for (const { id, hex } of avatarColors) {
-          for (const smile of ["", "-smile"]) {
-            const fileName = `avatars/orvane/${shape}${smile}-${id}.svg`;
-            this.emitFile({
-              type: "asset",
-              fileName,
-              source: avatarPicture(shape, hex, smile !== ""),
-            });
-          }
-        }
-      }
+      for (const [fileName, source] of avatarFiles())
+        this.emitFile({ type: "asset", fileName, source });
+    },
+    configureServer({ middlewares }) {
+      const pictures = new Map(avatarFiles());
+      middlewares.use((request, response, next) => {
+        const picture = pictures.get(request.url?.slice(1) ?? "");
+        if (!picture) return next();
+        response.setHeader("content-type", "image/svg+xml");
+        response.end(picture);
+      });
     },
   };
 }

@@ -26,7 +26,8 @@ export const avatarShapes = [
   "fold-mirror",
 ] as const;
 
-const roleColors: Readonly<Record<string, string>> = {
+/** Pictures of trades, each in its colour. */
+export const roleColors: Readonly<Record<string, string>> = {
   orvane: "orange",
   designer: "pink",
   secretary: "purple",
@@ -85,6 +86,18 @@ export function builtinAvatarColor(value: string | null | undefined): string | n
 
 export function isBuiltinAvatar(value: string | null | undefined): boolean {
   return builtinAvatarColor(value) !== null;
+}
+
+export function imageAvatar(url: string | null | undefined): AvatarValue | null {
+  return url ? { kind: "image", value: url, color: null } : null;
+}
+
+export function sameAvatar(
+  left: AvatarValue | null | undefined,
+  right: AvatarValue | null | undefined,
+): boolean {
+  if (!left || !right) return !left && !right;
+  return left.kind === right.kind && left.value === right.value && left.color === right.color;
 }
 
 export function avatarImageSrc(

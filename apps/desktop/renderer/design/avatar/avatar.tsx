@@ -2,12 +2,13 @@
 // leaves an empty box: the next best face takes its place.
 
 import { Bot } from "lucide-react";
-import { type CSSProperties, type SyntheticEvent, useState } from "react";
+import { type ComponentProps, type CSSProperties, type SyntheticEvent, useState } from "react";
 import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import {
   avatarImageSrc,
   builtinAvatarColor,
   generatedAvatar,
+  imageAvatar,
   isBuiltinAvatar,
   nameHue,
 } from "../../data/avatar-image.ts";
@@ -154,8 +155,10 @@ function faceOf(
     const { value } = avatar;
     if (isBuiltinAvatar(value)) {
       return {
-        ...figure(value, () => onError(value)),
+        round: true,
+        unclipped: true,
         ring: builtinAvatarColor(value) ?? undefined,
+        content: <Figure src={value} onError={() => onError(value)} />,
       };
     }
     const src = useRaw === value ? toMediaUrl(value) : (avatarImageSrc(avatar) ?? "");
@@ -203,8 +206,12 @@ function faceOf(
     };
   }
   if (fallback === "agent" && trimmed) {
-    const { src, color } = generatedAvatar(trimmed);
-    return { ...figure(src), ring: color };
+    return {
+      round: true,
+      unclipped: true,
+      ring: generatedAvatar(trimmed).color,
+      content: <GeneratedAvatarImage name={trimmed} />,
+    };
   }
   const content = fallback === "agent" ? <Bot size={measure.icon} /> : initialOf(trimmed);
   return {
@@ -214,20 +221,24 @@ function faceOf(
   };
 }
 
-function figure(src: string, onError?: () => void): Face {
-  const image = (
+function Figure(props: ComponentProps<"img">) {
+  return (
     <img
-      src={src}
       alt=""
       width={128}
       height={128}
       draggable={false}
       className="size-full object-contain"
       onLoad={keepWarm}
-      onError={onError}
+      {...props}
     />
   );
-  return { round: true, unclipped: true, content: image };
+}
+
+/** The picture that a name always gets. */
+export function GeneratedAvatarImage({ name }: { readonly name: string }) {
+  const { src, shapeId, colorId } = generatedAvatar(name);
+  return <Figure src={src} data-orvane-avatar={`${shapeId}-${colorId}`} />;
 }
 
 function keepWarm(event: SyntheticEvent<HTMLImageElement>): void {
@@ -272,7 +283,7 @@ export function EntityAvatar({ kind, size = "sm", src, avatar, ...props }: Entit
             ? "md"
             : "lg"
       : size;
-  const value = avatar ?? (src ? { kind: "image" as const, value: src, color: null } : null);
+  const value = imageAvatar(src) ?? avatar;
   return (
     <Avatar
       {...props}
