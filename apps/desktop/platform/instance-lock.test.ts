@@ -24,7 +24,7 @@ test("a later start hands over its arguments and gets no lock", async () => {
   expect(await received).toEqual(["orvane-desktop://x"]);
 });
 
-test("a socket whose owner was killed is no lock", async () => {
+test("a socket whose owner was killed is no lock, and one of several starts takes its place", async () => {
   const dir = folder();
   const owner = spawn(process.execPath, [
     "-e",
@@ -33,5 +33,6 @@ test("a socket whose owner was killed is no lock", async () => {
   await once(owner.stdout, "data");
   owner.kill("SIGKILL");
   await once(owner, "exit");
-  expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
+  const starts = Array.from({ length: 4 }, () => takeInstanceLock(dir, [], () => undefined));
+  expect((await Promise.all(starts)).filter(Boolean)).toHaveLength(1);
 });

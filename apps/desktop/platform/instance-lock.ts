@@ -3,7 +3,7 @@
 // nobody answers was left by a start that was killed.
 
 import { createHash } from "node:crypto";
-import { chmodSync, mkdirSync, unlinkSync } from "node:fs";
+import { chmodSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -19,12 +19,20 @@ export async function takeInstanceLock(
   onOther: (argv: readonly string[]) => void,
 ): Promise<boolean> {
   const address = socketAddress(userDataDir);
-  for (let attempt = 0; attempt < 3; attempt += 1) {
+  for (let attempt = 0; attempt < 5; attempt += 1) {
+    const found = bornAt(address);
     if (await listen(address, onOther)) return true;
     if (await handOver(address, argv)) return false;
-    if (process.platform !== "win32") unlinkSync(address);
+    // Of several starts at once, another may have put its own socket there meanwhile.
+    if (found !== undefined && bornAt(address) === found) rmSync(address, { force: true });
   }
   return false;
+}
+
+/** Pipes of Windows go with their owners. */
+function bornAt(address: string): bigint | undefined {
+  if (process.platform === "win32") return undefined;
+  return statSync(address, { bigint: true, throwIfNoEntry: false })?.ctimeNs;
 }
 
 function socketAddress(userDataDir: string): string {
