@@ -1,0 +1,70 @@
+// How high office applications make a single line of a face, from the values of
+// its tables. All results are per em.
+
+export interface FaceHeights {
+  readonly unitsPerEm: number;
+  readonly hheaAscent: number;
+  /** Negative below the baseline, as in the table. */
+  readonly hheaDescent: number;
+  readonly hheaLineGap: number;
+  readonly winAscent?: number | undefined;
+  readonly winDescent?: number | undefined;
+  /** Absent when nobody can say; then there is no answer either. */
+  readonly farEastCodePage?: boolean | null | undefined;
+}
+
+export interface LineHeightRatios {
+  readonly lineHeightRatio: number;
+  readonly designAscentRatio: number;
+  readonly designDescentRatio: number;
+}
+
+/** What a line of a far-east face gains above its characters, of their height. */
+const farEastExtra = 0.27;
+
+/**
+ * The Windows heights, and as much of the line gap as the ordinary heights do not
+ * already hold: the published advice for line spacing.
+ */
+export function wordLineMetrics(face: FaceHeights): LineHeightRatios | undefined {
+  const { unitsPerEm, hheaAscent, hheaDescent, hheaLineGap, farEastCodePage } = face;
+  if (farEastCodePage === undefined || farEastCodePage === null || !(unitsPerEm > 0)) {
+    return undefined;
+  }
+  const ascent = face.winAscent || hheaAscent;
+  const descent = face.winDescent || -hheaDescent;
+  const leading = Math.max(0, hheaLineGap - (ascent + descent - (hheaAscent - hheaDescent)));
+  const height = ascent + descent + leading;
+  if (!(height > 0)) return undefined;
+  const extra = farEastCodePage ? height * farEastExtra : 0;
+  return {
+    lineHeightRatio: (height + extra) / unitsPerEm,
+    designAscentRatio: (ascent + extra) / unitsPerEm,
+    designDescentRatio: (descent + leading) / unitsPerEm,
+  };
+}
+
+export const farEastLineMetrics = wordLineMetrics;
+
+export interface OfficeFace {
+  /** Of the system, or brought along by the office applications. */
+  readonly faceSource: "system" | "office-bundle";
+  readonly unitsPerEm: number;
+  readonly hhea: readonly [number, number, number];
+  readonly win: readonly [number, number];
+  readonly typoMetrics?: readonly [number, number, number] | undefined;
+  readonly farEastCodePage: boolean;
+}
+
+/** The box of a line outside the rules of word processing: characters without leading. */
+export function officeLineMetrics({
+  unitsPerEm,
+  win,
+  typoMetrics,
+}: OfficeFace): { readonly ascentRatio: number; readonly descentRatio: number } | undefined {
+  const [ascent, descent] = typoMetrics
+    ? [typoMetrics[0] + Math.max(0, typoMetrics[2]), -typoMetrics[1]]
+    : win;
+  if (!(unitsPerEm > 0) || !(ascent + descent > 0)) return undefined;
+  return { ascentRatio: ascent / unitsPerEm, descentRatio: descent / unitsPerEm };
+}

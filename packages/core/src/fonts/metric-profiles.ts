@@ -1,0 +1,127 @@
+// The tables of well-known faces, for text that is laid out before, or without,
+// the faces that a document names. A family that is missing here is measured
+// instead, so a missing row costs time and never a wrong line.
+
+import { metricProfileTable } from "./metric-profile-table.ts";
+
+/** One face. Lengths are in the face's font units, upwards from the baseline. */
+export interface FontMetricProfile {
+  /** Where such a face is found. */
+  readonly source: "office-mac" | "macos-system" | "macos-supplemental" | "published-open-font";
+  readonly family: string;
+  /** Every name under which the face is asked for. */
+  readonly aliases: readonly string[];
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly unitsPerEm: number;
+  /** 0 where it is not known. */
+  readonly xAvgCharWidth: number;
+  /** Ascender, descender (negative) and line gap. */
+  readonly hhea: readonly [number, number, number];
+  /** Ascent and descent, both positive. */
+  readonly win?: readonly [number, number];
+  /** Ascender, descender (negative) and line gap; goes before `win`. */
+  readonly typoMetrics?: readonly [number, number, number];
+  /** The face declares a Japanese, Chinese or Korean code page. */
+  readonly farEastCodePage: boolean;
+  readonly panose?: readonly [number, number];
+  /** Underline position and thickness, strikeout position and thickness. */
+  readonly decoration?: readonly [number, number, number, number];
+  /** Characters with vertical forms of their own in upright vertical text. */
+  readonly stackedVerticalGlyphs?: string;
+  /** Characters whose vertical forms only the vrt2 feature offers. */
+  readonly stackedVrt2OnlyGlyphs?: string;
+  /** The document formats that may use the record; absent means all. */
+  readonly evidencedFormats?: readonly string[];
+}
+
+export type FaceStyle = "normal" | "italic";
+
+export interface FontMetricQuery {
+  readonly source?: string | undefined;
+  readonly weight?: number | undefined;
+  readonly style?: string | undefined;
+  readonly format?: string | undefined;
+}
+
+type Profiles = readonly FontMetricProfile[];
+
+const none: Profiles = Object.freeze([]);
+
+let byAlias: Map<string, FontMetricProfile[]> | undefined;
+const byVariant = new Map<string, Map<string, Profiles>>();
+const byFormat = new Map<string, Profiles>();
+
+/** The family's records in table order. Exact matches only; callers relax the query. */
+export function findFontMetricProfiles(family: string, query: FontMetricQuery = {}): Profiles {
+  const alias = aliasKey(family);
+  if (alias === "") return none;
+  const variants = variantsOf(alias);
+  if (!variants) return none;
+  const variant = variantKey(query.source, query.weight, query.style);
+  const profiles = variants.get(variant) ?? none;
+  if (!profiles.some(({ evidencedFormats }) => evidencedFormats)) return profiles;
+
+  const key = `${alias}|${variant}|${query.format ?? "*"}`;
+  let allowed = byFormat.get(key);
+  if (!allowed) {
+    const matching = profiles.filter(
+      ({ evidencedFormats }) =>
+        !evidencedFormats || (query.format && evidencedFormats.includes(query.format)),
+    );
+    allowed = matching.length > 0 ? Object.freeze(matching) : none;
+    byFormat.set(key, allowed);
+  }
+  return allowed;
+}
+
+/** Full-width and ordinary letters of a name compare equal. */
+function aliasKey(name: string): string {
+  if (/^[\0-\x7f]*$/.test(name)) return name.trim().replace(/\s+/g, " ").toLowerCase();
+  return name.normalize("NFKC").trim().replace(/\s+/g, " ").toLocaleLowerCase("en-US");
+}
+
+function variantKey(source?: string, weight?: number, style?: string): string {
+  return `${source ?? "*"}|${weight ?? "*"}|${style ?? "*"}`;
+}
+
+function variantsOf(alias: string): Map<string, Profiles> | undefined {
+  const known = byVariant.get(alias);
+  if (known) return known;
+  byAlias ??= indexAliases();
+  const profiles = byAlias.get(alias);
+  if (!profiles) return undefined;
+
+  const lists = new Map<string, FontMetricProfile[]>();
+  for (const profile of profiles) {
+    for (const source of [profile.source, undefined]) {
+      for (const weight of [profile.weight, undefined]) {
+        for (const style of [profile.style, undefined]) {
+          append(lists, variantKey(source, weight, style), profile);
+        }
+      }
+    }
+  }
+  const variants = new Map<string, Profiles>();
+  for (const [key, list] of lists) variants.set(key, Object.freeze(list));
+  byVariant.set(alias, variants);
+  return variants;
+}
+
+function indexAliases(): Map<string, FontMetricProfile[]> {
+  const index = new Map<string, FontMetricProfile[]>();
+  for (const profile of metricProfileTable) {
+    for (const alias of new Set(profile.aliases.map(aliasKey))) append(index, alias, profile);
+  }
+  return index;
+}
+
+function append(
+  lists: Map<string, FontMetricProfile[]>,
+  key: string,
+  profile: FontMetricProfile,
+): void {
+  const list = lists.get(key);
+  if (list) list.push(profile);
+  else lists.set(key, [profile]);
+}

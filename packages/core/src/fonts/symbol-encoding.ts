@@ -1,0 +1,81 @@
+// What the five symbol fonts of office documents draw at each byte code, as ordinary
+// text. The primary tables name the very glyph; the alternates name a plainer
+// character that nearly every machine can draw.
+//
+// A table is a list for the codes from 0x20: each item is the step, in base 36, from
+// the code point before it, and an empty item leaves its code out.
+
+import {
+  symbolDeltas,
+  webdingsDeltas,
+  wingdings2Deltas,
+  wingdings3Deltas,
+  wingdingsDeltas,
+} from "./symbol-encoding-data.ts";
+
+export type SymbolFontKey = "symbol" | "wingdings" | "wingdings 2" | "wingdings 3" | "webdings";
+
+type SymbolTable = ReadonlyMap<number, string>;
+
+/** Mathematical signs that the list has as their typewriter look-alikes. */
+const symbolCorrections: readonly (readonly [number, string])[] = [
+  [0x27, "∋"],
+  [0x2a, "∗"],
+  [0x7e, "∼"],
+];
+
+const symbolTable: SymbolTable = new Map([...decodeDeltas(symbolDeltas), ...symbolCorrections]);
+
+export const primarySymbols: Readonly<Record<SymbolFontKey, SymbolTable>> = {
+  symbol: symbolTable,
+  wingdings: decodeDeltas(wingdingsDeltas),
+  "wingdings 2": decodeDeltas(wingdings2Deltas),
+  "wingdings 3": decodeDeltas(wingdings3Deltas),
+  webdings: decodeDeltas(webdingsDeltas),
+};
+
+const plainSymbolCodes = [
+  0xa3, 0xa7, 0xa8, 0xa9, 0xaa, 0xab, 0xac, 0xad, 0xae, 0xaf, 0xb0, 0xb1, 0xb3, 0xb4, 0xb7, 0xb8,
+  0xb9,
+];
+
+export const alternateSymbols: Readonly<Partial<Record<SymbolFontKey, SymbolTable>>> = {
+  symbol: new Map(plainSymbolCodes.map((code) => [code, symbolTable.get(code)!])),
+  wingdings: new Map([
+    [0x21, "✏"],
+    [0x22, "✂"],
+    [0x24, "👓"],
+    [0x4a, "☺"],
+    [0x4b, "😐"],
+    [0x4c, "☹"],
+    [0x6c, "●"],
+    [0x6e, "■"],
+    [0x74, "◆"],
+    [0x76, "❖"],
+    [0x77, "◆"],
+    [0xa7, "▪"],
+    [0xdf, "←"],
+    [0xe0, "→"],
+    [0xe1, "↑"],
+    [0xe2, "↓"],
+    [0xe3, "↖"],
+    [0xe4, "↗"],
+    [0xe5, "↙"],
+    [0xe6, "↘"],
+    [0xfb, "✗"],
+    [0xfc, "✓"],
+    [0xfd, "☒"],
+    [0xfe, "☑"],
+  ]),
+};
+
+function decodeDeltas(deltas: string): SymbolTable {
+  const table = new Map<number, string>();
+  let codePoint = 0;
+  deltas.split(",").forEach((delta, index) => {
+    if (delta === "") return;
+    codePoint += Number.parseInt(delta, 36);
+    table.set(0x20 + index, String.fromCodePoint(codePoint));
+  });
+  return table;
+}
