@@ -1,24 +1,46 @@
-import { ChevronRight, ListChecks } from "lucide-react";
+import { Check, ChevronRight } from "lucide-react";
+import { useId, useState } from "react";
 import type { UiSubmission } from "../../shared/records/messages.ts";
+import { mergeClassNames } from "../design/class-names.ts";
+import { useThreadsText } from "./card/node-env.ts";
 
+/** The answer to a card, as the message that it was sent in. */
 export function UiSubmittedChip({ submission }: { readonly submission: UiSubmission }) {
+  const text = useThreadsText();
+  const fieldsId = useId();
+  const [open, setOpen] = useState(false);
   const { fields, label } = submission;
-  const values = fields.map(({ value }) => value.trim()).filter((value) => value && value !== "✗");
+  const values = fields.map(({ value }) => value).filter((value) => value && value !== "✗");
+  const summary = values.slice(0, 2).join(" · ") || label || "—";
   return (
-    <details className="group/chip min-w-0 rounded-2xl rounded-br-md bg-bubble px-3.5 py-2 text-ui">
-      <summary className="flex cursor-default list-none items-center gap-2">
-        <ListChecks className="size-4 shrink-0 text-link" />
-        <span className="truncate">{values.slice(0, 2).join(" · ") || label || "—"}</span>
-        <ChevronRight className="size-3.5 shrink-0 text-muted-foreground transition-transform group-open/chip:rotate-90" />
-      </summary>
-      <dl className="mt-2 grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
-        {fields.map((field) => (
-          <div key={field.label} className="contents">
-            <dt className="text-muted-foreground">{field.label}</dt>
-            <dd className="break-words">{field.value}</dd>
-          </div>
-        ))}
-      </dl>
-    </details>
+    <div className="flex min-w-0 flex-col items-end gap-1.5 text-ui">
+      <button
+        type="button"
+        aria-expanded={open}
+        aria-controls={fieldsId}
+        onClick={() => setOpen(!open)}
+        className="flex h-8 max-w-full items-center gap-1.5 rounded-full bg-bubble px-3"
+      >
+        <Check className="size-4 shrink-0 text-success" />
+        <span className="truncate">{text("ui_submitted_chip", { summary })}</span>
+        <ChevronRight
+          className={mergeClassNames(
+            "size-3.5 shrink-0 text-muted-foreground transition-transform",
+            open && "rotate-90",
+          )}
+        />
+      </button>
+      {open && (
+        <dl id={fieldsId} className="w-80 max-w-full divide-y rounded-xl border bg-card px-3">
+          {fields.map((field, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a field is its place
+            <div key={index} className="flex gap-3 py-2">
+              <dt className="w-28 shrink-0 break-words text-muted-foreground">{field.label}</dt>
+              <dd className="min-w-0 break-words">{field.value || "—"}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+    </div>
   );
 }

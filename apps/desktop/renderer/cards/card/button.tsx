@@ -29,6 +29,8 @@ export function UiButton({ node, env }: ButtonProps) {
 const variantOf = ({ variant }: UiNodeOf<"button">) =>
   variant === "secondary" ? "outline" : "default";
 
+const ownWidth = "w-fit max-w-full";
+
 const isDisabled = ({ disabled }: UiNodeOf<"button">, scope: UiState) =>
   disabled !== undefined && uiCondition(disabled, scope);
 
@@ -43,7 +45,12 @@ function SetButton({ node, env }: ButtonProps) {
     env.set(Object.fromEntries(results));
   };
   return (
-    <Button variant={variantOf(node)} disabled={isDisabled(node, env.scope)} onClick={assign}>
+    <Button
+      className={ownWidth}
+      variant={variantOf(node)}
+      disabled={isDisabled(node, env.scope)}
+      onClick={assign}
+    >
       {uiTemplateText(env)(node.label)}
     </Button>
   );
@@ -84,6 +91,7 @@ function SendButton({ node, env }: ButtonProps) {
   };
   return (
     <Button
+      className={ownWidth}
       variant={variantOf(node)}
       disabled={!send || streaming || busy || isDisabled(node, scope)}
       title={send ? undefined : text("ui_send_unavailable")}

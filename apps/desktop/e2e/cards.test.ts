@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Application } from "./application.ts";
+import { startSignedIn } from "./sign-in.ts";
+
+let app: Application;
+beforeAll(async () => {
+  app = await startSignedIn();
+});
+afterAll(() => app.discard());
+
+test("A card computes while it is used, and its answer reaches the teammate", async () => {
+  const composer = "document.querySelector('textarea[data-composer]')";
+  await app.until(composer);
+  await app.evaluate(`${composer}.focus()`);
+  await app.protocol("Input.insertText", { text: "What price should we ask?" });
+  const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
+  await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
+
+  const button = (text: string) =>
+    `[...document.querySelectorAll("[data-message-id] button:enabled")].find((one) => one.textContent.includes(${JSON.stringify(text)}))`;
+  await app.until(button("Go with $12"));
+  await app.evaluate("document.querySelector('input[type=range]').focus()");
+  const right = { key: "ArrowRight", code: "ArrowRight", windowsVirtualKeyCode: 39 };
+  await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...right });
+  await app.until(button("Go with $13"));
+  await app.evaluate(`${button("Go with $13")}.click()`);
+  await app.until(button("Submitted"));
+  await app.until("document.body.innerText.includes('Decided, then.')");
+  const said = await app.evaluate<string>(
+    "document.querySelector('[data-message-list]').innerText",
+  );
+  expect(said).not.toContain("[ui-submit");
+});
