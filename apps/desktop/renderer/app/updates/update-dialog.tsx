@@ -65,11 +65,15 @@ export function UpdateDialog() {
               {t("desktop.update.all_changelog")}
             </Button>
           </div>
-          <ul className="mt-1 max-h-64 list-disc overflow-y-auto pl-5 text-muted-foreground">
-            {notes.length > 0
-              ? notes.map((note) => <li key={note}>{note}</li>)
-              : t("desktop.update.default_note")}
-          </ul>
+          {notes.length > 0 ? (
+            <ul className="mt-1 max-h-64 list-disc overflow-y-auto pl-5 text-muted-foreground">
+              {notes.map((note) => (
+                <li key={note}>{note}</li>
+              ))}
+            </ul>
+          ) : (
+            <p className="mt-1 text-muted-foreground">{t("desktop.update.default_note")}</p>
+          )}
         </section>
         {state && <UpdateFooter state={state} onClose={close} />}
       </DialogContent>
