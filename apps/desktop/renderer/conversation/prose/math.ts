@@ -8,7 +8,11 @@ import type { PluginConfig } from "streamdown";
 import { diagramRenderer } from "./diagrams.ts";
 import { codeHighlighter } from "./highlighter.ts";
 
-const markdownPlugins: PluginConfig = { code: codeHighlighter, mermaid: diagramRenderer, cjk };
+export const markdownPlugins: PluginConfig = {
+  code: codeHighlighter,
+  mermaid: diagramRenderer,
+  cjk,
+};
 
 let current = markdownPlugins;
 let hasBegunLoading = false;
