@@ -63,7 +63,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
     },
   };
   const goTo = (workspaceId: string) => {
-    if (workspaceId === store.activeWorkspaceId && !store.goingTo) {
+    if (workspaceId === store.activeWorkspaceId && workspaceId === store.targetWorkspaceId()) {
       store.setMainView({ kind: "conversation" });
       return;
     }
