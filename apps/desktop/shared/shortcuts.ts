@@ -265,8 +265,8 @@ export function shortcutKeysFor(id: ShortcutId, platform: PlatformName, digit?: 
 }
 
 const modifiers = new Set(["Ctrl", "Alt", "Shift", "Mod"]);
-const keyName =
-  /^(?:[A-Z]|\d|F(?:[1-9]|1[0-2])|Enter|Tab|Escape|Space|Up|Down|Left|Right|Plus|[,./;'[\]\\=`-])$/;
+/** Keys that a chord of every application may end with. */
+const globalKey = /^(?:[A-Z]|\d|F(?:[1-9]|1[0-2])|Space|Up|Down|Left|Right|[,./;'[\]\\=`-])$/;
 
 /** Modifiers in no order and the key in any case make the same chord. */
 export function sameChord(left: string, right: string): boolean {
@@ -309,7 +309,7 @@ export function isValidGlobalShortcut(chord: string, platform: PlatformName): bo
   const parts = chord.split("+");
   const key = parts.pop() ?? "";
   const isChord =
-    keyName.test(key) &&
+    globalKey.test(key) &&
     parts.every((part) => modifiers.has(part)) &&
     new Set(parts).size === parts.length &&
     parts.some((part) => part !== "Shift");

@@ -10,7 +10,7 @@ const variants = {
   secondary: "bg-muted text-foreground hover:bg-accent",
   destructive: "bg-destructive-soft text-destructive hover:brightness-95",
   link: "text-link underline-offset-2 hover:underline",
-  brand: "bg-brand text-background hover:brightness-110",
+  brand: "bg-brand text-brand-foreground hover:brightness-110",
 } as const;
 
 const sizes = {

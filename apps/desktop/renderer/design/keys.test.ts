@@ -4,7 +4,13 @@ import {
   isValidGlobalShortcut,
   sameChord,
 } from "../../shared/shortcuts.ts";
-import { ariaKeyShortcuts, formatChord, matchesKeyCombo, shortcutLabels } from "./keys.ts";
+import {
+  ariaKeyShortcuts,
+  formatChord,
+  keyChordFromEvent,
+  matchesKeyCombo,
+  shortcutLabels,
+} from "./keys.ts";
 
 const press = (key: string, code: string, held = "") => ({
   key,
@@ -20,10 +26,22 @@ test.each([
   ["Command is Mod on a Mac", press("k", "KeyK", "m"), "Mod+K", "macos", true],
   ["another modifier more is another chord", press("K", "KeyK", "cs"), "Mod+K", "linux", false],
   ["a Cyrillic layout keeps the places", press("л", "KeyK", "c"), "Mod+K", "linux", true],
+  ["a moved letter counts where it is written", press("k", "KeyV", "a"), "Alt+K", "linux", true],
+  ["Control means nothing else here", press("k", "KeyK", "c"), "Ctrl+K", "windows", false],
   ["Alt may change the character", press("˚", "KeyK", "ma"), "Mod+Alt+K", "macos", true],
   ["the plus key needs Shift on some keyboards", press("+", "Equal", "s"), "Plus", "linux", true],
 ] as const)("%s", (_name, event, chord, platform, fits) => {
   expect(matchesKeyCombo(event, chord, platform)).toBe(fits);
+});
+
+test.each([
+  ["Command and Shift", press("K", "KeyK", "ms"), "macos", "Shift+Mod+K"],
+  ["Control", press("k", "KeyK", "c"), "windows", "Mod+K"],
+  ["Alt on a French keyboard", press("a", "KeyQ", "a"), "linux", "Alt+Q"],
+  ["Shift alone types", press("A", "KeyA", "s"), "linux", null],
+  ["a modifier by itself", press("Control", "ControlLeft", "c"), "linux", null],
+] as const)("recording %s", (_name, event, platform, chord) => {
+  expect(keyChordFromEvent(event, platform)).toBe(chord);
 });
 
 test("chords are written as people know them", () => {
@@ -42,3 +60,10 @@ test.each([
   expect(classifyGlobalShortcut(chord, "linux")).toBe(problem);
   expect(isValidGlobalShortcut(chord, "linux")).toBe(problem === null);
 });
+
+test.each(["Shift+Space", "Space", "Mod+Mod+K", "Mod+Plus", "Mod+Enter", "Mod+k", "Mod+F13"])(
+  "%s is no chord for every application",
+  (chord) => {
+    expect(isValidGlobalShortcut(chord, "linux")).toBe(false);
+  },
+);

@@ -20,7 +20,7 @@ const symbols: Readonly<Record<string, string>> = {
   Left: "←",
   Right: "→",
   Enter: "↵",
-  Escape: "Esc",
+  Escape: "esc",
   Plus: "+",
 };
 const macModifiers = [
@@ -80,16 +80,50 @@ export function matchesKeyCombo(event: KeyEvent, chord: string, platform = platf
   const has = (name: string) => parts.includes(name);
   const isMac = platform === "macos";
   const fits =
-    event.ctrlKey === (has("Ctrl") || (!isMac && has("Mod"))) &&
-    event.metaKey === (isMac && has("Mod")) &&
+    (isMac
+      ? event.ctrlKey === has("Ctrl") && event.metaKey === has("Mod")
+      : event.ctrlKey === has("Mod") && !has("Ctrl")) &&
     event.altKey === has("Alt") &&
     (key === "Plus" || event.shiftKey === has("Shift"));
   if (!fits) return false;
+  if (event.key.toLowerCase() === (keyValues[key] ?? key).toLowerCase()) return true;
   // Alt and other alphabets change the character, but not the place of the key.
   const byPlace = /^[A-Z]$/.test(key) && (event.altKey || !/^[a-z]$/i.test(event.key));
-  return byPlace
-    ? event.code === `Key${key}`
-    : event.key.toLowerCase() === (keyValues[key] ?? key).toLowerCase();
+  return byPlace && event.code === `Key${key}`;
+}
+
+const keysByPlace: Readonly<Record<string, string>> = {
+  Space: "Space",
+  ArrowUp: "Up",
+  ArrowDown: "Down",
+  ArrowLeft: "Left",
+  ArrowRight: "Right",
+  Comma: ",",
+  Period: ".",
+  Slash: "/",
+  Semicolon: ";",
+  Quote: "'",
+  BracketLeft: "[",
+  BracketRight: "]",
+  Backslash: "\\",
+  Minus: "-",
+  Equal: "=",
+  Backquote: "`",
+};
+
+/** The chord that is pressed, by the place of its key, while a shortcut is recorded. */
+export function keyChordFromEvent(event: KeyEvent, platform = platformName): string | null {
+  const key =
+    keysByPlace[event.code] ??
+    /^(?:Key([A-Z])|Digit(\d)|(F\d{1,2}))$/.exec(event.code)?.slice(1).find(Boolean);
+  const isMac = platform === "macos";
+  const held = [
+    isMac && event.ctrlKey && "Ctrl",
+    event.altKey && "Alt",
+    event.shiftKey && "Shift",
+    (isMac ? event.metaKey : event.ctrlKey) && "Mod",
+  ].filter((name) => name !== false);
+  return key && held.some((name) => name !== "Shift") ? [...held, key].join("+") : null;
 }
 
 export function matchesShortcut(event: KeyEvent, id: ShortcutId, digit?: number): boolean {

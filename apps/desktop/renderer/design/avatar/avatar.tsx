@@ -65,8 +65,7 @@ export function Avatar({
   const radius = face.round ? "50%" : measure.radius;
   const box = (
     <span
-      role="img"
-      aria-label={name}
+      {...(name.trim() ? { role: "img", "aria-label": name } : { "aria-hidden": true })}
       className={mergeClassNames(
         "relative inline-grid shrink-0 select-none place-items-center font-semibold",
         !face.unclipped && "overflow-hidden",

@@ -1,0 +1,242 @@
+import axe from "axe-core";
+import { type ReactNode, useState } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { Gallery } from "../dev/gallery.tsx";
+import { AgentAvatar } from "./avatar/avatar.tsx";
+import { Collapsible } from "./collapsible.tsx";
+import { useListboxNavigation } from "./listbox.ts";
+import { dispatchInertBackdropClick } from "./outside-click.ts";
+import { SearchField } from "./search-field.tsx";
+import { SegmentedControl } from "./segmented-control.tsx";
+import { ThemeProvider, useTheme } from "./theme.tsx";
+import { Toaster, ToastProvider, useToastContext } from "./toast.tsx";
+import { ToggleGroup, ToggleGroupItem } from "./toggle-group.tsx";
+
+const removals: (() => void)[] = [];
+afterEach(() => {
+  for (const remove of removals.splice(0)) remove();
+  document.documentElement.classList.remove("dark");
+});
+
+function show(content: ReactNode): void {
+  const container = document.createElement("div");
+  document.body.append(container);
+  const root = createRoot(container);
+  root.render(content);
+  removals.push(() => {
+    root.unmount();
+    container.remove();
+  });
+}
+
+test.each(["light", "dark"] as const)(
+  "Every control is accessible in the %s theme",
+  async (theme) => {
+    show(<Gallery theme={theme} />);
+    await expect.element(page.getByRole("main")).toBeVisible();
+    await vi.waitFor(async () => {
+      const { violations } = await axe.run("main");
+      const found = violations.flatMap(({ nodes }) => nodes.map((node) => node.failureSummary));
+      expect(found).toEqual([]);
+    }, 5000);
+  },
+);
+
+test.each([
+  ["Menu", "menu"],
+  ["Popover", "dialog"],
+  ["Model", "listbox"],
+] as const)("A press in a native view over the page closes an open %s", async (name, role) => {
+  show(<Gallery theme="light" />);
+  const trigger =
+    name === "Model" ? page.getByRole("combobox", { name }) : page.getByText(name, { exact: true });
+  await trigger.click();
+  await expect.element(page.getByRole(role)).toBeVisible();
+  dispatchInertBackdropClick();
+  await expect.element(page.getByRole(role)).not.toBeInTheDocument();
+});
+
+function Search({ told }: { readonly told: string[] }) {
+  const [text, setText] = useState("");
+  const change = (next: string) => {
+    told.push(`"${next}"`);
+    setText(next);
+  };
+  return (
+    <SearchField
+      value={text}
+      onValueChange={change}
+      shortcut="Ctrl+F"
+      onClear={() => told.push("cleared")}
+    />
+  );
+}
+
+test("The clear button takes the place of the keys, and empties before it tells", async () => {
+  const told: string[] = [];
+  show(<Search told={told} />);
+  await expect.element(page.getByText("Ctrl+F")).toBeVisible();
+  await page.getByPlaceholder("Search...").fill("a");
+  await expect.element(page.getByText("Ctrl+F")).not.toBeInTheDocument();
+  await page.getByRole("button", { name: "Clear search" }).click();
+  expect(told).toEqual(['"a"', '""', "cleared"]);
+});
+
+test("A segment that is chosen or disabled changes nothing", async () => {
+  const onValueChange = vi.fn();
+  const options = [
+    { value: "all", label: "All", badge: 0 },
+    { value: "unread", label: "Unread", badge: 2 },
+    { value: "off", label: "Archived", disabled: true },
+  ];
+  show(<SegmentedControl options={options} value="all" onValueChange={onValueChange} />);
+  await page.getByRole("tab", { name: "All" }).click();
+  await page.getByRole("tab", { name: "Archived" }).click({ force: true });
+  expect(onValueChange).not.toHaveBeenCalled();
+  await page.getByRole("tab", { name: "Unread" }).click();
+  expect(onValueChange).toHaveBeenCalledExactlyOnceWith("unread");
+  await expect.element(page.getByRole("tab", { name: "All" })).toHaveTextContent(/^All$/);
+});
+
+test("Toggles in a group have its size, and share one line between them", async () => {
+  show(
+    <ToggleGroup size="sm" variant="outline">
+      <ToggleGroupItem value="one" size="lg">
+        One
+      </ToggleGroupItem>
+      <ToggleGroupItem value="two">Two</ToggleGroupItem>
+    </ToggleGroup>,
+  );
+  const second = page.getByRole("button", { name: "Two" });
+  await expect.element(second).toHaveStyle({ height: "28px", borderLeftWidth: "0px" });
+  await expect.element(page.getByRole("button", { name: "One" })).toHaveStyle({ height: "28px" });
+});
+
+function Five() {
+  const { pushToast } = useToastContext();
+  return (
+    <button
+      type="button"
+      onClick={() => [1, 2, 3, 4, 5].map((at) => pushToast({ title: `No ${at}` }))}
+    >
+      Push
+    </button>
+  );
+}
+
+test("Of five toasts the newest four stay, each for its time", async () => {
+  show(
+    <ToastProvider>
+      <Five />
+      <Toaster />
+    </ToastProvider>,
+  );
+  await page.getByRole("button", { name: "Push" }).click();
+  await expect.element(page.getByText("No 5")).toBeVisible();
+  expect(page.getByText(/^No \d/).elements()).toHaveLength(4);
+  await page.getByRole("button", { name: "Close" }).first().click();
+  expect(
+    page
+      .getByText(/^No \d/)
+      .elements()
+      .map(({ textContent }) => textContent),
+  ).toEqual(["No 3", "No 4", "No 5"]);
+  await expect.element(page.getByText("No 5"), { timeout: 4500 }).not.toBeInTheDocument();
+});
+
+function Choice() {
+  const { resolvedTheme, setTheme } = useTheme();
+  return (
+    <button type="button" onClick={() => setTheme("light")}>
+      {resolvedTheme}
+    </button>
+  );
+}
+
+test("A theme that its owner holds stays, and the page is left alone when asked", async () => {
+  const onThemeChange = vi.fn();
+  show(
+    <ThemeProvider theme="dark" onThemeChange={onThemeChange} syncDocument={false}>
+      <Choice />
+    </ThemeProvider>,
+  );
+  await page.getByRole("button", { name: "dark" }).click();
+  expect(onThemeChange).toHaveBeenCalledExactlyOnceWith("light");
+  await expect.element(page.getByRole("button", { name: "dark" })).toBeVisible();
+  expect(document.documentElement.classList.contains("dark")).toBe(false);
+});
+
+function Picker() {
+  const [text, setText] = useState("");
+  const names = text ? ["Wren"] : ["Orvane", "Milo", "Ines"];
+  const { index, inputProps, listProps, itemProps, onKeyDown } = useListboxNavigation(
+    names.length,
+    text,
+  );
+  return (
+    <>
+      <input
+        {...inputProps}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <div {...listProps}>
+        {names.map((name, at) => (
+          <div key={name} {...itemProps(at)}>
+            {name}
+          </div>
+        ))}
+      </div>
+      <output>{names[index]}</output>
+    </>
+  );
+}
+
+test("Arrows go round the list, and a new list starts at its first item", async () => {
+  show(<Picker />);
+  await page.getByRole("combobox").click();
+  await userEvent.keyboard("{ArrowUp}");
+  await expect.element(page.getByRole("status")).toHaveTextContent("Ines");
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  await expect.element(page.getByRole("status")).toHaveTextContent("Milo");
+  await userEvent.keyboard("x");
+  await expect.element(page.getByRole("status")).toHaveTextContent("Wren");
+});
+
+function Fold() {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(!open)}>
+        Fold
+      </button>
+      <Collapsible open={open} lazy>
+        Inside
+      </Collapsible>
+    </>
+  );
+}
+
+test("A region makes its content when it first opens, and keeps it", async () => {
+  show(<Fold />);
+  const fold = page.getByRole("button", { name: "Fold" });
+  await expect.element(fold).toBeVisible();
+  expect(page.getByText("Inside").elements()).toHaveLength(0);
+  await fold.click();
+  await expect.element(page.getByText("Inside")).toBeVisible();
+  await fold.click();
+  await vi.waitFor(() =>
+    expect(page.getByText("Inside").element().parentElement?.offsetHeight).toBe(0),
+  );
+});
+
+test("A picture that fails gives way to the name's own", async () => {
+  const avatar = { kind: "image", value: "/api/app/files/gone.png", color: null } as const;
+  show(<AgentAvatar name="Zivu" avatar={avatar} />);
+  await vi.waitFor(() =>
+    expect(document.querySelector("[data-orvane-avatar=fold-orange]")).toBeTruthy(),
+  );
+});
