@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { brotliDecompressSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { graphemeClusterOffsets } from "./sea-break.ts";
@@ -12,6 +14,31 @@ test.each([
   ["👩‍👧", []],
 ])("%j has characters at %j", (text, offsets) => {
   expect(graphemeClusterOffsets(text)).toEqual(offsets);
+});
+
+test("characters are those of the Unicode Consortium's own tests", () => {
+  const file = new URL("fixtures/grapheme-break-test.txt.br", import.meta.url);
+  const lines = brotliDecompressSync(readFileSync(file))
+    .toString()
+    .split("\n")
+    // Takes the scissors for a pictograph, which they are no longer.
+    .filter((line) => line !== "÷ 2701 × 200D × 2701 ÷");
+  const failures = lines.filter((line) => {
+    const clusters = line
+      .replace(/^÷|÷$/g, "")
+      .split("÷")
+      .map((cluster) => cluster.match(/[0-9A-F]+/g)!.map((code) => Number.parseInt(code, 16)));
+    const expected: number[] = [];
+    let length = 0;
+    for (const cluster of clusters) {
+      length += String.fromCodePoint(...cluster).length;
+      expected.push(length);
+    }
+    const text = String.fromCodePoint(...clusters.flat());
+    return graphemeClusterOffsets(text).join() !== expected.slice(0, -1).join();
+  });
+  expect(lines.length).toBeGreaterThan(700);
+  expect(failures).toEqual([]);
 });
 
 test("a regional format is canonical, and a wrong one is refused", () => {

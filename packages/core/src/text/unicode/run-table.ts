@@ -1,0 +1,26 @@
+// A property of all code points, written as the runs that share a class: a character
+// for the class, then the run's length in base 36 where it isn't 1. Spread out at the
+// first question, since text asks for every one of its characters.
+
+const codePointCount = 0x110000;
+const classCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZ!#$%&()*+,-./:;<=>?@";
+
+/** The index of a code point's class; 0 beyond the last code point. */
+export function createClassLookup(runs: string): (codePoint: number) => number {
+  let classes: Uint8Array | undefined;
+  return (codePoint) => {
+    classes ??= spreadRuns(runs);
+    return classes[codePoint] ?? 0;
+  };
+}
+
+function spreadRuns(runs: string): Uint8Array {
+  const classes = new Uint8Array(codePointCount);
+  let start = 0;
+  for (const [, name, length] of runs.matchAll(/([^0-9a-z])([0-9a-z]*)/g)) {
+    const end = start + (length ? Number.parseInt(length, 36) : 1);
+    classes.fill(classCharacters.indexOf(name!), start, end);
+    start = end;
+  }
+  return classes;
+}

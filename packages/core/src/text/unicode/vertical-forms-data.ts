@@ -1,0 +1,4 @@
+// Written by scripts/build-unicode-tables.mjs; do not edit.
+
+export const verticalFormPairs =
+  "]﹈[﹇』﹄『﹃」﹂「﹁〉﹀〈︿》︾《︽】︼【︻〕︺〔︹}︸{︷)︶(︵_︳–︲—︱‥︰…︙〗︘〖︗?︖!︕;︔:︓。︒、︑,︐！︕（︵）︶，︐：︓；︔？︖［﹇］﹈＿︳｛︷｝︸";
