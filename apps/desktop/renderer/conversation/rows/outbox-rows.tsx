@@ -60,7 +60,12 @@ export function OutboxMessageRow({ outboxItem, rows, ...actions }: OutboxProps) 
     <div className={mergeClassNames("flex flex-col items-end", rowGap("dm-turn"))}>
       <div className={mergeClassNames("flex items-center justify-end gap-2", bubbleWidth)}>
         <OutboxStatus outboxItem={outboxItem} {...actions} />
-        <div className="flex min-w-0 flex-col gap-2 rounded-2xl rounded-br-md bg-bubble px-3.5 py-2 text-prose">
+        <div
+          className={mergeClassNames(
+            "flex min-w-0 flex-col gap-2 text-prose",
+            !submission && "rounded-2xl rounded-br-md bg-bubble px-3.5 py-2",
+          )}
+        >
           {replyTo && <ReplyToLine replyTo={replyTo} />}
           {submission ? (
             <UiSubmittedChip submission={submission} />
