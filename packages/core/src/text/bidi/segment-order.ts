@@ -1,0 +1,87 @@
+// From the levels of a text to the order of its pieces. Every piece is ordered as a
+// whole, by the level of one of its characters: its anchor.
+
+import { reorderVisual } from "./bidi-engine.ts";
+import { removedLevel } from "./bidi-levels.ts";
+
+export interface SegmentOrder {
+  /** Segment indices from left to right. */
+  readonly order: number[];
+  readonly segLevels: Uint8Array;
+}
+
+export function orderSegmentsByLevels(
+  levels: Uint8Array,
+  paragraphLevel: number,
+  anchors: readonly number[],
+): SegmentOrder {
+  const segLevels = Uint8Array.from(anchors, (at) => levelAt(levels, paragraphLevel, at));
+  return { order: reorderVisual(segLevels, 0, segLevels.length), segLevels };
+}
+
+/** A removed character goes with the one before it, else with the next. */
+function levelAt(levels: Uint8Array, paragraphLevel: number, anchor: number): number {
+  let at = anchor;
+  while (at >= 0 && levels[at] === removedLevel) at -= 1;
+  if (at < 0) {
+    at = anchor;
+    while (levels[at] === removedLevel) at += 1;
+  }
+  return levels[at] ?? paragraphLevel;
+}
+
+export interface ItemOrder {
+  /** Indices from left to right. */
+  readonly order: number[];
+  /** By index: whether the item runs from right to left. */
+  readonly rtl: boolean[];
+  readonly anchorLevels?: Uint8Array;
+}
+
+export interface ItemOrderRules {
+  /** One character with an odd level makes an item right-to-left, and orders it. */
+  readonly directionFromAnyOdd?: boolean | undefined;
+}
+
+/**
+ * The order of the slices of `text` from `starts` to `ends`. `uniform` tells which of
+ * them must not hold both directions; one that does leaves the whole without answer.
+ */
+export function itemOrderFromLevels(
+  text: string,
+  levels: Uint8Array,
+  paragraphLevel: number,
+  starts: readonly number[],
+  ends: readonly number[],
+  { directionFromAnyOdd }: ItemOrderRules,
+  uniform: boolean | readonly { readonly spaceOnly: boolean }[],
+  withAnchorLevels: boolean,
+): ItemOrder | undefined {
+  const toOrder = (anchors: readonly number[], isRtl?: boolean[]): ItemOrder => {
+    const { order, segLevels } = orderSegmentsByLevels(levels, paragraphLevel, anchors);
+    const rtl = isRtl ?? Array.from(segLevels, (level) => (level & 1) === 1);
+    return withAnchorLevels ? { order, rtl, anchorLevels: segLevels } : { order, rtl };
+  };
+  if (!directionFromAnyOdd) return toOrder(starts);
+
+  const anchors: number[] = [];
+  const rtl: boolean[] = [];
+  for (let index = 0; index < starts.length; index++) {
+    const start = starts[index]!;
+    let end = ends[index]!;
+    while (end > start && text.charCodeAt(end - 1) === 0x20) end -= 1;
+    const mustBeUniform = typeof uniform === "boolean" ? uniform : !uniform[index]!.spaceOnly;
+    let odd = -1;
+    let even = -1;
+    for (let at = start; at < end && (odd < 0 || (mustBeUniform && even < 0)); at++) {
+      const level = levels[at]!;
+      if (level === removedLevel) continue;
+      if (level & 1) odd = odd < 0 ? at : odd;
+      else even = even < 0 ? at : even;
+    }
+    if (mustBeUniform && odd >= 0 && even >= 0) return undefined;
+    rtl.push(odd >= 0);
+    anchors.push(odd >= 0 ? odd : even >= 0 ? even : start);
+  }
+  return toOrder(anchors, rtl);
+}
