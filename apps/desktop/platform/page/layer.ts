@@ -7,7 +7,7 @@ const style = `
 :host { all: initial; color-scheme: inherit; }
 * {
   box-sizing: border-box;
-  font: 13px/18px system-ui, -apple-system, "Segoe UI", "Noto Sans", "Liberation Sans", sans-serif;
+  font: 13px/18px var(--ui-font, system-ui, sans-serif);
   color: var(--foreground, light-dark(#1b1e2b, #e8eaf2));
   user-select: none;
   cursor: default;
@@ -46,7 +46,7 @@ button { border: 0; background: none; text-align: start; }
   max-height: calc(100vh - 32px); overflow: auto; padding: 20px; border-radius: 14px;
 }
 .dialog::backdrop { background: rgb(0 0 0 / 0.35); }
-.dialog h2 { margin: 0 0 6px; font: 600 15px/21px system-ui, sans-serif; }
+.dialog h2 { margin: 0 0 6px; font: 600 15px/21px var(--ui-font, system-ui, sans-serif); }
 .dialog p { margin: 0 0 12px; white-space: pre-wrap; overflow-wrap: anywhere; }
 .dialog .detail { color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
 .dialog label { display: flex; gap: 8px; align-items: center; margin-bottom: 12px; }

@@ -12,6 +12,7 @@ import {
 } from "../../data/workspace.ts";
 import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
+import { Checkbox } from "../../design/checkbox.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
@@ -219,12 +220,10 @@ function MemberPicks({ picks, onPicks }: MemberPicksProps) {
               key={key}
               className="flex h-8 items-center gap-2.5 rounded-md px-2 hover:bg-accent/60"
             >
-              <input
-                type="checkbox"
+              <Checkbox
                 checked={isCreator || picks.has(key)}
                 disabled={isCreator}
-                onChange={() => toggle(key)}
-                className="size-4 accent-primary"
+                onCheckedChange={() => toggle(key)}
               />
               {face}
               <span className="truncate">{name}</span>
