@@ -66,6 +66,33 @@ test("The palette opens a conversation by name, and search finds what was said",
   );
 });
 
+test("News of a conversation stays unread until a window in use shows it", async () => {
+  const row = (name: string) =>
+    `document.querySelector('[data-row-key]:has([aria-label="${name}"])')`;
+  const mark = (name: string) => `${row(name)}.querySelector('[aria-label="Unread"]')`;
+  await app.evaluate(`${row("Wren")}.querySelector("button").click()`);
+  await app.until("document.querySelector('section[aria-label=Wren]')");
+  await app.evaluate(`${row("Milo")}.querySelector("button").click()`);
+  await app.until("document.querySelector('section[aria-label=Milo]')");
+
+  const place = await app.evaluate<{ workspaceId: string; convStreamId: string }>(`(async () => {
+    const { data } = await orvane.query("workspace.getShell", {});
+    const workspaceId = data.active_workspace_id;
+    const inbox = await orvane.query("inbox.open", { workspaceId });
+    const { session_id } = inbox.data.rows.find(({ agent }) => agent?.name === "Wren");
+    return { workspaceId, convStreamId: "session:" + session_id };
+  })()`);
+  const message = { ...place, content: "Thank you", entities: [], attachmentIds: [] };
+  await app.evaluate(`orvane.command("conv.sendMessage", ${JSON.stringify(message)})`);
+  await app.until(mark("Wren"));
+
+  const { workspaceId, convStreamId: targetKey } = place;
+  const route = `/conv/${encodeURIComponent(targetKey)}`;
+  const detached = JSON.stringify({ targetKey, workspaceId, route });
+  await app.evaluate(`orvane.command("window.openDetached", ${detached})`);
+  await app.until(`!${mark("Wren")}`);
+});
+
 test("A changed language and theme reach the page at once", async () => {
   for (const choice of ["{ theme: 'dark' }", "{ locale: 'ja' }"])
     await app.evaluate(`window.orvane.command('settings.setAppearance', ${choice})`);
