@@ -7,6 +7,8 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { findChromium } from "./scripts/chromium.mjs";
 
+// Benchmarks measure what users run: React without its development checks.
+const isBench = process.argv.includes("bench");
 const ignored = ["**/node_modules/**", "**/dist/**"];
 
 export default defineConfig({
@@ -25,6 +27,10 @@ export default defineConfig({
       },
       {
         plugins: [react(), tailwindcss()],
+        ...(isBench && {
+          mode: "production",
+          define: { "process.env.NODE_ENV": JSON.stringify("production") },
+        }),
         test: {
           name: "page",
           include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],

@@ -13,18 +13,13 @@ const performedWork = 1;
 
 const drawn = new Map<string, number>();
 
-function nameOf(type: unknown): string {
-  const inner =
-    typeof type === "object" && type !== null && "type" in type ? nameOf(type.type) : "";
-  return typeof type === "function" ? type.name : inner;
-}
-
 /** A subtree that this commit left alone is shared with the tree before. */
 function count(first: Fiber | null, firstBefore: Fiber | null): void {
   if (first === firstBefore) return;
   for (let fiber = first; fiber; fiber = fiber.sibling) {
-    const name = nameOf(fiber.type);
-    if (name && fiber.flags & performedWork) drawn.set(name, (drawn.get(name) ?? 0) + 1);
+    const { type, flags } = fiber;
+    if (typeof type === "function" && flags & performedWork)
+      drawn.set(type.name, (drawn.get(type.name) ?? 0) + 1);
     count(fiber.child, fiber.alternate?.child ?? null);
   }
 }

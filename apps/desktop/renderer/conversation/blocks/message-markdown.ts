@@ -40,6 +40,22 @@ function blockToMarkdown(block: MessageBlock): string {
   }
 }
 
+const known = new WeakMap<readonly MessageBlock[], string>();
+
 export function messageToMarkdown({ blocks }: Pick<ChatMessage, "blocks">): string {
-  return blocks.map(blockToMarkdown).filter(Boolean).join("\n\n");
+  let markdown = known.get(blocks);
+  if (markdown === undefined) {
+    markdown = blocks.map(textOfBlock).filter(Boolean).join("\n\n");
+    known.set(blocks, markdown);
+  }
+  return markdown;
+}
+
+/** A block that can't be drawn has no text either; its row says what is wrong. */
+function textOfBlock(block: MessageBlock): string {
+  try {
+    return blockToMarkdown(block);
+  } catch {
+    return "";
+  }
 }

@@ -195,25 +195,27 @@ export function MessageTimeline({
             className,
           )}
         >
-          {hasOlder && (
-            <div className="flex h-10 shrink-0 items-center justify-center text-muted-foreground">
-              {older.state === "loading" && <Spinner size={16} />}
-              {older.needsHand && (
-                <button
-                  type="button"
-                  onClick={() => void older.load()}
-                  className="rounded-md px-2 py-1 text-ui hover:bg-accent"
-                >
-                  {loadLabel}
-                </button>
-              )}
-            </div>
-          )}
-          {head && (
-            <div {...(rootId && keyboard.optionProps(rootId))}>
-              {typeof head === "function" ? head(keyBarOf(rootId)) : head}
-            </div>
-          )}
+          <div role="presentation">
+            {hasOlder && (
+              <div className="flex h-10 shrink-0 items-center justify-center text-muted-foreground">
+                {older.state === "loading" && <Spinner size={16} />}
+                {older.needsHand && (
+                  <button
+                    type="button"
+                    onClick={() => void older.load()}
+                    className="rounded-md px-2 py-1 text-ui hover:bg-accent"
+                  >
+                    {loadLabel}
+                  </button>
+                )}
+              </div>
+            )}
+            {head && (
+              <div {...(rootId && keyboard.optionProps(rootId))}>
+                {typeof head === "function" ? head(keyBarOf(rootId)) : head}
+              </div>
+            )}
+          </div>
           <div ref={list} role="presentation" className="relative shrink-0">
             <div ref={rows} role="presentation" className="absolute inset-x-0 top-0">
               {ids.slice(from, to).map((id, place) => (
@@ -229,7 +231,7 @@ export function MessageTimeline({
               ))}
             </div>
           </div>
-          {tail}
+          <div role="presentation">{tail}</div>
         </div>
       </div>
       <ContextMenu onOpenChangeComplete={(open) => !open && keyboard.onMenuClosed()}>

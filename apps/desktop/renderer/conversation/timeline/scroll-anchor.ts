@@ -11,6 +11,8 @@ export interface ScrollAnchor {
   readonly offsetPx: number;
   /** How much of a tall piece has gone above the line; its height may change. */
   readonly intraBlockRatio: number | null;
+  /** How far the line lies below the piece, in the space that follows it. */
+  readonly pastPx: number;
   element: Element;
 }
 
@@ -55,6 +57,7 @@ export function captureScrollAnchor(scroller: Element, content: Element): Scroll
       subBlockIndex: 0,
       offsetPx,
       intraBlockRatio: null,
+      pastPx: 0,
     };
   }
   const blocks = subBlocksOf(row);
@@ -65,7 +68,16 @@ export function captureScrollAnchor(scroller: Element, content: Element): Scroll
   const offsetPx = top - line;
   const isCut = offsetPx < -4 && height > 32 && !element.matches("[data-anchor-block]");
   const intraBlockRatio = isCut ? Math.min(1, -offsetPx / height) : null;
-  return { atVeryTop: false, messageId, element, subBlockIndex, offsetPx, intraBlockRatio };
+  const pastPx = isCut ? Math.max(0, -offsetPx - height) : 0;
+  return {
+    atVeryTop: false,
+    messageId,
+    element,
+    subBlockIndex,
+    offsetPx,
+    intraBlockRatio,
+    pastPx,
+  };
 }
 
 /** How far the anchored piece has moved from its place; undefined when it can't be told. */
@@ -84,7 +96,9 @@ export function anchorDrift(
   const { top, height } = anchor.element.getBoundingClientRect();
   if (view.height === 0 || height === 0) return undefined;
   const wanted =
-    anchor.intraBlockRatio === null ? anchor.offsetPx : -anchor.intraBlockRatio * height;
+    anchor.intraBlockRatio === null
+      ? anchor.offsetPx
+      : -anchor.intraBlockRatio * height - anchor.pastPx;
   return top - (view.top + READING_LINE) - wanted;
 }
 

@@ -83,7 +83,10 @@ export class ScrollKeeper {
   attach(elements: Elements): () => void {
     this.elements = elements;
     const observer = new ResizeObserver(() => this.settle());
-    for (const element of Object.values(elements)) observer.observe(element as HTMLElement);
+    const { scroller, content, list, rows } = elements;
+    // Not the list and what holds it: their heights are written here.
+    const others = [...content.children].filter((element) => element !== list);
+    for (const element of [scroller, rows, ...others]) observer.observe(element);
     const release = () => {
       this.pointerHeld = false;
     };

@@ -1,0 +1,71 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { CoreDouble } from "../dev/core-double.ts";
+import { takeDrawn } from "../dev/drawn.ts";
+import { showApplication } from "../dev/show.tsx";
+import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+async function openConversation(count: number) {
+  const messages = Array.from({ length: count }, (_, index) =>
+    message(`m${index}`, index % 3 ? "agent" : "human", `Message **${index}**`),
+  );
+  const core = new CoreDouble(workspaceAnswers(messages));
+  remove = showApplication(core);
+  await expect.element(page.getByText(`Message ${count - 1}`)).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  takeDrawn();
+  return { core, messages };
+}
+
+test("While an answer streams in, nothing but the answer is drawn", async () => {
+  const { core } = await openConversation(300);
+  const say = async (content: string) => {
+    const preview = { message_id: "n1", sender_name: "Fern", content };
+    core.emit("conv:session:s1", "preview_snapshot", { convStreamId: "session:s1", preview });
+    await expect.element(page.getByText(content)).toBeVisible();
+  };
+  await say("Once");
+  takeDrawn();
+  await say("Once upon a time");
+  const drawn = takeDrawn();
+  expect(drawn.get("StreamingPreviewTail")).toBe(1);
+  const others = ["AgentMessageRow", "OwnMessageRow", "MessageTimeline", "AgentConversationPane"];
+  expect(others.filter((name) => drawn.has(name))).toEqual([]);
+  expect([...drawn.keys()].filter((name) => /Sidebar|Composer|Header/.test(name))).toEqual([]);
+});
+
+test("A reaction draws one row again, however long the conversation", async () => {
+  const { core, messages } = await openConversation(2000);
+  const reaction = { emoji: "👍", by: [{ id: "u2", name: "Moss" }] };
+  core.answers["conv.open"] = snapshot([
+    ...messages.slice(0, -1),
+    { ...messages.at(-1)!, reactions: [reaction] },
+  ]);
+  const from = performance.now();
+  core.emit("conv:session:s1", "reaction_changed");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("👍"), { interval: 1 });
+  expect(performance.now() - from).toBeLessThan(500);
+  const drawn = takeDrawn();
+  expect((drawn.get("AgentMessageRow") ?? 0) + (drawn.get("OwnMessageRow") ?? 0)).toBe(1);
+});
+
+test("A message that cannot be drawn says so, and the others stay", async () => {
+  const silence = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const broken = { ...message("m2", "agent", ""), blocks: [{ type: "table" }] };
+  const core = new CoreDouble(
+    workspaceAnswers([
+      message("m1", "human", "Before"),
+      broken as unknown as ReturnType<typeof message>,
+      message("m3", "human", "After"),
+    ]),
+  );
+  remove = showApplication(core);
+  await expect.element(page.getByText("After")).toBeVisible();
+  await expect.element(page.getByText("Before").first()).toBeVisible();
+  const row = document.querySelector('[data-message-id="m2"]');
+  expect(row?.textContent).toBe("This content couldn't be displayed.");
+  silence.mockRestore();
+});

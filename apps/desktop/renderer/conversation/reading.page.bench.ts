@@ -1,0 +1,89 @@
+// What the page's thread does for one change of a long conversation: everything from
+// the core's event to finished layout.
+
+import { bench, describe } from "vitest";
+import { CoreDouble } from "../dev/core-double.ts";
+import { showApplication } from "../dev/show.tsx";
+import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
+
+const turn = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
+
+const paragraph =
+  "The launch needs a **plan**, a page and `some code`. Here's a [link](https://a.example) too.\n\n";
+const code = `\`\`\`ts
+const tree = plant({ kind: "apple", height: 3 });
+for (const leaf of tree.leaves) console.log(leaf.colour);
+\`\`\`
+
+`;
+const answer = (paragraph.repeat(3) + code).repeat(60).slice(0, 20_000);
+
+function messagesOf(count: number) {
+  return Array.from({ length: count }, (_, index) => {
+    const text = paragraph.repeat(1 + (index % 7)) + (index % 11 ? "" : code);
+    return message(`m${index}`, index % 3 ? "agent" : "human", text);
+  });
+}
+
+let close = () => undefined as unknown;
+let core = new CoreDouble({});
+let messages = messagesOf(0);
+let list = document.body;
+
+/** The options of a benchmark in a conversation of so many messages. */
+function reading(count: number, iterations: number) {
+  const setup = async () => {
+    close();
+    messages = messagesOf(count);
+    core = new CoreDouble(workspaceAnswers(messages));
+    close = showApplication(core);
+    while (!document.querySelector("[data-message-list]")) await turn(20);
+    await turn(500);
+    list = document.querySelector("[data-message-list]") as HTMLElement;
+  };
+  return { setup, iterations, time: 0, warmupTime: 0, warmupIterations: 0 };
+}
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+describe("a long conversation", () => {
+  let step = 0;
+  bench(
+    "one of 200 steps of a 20 KB answer",
+    async () => {
+      step += 1;
+      const content = answer.slice(0, (step % 200) * 100);
+      const preview = { message_id: "n1", sender_name: "Fern", content };
+      core.emit("conv:session:s1", "preview_snapshot", { convStreamId: "session:s1", preview });
+      await Promise.resolve();
+      void list.scrollHeight;
+    },
+    reading(300, 200),
+  );
+
+  let emoji = "🎉";
+  bench(
+    "a reaction among 2,000 messages, from event to layout",
+    async () => {
+      emoji = emoji === "🎉" ? "👍" : "🎉";
+      const reactions = [{ emoji, by: [{ id: "u2", name: "Moss" }] }];
+      const last = { ...(messages.at(-1) as (typeof messages)[0]), reactions };
+      core.answers["conv.open"] = snapshot([...messages.slice(0, -1), last]);
+      core.emit("conv:session:s1", "reaction_changed");
+      const until = performance.now() + 2000;
+      while (!list.querySelector(`[aria-label^="${emoji}"]`) && performance.now() < until)
+        await turn();
+    },
+    reading(2000, 20),
+  );
+
+  bench(
+    "a frame while scrolling through 5,000 messages",
+    async () => {
+      list.dispatchEvent(new WheelEvent("wheel", { deltaY: -120, bubbles: true }));
+      list.scrollTop -= 120;
+      await nextFrame();
+    },
+    reading(5000, 1000),
+  );
+});
