@@ -1,6 +1,7 @@
+import { useState } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { mergeClassNames } from "./class-names.ts";
-import { Popover, PopoverClose, PopoverContent, PopoverTrigger } from "./popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "./popover.tsx";
 import { TooltipHint } from "./tooltip.tsx";
 
 export function Spinner({ size }: { readonly size: number }) {
@@ -67,6 +68,7 @@ export function SendFailedBadge({
   className,
 }: SendFailedBadgeProps) {
   const { t } = useI18n();
+  const [open, setOpen] = useState(false);
   const label = t("settings.chat.send_failed");
   const look = mergeClassNames(
     "inline-flex shrink-0 items-center justify-center rounded-full bg-destructive font-bold text-background",
@@ -82,25 +84,33 @@ export function SendFailedBadge({
       </TooltipHint>
     );
   }
+  const choose = (action: () => void) => () => {
+    setOpen(false);
+    action();
+  };
   const item = "flex h-8 w-full items-center rounded-md px-2 text-left text-ui hover:bg-accent";
   return (
-    <Popover>
+    <Popover open={open} onOpenChange={setOpen}>
       <PopoverTrigger aria-label={label} className={look}>
         !
       </PopoverTrigger>
-      <PopoverContent side="top" sideOffset={6} className="w-auto min-w-32 max-w-72 p-1">
+      <PopoverContent side="top" sideOffset={6} className="w-auto min-w-32 max-w-72 gap-0 p-1">
         {errorMessage && (
           <p className="px-2 py-1.5 text-muted-foreground text-xs">{errorMessage}</p>
         )}
         {onRetry && (
-          <PopoverClose className={item} onClick={onRetry}>
+          <button type="button" className={item} onClick={choose(onRetry)}>
             {retryLabel ?? t("settings.chat.activity_retry")}
-          </PopoverClose>
+          </button>
         )}
         {onDelete && (
-          <PopoverClose className={mergeClassNames(item, "text-destructive")} onClick={onDelete}>
+          <button
+            type="button"
+            className={mergeClassNames(item, "text-destructive")}
+            onClick={choose(onDelete)}
+          >
             {deleteLabel ?? t("settings.threads.action_delete")}
-          </PopoverClose>
+          </button>
         )}
       </PopoverContent>
     </Popover>

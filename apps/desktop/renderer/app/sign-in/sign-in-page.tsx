@@ -116,7 +116,7 @@ function LanguageMenu() {
       >
         <Globe />
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" sideOffset={8}>
+      <DropdownMenuContent align="end" sideOffset={8} className="w-44">
         <DropdownMenuRadioGroup value={locale} onValueChange={setLocale}>
           {SIGN_IN_LOCALE_ORDER.map((code) => (
             <DropdownMenuRadioItem key={code} value={code}>

@@ -27,7 +27,7 @@ export function ProfilePopover({
         side="bottom"
         align="start"
         sideOffset={8}
-        className="w-80 max-w-[calc(100vw-24px)] overflow-hidden p-0"
+        className="w-80 max-w-[calc(100vw-24px)] gap-0 overflow-hidden p-0"
       >
         {children}
       </PopoverContent>

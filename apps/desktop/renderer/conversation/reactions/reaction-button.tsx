@@ -54,7 +54,7 @@ export function ReactionAddButton({
       <PopoverContent
         side="top"
         align="start"
-        className={full ? "w-80" : "flex w-auto p-1"}
+        className={full ? "w-80" : "w-auto flex-row gap-0 p-1"}
         {...(finalFocus && { finalFocus })}
       >
         {full ? (
