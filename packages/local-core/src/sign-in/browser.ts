@@ -1,50 +1,42 @@
-// The browser of this machine. Where there is none of the system's own, the one
+// The browser of this machine. Where the system has none, or none that opens, the one
 // that shows our windows serves.
 
 import { spawn } from "node:child_process";
-import { accessSync, constants } from "node:fs";
-import { delimiter, join } from "node:path";
+import { findChromium } from "../../../../scripts/chromium.mjs";
+
+/** A browser that ends later than this was closed by the person. */
+const REFUSAL_MS = 5000;
 
 export function openBrowser(url: string): void {
-  const [command, ...args] = openerFor(url);
+  openWith(openersFor(url), url);
+}
+
+function openWith([opener, ...others]: readonly (readonly string[])[], url: string): void {
+  const [command, ...args] = opener ?? [];
   if (!command) {
     console.warn(`[Core] no browser was found. Open this address yourself: ${url}`);
     return;
   }
-  const opener = spawn(command, args, { stdio: "ignore", detached: true });
-  opener.on("error", (error) => console.warn("[Core] the browser could not be opened:", error));
-  opener.unref();
-}
-
-function openerFor(url: string): string[] {
-  const { BROWSER, ORVANE_CHROMIUM } = process.env;
-  if (BROWSER) return [BROWSER, url];
-  if (process.platform === "darwin") return ["open", url];
-  if (process.platform === "win32") return ["rundll32", "url.dll,FileProtocolHandler", url];
-  if (onPath("xdg-open") && hasDesktopBrowser()) return ["xdg-open", url];
-  const chromium = ORVANE_CHROMIUM ?? ["chromium", "google-chrome"].find(onPath);
-  const root = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
-  return chromium ? [chromium, ...root, "--no-first-run", `--app=${url}`] : [];
-}
-
-function hasDesktopBrowser(): boolean {
-  return [
-    "firefox",
-    "firefox-esr",
-    "google-chrome",
-    "chromium",
-    "brave-browser",
-    "microsoft-edge",
-  ].some(onPath);
-}
-
-function onPath(name: string): boolean {
-  return (process.env.PATH ?? "").split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, name), constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
+  const startedAt = Date.now();
+  const browser = spawn(command, args, { stdio: "ignore", detached: true });
+  browser.once("error", () => openWith(others, url));
+  browser.once("exit", (code) => {
+    if (code && Date.now() - startedAt < REFUSAL_MS) openWith(others, url);
   });
+  browser.unref();
+}
+
+function openersFor(url: string): string[][] {
+  const { BROWSER } = process.env;
+  const own = findChromium();
+  // Root's Chromium opens only without its sandbox.
+  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+  return [
+    ...(BROWSER ? [[BROWSER, url]] : []),
+    {
+      darwin: ["open", url],
+      win32: ["rundll32", "url.dll,FileProtocolHandler", url],
+    }[process.platform as string] ?? ["xdg-open", url],
+    ...(own ? [[own, ...asRoot, "--no-first-run", `--app=${url}`]] : []),
+  ];
 }
