@@ -14,7 +14,10 @@ const sources = ["renderer", "shell", "shared"].flatMap((folder) => {
 
 test("Every text that the code names in full is in the English catalog", () => {
   const areas = "desktop|settings|workspace|common|agent-marketplace|onboarding|website";
-  const literal = new RegExp(`(?<!useNamespacedT\\()"((?:${areas})\\.[\\w-]+(?:\\.[\\w-]+)*)"`, "g");
+  const literal = new RegExp(
+    `(?<!useNamespacedT\\()"((?:${areas})\\.[\\w-]+(?:\\.[\\w-]+)*)"`,
+    "g",
+  );
   const named = new Set(
     sources.flatMap((text) => [...text.matchAll(literal)].map(([, key]) => key ?? "")),
   );

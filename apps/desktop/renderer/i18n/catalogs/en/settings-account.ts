@@ -75,7 +75,7 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.preferences.notifications_help_mac":
     "Open System Settings › Notifications and allow them for Orvane.",
   "settings.account.preferences.notifications_help_windows":
-    "Open Settings › System › Notifications and allow them for Orvane.",
+    "If you see no notifications: open Settings → System → Notifications, allow your browser to notify you, and turn off “Do not disturb”.",
   "settings.account.preferences.notifications_help_other":
     "Allow notifications for Orvane in the system's settings.",
   "settings.account.feishu.title": "Feishu account",

@@ -152,7 +152,7 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.settings_danger_cancel": "Cancel",
   "settings.agents.settings_danger_confirm": "Delete",
   "settings.agents.settings_danger_failed": "Couldn't delete the agent",
-  "settings.agents.error_load": "Could not load the agents",
+  "settings.agents.error_load": "Couldn't reach the agent runtime",
   "settings.agents.no_description": "No description",
   "settings.agents.settings_feishu_title": "Feishu",
   "settings.agents.settings_feishu_description": "Members can write to this agent in Feishu.",
@@ -185,7 +185,8 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.feishu_perms_copied_short": "Copied",
   "settings.agents.feishu_perms_copied": "Permissions copied",
   "settings.agents.feishu_perms_copy_failed": "Could not copy the permissions",
-  "settings.agents.feishu_perms_label": "Permissions",
+  "settings.agents.feishu_perms_label":
+    "Required permissions as JSON (paste in the Feishu console → Permissions → Bulk import; a missing scope fails without a message)",
   "settings.agents.feishu_perms_hint": "Import these permissions in the Feishu developer console.",
   "settings.agents.settings_feishu_save": "Save",
   "settings.agents.settings_feishu_saved": "Feishu settings saved",
@@ -245,9 +246,9 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.page_builtin_agent": "Built in",
   "settings.agents.page_busy": "Busy",
   "settings.agents.local_model_unavailable":
-    "The saved model “{model}” is unavailable on this computer.",
+    'The saved model "{model}" is not available on this computer. Detect the computer again or pick another model.',
   "settings.agents.local_driver_unavailable":
-    "The saved local agent “{driver}” is unavailable on this computer.",
+    '"{driver}" is currently unavailable on this computer. Check the computer and detect again.',
   "settings.agents.badge_archived": "Archived",
   "settings.agents.directory_archived_agents": "Archived",
   "settings.agents.local_refresh_computer": "Detect computer again",
@@ -259,7 +260,7 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.description":
     "Set a name and a few details. You can change all of this later in settings.",
   "settings.agents.create.name_placeholder": "research-helper",
-  "settings.agents.create.name_required": "Enter a name.",
+  "settings.agents.create.name_required": "Name is required",
   "settings.agents.create.tagline_placeholder": "One line on what this agent does for you",
   "settings.agents.create.description_placeholder":
     "A longer description shown on the agent's profile.",
@@ -331,7 +332,7 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.runtime_pairing_hint":
     "The connection code expires in 10 minutes and works once. Keep this page open after installing; if the code expires, go back and reopen it.",
   "settings.agents.create.runtime_prompt":
-    "Follow {skill} to install Orvane Host on this computer and connect it to my Orvane account. The command to run (it holds a one-time connection code; keep it private):",
+    "Follow {skill} to install Orvane Host on this computer and connect it to my Orvane account. The command to run (it holds a one-time connection code; keep it private):\n\n{command}",
   "settings.agents.create.runtime_method": "How to run",
   "settings.agents.create.runtime_install_tab": "Install",
   "settings.agents.create.runtime_restart_tab": "Restart",
@@ -345,9 +346,9 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.runtime_prompt_restart":
     "Follow {skill} to restart Orvane Host on this computer and bring its connection to Orvane back. The command to run:\n\n{command}",
   "settings.agents.create.runtime_prompt_reconnect":
-    "This computer is still disconnected from Orvane after restarting Orvane Host. Follow {skill} to reconnect it with the one-time command below (it holds a one-time connection code; keep it private):",
+    "This computer is still disconnected from Orvane after restarting Orvane Host. Follow {skill} to reconnect it with the one-time command below (it holds a one-time connection code; keep it private):\n\n{command}",
   "settings.agents.create.runtime_prompt_upgrade":
-    "Follow {skill} to update Orvane Host on this computer and restart it. The command to run:",
+    "Follow {skill} to update Orvane Host on this computer and restart it. The command to run:\n\n{command}",
   "settings.agents.create.runtime_install_step": "1. Install and connect",
   "settings.agents.create.runtime_install_hint":
     "Installs the connection program and pairs this computer.",

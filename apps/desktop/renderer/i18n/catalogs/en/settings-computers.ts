@@ -2,7 +2,7 @@ import type { MessageCatalog } from "../../../../shared/i18n/messages.ts";
 
 export const settingsComputers: MessageCatalog = {
   "settings.computers.add_agents.open": "Add agents",
-  "settings.computers.add_agents.title": "Add local agents",
+  "settings.computers.add_agents.title": "Add agents from this computer",
   "settings.computers.add_agents.description":
     "Orvane found these agents on {computer}. Check the ones you want to talk to; each becomes an agent in your contacts that runs on this computer.",
   "settings.computers.add_agents.scanning": "Looking for agents on this computer…",
@@ -18,7 +18,8 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.add_agents.submit":
     "{count, plural, =0 {Add agents} one {Add # agent} other {Add # agents}}",
   "settings.computers.add_agents.name_required": "Enter a name.",
-  "settings.computers.add_agents.name_taken": "An agent already uses this name. Choose another.",
+  "settings.computers.add_agents.name_taken":
+    "Another agent already has this name. Pick another one.",
   "settings.computers.add_agents.limit_reached":
     "Your plan's agent limit is reached. Archive an agent or upgrade to add more.",
   "settings.computers.add_agents.computer_offline":
@@ -227,7 +228,8 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.browsers.title": "Browsers",
   "settings.computers.browsers.description":
     "Install the Orvane extension in your browser and sign in, and agents can work with the accounts you are already signed in to: answer email, post to social media, handle your company's admin pages. With the Orvane side panel open, they can also pick up the page you are looking at.",
-  "settings.computers.browsers.description_safety": "They work only in the ",
+  "settings.computers.browsers.description_safety":
+    'They work only in the "Orvane" tab group. Any other new site asks you first, unless you allowed it always or turned off asking. Your browser is used only when you talk with your own agents; other members can\'t use it. To stop them, close the tab group.',
   "settings.computers.browsers.online": "Online",
   "settings.computers.browsers.offline": "Offline",
   "settings.computers.browsers.remove": "Remove",
@@ -244,9 +246,10 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.browsers.auto_allow_confirm": "Turn on",
   "settings.computers.browsers.cancel": "Cancel",
   "settings.computers.browsers.sites_title": "Always allowed",
-  "settings.computers.browsers.sites_empty": "None yet. Choose ",
+  "settings.computers.browsers.sites_empty":
+    'None yet. Choose "Always allow this site" on a site card.',
   "settings.computers.browsers.site_remove": "Stop always allowing {site}",
-  "settings.computers.browsers.error": "Could not change this setting. Try again.",
+  "settings.computers.browsers.error": "Couldn't save. Try again.",
   "settings.computers.browsers.nav": "Local browsers",
   "settings.computers.browsers.empty_title": "No local browser yet",
   "settings.computers.browsers.empty_hint":
@@ -254,16 +257,16 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.browsers.cloud_title": "Every cloud agent already has its own cloud browser.",
   "settings.computers.browsers.cloud_body":
     "It can open websites, look things up and get things done without connecting yours. Connect here when you need a cloud agent to control your local browser.",
-  "settings.computers.approval.title_write": "Write “{file}” on {computer}?",
+  "settings.computers.approval.title_write": "Write a file on {computer}?",
   "settings.computers.approval.title_save_file": "Save a file on {computer}?",
   "settings.computers.approval.overwrite_warning":
     "A file with this name already exists here and will be overwritten.",
-  "settings.computers.approval.title_edit": "Edit “{file}” on {computer}?",
+  "settings.computers.approval.title_edit": "Edit a file on {computer}?",
   "settings.computers.approval.title_exec": "Run a command on {computer}?",
   "settings.computers.approval.title_app": "Let the agent use {app} on {computer}?",
   "settings.computers.approval.app_hint":
     "“Only this app” limits this conversation to this window; “Allow this computer” also covers other apps, file edits, and commands in this conversation (Terminal, password managers, and System Settings remain protected).",
-  "settings.computers.approval.app_done": "Allowed",
+  "settings.computers.approval.app_done": "Allowed for this conversation. The agent will continue.",
   "settings.computers.approval.app_allow": "Only this app",
   "settings.computers.approval.app_allow_computer": "Allow this computer for this conversation",
   "settings.computers.approval.title_site": "Let the agent use {site} in {browser}?",
@@ -271,7 +274,8 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.approval.site_allow_always": "Always allow this site",
   "settings.computers.approval.site_hint":
     "Operates only in the Orvane tab group of {browser} on {site}, and asks before irreversible actions.",
-  "settings.computers.approval.site_done": "Allowed",
+  "settings.computers.approval.site_done":
+    "Allowed for this conversation. The agent will continue.",
   "settings.computers.approval.cwd": "in {cwd}",
   "settings.computers.approval.stdin": "Input",
   "settings.computers.approval.show_command": "View command details",
@@ -281,18 +285,19 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.approval.allow_once": "Allow once",
   "settings.computers.approval.allow_conversation": "Allow for this conversation",
   "settings.computers.approval.reject": "Decline",
-  "settings.computers.approval.hint": "Only you can answer this.",
+  "settings.computers.approval.hint":
+    "“Allow for this conversation” lets the agent edit files, run commands, and use apps on {computer} without asking again in this conversation.",
   "settings.computers.approval.hint_exec_summary":
     "“Allow for this conversation” lets the agent run commands, edit files, and use apps on {computer} without asking again in this conversation.",
-  "settings.computers.approval.running": "Running…",
-  "settings.computers.approval.done": "Done",
-  "settings.computers.approval.failed": "The request failed",
+  "settings.computers.approval.running": "Running on your computer…",
+  "settings.computers.approval.done": "Done. The agent will continue.",
+  "settings.computers.approval.failed": "It didn't complete. The agent was told.",
   "settings.computers.approval.rejected": "Declined. Nothing ran.",
-  "settings.computers.approval.expired": "This request has expired.",
+  "settings.computers.approval.expired": "Expired without a decision. Nothing ran.",
   "settings.computers.approval.unavailable": "This request is no longer available.",
   "settings.computers.approval.error": "Couldn't send your decision. Try again.",
-  "settings.computers.approval.title_edit_file": "Edit “{file}”?",
-  "settings.computers.approval.title_write_file": "Write “{file}”?",
+  "settings.computers.approval.title_edit_file": "Edit “{file}” on {computer}?",
+  "settings.computers.approval.title_write_file": "Write “{file}” on {computer}?",
   "settings.computers.approval.save_to_dir": "Save to: {dir}",
   "settings.computers.approval.stat_removed":
     "{count, plural, one {# line removed} other {# lines removed}}",
@@ -312,7 +317,8 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.approval.exec_risk_warning":
     "Includes file deletion or elevated privileges — expand to review",
   "settings.computers.approval.save_source_file": "Source: {name}",
-  "settings.computers.approval.overwrite_warning_named": "A file named ",
+  "settings.computers.approval.overwrite_warning_named":
+    'A file named "{name}" already exists here and will be overwritten.',
   "settings.computers.approval.diff_more_lines":
     "{count, plural, one {# more line — expand to view all} other {# more lines — expand to view all}}",
   "settings.computers.approval.title_list_dir": "List a folder on {computer}?",

@@ -55,7 +55,7 @@ export const settingsOther: MessageCatalog = {
   "settings.api_keys.cancel": "Cancel",
   "settings.api_keys.create": "Create key",
   "settings.api_keys.create_failed": "Could not create the key",
-  "settings.api_keys.created_title": "Key created",
+  "settings.api_keys.created_title": "Your new API key:",
   "settings.api_keys.created_warning": "Copy the key now. It is not shown again.",
   "settings.api_keys.copy": "Copy",
   "settings.api_keys.copied": "Copied",

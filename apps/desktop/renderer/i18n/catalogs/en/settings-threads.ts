@@ -217,14 +217,16 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.send_error.computer_capability_missing":
     "The agent's computer needs an update before it can take this message.",
   "settings.threads.local_unavailable_offline_title": "This agent is currently unavailable",
-  "settings.threads.local_unavailable_offline_body": "Its computer ",
+  "settings.threads.local_unavailable_offline_body":
+    'Its computer "{computer}" is offline. Reconnect it on that computer first.',
   "settings.threads.local_unavailable_offline_body_unnamed":
     "Its computer is offline. Reconnect it on that computer first.",
-  "settings.threads.local_unavailable_driver_title": "Local agent ",
+  "settings.threads.local_unavailable_driver_title": 'Local agent "{driver}" is unavailable',
   "settings.threads.local_unavailable_driver_body":
     "Could not load available models. Check the environment on this computer and detect again.",
   "settings.threads.local_unavailable_model_title": "Selected model is unavailable",
-  "settings.threads.local_unavailable_model_body": "Computer ",
+  "settings.threads.local_unavailable_model_body":
+    'Computer "{computer}" does not currently report model "{model}". Detect again or choose another model.',
   "settings.threads.local_unavailable_connect": "Connect computer",
   "settings.threads.local_unavailable_manage_computer": "Manage computer",
   "settings.threads.local_unavailable_detect_again": "Detect again",

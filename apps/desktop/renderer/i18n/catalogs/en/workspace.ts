@@ -83,7 +83,7 @@ export const workspace: MessageCatalog = {
   "workspace.invite_group_none": "None",
   "workspace.invite_warning_group":
     "Anyone with the link can join {workspace} and the group {group}, and use its agents with you.",
-  "workspace.join_includes_group": "You will also join the group {group}.",
+  "workspace.join_includes_group": "You'll also join the group {group}.",
   "workspace.invite_joins_group": "Also joins {group}",
   "workspace.invite_copied": "Invite link copied",
   "workspace.invite_copied_short": "Copied",
@@ -153,10 +153,10 @@ export const workspace: MessageCatalog = {
   "workspace.role.admin": "Admin",
   "workspace.role.member": "Member",
   "workspace.confirm.cancel": "Cancel",
-  "workspace.confirm.transfer_title": "Make {name} the owner?",
+  "workspace.confirm.transfer_title": "Transfer this space to {name}?",
   "workspace.confirm.transfer_body": "{name} gets full control of this space. You become an admin.",
   "workspace.confirm.transfer_action": "Transfer ownership",
-  "workspace.confirm.leave_title": "Leave {name}?",
+  "workspace.confirm.leave_title": "Leave {workspace}?",
   "workspace.confirm.leave_body":
     "You lose access to its conversations and agents until somebody invites you again.",
   "workspace.confirm.leave_action": "Leave space",
@@ -177,6 +177,6 @@ export const workspace: MessageCatalog = {
   "workspace.member_notice.blocked_full": "{name} could not join: the space is full.",
   "workspace.push_notice.image": "Image generation",
   "workspace.push_notice.file": "{name} sent a file",
-  "workspace.push_notice.mentioned": "{name} mentioned you",
+  "workspace.push_notice.mentioned": "[Mentioned you] {body}",
   "workspace.push_notice.group_body": "{sender}: {text}",
 };
