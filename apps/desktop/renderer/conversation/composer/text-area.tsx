@@ -115,7 +115,7 @@ export function ComposerTextArea({
         aria-hidden="true"
         className="pointer-events-none absolute top-3.5 right-3 hidden items-center gap-1.5 text-faint-foreground text-xs [section:has([data-message-list]:focus)_&]:flex"
       >
-        <Kbd keys="esc" /> {t("desktop.composer.back_here")}
+        <Kbd>esc</Kbd> {t("desktop.composer.back_here")}
       </span>
     </div>
   );

@@ -75,7 +75,7 @@ export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: Me
                 className="flex h-7 items-center gap-1.5 rounded-md px-2 text-muted-foreground hover:bg-accent hover:text-foreground"
               >
                 <Icon className="size-4" />
-                <Kbd keys={shortcutText(shortcut)} />
+                <Kbd>{shortcutText(shortcut)}</Kbd>
               </button>
             </TooltipHint>
           )
@@ -90,7 +90,7 @@ export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: Me
             keys={ariaKeyShortcuts("messageReact")}
             finalFocus={listRef}
           />
-          <Kbd keys={shortcutText("messageReact")} />
+          <Kbd>{shortcutText("messageReact")}</Kbd>
         </span>
       )}
     </div>
