@@ -105,6 +105,7 @@ export class TestCore {
     delete process.env.BROWSER;
     try {
       await this.run("auth.startBrowserSignIn", { inviteCode });
+      while (address === "") await new Promise((resolve) => setImmediate(resolve));
     } finally {
       console.warn = log;
       process.env = saved;
