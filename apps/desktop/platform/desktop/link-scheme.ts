@@ -48,8 +48,12 @@ MimeType=x-scheme-handler/${scheme};
 `;
 }
 
-/** The line is read twice: as a text of the file, then as a command. */
+/**
+ * The line is read twice: as a text of the file, then as a command. Where no desktop
+ * runs, links are opened by a script that knows no quotes.
+ */
 function quoted(word: string): string {
+  if (/^[\w@+=:,./-]+$/.test(word)) return word;
   const argument = word.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%");
   return `"${argument.replaceAll("\\", "\\\\")}"`;
 }
