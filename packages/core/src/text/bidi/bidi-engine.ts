@@ -1,13 +1,14 @@
 // The one bidirectional engine that everything with text shares. It keeps nothing
 // between calls, so pages and workers may use it at any time.
 
-import { bidiClassCodeOf } from "../unicode/character-properties.ts";
+import { bidiClassTable } from "../unicode/character-properties.ts";
 import { mirroredPairs } from "../unicode/mirrored-characters-data.ts";
 import {
   type BidiClassOverrides,
   type BidiDirection,
   type BidiLevels,
   resolveBidiLevels,
+  usualLength,
 } from "./bidi-levels.ts";
 import { classCode, maskOf } from "./isolating-runs.ts";
 
@@ -28,21 +29,28 @@ export function bidiEngineToken(): unknown {
   return engine;
 }
 
+const sharedCharacters = new Uint32Array(usualLength);
+
 /** A level for each UTF-16 unit; the two units of a pair have the same. */
 export function computeLevels(
   text: string,
   direction: BidiDirection,
   overrides?: BidiClassOverrides,
 ): BidiLevels {
-  const characters = new Uint32Array(text.length);
-  for (let at = 0; at < text.length; at++) {
+  const { length } = text;
+  const characters = length > usualLength ? new Uint32Array(length) : sharedCharacters;
+  for (let at = 0; at < length; at++) {
+    const unit = text.charCodeAt(at);
+    characters[at] = unit;
+    if (unit < 0xd800 || unit > 0xdbff) continue;
     const character = text.codePointAt(at)!;
-    characters[at] = character;
+    if (character === unit) continue;
     // No character beyond the first plane is a separator or a bracket, so standing
     // there twice changes nothing for its neighbours.
-    if (character > 0xffff) characters[++at] = character;
+    characters[at] = character;
+    characters[++at] = character;
   }
-  return resolveBidiLevels(characters, direction, overrides);
+  return resolveBidiLevels(characters, direction, overrides, length);
 }
 
 /** L2: the indices from `start` up to `end` as they stand from left to right. */
@@ -101,11 +109,12 @@ const givesOddLevels = maskOf(
 
 /** Whether some character can run from right to left in left-to-right text. */
 export function hasRtlText(text: string): boolean {
+  const classes = bidiClassTable();
   for (let at = 0; at < text.length; at++) {
     const unit = text.charCodeAt(at);
     // The Hebrew block is the first with such characters.
     if (unit < 0x590) continue;
-    if ((1 << bidiClassCodeOf(text.codePointAt(at)!)) & givesOddLevels) return true;
+    if ((1 << classes[text.codePointAt(at)!]!) & givesOddLevels) return true;
   }
   return false;
 }

@@ -2,12 +2,13 @@
 // the whole text taken as one paragraph on one line. Characters that rule X9 removes
 // have no level of their own and carry `removedLevel`.
 
-import { type BidiClass, bidiClassCodeOf, bidiClasses } from "../unicode/character-properties.ts";
+import { type BidiClass, bidiClassTable } from "../unicode/character-properties.ts";
 import {
   type BidiParagraph,
   type ClassCode,
   classCode,
   maskOf,
+  type RunSequence,
   resolveSequence,
 } from "./isolating-runs.ts";
 
@@ -30,57 +31,80 @@ const embeddings = maskOf(LRE, LRO, RLE, RLO, PDF);
 const removed = maskOf(BN) | embeddings;
 /** Without any of these every character of a left-to-right text has level 0. */
 const raisesLevels = maskOf(R, AL, AN, PDI) | isolateInitiators | embeddings;
+const explicitControls = maskOf(PDI) | isolateInitiators | embeddings;
 const trailing = maskOf(WS, PDI) | isolateInitiators | removed;
 const deepestLevel = 125;
+
+interface Room {
+  readonly classes: Uint8Array;
+  readonly types: Uint8Array;
+  readonly positions: Int32Array;
+}
+
+function createRoom(length: number): Room {
+  return {
+    classes: new Uint8Array(length),
+    types: new Uint8Array(length),
+    positions: new Int32Array(length),
+  };
+}
+
+/** Lines are short and many, so they take turns on the same ground. */
+export const usualLength = 4096;
+const sharedRoom = createRoom(usualLength);
 
 /** `characters` has a code point for each offset. */
 export function resolveBidiLevels(
   characters: ArrayLike<number>,
   direction: BidiDirection,
   overrides?: BidiClassOverrides,
+  length = characters.length,
 ): BidiLevels {
-  const { length } = characters;
-  const initialClasses = new Uint8Array(length);
+  const { classes, types, positions } = length > usualLength ? createRoom(length) : sharedRoom;
+  const classTable = bidiClassTable();
   let present = 0;
   for (let at = 0; at < length; at++) {
-    const override = overrides?.[at];
-    const own = override ? bidiClasses.indexOf(override) : bidiClassCodeOf(characters[at]!);
-    initialClasses[at] = own;
+    const own = classTable[characters[at]!]!;
+    classes[at] = own;
     present |= 1 << own;
   }
-
-  const pdis = present & isolateInitiators ? matchIsolates(initialClasses) : undefined;
-  const paragraphLevel =
-    direction === "rtl" || direction === "ltr"
-      ? Number(direction === "rtl")
-      : Number(firstStrongIsRtl(initialClasses, pdis, 0, length));
-  const levels = new Uint8Array(length);
-  if (paragraphLevel === 1 || present & raisesLevels) {
-    const types = initialClasses.slice();
-    const paragraph = { characters, initialClasses, types, levels };
-    if (present & (isolateInitiators | embeddings | maskOf(PDI))) {
-      setExplicitLevels(paragraph, paragraphLevel, pdis);
-    } else {
-      levels.fill(paragraphLevel);
+  if (overrides) {
+    present = 0;
+    for (let at = 0; at < length; at++) {
+      const override = overrides[at];
+      if (override) classes[at] = classCode[override];
+      present |= 1 << classes[at]!;
     }
-    resolveSequences(paragraph, paragraphLevel, pdis);
-    resetWhitespace(initialClasses, levels, paragraphLevel);
+  }
+
+  const matches = present & isolateInitiators ? matchIsolates(classes, length) : undefined;
+  const isRtl =
+    direction === "rtl" || (direction !== "ltr" && firstStrongIsRtl(classes, matches, 0, length));
+  const paragraphLevel = isRtl ? 1 : 0;
+  const levels = new Uint8Array(length);
+  if (isRtl || present & raisesLevels) {
+    for (let at = 0; at < length; at++) types[at] = classes[at]!;
+    const paragraph = { characters, initialClasses: classes, types, levels };
+    if (present & explicitControls) setExplicitLevels(paragraph, paragraphLevel, matches);
+    else levels.fill(paragraphLevel);
+    resolveSequences(paragraph, positions, paragraphLevel, matches);
+    resetWhitespace(classes, levels, paragraphLevel);
   }
   if (present & removed) {
     for (let at = 0; at < length; at++) {
-      if ((1 << initialClasses[at]!) & removed) levels[at] = removedLevel;
+      if ((1 << classes[at]!) & removed) levels[at] = removedLevel;
     }
   }
-  return { levels, paragraphLevel: paragraphLevel as 0 | 1 };
+  return { levels, paragraphLevel };
 }
 
 /** For each isolate initiator the offset of its PDI, for a matched PDI that of its initiator. */
 type IsolateMatches = ReadonlyMap<number, number>;
 
-function matchIsolates(classes: Uint8Array): IsolateMatches {
+function matchIsolates(classes: Uint8Array, length: number): IsolateMatches {
   const matches = new Map<number, number>();
   const open: number[] = [];
-  for (let at = 0; at < classes.length; at++) {
+  for (let at = 0; at < length; at++) {
     if ((1 << classes[at]!) & isolateInitiators) open.push(at);
     const initiator = classes[at] === PDI ? open.pop() : undefined;
     if (initiator === undefined) continue;
@@ -135,7 +159,7 @@ function setExplicitLevels(
     if (top.override !== undefined) types[at] = top.override;
   };
 
-  for (let at = 0; at < types.length; at++) {
+  for (let at = 0; at < levels.length; at++) {
     const type = initialClasses[at]!;
     switch (type) {
       case LRE:
@@ -156,7 +180,7 @@ function setExplicitLevels(
       case RLI:
       case FSI: {
         place(at);
-        const end = matches?.get(at) ?? types.length;
+        const end = matches?.get(at) ?? levels.length;
         const isRtl =
           type === RLI || (type === FSI && firstStrongIsRtl(initialClasses, matches, at + 1, end));
         if (push(isRtl, true)) validIsolates += 1;
@@ -188,58 +212,78 @@ function setExplicitLevels(
 /** X10: cuts the text into isolating run sequences and resolves each. */
 function resolveSequences(
   paragraph: BidiParagraph,
+  positions: Int32Array,
   paragraphLevel: number,
   matches: IsolateMatches | undefined,
 ): void {
-  const { initialClasses, levels } = paragraph;
-  const positions = new Int32Array(levels.length);
+  const { initialClasses: classes, levels } = paragraph;
   let count = 0;
   for (let at = 0; at < levels.length; at++) {
-    if (!((1 << initialClasses[at]!) & removed)) positions[count++] = at;
+    if (!((1 << classes[at]!) & removed)) positions[count++] = at;
   }
-  const explicitLevel = (index: number) =>
-    index >= 0 && index < count ? levels[positions[index]!]! : paragraphLevel;
-
-  // Levels change as sequences are resolved, so all ends are found first.
-  const sequences: Parameters<typeof resolveSequence>[1][] = [];
-  const runs: { readonly from: number; readonly to: number }[] = [];
+  if (matches) {
+    const sequences = joinIsolatingRuns(paragraph, positions, count, paragraphLevel, matches);
+    for (const sequence of sequences) resolveSequence(paragraph, sequence);
+    return;
+  }
+  let levelBefore = paragraphLevel;
   for (let from = 0, to = 0; from < count; from = to) {
-    const level = explicitLevel(from);
+    const level = levels[positions[from]!]!;
     while (to < count && levels[positions[to]!] === level) to += 1;
-    runs.push({ from, to });
+    const levelAfter = to < count ? levels[positions[to]!]! : paragraphLevel;
+    const sos = directionBetween(level, levelBefore);
+    const eos = directionBetween(level, levelAfter);
+    resolveSequence(paragraph, { positions, from, to, level, sos, eos });
+    levelBefore = level;
   }
-  const runAt = matches && new Map(runs.map((run) => [positions[run.from]!, run]));
-  for (const run of runs) {
-    const level = explicitLevel(run.from);
-    const start = positions[run.from]!;
-    if (initialClasses[start] === PDI && matches?.has(start)) continue;
-    const parts = [run];
+}
+
+function directionBetween(level: number, neighbour: number): ClassCode {
+  return Math.max(level, neighbour) & 1 ? R : L;
+}
+
+/** Runs that isolates part go on behind them. All are found before any level changes. */
+function joinIsolatingRuns(
+  { initialClasses: classes, levels }: BidiParagraph,
+  positions: Int32Array,
+  count: number,
+  paragraphLevel: number,
+  matches: IsolateMatches,
+): RunSequence[] {
+  const levelAt = (index: number) =>
+    index >= 0 && index < count ? levels[positions[index]!]! : paragraphLevel;
+  const runs = new Map<number, { readonly from: number; readonly to: number }>();
+  for (let from = 0, to = 0; from < count; from = to) {
+    const level = levelAt(from);
+    while (to < count && levels[positions[to]!] === level) to += 1;
+    runs.set(positions[from]!, { from, to });
+  }
+  const sequences: RunSequence[] = [];
+  for (const [start, run] of runs) {
+    // A run behind an isolate is part of the sequence before it.
+    if (classes[start] === PDI && matches.has(start)) continue;
+    const joined: number[] = [];
+    let next: typeof run | undefined = run;
     let last = run;
-    for (;;) {
-      const initiator = positions[last.to - 1]!;
-      const isInitiator = ((1 << initialClasses[initiator]!) & isolateInitiators) !== 0;
-      const pdi = isInitiator ? matches?.get(initiator) : undefined;
-      const next = pdi === undefined ? undefined : runAt?.get(pdi);
-      if (!next) break;
-      parts.push(next);
+    while (next) {
       last = next;
+      for (let index = last.from; index < last.to; index++) joined.push(positions[index]!);
+      const end = positions[last.to - 1]!;
+      const pdi = (1 << classes[end]!) & isolateInitiators ? matches.get(end) : undefined;
+      next = pdi === undefined ? undefined : runs.get(pdi);
     }
-    const end = positions[last.to - 1]!;
-    const isOpenIsolate = (1 << initialClasses[end]!) & isolateInitiators;
-    const levelAfter = isOpenIsolate ? paragraphLevel : explicitLevel(last.to);
-    const common = {
+    const level = levelAt(run.from);
+    const isOpenIsolate = (1 << classes[positions[last.to - 1]!]!) & isolateInitiators;
+    sequences.push({
+      positions: Int32Array.from(joined),
+      from: 0,
+      to: joined.length,
       level,
-      sos: Math.max(level, explicitLevel(run.from - 1)) & 1 ? R : L,
-      eos: Math.max(level, levelAfter) & 1 ? R : L,
-    };
-    if (parts.length === 1) {
-      sequences.push({ positions, from: run.from, to: run.to, ...common });
-    } else {
-      const joined = parts.flatMap(({ from, to }) => Array.from(positions.subarray(from, to)));
-      sequences.push({ positions: Int32Array.from(joined), from: 0, to: joined.length, ...common });
-    }
+      sos: directionBetween(level, levelAt(run.from - 1)),
+      eos: directionBetween(level, isOpenIsolate ? paragraphLevel : levelAt(last.to)),
+    });
   }
-  for (const sequence of sequences) resolveSequence(paragraph, sequence);
+  return sequences;
 }
 
 /** L1: separators, and the white space before them and at the end of the line. */

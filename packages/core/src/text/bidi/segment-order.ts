@@ -15,12 +15,19 @@ export function orderSegmentsByLevels(
   paragraphLevel: number,
   anchors: readonly number[],
 ): SegmentOrder {
-  const segLevels = Uint8Array.from(anchors, (at) => levelAt(levels, paragraphLevel, at));
+  const segLevels = new Uint8Array(anchors.length);
+  for (let index = 0; index < anchors.length; index++) {
+    const level = levels[anchors[index]!];
+    segLevels[index] =
+      level === undefined || level === removedLevel
+        ? levelBeside(levels, paragraphLevel, anchors[index]!)
+        : level;
+  }
   return { order: reorderVisual(segLevels, 0, segLevels.length), segLevels };
 }
 
 /** A removed character goes with the one before it, else with the next. */
-function levelAt(levels: Uint8Array, paragraphLevel: number, anchor: number): number {
+function levelBeside(levels: Uint8Array, paragraphLevel: number, anchor: number): number {
   let at = anchor;
   while (at >= 0 && levels[at] === removedLevel) at -= 1;
   if (at < 0) {
@@ -59,7 +66,7 @@ export function itemOrderFromLevels(
 ): ItemOrder | undefined {
   const toOrder = (anchors: readonly number[], isRtl?: boolean[]): ItemOrder => {
     const { order, segLevels } = orderSegmentsByLevels(levels, paragraphLevel, anchors);
-    const rtl = isRtl ?? Array.from(segLevels, (level) => (level & 1) === 1);
+    const rtl = isRtl ?? anchors.map((_, index) => (segLevels[index]! & 1) === 1);
     return withAnchorLevels ? { order, rtl, anchorLevels: segLevels } : { order, rtl };
   };
   if (!directionFromAnyOdd) return toOrder(starts);

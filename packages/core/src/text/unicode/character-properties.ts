@@ -4,7 +4,7 @@
 import { bidiClassRuns } from "./bidi-class-data.ts";
 import { joiningTypeRuns } from "./joining-type-data.ts";
 import { lineBreakRuns } from "./line-break-data.ts";
-import { createClassLookup } from "./run-table.ts";
+import { createClassTable } from "./run-table.ts";
 import { verticalOrientationRuns } from "./vertical-orientation-data.ts";
 
 /** In the order of the bidirectional algorithm's own table; the index is the class code. */
@@ -47,17 +47,18 @@ const lineBreakClasses = (
   "ID IN IS JL JT JV LF NL NS NU OP PO PR QU RI SP SY VF VI WJ ZW ZWJ"
 ).split(" ");
 
-export const bidiClassCodeOf = createClassLookup(bidiClassRuns);
-const joiningCodeOf = createClassLookup(joiningTypeRuns);
-const verticalCodeOf = createClassLookup(verticalOrientationRuns);
-const lineBreakCodeOf = createClassLookup(lineBreakRuns);
+/** For those who ask for every character of a text. */
+export const bidiClassTable = createClassTable(bidiClassRuns);
+const joiningTable = createClassTable(joiningTypeRuns);
+const verticalTable = createClassTable(verticalOrientationRuns);
+const lineBreakTable = createClassTable(lineBreakRuns);
 
 export function bidiClassOf(codePoint: number): BidiClass {
-  return bidiClasses[bidiClassCodeOf(codePoint)]!;
+  return bidiClasses[bidiClassTable()[codePoint] ?? 0]!;
 }
 
 export function joiningTypeOf(codePoint: number): JoiningType {
-  return joiningTypes[joiningCodeOf(codePoint)]!;
+  return joiningTypes[joiningTable()[codePoint] ?? 0]!;
 }
 
 /** Whether the character joins to the one after it. */
@@ -73,9 +74,9 @@ export function joinsToPrevious(codePoint: number): boolean {
 }
 
 export function lineBreakClassOf(codePoint: number): string {
-  return lineBreakClasses[lineBreakCodeOf(codePoint)]!;
+  return lineBreakClasses[lineBreakTable()[codePoint] ?? 0]!;
 }
 
 export function verticalOrientationOf(codePoint: number): VerticalOrientation {
-  return verticalOrientations[verticalCodeOf(codePoint)]!;
+  return verticalOrientations[verticalTable()[codePoint] ?? 0]!;
 }

@@ -5,12 +5,12 @@
 const codePointCount = 0x110000;
 const classCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZ!#$%&()*+,-./:;<=>?@";
 
-/** The index of a code point's class; 0 beyond the last code point. */
-export function createClassLookup(runs: string): (codePoint: number) => number {
+/** Gives the table of class indices, one for each code point. */
+export function createClassTable(runs: string): () => Uint8Array {
   let classes: Uint8Array | undefined;
-  return (codePoint) => {
+  return () => {
     classes ??= spreadRuns(runs);
-    return classes[codePoint] ?? 0;
+    return classes;
   };
 }
 
