@@ -9,7 +9,6 @@ import {
   useCallback,
   useEffect,
   useId,
-  useMemo,
   useRef,
   useState,
 } from "react";
@@ -22,17 +21,15 @@ import {
   type StagedAttachment,
   type StoredDraft,
 } from "../../../shared/records/drafts.ts";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { cutText } from "../../data/text-preview.ts";
-import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useLatest } from "../rows/latest.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
+import { useCaretTracking } from "./caret-tracking.ts";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
 import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
 import { type ComposerDraft, useDraftSaving } from "./draft-saving.ts";
@@ -40,6 +37,7 @@ import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
 import { composerBox } from "./frame.tsx";
 import type { Span } from "./highlight-overlay.tsx";
+import { useMentionCandidates } from "./mention-candidates.ts";
 import {
   type MentionRanges,
   mentionEdgeForArrow,
@@ -57,15 +55,10 @@ import {
   isGroupLikeKind,
   type MentionCandidate,
   type MentionMember,
-  mentionCandidates,
 } from "./mention-query.ts";
 import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
-import {
-  composeOutgoingMessage,
-  makeQuote,
-  parseQuoteDraft,
-  serializeQuoteDraft,
-} from "./quotes.ts";
+import { makeQuote, parseQuoteDraft, serializeQuoteDraft } from "./quotes.ts";
+import { type DraftContent, useSending } from "./sending.ts";
 import { StagedAttachmentTray } from "./staged-tray.tsx";
 import { type StageFiles, useStaging } from "./staging.ts";
 import { ComposerTextArea } from "./text-area.tsx";
@@ -133,10 +126,7 @@ export function MessageComposer(props: MessageComposerProps) {
   } = props;
   const { t, locale } = useI18n();
   const toast = useToast();
-  const errorText = useErrorText();
-  const viewerId = useWorkspaceIdentity()?.user_id;
   const { takeJustSelected } = useWorkbenchStore();
-  const { execute: sendMessage } = useCoreCommand("conv.sendMessage");
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
   const area = useRef<HTMLTextAreaElement>(null);
@@ -148,20 +138,17 @@ export function MessageComposer(props: MessageComposerProps) {
   );
   const [quotes, setQuotes] = useState(() => parseQuoteDraft(initialDraft?.quote));
   const [replyTo, setReplyTo] = useState<ReplyTarget | null>(initialDraft?.reply_to ?? null);
-  const [isSending, setIsSending] = useState(false);
   const [composition, setComposition] = useState<Span | null>(null);
   const compositionBase = useRef<{ readonly start: number; readonly length: number }>(undefined);
   const history = useRef(newDraftHistory(text, ranges));
   /** A mention that the next change of the text brings. */
   const arriving = useRef<ComposerMention>(undefined);
-  const now = useRef({ text, ranges, quotes, replyTo });
+  const now = useRef<DraftContent>({ text, ranges, quotes, replyTo });
   now.current = { text, ranges, quotes, replyTo };
 
   const [caret, setCaret] = useState(text.length);
   const [focused, setFocused] = useState(false);
   const [mentionArmed, setMentionArmed] = useState(false);
-  const [menuDismissed, setMenuDismissed] = useState(false);
-  const [activeCandidate, setActiveCandidate] = useState(0);
 
   const commit = (nextText: string, nextRanges: MentionRanges, pushHistory = true) => {
     setText(nextText);
@@ -196,42 +183,32 @@ export function MessageComposer(props: MessageComposerProps) {
 
   // The draft
 
-  const draft: ComposerDraft = {
+  const draftOf = (content: DraftContent): ComposerDraft => ({
     workspaceId,
     convStreamId,
-    text,
-    entities: ranges,
-    quote: serializeQuoteDraft(quotes),
-    replyTo: isGroupLike ? replyTo : null,
-  };
-  const { flush, save } = useDraftSaving(draft, initialDraft !== undefined);
+    text: content.text,
+    entities: content.ranges,
+    quote: serializeQuoteDraft(content.quotes),
+    replyTo: isGroupLike ? content.replyTo : null,
+  });
+  const { flush, save } = useDraftSaving(draftOf(now.current), initialDraft !== undefined);
   const staging = useStaging({ workspaceId, convStreamId, staged });
 
   // Mentions
 
-  const query = useMemo(
-    () =>
-      isGroupLike && focused && mentionArmed && !menuDismissed
-        ? findMentionQuery(text, caret, ranges)
-        : null,
-    [isGroupLike, focused, mentionArmed, menuDismissed, text, caret, ranges],
-  );
-  const labels = {
-    agent: t("settings.chat.badge_agent"),
-    human: t("settings.chat.badge_human"),
-    all: t("settings.chat.group_mention_all"),
-    allHint: t("desktop.composer.mention_all_hint"),
-  };
-  const candidates = query
-    ? mentionCandidates(surface, query.query, { members, viewerId, canMentionAll, locale, labels })
-    : [];
-  const candidateKey = candidates.map(({ kind, id }) => `${kind}:${id}`).join();
-  const [lastCandidates, setLastCandidates] = useState(candidateKey);
-  if (lastCandidates !== candidateKey) {
-    setLastCandidates(candidateKey);
-    setActiveCandidate(0);
-  }
-  const insertMention = ({ kind, id, name: shownName }: MentionCandidate) => {
+  const menu = useMentionCandidates({
+    surface,
+    members,
+    canMentionAll,
+    text,
+    ranges,
+    caret,
+    isTyping: isGroupLike && focused && mentionArmed,
+  });
+  const { candidates } = menu;
+  const insertMention = (candidate: MentionCandidate | undefined) => {
+    if (!candidate) return;
+    const { kind, id, name: shownName } = candidate;
     const found = findMentionQuery(text, caret, ranges);
     if (!found) return;
     const name = kind === "all" ? allMentionWord(locale) : shownName;
@@ -248,13 +225,13 @@ export function MessageComposer(props: MessageComposerProps) {
   };
   const pressMentionButton = () => {
     if (candidates.length > 0) {
-      setMenuDismissed(true);
+      menu.dismiss();
       return;
     }
     const element = area.current;
     if (!element) return;
     element.focus();
-    setMenuDismissed(false);
+    menu.offer();
     setFocused(true);
     const { selectionStart, selectionEnd } = element;
     const hasQuery =
@@ -291,7 +268,7 @@ export function MessageComposer(props: MessageComposerProps) {
       });
     setCaret(selectionEnd);
     setMentionArmed(true);
-    setMenuDismissed(false);
+    menu.offer();
   };
   const onCompositionStart = () => {
     const { selectionStart = 0, selectionEnd = 0 } = area.current ?? {};
@@ -309,38 +286,15 @@ export function MessageComposer(props: MessageComposerProps) {
     });
   };
 
-  const trackCaret = useLatest((pressed: boolean) => {
-    const element = area.current;
-    if (!element || compositionBase.current) return;
-    const { selectionStart, selectionEnd } = element;
-    let position = selectionEnd;
-    if (!pressed && selectionStart === selectionEnd) {
-      position = snapCaretOutOfMention(text, ranges, selectionEnd);
-      if (position !== selectionEnd) element.setSelectionRange(position, position);
-    }
-    if (position === caret || element.value !== text) return;
-    setCaret(position);
-    setMentionArmed(false);
+  useCaretTracking(area, {
+    isComposing: () => compositionBase.current !== undefined,
+    snap: (position) => snapCaretOutOfMention(text, ranges, position),
+    onMove: (position) => {
+      if (position === caret || area.current?.value !== text) return;
+      setCaret(position);
+      setMentionArmed(false);
+    },
   });
-  useEffect(() => {
-    let pressed = false;
-    const stop = new AbortController();
-    const { signal } = stop;
-    const onPress = ({ target }: Event) => {
-      pressed = target === area.current;
-    };
-    const onRelease = () => {
-      if (!pressed) return;
-      pressed = false;
-      trackCaret(false);
-    };
-    addEventListener("pointerdown", onPress, { signal });
-    addEventListener("pointerup", onRelease, { signal });
-    addEventListener("pointercancel", onRelease, { signal });
-    const onSelection = () => document.activeElement === area.current && trackCaret(pressed);
-    document.addEventListener("selectionchange", onSelection, { signal });
-    return () => stop.abort();
-  }, [trackCaret]);
 
   // React has no event for what is about to be typed.
   const onBeforeInput = useLatest((event: InputEvent) => {
@@ -368,71 +322,40 @@ export function MessageComposer(props: MessageComposerProps) {
 
   // Sending
 
+  const { isSending, send } = useSending({
+    message: {
+      workspaceId,
+      convStreamId,
+      threadRootId: props.threadRootId ?? null,
+      hasVoiceInput: false,
+    },
+    staged,
+    takesReplies: isGroupLike,
+    flush,
+    content: () => now.current,
+    onSent: (left) => {
+      commit(left.text, left.ranges);
+      setQuotes(left.quotes);
+      setReplyTo(left.replyTo);
+      staging.drop(staged.map(({ local_id: localId }) => localId));
+      save(draftOf(left));
+    },
+  });
   const hasContent = text.trim() !== "" || quotes.length > 0 || staged.length > 0;
   const isStagingDone = staged.every(({ status }) => status !== "uploading" && status !== "failed");
   const canSend = !sendDisabled && hasContent && isStagingDone && !isSending;
-  const sendInFlight = useRef(false);
-
-  const send = async () => {
-    if (!canSend || sendInFlight.current) return;
-    sendInFlight.current = true;
-    setIsSending(true);
-    try {
-      await flush();
-      const sent = now.current;
-      const result = await sendMessage({
-        workspaceId,
-        convStreamId,
-        ...composeOutgoingMessage(sent.quotes, sent.text, sent.ranges),
-        attachmentIds: staged.flatMap(({ attachment_id: id }) => id ?? []),
-        replyTo: isGroupLike ? sent.replyTo : null,
-        threadRootId: props.threadRootId ?? null,
-        hasVoiceInput: false,
-        clearDraft: true,
-      });
-      if (result.ok) settle(sent);
-      else if (result.error.code === "too_many_attachments") {
-        toast.error(t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }));
-      } else
-        toast.error(errorText(new CoreCallError(result.error), t("settings.chat.send_failed")));
-    } finally {
-      sendInFlight.current = false;
-      setIsSending(false);
-    }
-  };
-  /** What was written, quoted or chosen while the message was on its way stays. */
-  const settle = (sent: typeof now.current) => {
-    const current = now.current;
-    const leftover = current.text.startsWith(sent.text)
-      ? current.text.slice(sent.text.length)
-      : current.text;
-    const entities = remapMentionRanges(current.text, leftover, current.ranges, leftover.length);
-    const newQuotes = current.quotes.filter((quote) => !sent.quotes.includes(quote));
-    const newReply = current.replyTo === sent.replyTo ? null : current.replyTo;
-    commit(leftover, entities);
-    setQuotes(newQuotes);
-    setReplyTo(newReply);
-    staging.drop(staged.map(({ local_id: localId }) => localId));
-    save({
-      workspaceId,
-      convStreamId,
-      text: leftover,
-      entities,
-      quote: serializeQuoteDraft(newQuotes),
-      replyTo: isGroupLike ? newReply : null,
-    });
+  const sendIfReady = () => {
+    if (canSend) void send();
   };
 
   // Keys and files
 
   const onMenuKey = (event: KeyboardEvent): boolean => {
     if (candidates.length === 0) return false;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (step) setActiveCandidate((activeCandidate + step + candidates.length) % candidates.length);
-    else if (event.key === "Enter" || event.key === "Tab") {
-      const chosen = candidates[activeCandidate] ?? candidates[0];
-      if (chosen) insertMention(chosen);
-    } else if (event.key === "Escape") setMenuDismissed(true);
+    if (event.key === "ArrowDown") menu.step(1);
+    else if (event.key === "ArrowUp") menu.step(-1);
+    else if (event.key === "Enter" || event.key === "Tab") insertMention(menu.active);
+    else if (event.key === "Escape") menu.dismiss();
     else return false;
     return true;
   };
@@ -464,7 +387,7 @@ export function MessageComposer(props: MessageComposerProps) {
       setMentionArmed(false);
     } else if (key === "Enter" && !shiftKey) {
       event.preventDefault();
-      if (!sendDisabled) void send();
+      sendIfReady();
     }
   };
   const onPaste = (event: ClipboardEvent) => {
@@ -540,7 +463,7 @@ export function MessageComposer(props: MessageComposerProps) {
       <MentionMenu
         menuId={menuId}
         candidates={candidates}
-        activeIndex={activeCandidate}
+        activeIndex={menu.activeIndex}
         onSelect={insertMention}
       />
       {isGroupLike && replyTo && (
@@ -575,7 +498,7 @@ export function MessageComposer(props: MessageComposerProps) {
         aria-label={placeholder}
         aria-autocomplete={isGroupLike ? "list" : undefined}
         aria-controls={isMentioning ? menuId : undefined}
-        aria-activedescendant={isMentioning ? mentionOptionId(menuId, activeCandidate) : undefined}
+        aria-activedescendant={isMentioning ? mentionOptionId(menuId, menu.activeIndex) : undefined}
         onChange={onChange}
         onKeyDown={onKeyDown}
         onPaste={onPaste}
@@ -591,7 +514,7 @@ export function MessageComposer(props: MessageComposerProps) {
         canSend={canSend}
         isSending={isSending}
         sendDisabled={sendDisabled}
-        onSend={() => void send()}
+        onSend={sendIfReady}
       />
       {isDragOver && <DropHint />}
     </div>

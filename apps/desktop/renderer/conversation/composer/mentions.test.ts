@@ -1,0 +1,82 @@
+import { describe, expect, test } from "vitest";
+import type { ComposerMention } from "../../../shared/records/drafts.ts";
+import {
+  mentionEdgeForArrow,
+  mentionRangeAtCaret,
+  remapMentionRanges,
+  snapCaretOutOfMention,
+} from "./mention-edits.ts";
+import { findMentionQuery, mentionCandidates } from "./mention-query.ts";
+import { composeOutgoingMessage, makeQuote, parseQuoteDraft } from "./quotes.ts";
+
+function anna(offset: number): ComposerMention {
+  return { type: "mention", kind: "member", id: "u2", name: "Anna", offset, length: 5 };
+}
+
+test.each([
+  ["a letter inside the name", "hi @Anna!", "hi @Anxna!", 7, []],
+  ["its own last letter right behind it", "hi @Anna", "hi @Annaa", 9, [3]],
+  ["words before it", "hi @Anna", "well, hi @Anna", 6, [9]],
+  ["a part of it cut away", "hi @Anna now", "hi @A now", 5, []],
+  ["a second mention put before it", "@Anna", "x @Anna", 2, [2]],
+])("A mention lives as long as its text does: %s", (_, before, after, caret, offsets) => {
+  const ranges = remapMentionRanges(before, after, [anna(before.indexOf("@"))], caret);
+  expect(ranges.map(({ offset }) => offset)).toEqual(offsets);
+});
+
+test("A mention and its blank are one step for keys and clicks", () => {
+  const text = "hi @Anna now";
+  const ranges = [anna(3)];
+  const whole = { start: 3, end: 9 };
+  expect(mentionRangeAtCaret(text, ranges, 9, "backspace")).toEqual(whole);
+  expect(mentionRangeAtCaret(text, ranges, 8, "backspace")).toEqual(whole);
+  expect(mentionRangeAtCaret(text, ranges, 3, "delete")).toEqual(whole);
+  expect(mentionRangeAtCaret(text, ranges, 2, "delete")).toBeNull();
+  expect([4, 5, 6, 8].map((caret) => snapCaretOutOfMention(text, ranges, caret))).toEqual([
+    3, 3, 9, 9,
+  ]);
+  expect(mentionEdgeForArrow(text, ranges, 9, "left")).toBe(3);
+  expect(mentionEdgeForArrow(text, ranges, 3, "right")).toBe(9);
+});
+
+describe("Who is meant", () => {
+  test.each([
+    ["mail@an", null],
+    ["(@an", "an"],
+    ["first\n@", ""],
+    ["> said @an", null],
+    ["@Anna", null],
+  ])("after %j", (text, query) => {
+    const ranges = text === "@Anna" ? [anna(0)] : [];
+    expect(findMentionQuery(text, text.length, ranges)?.query ?? null).toBe(query);
+  });
+
+  test("Agents come first, then who begins with the letters, the viewer last", () => {
+    const people = ["Jan", "Ann", "Andy"].map((name) => ({ kind: "member", id: name, name }));
+    const agents = ["Dan", "Anna"].map((name) => ({ kind: "agent", id: name, name }));
+    const names = mentionCandidates("group", "an", {
+      members: [...people, ...agents],
+      viewerId: "Ann",
+      canMentionAll: true,
+      locale: "en",
+      labels: { agent: "Agent", human: "Human", all: "All", allHint: "" },
+    }).map(({ name }) => name);
+    expect(names).toEqual(["Anna", "Dan", "Andy", "Ann", "Jan"]);
+  });
+});
+
+test("Quotes lead the message, and its mentions move with the text", () => {
+  const quotes = [makeQuote("one\n\ntwo"), makeQuote("three")].flatMap((quote) => quote ?? []);
+  const { content, entities } = composeOutgoingMessage(quotes, "  @Anna look ", [anna(2)]);
+  expect(content).toBe("> one\n>\n> two\n\n> three\n\n@Anna look");
+  expect(entities.map(({ offset, length }) => content.slice(offset, offset + length))).toEqual([
+    "@Anna",
+  ]);
+  expect(composeOutgoingMessage(quotes.slice(1), " ", [])).toEqual({
+    content: "> three",
+    entities: [],
+  });
+  expect(parseQuoteDraft("> from an\n> older draft")).toMatchObject([
+    { text: "from an\nolder draft" },
+  ]);
+});
