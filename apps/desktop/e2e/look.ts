@@ -24,23 +24,33 @@ const stops: readonly Stop[] = [
   { name: "conversation", shows: "Sign-ups a day" },
   { name: "thread-info", press: ["Thread info"], overlay: true },
   { name: "group", press: ["Launch week"] },
+  { name: "thread", press: ["2 replies"] },
+  { name: "sheet", press: ["Close", "Here you are", "launch-week.xlsx"] },
+  { name: "page", press: ["Done. It", "launch-page.html"] },
   { name: "new-menu", press: ["New"], overlay: true },
   { name: "palette", press: ["Command palette"], overlay: true },
+  { name: "search", press: ["Command palette", "Search All Messages"], overlay: true },
+  { name: "shortcuts", press: ["Command palette", "Keyboard Shortcuts"], overlay: true },
   { name: "create-agent", press: ["New", "New agent"], overlay: true },
   { name: "create-group", press: ["New", "New group chat"], overlay: true },
   { name: "activity", press: ["Display mode", "Activity"] },
   { name: "topics", press: ["Display mode", "Topics"] },
   { name: "account-menu", press: ["Ada Moreno"], overlay: true },
   { name: "settings", press: ["Ada Moreno", "Account settings"], overlay: true },
+  {
+    name: "preferences",
+    press: ["Ada Moreno", "Account settings", "Preferences"],
+    overlay: true,
+  },
   { name: "members", press: ["Members"] },
   { name: "invite", press: ["Invite"], overlay: true },
   { name: "marketplace", press: ["Explore agents"] },
 ];
 
 const control = (name: string) => `(() => {
-  const all = [...document.querySelectorAll("button, a, [role^=menuitem], [role=option]")];
+  const all = [...document.querySelectorAll("button, a, [role^=menuitem], [role=dialog] [role=option]")];
   const name = ${JSON.stringify(name)};
-  return all.find((element) => element.getAttribute("aria-label") === name) ??
+  return all.find(({ ariaLabel, title }) => ariaLabel === name || title === name) ??
     all.find((element) => element.textContent.trim() === name) ??
     all.find((element) => element.textContent.includes(name));
 })()`;
