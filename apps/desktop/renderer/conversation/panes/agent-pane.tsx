@@ -38,6 +38,7 @@ import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationFind } from "./conversation-find.tsx";
 import { NoConversation, StartConversation } from "./empty-states.tsx";
 import { ConversationHeaderActions, HeaderBar } from "./headers.tsx";
+import { LocalAgentIssueBanner, useLocalAgentIssue } from "./local-agent.tsx";
 import { SessionHeader } from "./session-header.tsx";
 import { BubblesSkeleton, ConversationSkeleton } from "./skeleton.tsx";
 
@@ -104,6 +105,7 @@ export function AgentConversationPane({
     () => (canWrite ? rows : { ...rows, onToggleReaction: undefined }),
     [rows, canWrite],
   );
+  const localAgent = useLocalAgentIssue(workspaceId, record);
   const billing = useBillingStatus(workspaceId, profile?.runtime_kind === "cloud");
   const { execute: loadOlder } = useCoreCommand("conv.loadOlder");
   const openDetached = useOpenDetached();
@@ -279,6 +281,20 @@ export function AgentConversationPane({
             setTextRef={setText}
             agentName={agent?.name}
             peerName={peer?.name}
+            sendDisabled={localAgent.issue !== null}
+            notice={
+              localAgent.issue && (
+                <LocalAgentIssueBanner
+                  workspaceId={workspaceId}
+                  issue={localAgent.issue}
+                  canEditAgent={record?.can.edit ?? false}
+                  onEditAgent={
+                    rows.onOpenAgentProfile && agent && (() => rows.onOpenAgentProfile?.(agent.id))
+                  }
+                  onRefreshed={() => void localAgent.refetch()}
+                />
+              )
+            }
           />
         ) : (
           <ReadOnlyNotice

@@ -1,0 +1,188 @@
+// An agent may run on somebody's computer. Whether that computer, the program and
+// the model are there decides if it can answer; a notice says what is missing.
+
+import { TriangleAlert } from "lucide-react";
+import { useState } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { Spinner } from "../../design/message-status.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+const DEFAULT_MODEL = "__default__";
+
+interface IssuePlace {
+  readonly computerId: string | null;
+  readonly computerName: string | null;
+  readonly canManageComputer: boolean;
+}
+
+interface DriverPlace extends IssuePlace {
+  readonly driverId: string;
+  readonly driverName: string;
+}
+
+export type LocalAgentIssue =
+  | (IssuePlace & { readonly kind: "computer_offline" })
+  | (DriverPlace & { readonly kind: "driver_unavailable"; readonly error: string | null })
+  | (DriverPlace & { readonly kind: "model_unavailable"; readonly model: string | null });
+
+type LocalAgent = Pick<
+  AgentRecord,
+  "runtime_kind" | "local_runtime_id" | "local_agent_driver" | "model"
+>;
+export type AgentComputer = Pick<ComputerRecord, "id" | "name" | "state" | "capabilities"> & {
+  readonly can: Pick<ComputerRecord["can"], "edit">;
+};
+
+export function localAgentIssue(
+  agent: LocalAgent | undefined,
+  computers: readonly AgentComputer[] | undefined,
+): LocalAgentIssue | null {
+  if (agent?.runtime_kind !== "local" || !computers) return null;
+  const { local_runtime_id: wantedId, local_agent_driver: wantedDriver, model } = agent;
+  const computer = wantedId ? computers.find(({ id }) => id === wantedId) : undefined;
+  const place = {
+    computerId: computer?.id ?? wantedId,
+    computerName: computer?.name ?? null,
+    canManageComputer: computer?.can.edit ?? true,
+  };
+  if (computer?.state !== "online") return { kind: "computer_offline", ...place };
+  const driver = wantedDriver
+    ? computer.capabilities?.agents?.find(({ id }) => id === wantedDriver)
+    : undefined;
+  if (!driver?.models?.length) {
+    const driverId = wantedDriver ?? "";
+    const driverName = driver?.name ?? driverId;
+    const error = driver?.error || null;
+    return { kind: "driver_unavailable", ...place, driverId, driverName, error };
+  }
+  const isKnown = model === DEFAULT_MODEL || driver.models.some(({ id }) => id === model);
+  if (model && isKnown) return null;
+  return {
+    kind: "model_unavailable",
+    ...place,
+    driverId: driver.id,
+    driverName: driver.name,
+    model,
+  };
+}
+
+/** The issue of the agent in view, and what asks for the computers again. */
+export function useLocalAgentIssue(workspaceId: string, agent: AgentRecord | undefined) {
+  const { data, refetch } = useApiQuery<{ readonly computers: readonly ComputerRecord[] }>(
+    { path: "/api/app/computers", workspaceId },
+    { enabled: agent?.runtime_kind === "local" },
+  );
+  return { issue: localAgentIssue(agent, data?.computers), refetch };
+}
+
+interface RefreshAnswer {
+  readonly computer?: {
+    readonly capabilities?: { readonly agents?: readonly { readonly error?: string }[] };
+  };
+}
+
+function useDetection(workspaceId: string, onRefreshed: (() => void) | undefined) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const { execute: request } = useApiRequest();
+  const [isDetecting, setIsDetecting] = useState(false);
+  const detect = async (computerId: string) => {
+    setIsDetecting(true);
+    try {
+      const path = `/api/app/computers/${encodeURIComponent(computerId)}/refresh`;
+      const result = await request({ method: "POST", path, workspaceId, body: {} });
+      if (!result.ok) throw new Error(result.error.code);
+      onRefreshed?.();
+      const { computer } = result.data as RefreshAnswer;
+      const count = (computer?.capabilities?.agents ?? []).filter(({ error }) => error).length;
+      if (count > 0)
+        toast.warning(t("settings.computers.agents_refreshed_with_warnings", { count }));
+      else toast.success(t("settings.computers.agents_refreshed"));
+    } catch {
+      toast.error(t("settings.computers.refresh_agents_failed"));
+    } finally {
+      setIsDetecting(false);
+    }
+  };
+  return { isDetecting, detect };
+}
+
+function useIssueTexts(issue: LocalAgentIssue): readonly [title: string, body: string] {
+  const { t } = useI18n();
+  const say = (name: string, values = {}) =>
+    t(`settings.threads.local_unavailable_${name}`, values);
+  const computer = issue.computerName ?? "";
+  if (issue.kind === "computer_offline")
+    return [
+      say("offline_title"),
+      computer ? say("offline_body", { computer }) : say("offline_body_unnamed"),
+    ];
+  if (issue.kind === "driver_unavailable")
+    return [say("driver_title", { driver: issue.driverName || "Local agent" }), say("driver_body")];
+  return [say("model_title"), say("model_body", { computer, model: issue.model ?? "" })];
+}
+
+interface LocalAgentIssueBannerProps {
+  readonly workspaceId: string;
+  readonly issue: LocalAgentIssue;
+  readonly canEditAgent: boolean;
+  readonly onEditAgent?: (() => void) | undefined;
+  readonly onRefreshed?: () => void;
+}
+
+export function LocalAgentIssueBanner({
+  workspaceId,
+  issue,
+  canEditAgent,
+  onEditAgent,
+  onRefreshed,
+}: LocalAgentIssueBannerProps) {
+  const { t } = useI18n();
+  const { openSettings } = useWorkbenchStore();
+  const { isDetecting, detect } = useDetection(workspaceId, onRefreshed);
+  const [title, body] = useIssueTexts(issue);
+  const { kind, computerId } = issue;
+  const isOffline = kind === "computer_offline";
+  const buttonText = (name: string) => t(`settings.threads.local_unavailable_${name}`);
+  return (
+    <div
+      role="status"
+      className="mb-2 flex gap-3 rounded-xl border-warning border-l-3 bg-warning-soft px-4 py-3"
+    >
+      <TriangleAlert className="mt-0.5 size-4 shrink-0 text-warning" />
+      <div className="min-w-0 grow">
+        <div className="font-medium">{title}</div>
+        <p className="mt-0.5 text-muted-foreground">{body}</p>
+        {kind === "driver_unavailable" && issue.error && (
+          <p className="mt-1 break-words font-mono text-xs">{issue.error}</p>
+        )}
+        <div className="mt-2 flex flex-wrap gap-2">
+          {!isOffline && issue.canManageComputer && (
+            <Button
+              size="sm"
+              variant="outline"
+              disabled={isDetecting}
+              onClick={() => computerId && void detect(computerId)}
+            >
+              {isDetecting && <Spinner size={12} />}
+              {buttonText(isDetecting ? "detecting" : "detect_again")}
+            </Button>
+          )}
+          {kind === "model_unavailable" && canEditAgent && onEditAgent && (
+            <Button size="sm" variant="outline" onClick={onEditAgent}>
+              {buttonText("edit_agent")}
+            </Button>
+          )}
+          <Button size="sm" variant="outline" onClick={() => openSettings("computers")}>
+            {buttonText(isOffline ? "connect" : "manage_computer")}
+          </Button>
+        </div>
+      </div>
+    </div>
+  );
+}
