@@ -82,6 +82,7 @@ test("The clear button takes the place of the keys, and empties before it tells"
   await expect.element(page.getByText("Ctrl+F")).not.toBeInTheDocument();
   await page.getByRole("button", { name: "Clear search" }).click();
   expect(told).toEqual(['"a"', '""', "cleared"]);
+  await expect.element(page.getByPlaceholder("Search...")).toHaveFocus();
 });
 
 test("A segment that is chosen or disabled changes nothing", async () => {

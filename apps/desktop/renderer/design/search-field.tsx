@@ -1,5 +1,5 @@
 import { Search, X } from "lucide-react";
-import type { ComponentProps } from "react";
+import type { ComponentProps, MouseEvent } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { mergeClassNames } from "./class-names.ts";
 import { Kbd } from "./kbd.tsx";
@@ -32,9 +32,11 @@ export function SearchField({
   ...props
 }: SearchFieldProps) {
   const { t } = useI18n();
-  const clear = () => {
+  const clear = (event: MouseEvent<HTMLElement>) => {
     onValueChange("");
     onClear?.();
+    // The button goes; whoever pressed it goes on typing.
+    event.currentTarget.parentElement?.querySelector("input")?.focus();
   };
   return (
     <div

@@ -16,6 +16,7 @@ import { Checkbox } from "../../design/checkbox.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
+import { SearchField } from "../../design/search-field.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -240,12 +241,11 @@ function MemberPicks({ picks, onPicks }: MemberPicksProps) {
   };
   return (
     <div className="flex min-h-0 flex-col gap-2">
-      <Input
-        type="search"
+      <SearchField
         aria-label={t("settings.chat.group_add_search")}
         placeholder={t("settings.chat.group_add_search")}
         value={search}
-        onChange={(event) => setSearch(event.target.value)}
+        onValueChange={setSearch}
       />
       <div className="max-h-56 overflow-y-auto">
         {section("settings.chat.group_pick_agents", agents)}

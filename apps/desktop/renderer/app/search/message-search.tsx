@@ -1,11 +1,9 @@
-import { Search } from "lucide-react";
 import { type KeyboardEvent, useEffect } from "react";
 import { type LocalSearch, useLocalSearch } from "../../data/local-search.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
-import { Input } from "../../design/input.tsx";
 import { useListboxNavigation } from "../../design/listbox.ts";
-import { Spinner } from "../../design/message-status.tsx";
+import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import { SearchHitText } from "./hit-text.tsx";
@@ -50,26 +48,18 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
     <Dialog open={open} onOpenChange={setGlobalSearchOpen}>
       <DialogContent className="top-[18%] translate-y-0 gap-3 sm:max-w-xl" finalFocus={finalFocus}>
         <DialogTitle>{t("desktop.chat.search")}</DialogTitle>
-        <div className="relative">
-          <Search className="absolute top-2.5 left-3 size-4 text-muted-foreground" />
-          <Input
-            autoFocus
-            aria-label={t("desktop.chat.search")}
-            placeholder={t("common.search.placeholder")}
-            value={term}
-            onChange={search.onChange}
-            onFocus={(event) => event.target.select()}
-            {...list.inputProps}
-            {...inputProps}
-            onKeyDown={onKeyDown}
-            className="pl-9"
-          />
-          {status === "desktop.search.searching" && (
-            <span className="absolute top-2.5 right-3 text-muted-foreground">
-              <Spinner size={16} />
-            </span>
-          )}
-        </div>
+        <SearchField
+          autoFocus
+          size="md"
+          aria-label={t("desktop.chat.search")}
+          value={term}
+          onValueChange={search.setTerm}
+          busy={status === "desktop.search.searching"}
+          onFocus={(event) => event.target.select()}
+          {...list.inputProps}
+          {...inputProps}
+          onKeyDown={onKeyDown}
+        />
         <div {...list.listProps} className="max-h-72 overflow-y-auto empty:hidden">
           {hits.map((hit, index) => (
             <button

@@ -2,6 +2,7 @@ import { ArrowLeft, Download, Ellipsis, Maximize2, Minimize2, X } from "lucide-r
 import { type ReactNode, useState } from "react";
 import type { PopupMenuItem } from "../../../shared/bridge.ts";
 import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFileSummary } from "../files/file-label.tsx";
@@ -87,19 +88,16 @@ interface ModeSwitchProps {
 function ModeSwitch({ mode, onChange }: ModeSwitchProps) {
   const { t } = useI18n();
   return (
-    <span className="mr-1 flex rounded-lg bg-muted p-0.5">
-      {(["run", "source"] as const).map((one) => (
-        <button
-          key={one}
-          type="button"
-          aria-pressed={one === mode}
-          onClick={() => onChange(one)}
-          className="h-6 rounded-md px-2 text-muted-foreground text-xs aria-pressed:bg-popover aria-pressed:text-foreground aria-pressed:shadow-sm"
-        >
-          {t(`desktop.preview.${one}`)}
-        </button>
-      ))}
-    </span>
+    <SegmentedControl
+      size="xs"
+      className="mr-1"
+      value={mode}
+      onValueChange={onChange}
+      options={(["run", "source"] as const).map((value) => ({
+        value,
+        label: t(`desktop.preview.${value}`),
+      }))}
+    />
   );
 }
 

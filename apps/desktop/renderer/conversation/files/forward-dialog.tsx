@@ -1,7 +1,6 @@
 // Puts a file into the composer of another conversation. Nothing is sent: the user
 // adds words there, and sends it.
 
-import { Search } from "lucide-react";
 import { useMemo, useState } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
 import type { AvatarValue } from "../../../shared/records/avatar.ts";
@@ -29,8 +28,8 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
-import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
+import { SearchField } from "../../design/search-field.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -176,18 +175,14 @@ function Conversations({ target, pending, setPending }: ConversationsProps) {
   };
   return (
     <>
-      <div className="relative">
-        <Search className="absolute top-2.5 left-3 size-4 text-muted-foreground" />
-        <Input
-          autoFocus
-          type="search"
-          aria-label={t("desktop.forward.search_placeholder")}
-          placeholder={t("desktop.forward.search_placeholder")}
-          value={search}
-          onChange={(event) => setSearch(event.target.value)}
-          className="pl-9"
-        />
-      </div>
+      <SearchField
+        autoFocus
+        size="md"
+        aria-label={t("desktop.forward.search_placeholder")}
+        placeholder={t("desktop.forward.search_placeholder")}
+        value={search}
+        onValueChange={setSearch}
+      />
       <div className="-mx-2 max-h-72 overflow-y-auto">
         {found.length === 0 && (
           <p className="px-2 py-6 text-center text-muted-foreground">
