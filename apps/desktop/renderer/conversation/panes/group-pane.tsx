@@ -17,7 +17,7 @@ import { useFileDropZone } from "../composer/drop-zone.ts";
 import type { StageFiles } from "../composer/staging.ts";
 import { useConversationMedia } from "../files/media-list.ts";
 import { PendingAgentRows, useGroupRows } from "../rows/group-list.tsx";
-import { OutboxMessageRow, UnsentBanner } from "../rows/outbox-rows.tsx";
+import { GroupOutbox, UnsentBanner } from "../rows/outbox-rows.tsx";
 import { useMessageRowProps } from "../rows/row-callbacks.ts";
 import { useTargetMessage } from "../rows/session-list.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
@@ -157,15 +157,13 @@ export function GroupConversationPane({
           head={messages.length === 0 && !snapshot.loading && meta && <GroupIntro meta={meta} />}
           tail={
             <>
-              {outbox.map((item) => (
-                <OutboxMessageRow
-                  key={item.local_id}
-                  outboxItem={item}
-                  rows={rows}
-                  onRetryOutbox={retry}
-                  onDeleteOutbox={discard}
-                />
-              ))}
+              <GroupOutbox
+                outbox={outbox}
+                last={messages.at(-1) ?? null}
+                rows={rows}
+                onRetryOutbox={retry}
+                onDeleteOutbox={discard}
+              />
               <PendingAgentRows
                 pending={snapshot.pending}
                 writing={snapshot.writing}

@@ -17,7 +17,7 @@ import { useConversationMedia } from "../files/media-list.ts";
 import { MessageErrorBoundary } from "../prose/error-boundaries.tsx";
 import { PendingAgentRows, useGroupRows } from "../rows/group-list.tsx";
 import { GroupMessageRow } from "../rows/group-row.tsx";
-import { OutboxMessageRow } from "../rows/outbox-rows.tsx";
+import { GroupOutbox } from "../rows/outbox-rows.tsx";
 import { useMessageRowProps } from "../rows/row-callbacks.ts";
 import { useTargetMessage } from "../rows/session-list.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
@@ -190,15 +190,13 @@ export function ThreadPanel(props: ThreadPanelProps) {
         head={head}
         tail={
           <>
-            {outbox.map((item) => (
-              <OutboxMessageRow
-                key={item.local_id}
-                outboxItem={item}
-                rows={rows}
-                onRetryOutbox={retry}
-                onDeleteOutbox={discard}
-              />
-            ))}
+            <GroupOutbox
+              outbox={outbox}
+              last={messages.at(-1) ?? null}
+              rows={rows}
+              onRetryOutbox={retry}
+              onDeleteOutbox={discard}
+            />
             <PendingAgentRows
               pending={snapshot?.pending ?? []}
               writing={snapshot?.writing ?? []}

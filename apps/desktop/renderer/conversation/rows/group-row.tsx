@@ -1,6 +1,6 @@
 // The flat rows of groups.
 
-import { MessageSquareText, Reply, UserPlus, UsersRound } from "lucide-react";
+import { MessageSquareText, Reply, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
@@ -8,10 +8,9 @@ import { specHasRoute } from "../../cards/spec/contents.ts";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { cutText } from "../../data/text-preview.ts";
-import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
+import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { shortcutText } from "../../design/keys.ts";
-import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { hoverButton } from "../blocks/copy-message.tsx";
@@ -23,9 +22,12 @@ import { PersonPopover } from "../people/person-card.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import { MapsPlaceEmbed } from "../prose/place-embed.tsx";
 import { useClockTime } from "./days.ts";
-import { groupSenderKey, replyPreviewText } from "./group-text.ts";
+import { groupSenderKey } from "./group-text.ts";
+import { MemberJoinedRow } from "./joined-row.tsx";
+import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import { MessageReactions, notQuoted, RowHoverActions, rowGap } from "./row-frame.tsx";
+import { ThreadSummary } from "./thread-summary.tsx";
 
 const FOLDED_ABOVE = 1200;
 /** What the user unfolded stays so until the page goes. */
@@ -52,7 +54,8 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   const clockTime = useClockTime();
   const errorText = useTurnErrorText();
   const { sender } = message;
-  if (message.system_event) return <MemberJoinedRow message={message} flush={!prev} />;
+  if (message.system_event)
+    return <MemberJoinedRow message={message} event={message.system_event} flush={!prev} />;
   const name = sender.name || t("settings.chat.group_former_member");
   const isTurnStart =
     !prev || Boolean(prev.system_event) || groupSenderKey(prev.sender) !== groupSenderKey(sender);
@@ -78,13 +81,19 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
       )}
     >
       <div {...notQuoted} className="w-8 shrink-0">
-        {isTurnStart && <SenderFace message={message} name={name} rows={rows} />}
+        {isTurnStart && (
+          <SenderCard {...{ message, name, rows }}>
+            <SenderFace {...{ message, name, rows }} />
+          </SenderCard>
+        )}
       </div>
       <div className="flex min-w-0 grow flex-col gap-1.5 pr-16 text-prose">
         {isTurnStart && (
           <div {...notQuoted} className="flex h-5 items-center gap-1.5">
-            <b className="truncate font-semibold text-ui">{name}</b>
-            {senderBadge && <ConversationKindBadge kind={senderBadge} />}
+            <SenderCard {...{ message, name, rows }}>
+              <b className="truncate font-semibold text-ui">{name}</b>
+            </SenderCard>
+            {senderBadge && <SenderKindIcon kind={senderBadge} />}
             <time
               dateTime={message.created_at}
               className="text-faint-foreground text-xs tabular-nums"
@@ -160,94 +169,48 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   );
 });
 
-interface ThreadSummaryProps {
-  readonly message: GroupMessage;
-  readonly onOpen: (message: GroupMessage) => void;
-}
-
-function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
-  const { t, formatDateTime } = useI18n();
-  const errorText = useTurnErrorText();
-  const {
-    reply_count: count = 0,
-    last_reply_at: lastReply,
-    latest_replies: replies = [],
-  } = message;
-  if (count === 0) return null;
-  const time = {
-    month: "short",
-    day: "numeric",
-    hour: "2-digit",
-    minute: "2-digit",
-    hourCycle: "h23",
-  } as const;
-  return (
-    <button
-      {...notQuoted}
-      type="button"
-      onClick={() => onOpen(message)}
-      className="w-fit max-w-[min(36rem,100%)] rounded-lg border px-3 py-1.5 text-left text-ui hover:bg-accent/60"
-    >
-      <span className="block font-medium text-link">
-        {t("settings.chat.group_thread_replies", { count })}
-        {lastReply && (
-          <span className="font-normal text-muted-foreground">
-            {" "}
-            · {formatDateTime(lastReply, time)}
-          </span>
-        )}
-      </span>
-      {replies.map(({ sender, content, error }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a reply is its place
-        <span key={index} className="block truncate text-muted-foreground">
-          <b className="font-medium text-foreground">
-            {sender || t("settings.chat.group_former_member")}
-          </b>{" "}
-          {cutText(
-            replyPreviewText(errorText(content, error as { readonly code: string } | null)),
-            80,
-          )}
-        </span>
-      ))}
-    </button>
-  );
-}
-
 interface GroupPartProps {
   readonly message: GroupMessage;
   readonly name: string;
   readonly rows: MessageRowCallbacks;
 }
 
-function SenderFace({ message: { sender }, name, rows }: GroupPartProps) {
-  const button = (face: ReactNode) => (
-    <button type="button" aria-label={name}>
-      {face}
+/** The sender's face and name open their card, when there is one. */
+function SenderCard({
+  message: { sender },
+  name,
+  rows,
+  children,
+}: GroupPartProps & { readonly children: ReactNode }) {
+  const agent = sender.kind === "agent" ? rows.lookupAgent(sender.id, sender.name) : null;
+  if (sender.kind === "agent" ? !agent : !sender.id) return children;
+  const trigger = (
+    <button type="button" aria-label={name} className="truncate">
+      {children}
     </button>
   );
-  if (sender.kind === "agent") {
-    const agent = rows.lookupAgent(sender.id, sender.name);
-    const face = <AgentAvatar name={name} avatar={sender.avatar ?? agent?.avatar} size="sm" />;
-    if (!agent) return face;
-    return (
-      <AgentPopover
-        agent={agent}
-        trigger={button(face)}
-        onMessageAgent={rows.onMessageAgent}
-        onOpenAgentProfile={rows.onOpenAgentProfile}
-      />
-    );
-  }
-  const face = <Avatar name={name} avatar={sender.avatar} size="sm" fallback="person" />;
-  return (
+  return agent ? (
+    <AgentPopover
+      agent={agent}
+      trigger={trigger}
+      onMessageAgent={rows.onMessageAgent}
+      onOpenAgentProfile={rows.onOpenAgentProfile}
+    />
+  ) : (
     <PersonPopover
       userId={sender.id}
       name={name}
       image={sender.avatar?.kind === "image" ? sender.avatar.value : null}
       actions={rows.people}
-      trigger={sender.id ? button(face) : face}
+      trigger={trigger}
     />
   );
+}
+
+function SenderFace({ message: { sender }, name, rows }: GroupPartProps) {
+  if (sender.kind !== "agent") return <PersonAvatar name={name} avatar={sender.avatar} />;
+  const avatar = sender.avatar ?? rows.lookupAgent(sender.id, sender.name)?.avatar;
+  return <AgentAvatar name={name} avatar={avatar} size="sm" />;
 }
 
 function FoldedBody({
@@ -382,69 +345,4 @@ function GroupFiles({ message, rows }: Pick<GroupPartProps, "message" | "rows">)
       ))}
     </>
   );
-}
-
-function MemberJoinedRow({
-  message,
-  flush,
-}: {
-  readonly message: GroupMessage;
-  readonly flush: boolean;
-}) {
-  const { t } = useI18n();
-  const clockTime = useClockTime();
-  const event = message.system_event;
-  if (!event) return null;
-  const { member, added_by: adder } = event;
-  const isAgent = member.kind === "agent";
-  const former = t("settings.chat.group_former_member");
-  const invited = Boolean(adder?.id) && (isAgent || adder?.id !== member.id);
-  const text = t(
-    invited ? "settings.chat.group_member_invited" : "settings.chat.group_member_joined",
-    {
-      member: member.name || former,
-      actor: adder?.name || former,
-    },
-  );
-  return (
-    <div
-      data-message-id={message.id}
-      data-system-event="member_joined"
-      className={mergeClassNames(
-        "flex items-center gap-3 text-muted-foreground text-ui",
-        rowGap(flush ? "flush" : "group-turn"),
-      )}
-    >
-      <span className="flex w-8 justify-center">
-        <UserPlus className="size-4" />
-      </span>
-      <span>
-        <NameTagged text={text} />
-      </span>
-      {isAgent && (
-        <span className="rounded bg-muted px-1.5 text-xs">{t("settings.chat.badge_agent")}</span>
-      )}
-      <time dateTime={message.created_at} className="text-faint-foreground text-xs tabular-nums">
-        {clockTime(message.created_at)}
-      </time>
-    </div>
-  );
-}
-
-/** The names in a text stand between tags. */
-function NameTagged({ text }: { readonly text: string }) {
-  return text.split(/(<name>.*?<\/name>)/).map((piece, index) => {
-    const name = /^<name>(.*)<\/name>$/.exec(piece)?.[1];
-    return name === undefined ? (
-      piece
-    ) : (
-      <b
-        // biome-ignore lint/suspicious/noArrayIndexKey: a piece is its place
-        key={index}
-        className="font-medium text-foreground"
-      >
-        {name}
-      </b>
-    );
-  });
 }

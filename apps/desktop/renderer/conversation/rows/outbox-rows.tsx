@@ -1,18 +1,22 @@
 // What the user sent and the service has not confirmed yet.
 
 import { CircleAlert, Reply } from "lucide-react";
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import type { ReplyTarget } from "../../../shared/records/drafts.ts";
-import type { OutboxItem } from "../../../shared/records/messages.ts";
+import type { GroupMessage, OutboxItem } from "../../../shared/records/messages.ts";
 import { parseUiSubmit } from "../../cards/form-submission.ts";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
+import { imageAvatar } from "../../data/avatar-image.ts";
 import { coreErrorText } from "../../data/errors.ts";
 import { cutText } from "../../data/text-preview.ts";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { OutboxAttachmentPreviews } from "../files/message-attachments.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import { outboxFile } from "./outbox-files.ts";
+import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import { bubbleWidth, rowGap } from "./row-frame.tsx";
 
@@ -53,8 +57,34 @@ export function ReplyToLine({ replyTo }: { readonly replyTo: ReplyTarget }) {
   );
 }
 
+function OutboxBody({ outboxItem, rows }: Pick<OutboxProps, "outboxItem" | "rows">) {
+  const { content, entities, attachments_preview: files } = outboxItem;
+  return (
+    <>
+      {content && (
+        <MessageProse
+          content={content}
+          variant="human"
+          entities={entities}
+          isOwnMessage
+          currentWorkspaceId={rows.currentWorkspaceId}
+          onNavigateLink={rows.onNavigateLink}
+          onOpenImage={rows.onOpenFile}
+        />
+      )}
+      <OutboxAttachmentPreviews
+        attachments={files}
+        localMachineComputerId={rows.localMachineComputerId}
+        onOpenAttachment={(file) => rows.onOpenFile(outboxFile(file))}
+        onDownloadAttachment={(file) => rows.onDownloadFile(outboxFile(file))}
+        onRevealLocalFile={(file) => rows.onRevealLocalFile(outboxFile(file))}
+      />
+    </>
+  );
+}
+
 export function OutboxMessageRow({ outboxItem, rows, ...actions }: OutboxProps) {
-  const { content, reply_to: replyTo, attachments_preview: files } = outboxItem;
+  const { content, reply_to: replyTo } = outboxItem;
   const submission = parseUiSubmit(content);
   return (
     <div className={mergeClassNames("flex flex-col items-end", rowGap("dm-turn"))}>
@@ -67,32 +97,96 @@ export function OutboxMessageRow({ outboxItem, rows, ...actions }: OutboxProps) 
           )}
         >
           {replyTo && <ReplyToLine replyTo={replyTo} />}
-          {submission ? (
-            <UiSubmittedChip submission={submission} />
-          ) : (
-            content && (
-              <MessageProse
-                content={content}
-                variant="human"
-                entities={outboxItem.entities}
-                isOwnMessage
-                currentWorkspaceId={rows.currentWorkspaceId}
-                onNavigateLink={rows.onNavigateLink}
-                onOpenImage={rows.onOpenFile}
-              />
-            )
-          )}
-          <OutboxAttachmentPreviews
-            attachments={files}
-            localMachineComputerId={rows.localMachineComputerId}
-            onOpenAttachment={(file) => rows.onOpenFile(outboxFile(file))}
-            onDownloadAttachment={(file) => rows.onDownloadFile(outboxFile(file))}
-            onRevealLocalFile={(file) => rows.onRevealFile(outboxFile(file))}
+          {submission && <UiSubmittedChip submission={submission} />}
+          <OutboxBody
+            outboxItem={submission ? { ...outboxItem, content: "" } : outboxItem}
+            rows={rows}
           />
         </div>
       </div>
     </div>
   );
+}
+
+interface GroupOutboxRowProps extends OutboxProps {
+  readonly viewerName: string;
+  readonly viewerAvatar?: AvatarValue | null;
+  /** The row above is the user's own. */
+  readonly continues?: boolean;
+}
+
+export function GroupOutboxRow({
+  outboxItem,
+  rows,
+  viewerName,
+  viewerAvatar = null,
+  continues = false,
+  ...actions
+}: GroupOutboxRowProps) {
+  const { reply_to: replyTo, status } = outboxItem;
+  const indicator = <OutboxStatus outboxItem={outboxItem} size={14} {...actions} />;
+  return (
+    <div
+      className={mergeClassNames(
+        "flex gap-3",
+        rowGap(continues ? "group-run" : "group-turn"),
+        status !== "failed" && "opacity-80",
+      )}
+    >
+      <div className="w-8 shrink-0">
+        {!continues && <PersonAvatar name={viewerName} avatar={viewerAvatar} />}
+      </div>
+      <div className="flex min-w-0 grow flex-col gap-1.5 pr-16 text-prose">
+        {!continues && (
+          <div className="flex h-5 items-center gap-1.5">
+            <b className="truncate font-semibold text-ui">{viewerName}</b>
+            <SenderKindIcon kind="human" />
+            {indicator}
+          </div>
+        )}
+        {replyTo && (
+          <button
+            type="button"
+            onClick={() => rows.onJumpToMessage(replyTo.message_id)}
+            className="text-left hover:text-foreground"
+          >
+            <ReplyToLine replyTo={replyTo} />
+          </button>
+        )}
+        <div className="flex items-end gap-2">
+          <div className="flex min-w-0 flex-col gap-2">
+            <OutboxBody outboxItem={outboxItem} rows={rows} />
+          </div>
+          {continues && indicator}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+interface GroupOutboxProps extends Omit<OutboxProps, "outboxItem"> {
+  readonly outbox: readonly OutboxItem[];
+  /** The newest message above. */
+  readonly last: GroupMessage | null;
+}
+
+export function GroupOutbox({ outbox, last, ...row }: GroupOutboxProps) {
+  const viewer = useWorkspaceIdentity();
+  const isOwn =
+    last !== null &&
+    !last.system_event &&
+    last.sender.kind !== "agent" &&
+    last.sender.id === viewer?.user_id;
+  return outbox.map((item, index) => (
+    <GroupOutboxRow
+      key={item.local_id}
+      outboxItem={item}
+      viewerName={viewer?.name || viewer?.email || ""}
+      viewerAvatar={imageAvatar(viewer?.avatar_url)}
+      continues={index > 0 || isOwn}
+      {...row}
+    />
+  ));
 }
 
 interface UnsentBannerProps {

@@ -27,7 +27,7 @@ export interface MessageRowCallbacks {
     | undefined;
   readonly onOpenFile: (file: AttachmentOpenRequest) => void;
   readonly onDownloadFile: (file: AttachmentOpenRequest) => void;
-  readonly onRevealFile: (file: AttachmentOpenRequest) => void;
+  readonly onRevealLocalFile: (file: AttachmentOpenRequest) => void;
   /** What this computer is called among those of the workspace. */
   readonly localMachineComputerId: string | null;
   readonly onNavigateLink: (link: LinkNavigation) => void;
@@ -77,9 +77,9 @@ export function useMessageRowProps(
   const onDownloadFile = useLatest((file: AttachmentOpenRequest) => {
     void download({ url: file.url, suggestedName: fileNameWithExtension(file) });
   });
-  const onRevealFile = useLatest((file: AttachmentOpenRequest) => {
-    const computerId = file.computerId ?? localMachineComputerId;
-    void reveal({ computerId, filePath: file.localPath });
+  const onRevealLocalFile = useLatest((file: AttachmentOpenRequest) => {
+    const { localPath: filePath, computerId = localMachineComputerId } = file;
+    if (filePath && computerId) void reveal({ computerId, filePath });
   });
   const onJumpToMessage = useLatest((messageId: string) =>
     store.scrollToMessage(convStreamId, messageId),
@@ -99,7 +99,7 @@ export function useMessageRowProps(
       onToggleReaction,
       onOpenFile,
       onDownloadFile,
-      onRevealFile,
+      onRevealLocalFile,
       localMachineComputerId,
       onNavigateLink: openLink,
       onJumpToMessage,
@@ -124,7 +124,7 @@ export function useMessageRowProps(
       onToggleReaction,
       onOpenFile,
       onDownloadFile,
-      onRevealFile,
+      onRevealLocalFile,
       localMachineComputerId,
       onJumpToMessage,
       onMessageAgent,
