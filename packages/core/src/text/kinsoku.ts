@@ -1,0 +1,46 @@
+// Characters that must not begin or end a line of East Asian text. A break between
+// them moves back to the nearest place that the rules allow.
+
+export interface KinsokuRules {
+  readonly enabled: boolean;
+  /** Code points, as are those of the next. */
+  readonly lineStartForbidden: ReadonlySet<number>;
+  readonly lineEndForbidden: ReadonlySet<number>;
+}
+
+const lineStart =
+  "!%),.:;?]}¢°’”‰′″℃、。々〉》」』】〕〗゛゜ゝゞ・ヽヾ！％），．：；？］｝｡｣､･ﾞﾟ￠" +
+  "ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶーｧｨｩｪｫｯｬｭｮｰ";
+const lineEnd = "$([\\{£¥‘“〈《「『【〔〖＄（［｛｢￡￥";
+
+export const defaultKinsokuRules: KinsokuRules = Object.freeze({
+  enabled: true,
+  lineStartForbidden: codePointsOf(lineStart),
+  lineEndForbidden: codePointsOf(lineEnd),
+});
+
+function codePointsOf(characters: string): ReadonlySet<number> {
+  return new Set(Array.from(characters, (character) => character.codePointAt(0)!));
+}
+
+/**
+ * The last place at or before `breakAt`, and not before `lowest`, where the rules allow
+ * a line to end. Where there is none the wanted break stays.
+ */
+export function kinsokuBreakAdjust(
+  characters: readonly (string | number)[],
+  breakAt: number,
+  { enabled, lineStartForbidden, lineEndForbidden }: KinsokuRules,
+  lowest: number,
+): number {
+  if (!enabled) return breakAt;
+  const isForbidden = (index: number, set: ReadonlySet<number>) => {
+    const character = characters[index];
+    const codePoint = typeof character === "string" ? character.codePointAt(0) : character;
+    return codePoint !== undefined && set.has(codePoint);
+  };
+  for (let at = breakAt; at >= lowest; at--) {
+    if (!isForbidden(at, lineStartForbidden) && !isForbidden(at - 1, lineEndForbidden)) return at;
+  }
+  return breakAt;
+}

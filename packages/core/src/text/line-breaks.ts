@@ -1,0 +1,101 @@
+// Where a line of text may end, by the Unicode Line Breaking Algorithm (UAX #14), with
+// the words of scripts that write none apart. Offsets count UTF-16 units.
+
+import { LineBreaker } from "linebreak";
+import { type KinsokuRules, kinsokuBreakAdjust } from "./kinsoku.ts";
+import { lineBreakClassOf } from "./unicode/character-properties.ts";
+
+export interface LineBreakOptions {
+  /** East Asian text breaks between its characters; else only where others do. */
+  readonly cjk?: boolean | undefined;
+  readonly kinsoku?: KinsokuRules | undefined;
+}
+
+/** Scripts whose lines end between words that only a dictionary knows. */
+const unspacedWords =
+  /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}\p{Script=Tai_Le}\p{Script=New_Tai_Lue}\p{Script=Tai_Tham}\p{Script=Tai_Viet}\p{Script=Ahom}]+/gu;
+/** Scripts whose lines end at marks or syllables of their own. */
+const ownBreaks = /[\p{Script=Tibetan}\p{Script=Javanese}\p{Script=Balinese}]/u;
+
+/** Whether spaces, hyphens and wide characters are not enough to break the text. */
+export function needsLineBreakAlgorithm(text: string): boolean {
+  // The first such script begins at U+0E00.
+  if (!/[\u0e00-\uffff]/.test(text)) return false;
+  return text.search(unspacedWords) >= 0 || ownBreaks.test(text);
+}
+
+/** Offsets strictly inside the text, ascending. */
+export function lineBreakOpportunities(
+  text: string,
+  { cjk, kinsoku }: LineBreakOptions = {},
+): number[] {
+  const offsets = new Set<number>();
+  const breaker = new LineBreaker(text);
+  for (let next = breaker.nextBreak(); next; next = breaker.nextBreak()) {
+    offsets.add(next.position);
+  }
+  for (const { 0: stretch, index } of text.matchAll(unspacedWords)) {
+    for (const offset of wordOffsets(stretch)) offsets.add(index + offset);
+  }
+  return Array.from(offsets)
+    .filter((offset) => {
+      if (offset <= 0 || offset >= text.length) return false;
+      const before = codePointBefore(text, offset);
+      const after = text.codePointAt(offset)!;
+      const isEastAsian = isBreakAnywhereCharacter(before) || isBreakAnywhereCharacter(after);
+      if (!isEastAsian) return true;
+      if (!cjk) return before === 0x20 || before === 0x3000;
+      return !kinsoku || kinsokuBreakAdjust([before, after], 1, kinsoku, 1) === 1;
+    })
+    .sort((left, right) => left - right);
+}
+
+/** Null once the platform has proved to have none. */
+let segmenter: Intl.Segmenter | null | undefined;
+
+function wordOffsets(text: string): number[] {
+  if (segmenter === undefined) {
+    try {
+      segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
+    } catch {
+      segmenter = null;
+    }
+  }
+  return segmenter ? Array.from(segmenter.segment(text), ({ index }) => index).slice(1) : [];
+}
+
+function codePointBefore(text: string, offset: number): number {
+  const low = text.charCodeAt(offset - 1);
+  const isPair = low >= 0xdc00 && low <= 0xdfff && offset > 1;
+  return isPair ? text.codePointAt(offset - 2)! : low;
+}
+
+const pairs = new Map<number, boolean>();
+const pairsKept = 4096;
+
+/** Whether the algorithm keeps the two characters together, wherever they stand. */
+export function isNoBreakPair(before: number, after: number): boolean {
+  const key = before * 0x110000 + after;
+  let answer = pairs.get(key);
+  if (answer === undefined) {
+    // A letter in front keeps the first from counting as the beginning of a text.
+    const start = `a${String.fromCodePoint(before)}`;
+    const breaker = new LineBreaker(start + String.fromCodePoint(after));
+    let next = breaker.nextBreak();
+    while (next && next.position < start.length) next = breaker.nextBreak();
+    answer = next?.position !== start.length;
+    if (pairs.size >= pairsKept) pairs.clear();
+    pairs.set(key, answer);
+  }
+  return answer;
+}
+
+const wideClasses: ReadonlySet<string> = new Set(["ID", "H2", "H3", "JL", "JV", "JT", "EB", "EM"]);
+
+/** Ideographs, kana, Hangul and the full-width signs among them. */
+export function isBreakAnywhereCharacter(codePoint: number): boolean {
+  if (codePoint < 0x1100) return false;
+  if (codePoint >= 0x3000 && codePoint <= 0x30ff) return true;
+  if (codePoint >= 0xff01 && codePoint <= 0xffe6) return true;
+  return wideClasses.has(lineBreakClassOf(codePoint));
+}
