@@ -1,6 +1,7 @@
+import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { Application, type StartOptions } from "./application.ts";
 
 const running: Application[] = [];
@@ -67,4 +68,23 @@ test("a second start hands over to the first and ends", async () => {
   await new Promise((resolve) => second.child.once("exit", resolve));
   expect(second.child.exitCode).toBe(0);
   expect(await first.windows()).toHaveLength(1);
+});
+
+const opensLinks = process.platform === "linux" && !spawnSync("xdg-open", ["--version"]).error;
+test.runIf(opensLinks)("a link that the system opens leads into the application", async () => {
+  const application = start({ env: smallCore });
+  await application.until("window.orvane");
+  await application.evaluate(
+    "places = []; orvane.subscribe(['navigation'], ({ payload }) => places.push(payload)).then(() => 1)",
+  );
+  const { dataDir: HOME } = application;
+  const registered = () => existsSync(join(HOME, "mimeapps.list"));
+  await vi.waitFor(() => expect(registered()).toBe(true), 5000);
+  // Its scripts ask for the name of a display, and never for the display.
+  const env = { PATH: process.env.PATH, HOME, XDG_CONFIG_HOME: HOME, DISPLAY: ":0" };
+  execFileSync("xdg-open", ["orvane-desktop-dev://app/w/W?settings=profile"], { env });
+  await application.until("places.length === 1");
+  expect(await application.evaluate("places")).toEqual([
+    { workspaceId: "W", settingsTab: "profile" },
+  ]);
 });
