@@ -1,0 +1,140 @@
+// How characters stand in stacked vertical text: upright, in a vertical form of their
+// own, or turned a quarter.
+
+import type { Context2d } from "../../canvas/context-2d.ts";
+import { graphemeClusterOffsets } from "../sea-break.ts";
+import { verticalFormPairs } from "../unicode/vertical-forms-data.ts";
+import type { LineBox } from "./body-geometry.ts";
+import { metricProfileForFace } from "./profile-line-metrics.ts";
+
+/** The cell of an upright glyph, as a part of its face's line height. */
+export const uprightCellRatio = 7 / 6;
+
+export type StackedGlyphKind = "upright" | "verticalGlyph" | "rotated";
+
+export interface OrientedGlyph {
+  readonly text: string;
+  readonly kind: StackedGlyphKind;
+  readonly advance: number;
+  /** The face itself supplies the vertical form of the plain character. */
+  readonly nominal?: boolean;
+}
+
+export interface StackedFace {
+  readonly family: string;
+  readonly bold: boolean;
+  readonly italic: boolean;
+}
+
+export interface StackedAdvances {
+  readonly upright: number;
+  readonly verticalGlyph: number;
+  readonly rotated: (text: string) => number;
+}
+
+/** The characters that can change their shape in stacked text. */
+const changing = new Set(
+  "()<>[]{}…‥‐←→↑↓―∥、。ー～＝＿￣｜（）〔〕［］｛｝〈〉《》「」『』【】〖〗",
+);
+
+export function hasVerticalForm(codePoint: number): boolean {
+  return changing.has(String.fromCodePoint(codePoint));
+}
+
+/** "vert": the face draws a vertical form; "nominal": only through its vrt2 feature. */
+export function verticalGlyphKind(
+  family: string,
+  codePoint: number,
+  bold: boolean,
+  italic: boolean,
+): "vert" | "nominal" | undefined {
+  if (!hasVerticalForm(codePoint)) return undefined;
+  const profile = metricProfileForFace(family, bold, italic);
+  const character = String.fromCodePoint(codePoint);
+  if (profile?.stackedVerticalGlyphs?.includes(character)) return "vert";
+  const isNominal = codePoint >= 128 && profile?.stackedVrt2OnlyGlyphs?.includes(character);
+  return isNominal ? "nominal" : undefined;
+}
+
+export function orientStackedGlyphs(
+  text: string,
+  { family, bold, italic }: StackedFace,
+  { upright, verticalGlyph, rotated }: StackedAdvances,
+  forceUpright = false,
+): OrientedGlyph[] {
+  if (text === "") return [];
+  const offsets = graphemeClusterOffsets(text);
+  return [0, ...offsets].map((start, index): OrientedGlyph => {
+    const cluster = text.slice(start, offsets[index]);
+    const codePoint = cluster.codePointAt(0)!;
+    if (forceUpright || !hasVerticalForm(codePoint)) {
+      return { text: cluster, kind: "upright", advance: upright };
+    }
+    const form = verticalGlyphKind(family, codePoint, bold, italic);
+    if (!form) return { text: cluster, kind: "rotated", advance: rotated(cluster) };
+    const glyph = { text: cluster, kind: "verticalGlyph", advance: verticalGlyph } as const;
+    return form === "nominal" ? { ...glyph, nominal: true } : glyph;
+  });
+}
+
+let verticalForms: ReadonlyMap<string, string> | undefined;
+
+/** The text to draw for a glyph in its vertical form; nothing when it must be turned. */
+export function verticalGlyphText({
+  text,
+  nominal,
+}: Pick<OrientedGlyph, "text" | "nominal">): string | undefined {
+  if (nominal) return text;
+  verticalForms ??= new Map(
+    (verticalFormPairs.match(/../gu) ?? []).map((pair) => [pair[0]!, pair[1]!]),
+  );
+  return verticalForms.get(text);
+}
+
+/** The baseline of an upright glyph whose cell begins at `top`. */
+export function uprightBaseline(top: number, cell: number, box: LineBox, size: number): number {
+  return top + cell - box.descent * size;
+}
+
+/** Told where the text is about to be drawn, for a strike line behind it. */
+export type BeforeDraw = (x: number, y: number) => void;
+
+export function drawVerticalFormGlyph(
+  context: Context2d,
+  text: string,
+  axisX: number,
+  top: number,
+  box: LineBox,
+  size: number,
+  beforeDraw?: BeforeDraw,
+): void {
+  const x = axisX - ((box.ascent + box.descent) * size) / 2;
+  const y = top + box.ascent * size;
+  context.textAlign = "left";
+  context.textBaseline = "alphabetic";
+  beforeDraw?.(x, y);
+  context.fillText(text, x, y);
+}
+
+/** Turned a quarter clockwise, so that the text runs down the column. */
+export function drawRotatedGlyph(
+  context: Context2d,
+  text: string,
+  axisX: number,
+  top: number,
+  box: LineBox,
+  size: number,
+  beforeDraw?: BeforeDraw,
+): void {
+  context.save();
+  try {
+    context.translate(axisX - ((box.ascent - box.descent) * size) / 2, top);
+    context.rotate(Math.PI / 2);
+    context.textAlign = "left";
+    context.textBaseline = "alphabetic";
+    beforeDraw?.(0, 0);
+    context.fillText(text, 0, 0);
+  } finally {
+    context.restore();
+  }
+}
