@@ -56,7 +56,11 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
 
   const own = ["--remote-debugging-pipe", "--no-startup-window", "--keep-alive-for-test"];
   if (options.headless) own.push("--headless");
-  const child = await startAlone(options.executable, [...shared, ...own]);
+  // On Linux the browser reads its language there, and not from its arguments.
+  const env = options.language
+    ? { ...process.env, LANGUAGE: options.language.replace("-", "_") }
+    : process.env;
+  const child = await startAlone(options.executable, [...shared, ...own], env);
   const connection = new DevToolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
   return {
     connection,
@@ -90,9 +94,14 @@ const START_TRIES = 20;
  * A browser that our predecessor left may still be on its way out and take the new
  * start for a message to itself: that start ends at once, and another follows.
  */
-async function startAlone(executable: string, args: readonly string[]): Promise<ChildProcess> {
+async function startAlone(
+  executable: string,
+  args: readonly string[],
+  env: NodeJS.ProcessEnv,
+): Promise<ChildProcess> {
   for (let attempt = 1; ; attempt += 1) {
     const child = spawn(executable, args, {
+      env,
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     });
     const answer = await firstAnswer(child);
