@@ -1,24 +1,19 @@
 // A new group: its name, who can see it, and who is in it from the start.
 
 import { Globe, Lock, type LucideIcon } from "lucide-react";
-import { type FormEvent, type ReactNode, useState } from "react";
+import { type FormEvent, useState } from "react";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import {
-  useWorkspaceAgents,
-  useWorkspaceIdentity,
-  useWorkspaceMembers,
-} from "../../data/workspace.ts";
-import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
-import { Checkbox } from "../../design/checkbox.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { PickSections, searchPickable, usePickable } from "./member-picks.tsx";
 
 type Visibility = "private" | "public";
 
@@ -58,22 +53,16 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   const errorText = useErrorText();
   const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
   const { execute, pending } = useApiRequest();
-  const agents = useWorkspaceAgents().filter(({ archived }) => !archived);
-  const members = useWorkspaceMembers();
+  const { agents, people } = usePickable();
   const viewer = useWorkspaceIdentity();
   const [name, setName] = useState("");
   const [touched, setTouched] = useState(false);
   const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
   const isPrivate = visibility === "private";
   const isNameless = name.trim() === "";
-  const pickedAgents = agents.filter(({ id }) => picks.has(`agent:${id}`));
-  const pickedPeople = members.filter(
-    ({ user_id }) => picks.has(`user:${user_id}`) && user_id !== viewer?.user_id,
-  );
-  const names = [
-    ...pickedAgents.map((agent) => agent.name),
-    ...pickedPeople.map((one) => one.name || one.email),
-  ];
+  const pickedAgents = agents.filter(({ key }) => picks.has(key));
+  const pickedPeople = people.filter(({ key, id }) => picks.has(key) && id !== viewer?.user_id);
+  const names = [...pickedAgents, ...pickedPeople].map((one) => one.name);
 
   const create = async (event: FormEvent) => {
     event.preventDefault();
@@ -87,7 +76,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
         name: name.trim(),
         visibility,
         agent_ids: isPrivate ? pickedAgents.map(({ id }) => id) : [],
-        user_ids: isPrivate ? pickedPeople.map(({ user_id }) => user_id) : [],
+        user_ids: isPrivate ? pickedPeople.map(({ id }) => id) : [],
       },
     });
     if (result.ok) {
@@ -178,67 +167,11 @@ interface MemberPicksProps {
   readonly onPicks: (picks: ReadonlySet<string>) => void;
 }
 
-interface PickRow {
-  readonly key: string;
-  readonly name: string;
-  readonly face: ReactNode;
-  readonly isCreator?: boolean;
-}
-
 function MemberPicks({ picks, onPicks }: MemberPicksProps) {
   const { t } = useI18n();
   const viewer = useWorkspaceIdentity();
+  const pickable = usePickable();
   const [search, setSearch] = useState("");
-  const agents: PickRow[] = useWorkspaceAgents()
-    .filter(({ archived }) => !archived)
-    .map(({ id, name, avatar }) => ({
-      key: `agent:${id}`,
-      name,
-      face: <AgentAvatar name={name} avatar={avatar} size="xs" />,
-    }));
-  const people: PickRow[] = useWorkspaceMembers().map(({ user_id, name, email, image }) => ({
-    key: `user:${user_id}`,
-    name: name || email,
-    face: <EntityAvatar kind="person" name={name || email} src={image} size="xs" />,
-    isCreator: user_id === viewer?.user_id,
-  }));
-  const wanted = search.trim().toLowerCase();
-  const toggle = (key: string) => {
-    const next = new Set(picks);
-    if (!next.delete(key)) next.add(key);
-    onPicks(next);
-  };
-  const section = (title: string, all: readonly PickRow[]) => {
-    const rows = all.filter(({ name }) => name.toLowerCase().includes(wanted));
-    return (
-      rows.length > 0 && (
-        <section>
-          <h3 className="px-2 py-1 text-muted-foreground text-xs">
-            {t(title)} · {rows.length}
-          </h3>
-          {rows.map(({ key, name, face, isCreator = false }) => (
-            <label
-              key={key}
-              className="flex h-8 items-center gap-2.5 rounded-md px-2 hover:bg-accent/60"
-            >
-              <Checkbox
-                checked={isCreator || picks.has(key)}
-                disabled={isCreator}
-                onCheckedChange={() => toggle(key)}
-              />
-              {face}
-              <span className="truncate">{name}</span>
-              {isCreator && (
-                <span className="ml-auto text-muted-foreground text-xs">
-                  {t("settings.chat.group_creator_self")}
-                </span>
-              )}
-            </label>
-          ))}
-        </section>
-      )
-    );
-  };
   return (
     <div className="flex min-h-0 flex-col gap-2">
       <SearchField
@@ -248,8 +181,15 @@ function MemberPicks({ picks, onPicks }: MemberPicksProps) {
         onValueChange={setSearch}
       />
       <div className="max-h-56 overflow-y-auto">
-        {section("settings.chat.group_pick_agents", agents)}
-        {section("settings.chat.group_pick_members", people)}
+        <PickSections
+          shown={searchPickable(pickable, search)}
+          picks={picks}
+          onPicks={onPicks}
+          certain={{
+            key: `user:${viewer?.user_id}`,
+            note: t("settings.chat.group_creator_self"),
+          }}
+        />
       </div>
       <p className="text-muted-foreground text-xs">{t("settings.chat.group_creator_hint")}</p>
     </div>

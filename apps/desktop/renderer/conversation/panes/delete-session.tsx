@@ -1,15 +1,7 @@
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { Button } from "../../design/button.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -49,22 +41,18 @@ export function DeleteSessionDialog({
     onDeleted();
   };
   return (
-    <Dialog open={open} onOpenChange={(next) => !pending && onOpenChange(next)}>
-      <DialogContent className="sm:max-w-md">
-        <DialogHeader>
-          <DialogTitle>{t("settings.threads.delete_title")}</DialogTitle>
-          <DialogDescription>{t("settings.threads.delete_body")}</DialogDescription>
-        </DialogHeader>
-        <div className="truncate rounded-lg border bg-muted/60 px-3 py-2 font-medium">{title}</div>
-        <DialogFooter>
-          <Button variant="outline" disabled={pending} onClick={() => onOpenChange(false)}>
-            {t("settings.threads.delete_cancel")}
-          </Button>
-          <Button variant="destructive" loading={pending} onClick={() => void remove()}>
-            {t("settings.threads.delete_confirm")}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+    <ConfirmDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={t("settings.threads.delete_title")}
+      text={t("settings.threads.delete_body")}
+      cancelLabel={t("settings.threads.delete_cancel")}
+      confirmLabel={t("settings.threads.delete_confirm")}
+      destructive
+      pending={pending}
+      onConfirm={() => void remove()}
+    >
+      <div className="truncate rounded-lg border bg-muted/60 px-3 py-2 font-medium">{title}</div>
+    </ConfirmDialog>
   );
 }

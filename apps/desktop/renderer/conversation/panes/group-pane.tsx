@@ -1,8 +1,10 @@
+import { Settings } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
 import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversation.ts";
 import type { DraftData, ReplyTarget } from "../../../shared/records/drafts.ts";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
+import { GroupSettingsDialog } from "../../app/groups/group-settings.tsx";
 import { focusComposer } from "../../app/shell/focus.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
@@ -10,6 +12,7 @@ import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useBillingStatus, useInboxRow } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
+import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { DropHint } from "../composer/drop-hint.tsx";
@@ -25,7 +28,7 @@ import { MessageTimeline } from "../timeline/message-timeline.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationFind } from "./conversation-find.tsx";
 import { NoConversation } from "./empty-states.tsx";
-import { ConversationHeaderActions, HeaderBar } from "./headers.tsx";
+import { ConversationHeaderActions, HeaderBar, headerButton } from "./headers.tsx";
 import { ConversationSkeleton } from "./skeleton.tsx";
 import { ThreadPanel } from "./thread-panel.tsx";
 
@@ -71,6 +74,7 @@ export function GroupConversationPane({
   const { execute: loadOlder } = useCoreCommand("conv.loadOlder");
   const openDetached = useOpenDetached();
   const [searchOpen, setSearchOpen] = useState(false);
+  const [settingsOpen, setSettingsOpen] = useState(false);
   const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
   const [pendingReply, setPendingReply] = useState<ReplyTarget | null>(null);
   const scroller = useRef<HTMLDivElement>(null);
@@ -114,10 +118,21 @@ export function GroupConversationPane({
         {...dropZoneProps}
       >
         <HeaderBar standaloneWindow={standaloneWindow}>
-          <Avatar name={name} avatar={group?.avatar} fallback="room" />
-          <h1 className="ml-1 truncate font-semibold">{name}</h1>
-          <ConversationKindBadge kind="group" visibility={group?.visibility ?? "public"} />
-          {meta && <span className="text-muted-foreground">({members.length})</span>}
+          <h1 className="min-w-0">
+            <button
+              type="button"
+              disabled={!meta}
+              onClick={() => setSettingsOpen(true)}
+              className="flex max-w-full items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold enabled:hover:bg-accent"
+            >
+              <Avatar name={name} avatar={group?.avatar} fallback="room" />
+              <span className="truncate">{name}</span>
+              <ConversationKindBadge kind="group" visibility={group?.visibility ?? "public"} />
+              {meta && (
+                <span className="font-normal text-muted-foreground">({members.length})</span>
+              )}
+            </button>
+          </h1>
           <span className="ml-auto" />
           <ConversationHeaderActions
             searchOpen={searchOpen}
@@ -126,6 +141,17 @@ export function GroupConversationPane({
               standaloneWindow ? undefined : () => openDetached(workspaceId, convStreamId, name)
             }
           />
+          <TooltipHint content={t("settings.chat.group_settings")}>
+            <button
+              type="button"
+              aria-label={t("settings.chat.group_settings")}
+              disabled={!meta}
+              onClick={() => setSettingsOpen(true)}
+              className={headerButton}
+            >
+              <Settings />
+            </button>
+          </TooltipHint>
         </HeaderBar>
         <ConversationFind
           {...{ workspaceId, convStreamId }}
@@ -202,6 +228,14 @@ export function GroupConversationPane({
           standaloneWindow={standaloneWindow}
           hidden={artifact !== undefined}
           onClose={closeThread}
+        />
+      )}
+      {meta && (
+        <GroupSettingsDialog
+          key={groupId}
+          record={meta}
+          open={settingsOpen}
+          onOpenChange={setSettingsOpen}
         />
       )}
       <ArtifactHost workspaceId={workspaceId} standaloneWindow={standaloneWindow} />

@@ -1,0 +1,71 @@
+import { useState } from "react";
+import type { GroupMeta } from "../../../shared/records/conversation.ts";
+import { Button } from "../../design/button.tsx";
+import { SearchField } from "../../design/search-field.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { BackTitle } from "./group-members.tsx";
+import { useGroupRequest } from "./group-requests.ts";
+import { PickSections, searchPickable, usePickable } from "./member-picks.tsx";
+
+interface AddMembersProps {
+  readonly record: GroupMeta;
+  readonly onBack: () => void;
+}
+
+export function AddMembers({ record: { group, members }, onBack }: AddMembersProps) {
+  const { t, formatList } = useI18n();
+  const { request, pending } = useGroupRequest(group.id);
+  const [search, setSearch] = useState("");
+  const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
+  const inside = new Set(
+    members.map(({ kind, id }) => `${kind === "agent" ? kind : "user"}:${id}`),
+  );
+  const all = usePickable();
+  const outside = {
+    agents: all.agents.filter(({ key }) => !inside.has(key)),
+    people: all.people.filter(({ key }) => !inside.has(key)),
+  };
+  const shown = searchPickable(outside, search);
+  const agents = outside.agents.filter(({ key }) => picks.has(key));
+  const people = outside.people.filter(({ key }) => picks.has(key));
+  const names = formatList([...agents, ...people].map(({ name }) => name));
+  const add = async () => {
+    if (pending || picks.size === 0) return;
+    const body = { agent_ids: agents.map(({ id }) => id), user_ids: people.map(({ id }) => id) };
+    if (await request("POST", "/members", body)) onBack();
+  };
+  const isNobodyLeft = outside.agents.length + outside.people.length === 0;
+  return (
+    <>
+      <BackTitle onBack={onBack}>{t("settings.chat.group_add_members")}</BackTitle>
+      <SearchField
+        autoFocus
+        aria-label={t("settings.chat.group_add_search")}
+        placeholder={t("settings.chat.group_add_search")}
+        value={search}
+        onValueChange={setSearch}
+      />
+      <div className="min-h-0 grow overflow-y-auto">
+        <PickSections shown={shown} picks={picks} onPicks={setPicks} />
+        {shown.agents.length + shown.people.length === 0 && (
+          <p className="py-10 text-center text-muted-foreground">
+            {t(`settings.chat.${isNobodyLeft ? "group_add_everyone_in" : "group_member_no_match"}`)}
+          </p>
+        )}
+      </div>
+      {picks.size > 0 && (
+        <div className="flex items-center gap-2 border-t pt-3">
+          <span title={names} className="mr-auto min-w-0 truncate text-muted-foreground">
+            {names}
+          </span>
+          <Button variant="outline" onClick={() => setPicks(new Set())}>
+            {t("settings.chat.group_cancel")}
+          </Button>
+          <Button loading={pending} onClick={() => void add()}>
+            {t("settings.chat.group_add_picked", { count: picks.size })}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,268 @@
+import { ArrowLeft, Link, UserPlus, X } from "lucide-react";
+import { type ReactElement, type ReactNode, useState } from "react";
+import type { GroupMember, GroupMeta } from "../../../shared/records/conversation.ts";
+import { AgentPopover } from "../../conversation/people/agent-card.tsx";
+import { usePersonActions } from "../../conversation/people/person-actions.ts";
+import { PersonPopover } from "../../conversation/people/person-card.tsx";
+import { useStartAgentSession } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useAgentsById, useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
+import { Avatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import { DialogTitle } from "../../design/dialog.tsx";
+import { SearchField } from "../../design/search-field.tsx";
+import { ToggleSwitch } from "../../design/switch.tsx";
+import { TooltipHint } from "../../design/tooltip.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useGroupRequest } from "./group-requests.ts";
+
+export function BackTitle({
+  onBack,
+  children,
+}: {
+  readonly onBack: () => void;
+  readonly children: ReactNode;
+}) {
+  const { t } = useI18n();
+  return (
+    <DialogTitle className="-ml-1.5 flex items-center gap-1.5">
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={t("settings.chat.aria_back")}
+        onClick={onBack}
+      >
+        <ArrowLeft />
+      </Button>
+      {children}
+    </DialogTitle>
+  );
+}
+
+interface GroupMembersProps {
+  readonly record: GroupMeta;
+  readonly onBack: () => void;
+  readonly onAdd: () => void;
+  readonly onInvite: () => void;
+  readonly onClose: () => void;
+}
+
+export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: GroupMembersProps) {
+  const { t } = useI18n();
+  const { group, members } = record;
+  const canInvite = useWorkspaceRecord()?.can.invite ?? false;
+  const [search, setSearch] = useState("");
+  const wanted = search.trim().toLowerCase();
+  const shown = members.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const agents = shown.filter(({ kind }) => kind === "agent");
+  const people = shown.filter(({ kind }) => kind !== "agent");
+  const isPrivate = group.visibility === "private";
+  const shared = { record, onClose };
+  return (
+    <>
+      <BackTitle onBack={onBack}>
+        {t("settings.chat.group_manage_members")} · {members.length}
+      </BackTitle>
+      <SearchField
+        aria-label={t("settings.chat.group_member_search")}
+        placeholder={t("settings.chat.group_member_search")}
+        value={search}
+        onValueChange={setSearch}
+      />
+      <div className="-mx-2 min-h-0 grow overflow-y-auto">
+        {!isPrivate && (
+          <p className="px-2 pb-2 text-muted-foreground text-xs">
+            {t("settings.chat.group_public_roster_hint")}
+          </p>
+        )}
+        {!wanted && isPrivate && (group.can?.edit ?? true) && (
+          <ActionRow icon={<UserPlus />} onClick={onAdd}>
+            {t("settings.chat.group_add_members")}
+          </ActionRow>
+        )}
+        {!wanted && canInvite && (
+          <ActionRow icon={<Link />} onClick={onInvite}>
+            {t("settings.chat.group_invite_link")}
+          </ActionRow>
+        )}
+        {agents.length > 0 && (
+          <section>
+            <SectionTitle title="group_pick_agents" count={agents.length}>
+              <TooltipHint content={t("settings.chat.group_seat_hint")}>
+                <span>{t("settings.chat.group_seat_label")}</span>
+              </TooltipHint>
+            </SectionTitle>
+            {agents.map((member) => (
+              <AgentRow key={member.id} member={member} {...shared} />
+            ))}
+          </section>
+        )}
+        {people.length > 0 && (
+          <section>
+            <SectionTitle title="group_pick_members" count={people.length} />
+            {people.map((member) => (
+              <PersonRow key={member.id} member={member} {...shared} />
+            ))}
+          </section>
+        )}
+        {shown.length === 0 && (
+          <p className="py-10 text-center text-muted-foreground">
+            {t("settings.chat.group_member_no_match")}
+          </p>
+        )}
+      </div>
+    </>
+  );
+}
+
+interface ActionRowProps {
+  readonly icon: ReactElement;
+  readonly onClick: () => void;
+  readonly children: ReactNode;
+}
+
+function ActionRow({ icon, onClick, children }: ActionRowProps) {
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="flex h-9 w-full items-center gap-2.5 rounded-md px-2 text-left text-link hover:bg-accent/60 [&_svg]:size-4"
+    >
+      {icon}
+      {children}
+    </button>
+  );
+}
+
+interface SectionTitleProps {
+  readonly title: string;
+  readonly count: number;
+  readonly children?: ReactNode;
+}
+
+function SectionTitle({ title, count, children }: SectionTitleProps) {
+  const { t } = useI18n();
+  return (
+    <div className="flex justify-between px-2 pt-3 pb-1 text-muted-foreground text-xs">
+      <h3>
+        {t(`settings.chat.${title}`)} · {count}
+      </h3>
+      {children}
+    </div>
+  );
+}
+
+interface MemberRowProps {
+  readonly member: GroupMember;
+  readonly record: GroupMeta;
+  readonly onClose: () => void;
+}
+
+const memberRow = "flex h-10 items-center gap-2.5 rounded-md px-2";
+
+function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClose">) {
+  const { t } = useI18n();
+  const { request, pending } = useGroupRequest(group.id);
+  const { member_id: memberId, name } = member;
+  if (group.visibility !== "private" || !group.can?.manage_members || !memberId) return null;
+  const label = t("settings.chat.group_remove_member_named", { name });
+  return (
+    <Button
+      variant="ghost"
+      size="icon-sm"
+      aria-label={label}
+      title={label}
+      disabled={pending}
+      onClick={() => void request("DELETE", `/members/${encodeURIComponent(memberId)}`)}
+    >
+      <X />
+    </Button>
+  );
+}
+
+function NameButton({ member: { name }, face }: { readonly member: GroupMember; face: ReactNode }) {
+  return (
+    <span className="mr-auto flex min-w-0 items-center gap-2.5">
+      {face}
+      <span className="truncate">{name}</span>
+    </span>
+  );
+}
+
+function AgentRow({ member, record, onClose }: MemberRowProps) {
+  const { t } = useI18n();
+  const { setMainView } = useWorkbenchStore();
+  const startSession = useStartAgentSession();
+  const agent = useAgentsById().get(member.id);
+  const { request } = useGroupRequest(record.group.id);
+  /** What the user chose last, until the dialog opens again. */
+  const [chosen, setChosen] = useState<boolean>();
+  const isMuted = record.seats.some(({ agent_id: id, muted }) => id === member.id && muted);
+  const speaksUp = chosen ?? !isMuted;
+  const choose = async (next: boolean) => {
+    setChosen(next);
+    const path = `/seats/${encodeURIComponent(member.id)}`;
+    if (!(await request("PUT", path, { muted: !next }))) setChosen(speaksUp);
+  };
+  const face = <Avatar name={member.name} avatar={member.avatar} size="sm" fallback="agent" />;
+  const name = <NameButton member={member} face={face} />;
+  return (
+    <div className={memberRow}>
+      {agent ? (
+        <AgentPopover
+          agent={agent}
+          onNavigate={onClose}
+          onMessageAgent={(id) => void startSession(id, "")}
+          onOpenAgentProfile={(agentId) => setMainView({ kind: "agent-detail", agentId })}
+          trigger={
+            <button type="button" className="mr-auto min-w-0">
+              {name}
+            </button>
+          }
+        />
+      ) : (
+        name
+      )}
+      <RemoveButton member={member} record={record} />
+      <ToggleSwitch
+        size="sm"
+        aria-label={t("settings.chat.group_seat_control", { name: member.name })}
+        checked={speaksUp}
+        disabled={!(record.group.can?.edit ?? true)}
+        onCheckedChange={(next) => void choose(next)}
+      />
+    </div>
+  );
+}
+
+function PersonRow({ member, record, onClose }: MemberRowProps) {
+  const { t } = useI18n();
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const viewer = useWorkspaceIdentity();
+  const actions = usePersonActions(activeWorkspaceId, {
+    standaloneWindow: false,
+    hideDirectMessageAction: false,
+  });
+  const face = <Avatar name={member.name} avatar={member.avatar} size="sm" fallback="person" />;
+  return (
+    <div className={memberRow}>
+      <PersonPopover
+        userId={member.id}
+        name={member.name}
+        image={member.avatar?.kind === "image" ? member.avatar.value : null}
+        actions={actions}
+        onNavigate={onClose}
+        trigger={
+          <button type="button" className="mr-auto min-w-0">
+            <NameButton member={member} face={face} />
+          </button>
+        }
+      />
+      {member.id === viewer?.user_id ? (
+        <span className="text-muted-foreground text-xs">{t("settings.chat.group_me")}</span>
+      ) : (
+        <RemoveButton member={member} record={record} />
+      )}
+    </div>
+  );
+}

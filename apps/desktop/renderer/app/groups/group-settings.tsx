@@ -1,0 +1,314 @@
+// What a group is called, who sees it, how agents behave in it, and who belongs to it.
+
+import { ChevronRight, Globe, Lock } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { GroupMeta } from "../../../shared/records/conversation.ts";
+import type { GroupVisibility } from "../../../shared/records/groups.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { Avatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
+import { Input, Textarea } from "../../design/input.tsx";
+import { isComposingEvent } from "../../design/keys.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { InviteDialog } from "../invite/invite-dialog.tsx";
+import { useModalScreen } from "../shell/screens.ts";
+import { AddMembers } from "./add-members.tsx";
+import { LabeledControlRow, SegmentedRadio } from "./group-controls.tsx";
+import { GroupMembers } from "./group-members.tsx";
+import { useGroupRequest } from "./group-requests.ts";
+
+const visibilityIcons = { public: Globe, private: Lock };
+const NAME_ID = "group-name";
+const RULES_ID = "group-rules";
+const FACES_SHOWN = 4;
+
+export type GroupSettingsView = "settings" | "members" | "add";
+
+interface GroupSettingsDialogProps {
+  readonly record: GroupMeta;
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+export function GroupSettingsDialog({ record, open, onOpenChange }: GroupSettingsDialogProps) {
+  const [view, setView] = useState<GroupSettingsView>("settings");
+  const [isInviting, setIsInviting] = useState(false);
+  useModalScreen("group_settings", open);
+  const change = (next: boolean) => {
+    if (!next) setView("settings");
+    onOpenChange(next);
+  };
+  const close = () => change(false);
+  const views: Record<GroupSettingsView, ReactNode> = {
+    settings: <SettingsView record={record} onMembers={() => setView("members")} onClose={close} />,
+    members: (
+      <GroupMembers
+        record={record}
+        onBack={() => setView("settings")}
+        onAdd={() => setView("add")}
+        onInvite={() => {
+          close();
+          setIsInviting(true);
+        }}
+        onClose={close}
+      />
+    ),
+    add: <AddMembers record={record} onBack={() => setView("members")} />,
+  };
+  const { id, name } = record.group;
+  return (
+    <>
+      <Dialog open={open} onOpenChange={change}>
+        <DialogContent
+          className={
+            view === "settings"
+              ? "sm:max-w-lg"
+              : "h-[min(640px,calc(100vh-2rem))] overflow-hidden sm:max-w-lg"
+          }
+        >
+          {views[view]}
+        </DialogContent>
+      </Dialog>
+      <InviteDialog
+        open={isInviting}
+        onOpenChange={setIsInviting}
+        location="group_settings"
+        group={{ id, name }}
+      />
+    </>
+  );
+}
+
+interface SettingsViewProps {
+  readonly record: GroupMeta;
+  readonly onMembers: () => void;
+  readonly onClose: () => void;
+}
+
+/** A value that shows at once, and goes back when the service refuses it. */
+function useOptimistic<T extends string>(
+  stored: T,
+  save: (value: T) => Promise<boolean>,
+): readonly [value: T, choose: (value: T) => Promise<void>] {
+  const [value, setValue] = useState(stored);
+  const choose = async (next: T) => {
+    if (next === value) return;
+    setValue(next);
+    if (!(await save(next))) setValue(value);
+  };
+  return [value, choose];
+}
+
+function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
+  const { t } = useI18n();
+  const { group, members } = record;
+  const { request } = useGroupRequest(group.id);
+  const canEdit = group.can?.edit ?? true;
+  const patch = (body: Readonly<Record<string, string>>) => request("PATCH", "", body);
+  const [visibility, setVisibility] = useOptimistic(group.visibility ?? "public", (next) =>
+    patch({ visibility: next }),
+  );
+  const [replyMode, setReplyMode] = useOptimistic(group.reply_mode ?? "stream", (next) =>
+    patch({ reply_mode: next }),
+  );
+  const [rules, setRules] = useState(group.standing_instructions ?? "");
+  const [isOpening, setIsOpening] = useState(false);
+  const Icon = visibilityIcons[visibility];
+  const chooseVisibility = (next: GroupVisibility) => {
+    if (next === "public" && visibility === "private") setIsOpening(true);
+    else void setVisibility(next);
+  };
+  const saveRules = () => {
+    const text = rules.trim();
+    if (canEdit && text !== (group.standing_instructions ?? "").trim())
+      void patch({ standing_instructions: text });
+  };
+  return (
+    <>
+      <DialogTitle className="flex items-center gap-2">
+        <Icon className="size-4 text-muted-foreground" />
+        {t("settings.chat.group_settings")}
+      </DialogTitle>
+      <NameField record={record} canEdit={canEdit} />
+      <div className="divide-y rounded-xl border">
+        <LabeledControlRow
+          label={t("settings.chat.group_visibility_label")}
+          hint={t(`settings.chat.group_visibility_${visibility}_hint`)}
+        >
+          <SegmentedRadio
+            label={t("settings.chat.group_visibility_label")}
+            value={visibility}
+            disabled={!group.can?.set_visibility}
+            onChange={chooseVisibility}
+            options={(["public", "private"] as const).map((value) => ({
+              value,
+              label: t(`settings.chat.group_visibility_${value}`),
+              Icon: visibilityIcons[value],
+            }))}
+          />
+        </LabeledControlRow>
+        <LabeledControlRow label={t("settings.chat.group_reply_mode")}>
+          <SegmentedRadio
+            label={t("settings.chat.group_reply_mode")}
+            value={replyMode}
+            disabled={!canEdit}
+            onChange={(next) => void setReplyMode(next)}
+            options={(["stream", "thread"] as const).map((value) => ({
+              value,
+              label: t(`settings.chat.group_reply_${value}`),
+            }))}
+          />
+        </LabeledControlRow>
+        <div className="px-3.5 py-2.5">
+          <label htmlFor={RULES_ID} className="mb-1.5 block font-medium">
+            {t("settings.chat.group_agent_instructions_label")}
+          </label>
+          <Textarea
+            id={RULES_ID}
+            rows={2}
+            value={rules}
+            readOnly={!canEdit}
+            placeholder={t("settings.chat.group_agent_instructions_placeholder")}
+            onChange={(event) => setRules(event.target.value)}
+            onBlur={saveRules}
+          />
+        </div>
+        <button
+          type="button"
+          onClick={onMembers}
+          className="flex w-full items-center gap-2 px-3.5 py-2.5 text-left hover:bg-accent/60"
+        >
+          <span className="mr-auto font-medium">{t("settings.chat.group_manage_members")}</span>
+          <span className="flex -space-x-1.5" aria-hidden="true">
+            {members.slice(0, FACES_SHOWN).map(({ kind, id, name, avatar }) => (
+              <Avatar
+                key={`${kind}:${id}`}
+                name={name}
+                avatar={avatar}
+                size="xs"
+                fallback={kind === "agent" ? "agent" : "person"}
+              />
+            ))}
+          </span>
+          <span className="text-muted-foreground tabular-nums">{members.length}</span>
+          <ChevronRight className="size-4 text-muted-foreground" />
+        </button>
+      </div>
+      <Farewells record={record} visibility={visibility} onClose={onClose} />
+      <ConfirmDialog
+        open={isOpening}
+        onOpenChange={setIsOpening}
+        title={t("settings.chat.group_visibility_public")}
+        text={t("settings.chat.group_visibility_public_confirm")}
+        cancelLabel={t("settings.chat.group_cancel")}
+        confirmLabel={t("settings.chat.group_visibility_public")}
+        onConfirm={() => {
+          setIsOpening(false);
+          void setVisibility("public");
+        }}
+      />
+    </>
+  );
+}
+
+function NameField({
+  record: { group },
+  canEdit,
+}: {
+  readonly record: GroupMeta;
+  readonly canEdit: boolean;
+}) {
+  const { t } = useI18n();
+  const { request, pending } = useGroupRequest(group.id);
+  const [name, setName] = useState(group.name);
+  const wanted = name.trim();
+  const isNew = canEdit && wanted !== "" && wanted !== group.name;
+  const save = () => {
+    if (isNew && !pending) void request("PATCH", "", { name: wanted });
+  };
+  return (
+    <div className="flex items-end gap-3">
+      <Avatar name={group.name} avatar={group.avatar} size="lg" fallback="room" />
+      <div className="min-w-0 grow">
+        <label htmlFor={NAME_ID} className="mb-1.5 block font-medium">
+          {t("settings.chat.group_name_label")}
+        </label>
+        <Input
+          id={NAME_ID}
+          value={name}
+          readOnly={!canEdit}
+          placeholder={t("settings.chat.group_name_placeholder")}
+          onChange={(event) => setName(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key === "Enter" && !isComposingEvent(event.nativeEvent)) save();
+          }}
+        />
+      </div>
+      {isNew && (
+        <Button disabled={pending} onClick={save}>
+          {t("settings.chat.group_save")}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+interface FarewellsProps {
+  readonly record: GroupMeta;
+  readonly visibility: GroupVisibility;
+  readonly onClose: () => void;
+}
+
+/** Leaving the group, and deleting it. */
+function Farewells({ record: { group, members }, visibility, onClose }: FarewellsProps) {
+  const { t } = useI18n();
+  const { forgetConversation } = useWorkbenchStore();
+  const viewer = useWorkspaceIdentity();
+  const leaving = useGroupRequest(group.id);
+  const deleting = useGroupRequest(group.id);
+  const [isAsking, setIsAsking] = useState(false);
+  const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
+  const membership = visibility === "private" ? own?.member_id : undefined;
+  if (!membership && !group.can?.delete) return null;
+  const forget = () => {
+    onClose();
+    forgetConversation(`group:${group.id}`);
+  };
+  const leave = async (memberId: string) => {
+    if (leaving.pending) return;
+    if (await leaving.request("DELETE", `/members/${encodeURIComponent(memberId)}`)) forget();
+  };
+  const remove = async () => {
+    if (deleting.pending || !(await deleting.request("DELETE", ""))) return;
+    setIsAsking(false);
+    forget();
+  };
+  return (
+    <DialogFooter>
+      {membership && (
+        <Button variant="outline" loading={leaving.pending} onClick={() => void leave(membership)}>
+          {t("settings.chat.group_leave")}
+        </Button>
+      )}
+      {group.can?.delete && (
+        <Button variant="ghost" className="text-destructive" onClick={() => setIsAsking(true)}>
+          {t("settings.chat.group_delete")}
+        </Button>
+      )}
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        title={t("settings.chat.group_delete")}
+        text={t("settings.chat.group_delete_confirm")}
+        cancelLabel={t("settings.chat.group_cancel")}
+        confirmLabel={t("settings.chat.group_delete")}
+        destructive
+        pending={deleting.pending}
+        onConfirm={() => void remove()}
+      />
+    </DialogFooter>
+  );
+}
