@@ -8,16 +8,20 @@ beforeAll(async () => {
 });
 afterAll(() => app.discard());
 
-test("A card computes while it is used, and its answer reaches the teammate", async () => {
+const button = (text: string) =>
+  `[...document.querySelectorAll("[data-message-id] button:enabled")].find((one) => one.textContent.includes(${JSON.stringify(text)}))`;
+
+async function say(text: string): Promise<void> {
   const composer = "document.querySelector('textarea[data-composer]')";
   await app.until(composer);
   await app.evaluate(`${composer}.focus()`);
-  await app.protocol("Input.insertText", { text: "What price should we ask?" });
+  await app.protocol("Input.insertText", { text });
   const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
   await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
+}
 
-  const button = (text: string) =>
-    `[...document.querySelectorAll("[data-message-id] button:enabled")].find((one) => one.textContent.includes(${JSON.stringify(text)}))`;
+test("A card computes while it is used, and its answer reaches the teammate", async () => {
+  await say("What price should we ask?");
   await app.until(button("Go with $12"));
   await app.evaluate("document.querySelector('input[type=range]').focus()");
   const right = { key: "ArrowRight", code: "ArrowRight", windowsVirtualKeyCode: 39 };
@@ -30,4 +34,12 @@ test("A card computes while it is used, and its answer reaches the teammate", as
     "document.querySelector('[data-message-list]').innerText",
   );
   expect(said).not.toContain("[ui-submit");
+});
+
+test("A teammate asks before it acts, and goes on once it was answered", async () => {
+  await say("Please run the tests");
+  await app.until(button("Allow once"));
+  await app.evaluate(`${button("Allow once")}.click()`);
+  await app.until("document.body.innerText.includes('Done. The agent will continue.')");
+  await app.until("document.body.innerText.includes('Thank you for trusting me')");
 });

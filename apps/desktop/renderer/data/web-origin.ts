@@ -5,10 +5,11 @@ import { type ResolvedLink, resolveAppLink } from "../../shared/app-links.ts";
 
 export const DEFAULT_WEB_ORIGIN = "https://orvane.app";
 const builtInOrigins = [DEFAULT_WEB_ORIGIN, "https://www.orvane.app"];
-const builtInHosts = builtInOrigins.map((origin) => new URL(origin).host);
+/** The hosts of the service itself, whichever the account uses. */
+export const serviceHosts: readonly string[] = builtInOrigins.map((origin) => new URL(origin).host);
 
 let baseOrigin = DEFAULT_WEB_ORIGIN;
-let hosts: readonly string[] = builtInHosts;
+let hosts: readonly string[] = serviceHosts;
 
 export function setWebOrigin(origin?: string | null): void {
   const text = origin?.trim() ?? "";
@@ -16,7 +17,7 @@ export function setWebOrigin(origin?: string | null): void {
   const isOwn =
     parsed !== undefined && parsed.origin !== "null" && !builtInOrigins.includes(parsed.origin);
   baseOrigin = isOwn ? parsed.origin : DEFAULT_WEB_ORIGIN;
-  hosts = isOwn ? [parsed.host] : builtInHosts;
+  hosts = isOwn ? [parsed.host] : serviceHosts;
 }
 
 export function webOrigin(): string {

@@ -154,7 +154,6 @@ export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
 
 export function Toggle({ node, env }: InputProps<UiNodeOf<"toggle">>) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is inside
     <label className="flex items-center gap-2">
       <Switch.Root
         checked={isUiTruthy(env.scope[node.bind])}

@@ -3,6 +3,7 @@
 import { type ReactNode, useMemo } from "react";
 import type { MessageBlock } from "../../../shared/records/messages.ts";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
+import { ChatCardSwitch, isCardNotice } from "../../cards/chat-card-switch.tsx";
 import { countHtmlNodes, specHasRoute } from "../../cards/spec/contents.ts";
 import { type GridImage, ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView, pictureOfBlock } from "../files/message-attachments.tsx";
@@ -166,7 +167,14 @@ export function MessageBlockView({
         />
       );
     case "notice":
-      return (
+      return isCardNotice(block) ? (
+        <ChatCardSwitch
+          block={block}
+          workspaceId={currentWorkspaceId}
+          onNavigateLink={onNavigateLink}
+          onOpenFile={rows.onOpenFile}
+        />
+      ) : (
         <NoticeBlockView
           block={block}
           currentWorkspaceId={currentWorkspaceId}

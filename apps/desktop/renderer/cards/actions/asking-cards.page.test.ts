@@ -1,0 +1,141 @@
+import { afterEach, expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { NoticeBlock } from "../../../shared/records/messages.ts";
+import { CoreDouble } from "../../dev/core-double.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+type Request = { readonly method: string; readonly path: string; readonly body?: object };
+
+/** A conversation whose message asks something; the service answers by path. */
+function ask(
+  notice: Omit<Extract<NoticeBlock, { approval: unknown }>, "type"> | object,
+  answer: (request: Request) => unknown,
+) {
+  const block = { type: "notice", ...notice } as NoticeBlock;
+  const core = new CoreDouble({
+    ...workspaceAnswers([{ ...message("m1", "agent", ""), blocks: [block] }]),
+    "api.request": (request: unknown) =>
+      answer(request as Request) ?? coreFailure("not_found", "not_found", "No such path"),
+  });
+  remove = showApplication(core);
+  return () =>
+    core.called("api.request").filter(({ method }) => method === "POST") as unknown as Request[];
+}
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+test("A change to a file can be judged, and a yes that fails can be given again", async () => {
+  const record = {
+    tool: "edit",
+    computer_name: "Oak",
+    status: "pending",
+    input: { path: "/home/ann/notes/list.ts", old_text: "a\nb", new_text: "a\nc" },
+  };
+  let isReachable = false;
+  const posts = ask(
+    { key: "computer_approval", approval: { id: "p/1", tool: "edit", computer: "Oak" } },
+    ({ method, path }) => {
+      if (!path.startsWith("/api/app/computer-approvals/p%2F1")) return undefined;
+      if (method === "GET") return record;
+      return isReachable ? { ...record, status: "done" } : undefined;
+    },
+  );
+  await expect.element(page.getByText("Edit “list.ts” on Oak?")).toBeVisible();
+  await expect.element(page.getByText("~/notes · 1 line removed · 1 line added")).toBeVisible();
+  await expect.element(page.getByText("- b")).toBeVisible();
+  await button("Allow for this conversation").click();
+  await expect.element(page.getByText("Couldn't send your decision. Try again.")).toBeVisible();
+  isReachable = true;
+  await button("Allow for this conversation").click();
+  await expect.element(page.getByText("Done. The agent will continue.")).toBeVisible();
+  expect(posts().at(-1)).toMatchObject({
+    path: "/api/app/computer-approvals/p%2F1/approve",
+    body: { remember: "conversation" },
+  });
+  await expect.element(button("View changes")).toBeVisible();
+});
+
+test("A tool without a card, and a risky command, are told apart", async () => {
+  ask(
+    { key: "computer_approval", approval: { id: "1", tool: "constructor", computer: "Oak" } },
+    () => undefined,
+  );
+  await expect.element(page.getByText("Handle this on the web")).toBeVisible();
+  remove();
+  const input = { argv: ["rm", "-rf", "build"], cwd: "/home/ann/proj" };
+  ask({ key: "computer_approval", approval: { id: "2", tool: "exec", computer: "Oak" } }, () => ({
+    tool: "exec",
+    computer_name: "Oak",
+    status: "pending",
+    input,
+  }));
+  await expect.element(page.getByText("rm -rf build")).toBeVisible();
+  await expect.element(page.getByText("in ~/proj")).toBeVisible();
+  await expect.element(page.getByText("Includes file deletion")).toBeVisible();
+});
+
+test("Where others may read along, an account is allowed once or always in that place", async () => {
+  const record = {
+    status: "pending",
+    tool: "gmail_send_message",
+    input: { to: "moss@a.example", subject: "Lunch" },
+    account_name: "ada@a.example",
+    place: { kind: "group", name: "Orchard", allowed: false },
+  };
+  const posts = ask(
+    { key: "connector_approval", approval: { id: "1", title: "Gmail", connector: "gmail" } },
+    ({ method }) => (method === "GET" ? record : { ...record, status: "done" }),
+  );
+  await expect.element(page.getByText("Use your Gmail account in Orchard?")).toBeVisible();
+  await expect.element(page.getByText("Send an email")).toBeVisible();
+  await expect.element(button("Always allow")).not.toBeInTheDocument();
+  await button("Always allow in this group").click();
+  expect(posts()[0]?.body).toEqual({ remember: "account" });
+  await expect.element(page.getByText("To moss@a.example · Subject Lunch")).toBeVisible();
+});
+
+test("A declined server leaves nothing to press", async () => {
+  ask(
+    {
+      key: "connector_request",
+      request: {
+        id: "1",
+        kind: "add_server",
+        title: "Docs",
+        connector: "mcp_docs",
+        host: "d.example",
+      },
+    },
+    () => ({ status: "cancelled", place: null }),
+  );
+  await expect
+    .element(page.getByText("You declined. The external service was removed."))
+    .toBeVisible();
+  expect(document.querySelector('[data-message-id="m1"] section button')).toBeNull();
+});
+
+test("A team that left the catalogue can only be declined", async () => {
+  ask(
+    {
+      key: "marketplace_approval",
+      approval: { id: "1", kind: "group", entry: "Press office", name: "Press" },
+    },
+    () => ({
+      kind: "group",
+      entry: null,
+      name: "Press",
+      members: ["Sol", "Wren"],
+      slots: 2,
+      status: "pending",
+    }),
+  );
+  await expect.element(page.getByText("Add the agent team “Press office”")).toBeVisible();
+  await expect.element(page.getByText("Members: Sol, Wren")).toBeVisible();
+  await expect.element(button("Add")).toBeDisabled();
+  await expect.element(button("Don't add")).toBeEnabled();
+});

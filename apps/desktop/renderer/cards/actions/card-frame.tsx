@@ -1,0 +1,94 @@
+// What the cards that ask for something have in common: their outline, and how a
+// question ends.
+
+import { Check, X } from "lucide-react";
+import { type ReactNode, useRef, useState } from "react";
+import type { ApprovalStatus } from "../../../shared/records/approvals.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Spinner } from "../../design/message-status.tsx";
+
+interface CardFrameProps {
+  readonly icon: ReactNode;
+  readonly title: ReactNode;
+  readonly hint?: ReactNode;
+  readonly children?: ReactNode;
+}
+
+export function CardFrame({ icon, title, hint, children }: CardFrameProps) {
+  return (
+    <section className="flex w-full max-w-[500px] gap-3 rounded-xl border bg-card p-4 text-ui">
+      <span className="flex size-9 shrink-0 items-center justify-center rounded-lg bg-muted text-muted-foreground [&_svg]:size-4.5">
+        {icon}
+      </span>
+      <div className="flex min-w-0 grow flex-col gap-2.5">
+        <div className="flex min-w-0 flex-col gap-0.5">
+          <h4 className="break-words font-medium text-sm">{title}</h4>
+          {typeof hint === "string" ? <p className="text-muted-foreground">{hint}</p> : hint}
+        </div>
+        {children}
+      </div>
+    </section>
+  );
+}
+
+export function Waiting({ text }: { readonly text?: string }) {
+  return (
+    <p role="status" className="flex items-center gap-2 text-muted-foreground">
+      <Spinner size={14} /> {text}
+    </p>
+  );
+}
+
+export type Outcome = Exclude<ApprovalStatus, "pending" | "running">;
+
+export function outcomeOf(status: string | undefined): Outcome | undefined {
+  return (["done", "failed", "rejected", "expired"] as const).find((known) => known === status);
+}
+
+const outcomeTones: Readonly<Record<Outcome, string>> = {
+  done: "text-success",
+  failed: "text-destructive",
+  rejected: "text-muted-foreground",
+  expired: "text-muted-foreground",
+};
+
+export function OutcomeLine({
+  outcome,
+  text,
+}: {
+  readonly outcome: Outcome;
+  readonly text: string;
+}) {
+  const Icon = outcome === "done" ? Check : X;
+  return (
+    <p className={mergeClassNames("flex items-center gap-1.5", outcomeTones[outcome])}>
+      {outcome !== "expired" && <Icon className="size-4 shrink-0" />}
+      {text}
+    </p>
+  );
+}
+
+export interface CardActions<Action> {
+  /** The one that runs; no other can begin meanwhile. */
+  readonly busy: Action | undefined;
+  readonly run: (action: Action, work: () => Promise<void>) => Promise<void>;
+}
+
+export function useCardActions<Action>(onError: (error: unknown) => void): CardActions<Action> {
+  const [busy, setBusy] = useState<Action>();
+  const isBusy = useRef(false);
+  const run = async (action: Action, work: () => Promise<void>) => {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    setBusy(action);
+    try {
+      await work();
+    } catch (error) {
+      onError(error);
+    } finally {
+      isBusy.current = false;
+      setBusy(undefined);
+    }
+  };
+  return { busy, run };
+}

@@ -1,0 +1,70 @@
+// The cards by which agents ask for a decision, by the notice that brings them.
+
+import type {
+  ComputerApprovalNotice,
+  ConnectorApprovalNotice,
+  ConnectorRequestNotice,
+  MarketplaceApprovalNotice,
+  SetupRequestNotice,
+} from "../../shared/records/approvals.ts";
+import type { NoticeBlock } from "../../shared/records/messages.ts";
+import type { LinkNavigation } from "../conversation/prose/prose-context.ts";
+import { ComputerApprovalCard } from "./computer/approval-card.tsx";
+import { BrowserSetupStatus, ComputerSetupCard } from "./computer/setup-cards.tsx";
+import { ConnectorApprovalCard } from "./connectors/approval-card.tsx";
+import type { OpenFile } from "./connectors/arguments-view.tsx";
+import { ConnectorRequestCard } from "./connectors/request-card.tsx";
+import { MarketplaceApprovalCard } from "./marketplace-approval-card.tsx";
+
+const cardKeys: readonly NoticeBlock["key"][] = [
+  "computer_approval",
+  "connector_request",
+  "connector_approval",
+  "marketplace_approval",
+  "setup_request",
+];
+
+export function isCardNotice({ key }: NoticeBlock): boolean {
+  return cardKeys.includes(key);
+}
+
+interface ChatCardSwitchProps {
+  readonly block: NoticeBlock;
+  readonly workspaceId: string;
+  readonly onNavigateLink: (navigation: LinkNavigation) => void;
+  readonly onOpenFile?: OpenFile | undefined;
+}
+
+export function ChatCardSwitch({
+  block,
+  workspaceId,
+  onNavigateLink,
+  onOpenFile,
+}: ChatCardSwitchProps) {
+  switch (block.key) {
+    case "computer_approval": {
+      const approval = block.approval as ComputerApprovalNotice;
+      return <ComputerApprovalCard approval={approval} workspaceId={workspaceId} />;
+    }
+    case "connector_request": {
+      const request = block.request as ConnectorRequestNotice;
+      return <ConnectorRequestCard request={request} workspaceId={workspaceId} />;
+    }
+    case "connector_approval": {
+      const approval = block.approval as ConnectorApprovalNotice;
+      return <ConnectorApprovalCard {...{ approval, workspaceId, onOpenFile }} />;
+    }
+    case "marketplace_approval": {
+      const approval = block.approval as MarketplaceApprovalNotice;
+      return <MarketplaceApprovalCard {...{ approval, workspaceId, onNavigateLink }} />;
+    }
+    case "setup_request":
+      return (block.request as SetupRequestNotice).kind === "browser" ? (
+        <BrowserSetupStatus workspaceId={workspaceId} />
+      ) : (
+        <ComputerSetupCard workspaceId={workspaceId} />
+      );
+    default:
+      return null;
+  }
+}

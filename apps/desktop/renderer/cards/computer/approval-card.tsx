@@ -1,0 +1,270 @@
+// An agent asks to act on somebody's computer or browser. The card says exactly what
+// would happen, and how far a yes reaches.
+
+import {
+  AppWindow,
+  File,
+  Folder,
+  Globe,
+  type LucideIcon,
+  PencilLine,
+  Save,
+  Search,
+  Terminal,
+} from "lucide-react";
+import { useState } from "react";
+import type {
+  ComputerApproval,
+  ComputerApprovalNotice,
+} from "../../../shared/records/approvals.ts";
+import { UnsupportedCard } from "../../conversation/blocks/unsupported-card.tsx";
+import { Button } from "../../design/button.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { useApiPost, useApiResource } from "../actions/api-resource.ts";
+import {
+  type CardActions,
+  CardFrame,
+  OutcomeLine,
+  outcomeOf,
+  useCardActions,
+  Waiting,
+} from "../actions/card-frame.tsx";
+import { Disclosure } from "../actions/disclosure.tsx";
+import { computerApprovalPreview } from "./change-preview.ts";
+import { ApprovalPreview, approvalSubtitle } from "./change-view.tsx";
+import { CommandDetails, CommandLines } from "./command-details.tsx";
+import { isRiskyCommand, splitDisplayPath } from "./path-text.ts";
+import { SavedFileTile, SaveFolderLine } from "./saved-file.tsx";
+import { type ToolInput, toolInput } from "./tool-input.ts";
+import { Warning } from "./warning.tsx";
+
+/** The tools that have a card. */
+const icons: ReadonlyMap<string, LucideIcon> = new Map(
+  Object.entries({
+    read: File,
+    list_dir: Folder,
+    search_files: Search,
+    write: PencilLine,
+    edit: PencilLine,
+    exec: Terminal,
+    save_file: Save,
+    app: AppWindow,
+    site: Globe,
+  }),
+);
+
+type ApprovalDecision = "once" | "conversation" | "computer" | "always" | "reject";
+
+interface ComputerApprovalCardProps {
+  readonly approval: ComputerApprovalNotice;
+  readonly workspaceId: string;
+}
+
+export function ComputerApprovalCard({ approval, workspaceId }: ComputerApprovalCardProps) {
+  const text = useNamespacedT("settings.computers.approval");
+  const toast = useToast();
+  const path = `/api/app/computer-approvals/${encodeURIComponent(approval.id)}`;
+  const { data, isError, mutate } = useApiResource<ComputerApproval>(workspaceId, path, {
+    poll: (record) => !record || record.status === "pending" || record.status === "running",
+  });
+  const post = useApiPost(workspaceId);
+  const actions = useCardActions<ApprovalDecision>(() => toast.error(text("error")));
+
+  const tool = data?.tool ?? approval.tool;
+  const Icon = icons.get(tool);
+  if (!Icon) return <UnsupportedCard />;
+  const computer = data?.computer_name ?? approval.computer;
+  const input = toolInput(data?.input);
+  const outcome = outcomeOf(data?.status);
+  const decide = (decision: ApprovalDecision) =>
+    void actions.run(decision, async () => {
+      const action = decision === "reject" ? "reject" : "approve";
+      const remembers = decision !== "reject" && decision !== "once";
+      mutate(await post(`${path}/${action}`, remembers ? { remember: decision } : undefined));
+    });
+  const question = { text, tool, computer, input, ...(data?.summary && { summary: data.summary }) };
+  return (
+    <CardFrame
+      icon={<Icon />}
+      title={titleOf(question)}
+      hint={data && <Facts {...question} isOpen={!outcome} />}
+    >
+      {data ? (
+        <Body {...question} isOpen={!outcome} />
+      ) : isError ? (
+        <p className="text-muted-foreground">{text("unavailable")}</p>
+      ) : (
+        <Waiting />
+      )}
+      {data?.status === "pending" && (
+        <Decisions {...question} busy={actions.busy} onDecide={decide} />
+      )}
+      {data?.status === "running" && <Waiting text={text("running")} />}
+      {outcome && <OutcomeLine outcome={outcome} text={outcomeText(text, tool, outcome)} />}
+    </CardFrame>
+  );
+}
+
+interface Question {
+  readonly text: NamespacedText;
+  readonly tool: string;
+  readonly computer: string;
+  readonly input: ToolInput;
+  /** What a command does, in plain words. */
+  readonly summary?: string;
+}
+
+function outcomeText(text: NamespacedText, tool: string, outcome: string): string {
+  const isPlace = tool === "site" || tool === "app";
+  return text(outcome === "done" && isPlace ? `${tool}_done` : outcome);
+}
+
+const siteOf = ({ origin }: ToolInput) =>
+  (URL.canParse(origin) && new URL(origin).host) || origin || "…";
+
+function titleOf({ text, tool, computer, input }: Question): string {
+  const file = splitDisplayPath(input.path).fileName;
+  const isNamed = (tool === "edit" || tool === "write") && file !== "";
+  return text(isNamed ? `title_${tool}_file` : `title_${tool}`, {
+    computer,
+    browser: computer,
+    file,
+    site: siteOf(input),
+    app: input.name || input.bundleId || "…",
+  });
+}
+
+interface PartProps extends Question {
+  /** Nobody has decided yet, or it still runs. */
+  readonly isOpen: boolean;
+}
+
+/** What stands under the title. */
+function Facts({ text, tool, input, summary, isOpen }: PartProps) {
+  const mono = "break-all font-mono text-muted-foreground text-xs";
+  switch (tool) {
+    case "site":
+      return URL.canParse(input.origin) ? null : <p className={mono}>{input.origin}</p>;
+    case "save_file":
+      return <SaveFolderLine input={input} text={text} />;
+    case "edit":
+    case "write":
+      return (
+        <p className="break-words text-muted-foreground">
+          {approvalSubtitle(text, splitDisplayPath(input.path), previewOf(tool, input))}
+        </p>
+      );
+    case "exec":
+      return (
+        <>
+          <CommandLines input={input} summary={summary} text={text} />
+          {isOpen && isRiskyCommand(input.commandText, input.argv) && (
+            <Warning>{text("exec_risk_warning")}</Warning>
+          )}
+        </>
+      );
+    case "app":
+      return null;
+    default: {
+      const wanted = [
+        input.pattern && `pattern: ${input.pattern}`,
+        input.query && `query: ${input.query}`,
+      ];
+      const search = tool === "search_files" ? wanted.filter(Boolean).join(" · ") : "";
+      return (
+        <>
+          {input.path && <p className={mono}>{input.path}</p>}
+          {search && <p className={mono}>{search}</p>}
+        </>
+      );
+    }
+  }
+}
+
+const previewOf = (tool: string, input: ToolInput) => computerApprovalPreview({ tool, ...input });
+
+function Body({ text, tool, input, summary, isOpen }: PartProps) {
+  switch (tool) {
+    case "save_file":
+      return <SavedFileTile input={input} text={text} isOpen={isOpen} />;
+    case "exec":
+      return <CommandDetails input={input} hasSummary={Boolean(summary)} text={text} />;
+    case "edit":
+    case "write": {
+      const changes = <FileChange tool={tool} input={input} text={text} />;
+      return isOpen ? (
+        changes
+      ) : (
+        <Disclosure show={text("show_changes")} hide={text("hide_changes")}>
+          {changes}
+        </Disclosure>
+      );
+    }
+    default:
+      return null;
+  }
+}
+
+function FileChange({ tool, input, text }: Pick<Question, "tool" | "input" | "text">) {
+  const [expanded, setExpanded] = useState(false);
+  const preview = previewOf(tool, input);
+  const { fullPath } = splitDisplayPath(input.path);
+  return (
+    <div className="flex min-w-0 flex-col items-start gap-1.5 *:first:w-full">
+      <ApprovalPreview preview={preview} expanded={expanded} fullPath={fullPath} text={text} />
+      {preview.hasMoreToExpand && (
+        <Button variant="link" size="sm" className="px-0" onClick={() => setExpanded(!expanded)}>
+          {text(expanded ? "hide_full_diff" : "show_full_diff")}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+const choices: Readonly<Record<string, readonly (readonly [ApprovalDecision, string])[]>> = {
+  site: [
+    ["conversation", "site_allow"],
+    ["always", "site_allow_always"],
+  ],
+  app: [
+    ["conversation", "app_allow"],
+    ["computer", "app_allow_computer"],
+  ],
+  other: [
+    ["once", "allow_once"],
+    ["conversation", "allow_conversation"],
+  ],
+};
+
+interface DecisionsProps extends Question {
+  readonly busy: CardActions<ApprovalDecision>["busy"];
+  readonly onDecide: (decision: ApprovalDecision) => void;
+}
+
+function Decisions({ text, tool, computer, input, summary, busy, onDecide }: DecisionsProps) {
+  const offered = [...(choices[tool] ?? choices.other ?? []), ["reject", "reject"] as const];
+  const looks = ["default", "outline", "ghost"] as const;
+  const hint =
+    { site: "site_hint", app: "app_hint" }[tool] ?? (summary ? "hint_exec_summary" : "hint");
+  return (
+    <>
+      <div className="flex flex-wrap gap-2">
+        {offered.map(([decision, label], index) => (
+          <Button
+            key={decision}
+            variant={looks[index] ?? "ghost"}
+            loading={busy === decision}
+            disabled={busy !== undefined}
+            onClick={() => onDecide(decision)}
+          >
+            {text(label)}
+          </Button>
+        ))}
+      </div>
+      <p className="text-muted-foreground text-xs">
+        {text(hint, { computer, browser: computer, site: siteOf(input) })}
+      </p>
+    </>
+  );
+}

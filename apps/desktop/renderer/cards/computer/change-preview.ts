@@ -1,0 +1,160 @@
+// A change to a file, small enough to be judged in a message: the first lines of a new
+// file, or the lines that differ with what stands around them. Where comparing lines
+// would mislead or take too long, the old text stands above the new.
+
+import {
+  isProseFile,
+  isWhitespaceOnlyChange,
+  showLeadingWhitespace,
+  splitDisplayPath,
+  splitLines,
+} from "./path-text.ts";
+
+const WRITE_PREVIEW_LINES = 6;
+const FALLBACK_PREVIEW_LINES = 6;
+const DIFF_LINE_LIMIT = 400;
+const DIFF_COLLAPSED_ITEMS = 8;
+
+interface DiffLine {
+  readonly type: "context" | "remove" | "add";
+  readonly text: string;
+}
+
+export type DiffItem =
+  | DiffLine
+  /** Lines that didn't change, or everything after the last shown item. */
+  | { readonly type: "fold" | "more"; readonly count: number };
+
+interface Common {
+  readonly useMonospace: boolean;
+  readonly hasMoreToExpand: boolean;
+}
+
+export type ApprovalPreviewModel = Common &
+  (
+    | { readonly mode: "write"; readonly lines: readonly string[]; readonly shownLines: number }
+    | {
+        readonly mode: "fallback";
+        readonly reason: "whitespace" | "too_long";
+        readonly oldLines: readonly string[];
+        readonly newLines: readonly string[];
+        readonly shownLines: number;
+      }
+    | {
+        readonly mode: "diff";
+        readonly addedCount: number;
+        readonly removedCount: number;
+        readonly collapsedItems: readonly DiffItem[];
+        readonly fullItems: readonly DiffItem[];
+      }
+  );
+
+interface Change {
+  readonly tool: string;
+  readonly path: string;
+  readonly oldText: string;
+  readonly newText: string;
+  readonly content: string;
+}
+
+export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
+  const { fullPath, shortenedPath } = splitDisplayPath(change.path);
+  const hidesPath = fullPath !== "" && fullPath !== shortenedPath;
+  const useMonospace = !isProseFile(change.path);
+  if (change.tool === "write") {
+    const lines = splitLines(change.content);
+    const hasMoreToExpand = lines.length > WRITE_PREVIEW_LINES || hidesPath;
+    return { mode: "write", lines, shownLines: WRITE_PREVIEW_LINES, useMonospace, hasMoreToExpand };
+  }
+
+  const [oldLines, newLines] = [splitLines(change.oldText), splitLines(change.newText)];
+  const isIndentation = isWhitespaceOnlyChange(change.oldText, change.newText);
+  if (isIndentation || oldLines.length + newLines.length > DIFF_LINE_LIMIT) {
+    const shown = isIndentation ? showLeadingWhitespace : (line: string) => line;
+    const longer = Math.max(oldLines.length, newLines.length);
+    return {
+      mode: "fallback",
+      reason: isIndentation ? "whitespace" : "too_long",
+      oldLines: oldLines.map(shown),
+      newLines: newLines.map(shown),
+      shownLines: FALLBACK_PREVIEW_LINES,
+      useMonospace: useMonospace || isIndentation,
+      hasMoreToExpand: longer > FALLBACK_PREVIEW_LINES || hidesPath,
+    };
+  }
+  const fullItems = diffLines(oldLines, newLines);
+  const { collapsed, foldedAny } = foldDiffContext(fullItems);
+  const count = (type: DiffLine["type"]) => fullItems.filter((item) => item.type === type).length;
+  return {
+    mode: "diff",
+    addedCount: count("add"),
+    removedCount: count("remove"),
+    collapsedItems: collapsed,
+    fullItems,
+    useMonospace,
+    hasMoreToExpand: foldedAny || hidesPath,
+  };
+}
+
+/** By the longest common run of lines; what goes stands before what comes. */
+export function diffLines(oldLines: readonly string[], newLines: readonly string[]): DiffLine[] {
+  const width = newLines.length + 1;
+  const common = new Uint16Array((oldLines.length + 1) * width);
+  const at = (i: number, j: number) => common[i * width + j] ?? 0;
+  for (let i = oldLines.length - 1; i >= 0; i -= 1) {
+    for (let j = newLines.length - 1; j >= 0; j -= 1) {
+      common[i * width + j] =
+        oldLines[i] === newLines[j] ? at(i + 1, j + 1) + 1 : Math.max(at(i + 1, j), at(i, j + 1));
+    }
+  }
+  const items: DiffLine[] = [];
+  let [i, j] = [0, 0];
+  while (i < oldLines.length || j < newLines.length) {
+    const [before, after] = [oldLines[i], newLines[j]];
+    if (before !== undefined && before === after) {
+      items.push({ type: "context", text: before });
+      i += 1;
+      j += 1;
+    } else if (before !== undefined && (after === undefined || at(i + 1, j) >= at(i, j + 1))) {
+      items.push({ type: "remove", text: before });
+      i += 1;
+    } else {
+      items.push({ type: "add", text: after ?? "" });
+      j += 1;
+    }
+  }
+  return items;
+}
+
+export function foldDiffContext(items: readonly DiffLine[]): {
+  readonly collapsed: readonly DiffItem[];
+  readonly foldedAny: boolean;
+} {
+  const folded: DiffItem[] = [];
+  let foldedAny = false;
+  for (let start = 0; start < items.length; ) {
+    let end = start;
+    while (items[end]?.type === "context") end += 1;
+    const run = items.slice(start, end);
+    const isInside = start > 0 && end < items.length;
+    if (run.length > 2) foldedAny = true;
+    folded.push(...foldRun(run, isInside));
+    const changed = items[end];
+    if (changed) folded.push(changed);
+    start = end + 1;
+  }
+  if (folded.length <= DIFF_COLLAPSED_ITEMS) return { collapsed: folded, foldedAny };
+  const shown = folded.slice(0, DIFF_COLLAPSED_ITEMS - 1);
+  const rest = folded.slice(DIFF_COLLAPSED_ITEMS - 1);
+  const count = rest.reduce((sum, item) => sum + ("count" in item ? item.count : 1), 0);
+  return { collapsed: [...shown, { type: "more", count }], foldedAny: true };
+}
+
+function foldRun(run: readonly DiffLine[], isInside: boolean): readonly DiffItem[] {
+  const [first, last] = [run[0], run.at(-1)];
+  if (run.length < 3 || !first || !last) return run;
+  if (!isInside) return [first, { type: "fold", count: run.length - 1 }];
+  return run.length === 3
+    ? [{ type: "fold", count: 3 }]
+    : [first, { type: "fold", count: run.length - 2 }, last];
+}

@@ -1,0 +1,132 @@
+import { mergeClassNames } from "../../design/class-names.ts";
+import type { NamespacedText } from "../../i18n/provider.tsx";
+import type { ApprovalPreviewModel, DiffItem } from "./change-preview.ts";
+import type { DisplayPath } from "./path-text.ts";
+
+/** Where the file is, and how much of it changes. */
+export function approvalSubtitle(
+  text: NamespacedText,
+  { dirPath }: DisplayPath,
+  preview?: ApprovalPreviewModel,
+): string {
+  const facts = preview ? changeFacts(text, preview) : [];
+  return [dirPath, ...facts].filter((part) => part !== "").join(" · ");
+}
+
+function changeFacts(text: NamespacedText, preview: ApprovalPreviewModel): string[] {
+  if (preview.mode === "write") return [text("stat_lines_total", { count: preview.lines.length })];
+  if (preview.mode === "fallback" && preview.reason === "whitespace")
+    return [text("stat_whitespace")];
+  const [removed, added] =
+    preview.mode === "diff"
+      ? [preview.removedCount, preview.addedCount]
+      : [preview.oldLines.length, preview.newLines.length];
+  return [
+    removed > 0 ? text("stat_removed", { count: removed }) : "",
+    added > 0 ? text("stat_added", { count: added }) : "",
+  ];
+}
+
+interface ApprovalPreviewProps {
+  readonly preview: ApprovalPreviewModel;
+  readonly expanded: boolean;
+  readonly fullPath: string;
+  readonly text: NamespacedText;
+}
+
+export function ApprovalPreview({ preview, expanded, fullPath, text }: ApprovalPreviewProps) {
+  const face = preview.useMonospace
+    ? "whitespace-pre-wrap font-mono text-xs"
+    : "whitespace-pre-line";
+  return (
+    <div className={mergeClassNames("overflow-hidden rounded-lg border bg-muted/40", face)}>
+      <div className="max-h-72 overflow-y-auto break-words py-1.5">
+        <Lines preview={preview} expanded={expanded} text={text} />
+      </div>
+      {expanded && fullPath && (
+        <p className="break-all border-t px-3 py-1.5 font-sans text-muted-foreground text-xs">
+          {text("full_path", { path: fullPath })}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function Lines({ preview, expanded, text }: Omit<ApprovalPreviewProps, "fullPath">) {
+  if (preview.mode === "diff") {
+    const items = expanded ? preview.fullItems : preview.collapsedItems;
+    // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
+    return items.map((item, index) => <DiffRow key={index} item={item} text={text} />);
+  }
+  const shown = expanded ? Number.POSITIVE_INFINITY : preview.shownLines;
+  if (preview.mode === "write")
+    return <FirstLines lines={preview.lines} shown={shown} text={text} />;
+  return (
+    <>
+      <p className="px-3 font-sans text-muted-foreground text-xs">{text("old_text")}</p>
+      <FirstLines lines={preview.oldLines} shown={shown} text={text} type="remove" />
+      <p className="mt-1.5 px-3 font-sans text-muted-foreground text-xs">{text("new_text")}</p>
+      <FirstLines lines={preview.newLines} shown={shown} text={text} type="add" />
+    </>
+  );
+}
+
+interface FirstLinesProps {
+  readonly lines: readonly string[];
+  readonly shown: number;
+  readonly text: NamespacedText;
+  readonly type?: "remove" | "add";
+}
+
+function FirstLines({ lines, shown, text, type }: FirstLinesProps) {
+  const hidden = Math.max(0, lines.length - shown);
+  return (
+    <>
+      {lines.slice(0, shown).map((line, index) => (
+        <DiffRow
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
+          key={index}
+          item={{ type: type ?? "context", text: line }}
+          text={text}
+          plain={!type}
+        />
+      ))}
+      {hidden > 0 && (
+        <p className="px-3 font-sans text-muted-foreground text-xs">
+          {text("write_more_lines", { count: hidden })}
+        </p>
+      )}
+    </>
+  );
+}
+
+const rows = {
+  remove: { mark: "- ", look: "bg-destructive-soft text-destructive" },
+  add: { mark: "+ ", look: "bg-success-soft text-success" },
+  context: { mark: "", look: "text-muted-foreground" },
+};
+
+interface DiffRowProps {
+  readonly item: DiffItem;
+  readonly text: NamespacedText;
+  /** Part of a new file, which has no context. */
+  readonly plain?: boolean;
+}
+
+function DiffRow({ item, text, plain = false }: DiffRowProps) {
+  if ("count" in item) {
+    const key = item.type === "fold" ? "diff_omitted_lines" : "diff_more_lines";
+    return (
+      <div className="px-3 font-sans text-faint-foreground text-xs">
+        ⋯ {text(key, { count: item.count })}
+      </div>
+    );
+  }
+  const { mark, look } = rows[item.type];
+  return (
+    <div className={mergeClassNames("min-h-[1lh] px-3", !plain && look)}>
+      {mark}
+      {item.text}
+    </div>
+  );
+}

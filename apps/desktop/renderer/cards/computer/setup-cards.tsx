@@ -1,0 +1,199 @@
+// An agent needs somebody's computer or browser, and none is connected. The card
+// connects this computer at once, and tells when the connection stands, however it
+// was made.
+
+import { AppWindow, Check, Monitor } from "lucide-react";
+import type { CoreResult } from "../../../shared/core-protocol.ts";
+import type {
+  ComputerRecord,
+  ComputerStatus,
+  HostStatus,
+  UserBrowser,
+} from "../../../shared/records/computers.ts";
+import { CoreCallError, hostErrorText } from "../../data/errors.ts";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useHostStatus } from "../../data/host-status.ts";
+import { Button } from "../../design/button.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useApiResource } from "../actions/api-resource.ts";
+import { CardFrame, useCardActions, Waiting } from "../actions/card-frame.tsx";
+
+/** What working on this computer's screen needs of its system. */
+const SETUP_PERMISSION_KINDS = ["accessibility", "screen_recording"] as const;
+
+type SetupState =
+  | { readonly kind: "control_off" | "host_trouble" | "missing" }
+  | { readonly kind: "connected"; readonly name: string | undefined }
+  | { readonly kind: "elsewhere"; readonly name: string };
+
+export function setupState(
+  status: ComputerStatus | undefined,
+  host: HostStatus | undefined,
+  computers: readonly ComputerRecord[],
+): SetupState {
+  const link = host?.workspace_link;
+  const isOnline = status?.online === true;
+  const isLinked = link?.state === "linked";
+  if (!isOnline && isLinked && !link.computer_use_enabled) return { kind: "control_off" };
+  if (isOnline || isLinked) return { kind: "connected", name: isOnline ? status.name : undefined };
+  const isStopped = link?.confirmed === true && host?.install_state === "stopped";
+  if (link?.state === "error" || link?.state === "connecting" || isStopped)
+    return { kind: "host_trouble" };
+  const other = computers.find(
+    ({ can, client, state, machine_id: machine }) =>
+      can.bind_agent && client !== null && state === "online" && machine !== host?.machine_id,
+  );
+  return other ? { kind: "elsewhere", name: other.name } : { kind: "missing" };
+}
+
+const hints = {
+  control_off: "desktop.setup.control_off",
+  host_trouble: "desktop.setup.host_unavailable",
+} as const;
+
+interface SetupCardProps {
+  readonly workspaceId: string;
+}
+
+export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const { data: status } = useCoreQuery<ComputerStatus>(["computer"], "computer.getStatus", {});
+  const { data: host } = useHostStatus(workspaceId, true);
+  const isHere = status?.online === true || host?.workspace_link?.state === "linked";
+  const { data: list } = useApiResource<{ readonly computers: readonly ComputerRecord[] }>(
+    workspaceId,
+    "/api/app/computers",
+    { poll: () => !isHere, intervalMs: 15_000 },
+  );
+  const state = setupState(status, host, list?.computers ?? []);
+
+  const { execute: connectSpace } = useCoreCommand("host.connectSpace");
+  const { execute: setComputerUse } = useCoreCommand("host.setComputerUse");
+  const { busy, run } = useCardActions<"connect">((error) => {
+    if (!(error instanceof CoreCallError)) throw error;
+    // Whoever declines the system's question needs no second message.
+    if (error.code !== "HOST_CONNECT_CANCELLED") toast.error(hostErrorText(t, error.error));
+  });
+  const begin = (command: () => Promise<CoreResult>) => () =>
+    void run("connect", async () => {
+      const result = await command();
+      if (!result.ok) throw new CoreCallError(result.error);
+    });
+  const connect = begin(() => connectSpace({ workspaceId, computerUse: true }));
+  const allow = begin(() => setComputerUse({ workspaceId, enabled: true }));
+
+  const hint = state.kind in hints && !busy ? hints[state.kind as keyof typeof hints] : undefined;
+  const after = <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>;
+  const body = () => {
+    if (busy) return <Waiting text={t("desktop.setup.connecting")} />;
+    switch (state.kind) {
+      case "control_off":
+        return (
+          <>
+            <Button className="w-fit" onClick={allow}>
+              {t("desktop.setup.allow_control")}
+            </Button>
+            {after}
+          </>
+        );
+      case "connected":
+        return (
+          <>
+            <ConnectedLabel name={state.name ?? t("desktop.setup.this_mac")} />
+            <MissingPermissions host={host} />
+          </>
+        );
+      case "host_trouble":
+        return (
+          <>
+            <Button className="w-fit" variant="outline" onClick={connect}>
+              {t("desktop.setup.reconnect")}
+            </Button>
+            {after}
+          </>
+        );
+      case "elsewhere":
+        return <ConnectedLabel name={state.name} />;
+      case "missing":
+        return (
+          <>
+            <Button className="w-fit" onClick={connect}>
+              {t("desktop.setup.connect")}
+            </Button>
+            {after}
+          </>
+        );
+    }
+  };
+  return (
+    <CardFrame
+      icon={<Monitor />}
+      title={t("settings.computers.setup.title_computer")}
+      hint={t(hint ?? "desktop.setup.hint_computer")}
+    >
+      {body()}
+    </CardFrame>
+  );
+}
+
+export function ConnectedLabel({ name }: { readonly name: string }) {
+  const { t } = useI18n();
+  return (
+    <p className="flex items-center gap-1.5 text-success">
+      <Check className="size-4 shrink-0" /> {t("settings.computers.setup.connected", { name })}
+    </p>
+  );
+}
+
+function MissingPermissions({ host }: { readonly host: HostStatus | undefined }) {
+  const { t, formatList } = useI18n();
+  const { execute: openSettings } = useCoreCommand("host.openPermissionSettings");
+  const link = host?.workspace_link;
+  const isUsed = link?.state === "linked" && link.computer_use_enabled;
+  const missing = SETUP_PERMISSION_KINDS.filter(
+    (kind) => isUsed && host?.permissions?.[kind] === "denied",
+  );
+  const [first] = missing;
+  if (!first) return null;
+  const items = formatList(missing.map((kind) => t(`desktop.computer.permission_${kind}`)));
+  return (
+    <>
+      <p className="text-warning">{t("desktop.setup.permissions_missing", { items })}</p>
+      <Button
+        className="w-fit"
+        variant="outline"
+        onClick={() => void openSettings({ kind: first })}
+      >
+        {t("desktop.setup.open_settings")}
+      </Button>
+    </>
+  );
+}
+
+export function BrowserSetupStatus({ workspaceId }: SetupCardProps) {
+  const { t } = useI18n();
+  const isAnyOnline = (list?: { readonly browsers: readonly UserBrowser[] }) =>
+    list?.browsers.some(({ online }) => online) === true;
+  const { data } = useApiResource<{ readonly browsers: readonly UserBrowser[] }>(
+    workspaceId,
+    "/api/app/me/browsers",
+    { poll: (list) => !isAnyOnline(list), intervalMs: 30_000 },
+  );
+  const connected = data?.browsers.find(({ online }) => online);
+  const isOffline = !connected && (data?.browsers.length ?? 0) > 0;
+  return (
+    <CardFrame
+      icon={<AppWindow />}
+      title={t("settings.computers.setup.title_browser")}
+      hint={t(`settings.computers.setup.${isOffline ? "offline" : "hint"}_browser`)}
+    >
+      {connected ? (
+        <ConnectedLabel name={connected.name} />
+      ) : (
+        <p className="text-muted-foreground">{t("settings.computers.setup.coming_soon_browser")}</p>
+      )}
+    </CardFrame>
+  );
+}

@@ -1,0 +1,165 @@
+import { expect, test } from "vitest";
+import { formatToolArguments, summarizeToolArguments } from "./arguments.ts";
+import { fileLinksOfArgument, parseFileLink } from "./file-links.ts";
+import { decodeHtmlEntities, extractBodyLinks, htmlToPlainText } from "./html-body.ts";
+import { canonicalToolAction, humanizeToolName, isCalendarTool } from "./tool-names.ts";
+
+test.each([
+  ["gmail.gmail_send_message", "gmail", "Send message", "send_email"],
+  ["outlook.outlook_list_messages", "", "List messages", "search_emails"],
+  ["slack.list_messages", "slack", "List messages", "read_messages"],
+  ["zoho_mail_send_message", "zoho_mail", "Send message", "send_email"],
+  ["GOOGLECALENDAR_CREATE_EVENT", "googlecalendar", "Create event", "create_event"],
+  ["gmail_send_message", "", "Gmail send message", undefined],
+  ["gmail", "gmail", "Gmail", undefined],
+  ["notion.createPage", "", "Create page", "create_page"],
+])("%s of %s", (tool, connector, name, action) => {
+  expect(humanizeToolName(tool, connector)).toBe(name);
+  expect(canonicalToolAction(tool, connector)).toBe(action);
+});
+
+const shown = (input: object, options: object = {}) => {
+  const all = { viewerTimeZone: "Europe/Paris", ...options };
+  const { rows, blocks } = formatToolArguments(input as Record<string, unknown>, all);
+  return {
+    ...Object.fromEntries(
+      rows.map(({ name, value }) => [name, "text" in value ? value.text : value]),
+    ),
+    ...(blocks.length > 0 && { blocks: blocks.map(({ name, text }) => `${name}: ${text}`) }),
+  };
+};
+
+test("A mail shows who writes to whom, and its text without markup", () => {
+  const input = {
+    body: "<p>Hello <b>Ann</b></p>",
+    is_html: true,
+    recipient_email: "ann@a.example",
+    subject: "Lunch",
+    user_id: "me",
+  };
+  const options = { connector: "gmail", tool: "gmail_send_message", accountName: "me@b.example" };
+  expect(Object.entries(shown(input, options))).toEqual([
+    ["from", "me@b.example"],
+    ["recipient_email", "ann@a.example"],
+    ["subject", "Lunch"],
+    ["blocks", ["body: Hello Ann"]],
+  ]);
+  const label = (key: string) => ({ to: "To", subject: "Subject" })[key] ?? key;
+  expect(summarizeToolArguments(formatToolArguments(input, options), label)).toBe(
+    "To ann@a.example · Subject Lunch",
+  );
+});
+
+const at = (dateTime: string, timeZone = "Europe/Paris") => ({ dateTime, timeZone });
+
+test.each([
+  [
+    "one day",
+    { start: at("2025-03-04T09:00:00"), end: at("2025-03-04T10:30:00") },
+    { time: "Tue, Mar 4 09:00 – 10:30" },
+  ],
+  [
+    "a zone that isn't the viewer's",
+    {
+      start_time: at("2025-03-04T09:00", "Asia/Tokyo"),
+      end_time: at("2025-03-04T10:00", "Asia/Tokyo"),
+    },
+    { time: "Tue, Mar 4 09:00 – 10:00 (Asia/Tokyo)" },
+  ],
+  ["days", { start: "2025-03-04", end: "2025-03-05" }, { time: "Tue, Mar 4 – Wed, Mar 5" }],
+  [
+    "an end that can't be read",
+    { start: "2025-03-04", end: "soon" },
+    { start: "Tue, Mar 4", end: "soon" },
+  ],
+  ["a day that doesn't exist", { start: "2025-02-30T10:00" }, { start: "2025-02-30T10:00" }],
+  ["a key that speaks of dates", { created_at: "2025-01-02" }, { created_at: "Thu, Jan 2" }],
+  ["one that doesn't", { note: "2025-01-02" }, { note: "2025-01-02" }],
+])("Dates: %s", (_name, input, expected) => {
+  expect(shown(input)).toEqual(expected);
+});
+
+test("A calendar's exclusive end shows as the last day", () => {
+  const input = { start: "2025-03-04", end: "2025-03-05" };
+  expect(shown(input, { connector: "googlecalendar" })).toEqual({ time: "Tue, Mar 4" });
+  expect(isCalendarTool("crm", "crm.insert_event")).toBe(true);
+});
+
+test("Lists of people read as names, other records as data, and long values as blocks", () => {
+  const input = {
+    attendees: [{ email: "a@a.example", name: "Ann" }, { email: "b@a.example" }],
+    things: [{ email: "a@a.example", id: 1 }],
+    tags: ["x", 2],
+    note: "n".repeat(101),
+    subject: "s".repeat(100),
+  };
+  expect(shown(input)).toMatchObject({
+    attendees: "Ann <a@a.example>, b@a.example",
+    things: { kind: "data" },
+    tags: "x, 2",
+    subject: input.subject,
+    blocks: [`note: ${input.note}`],
+  });
+});
+
+test("A body's links are all listed, each once, also those that don't show", () => {
+  const html = `<a href="https://a.example/?x=1&amp;y=2">Pay <b>now</b></a>
+    <a href='https://b.example'>https://b.example</a>
+    <img src="cid:logo"><img srcset="https://c.example/1 1x, https://c.example/2 2x">
+    <form action=https://d.example></form><div style="background:url(https://e.example/i)">`;
+  expect(extractBodyLinks(html)).toEqual([
+    { kind: "link", url: "https://a.example/?x=1&y=2", text: "Pay now" },
+    { kind: "link", url: "https://b.example" },
+    { kind: "image", url: "https://c.example/1" },
+    { kind: "image", url: "https://c.example/2" },
+    { kind: "form", url: "https://d.example" },
+    { kind: "style", url: "https://e.example/i" },
+  ]);
+  const started = performance.now();
+  extractBodyLinks("<a href='x'>".repeat(10_000));
+  expect(performance.now() - started).toBeLessThan(1000);
+});
+
+test("HTML becomes text, and what was escaped stays escaped once", () => {
+  expect(htmlToPlainText("<ul><li> one</li><li>two</li></ul><p>a</p><p>b</p>", false)).toBe(
+    "• one\n\n• two\na\n\nb",
+  );
+  expect(htmlToPlainText("3 < 4 &amp; <abbr>x</abbr>", false)).toBe("3 < 4 & <abbr>x</abbr>");
+  expect(decodeHtmlEntities("&amp;lt; &#0; &#x41;")).toBe("&lt; &#0; A");
+});
+
+test.each([
+  [
+    "/api/app/files/ws/w1/report.pdf",
+    {
+      name: "report.pdf",
+      isInternal: true,
+      previewUrl: "/api/app/files/ws/w1/report.pdf?name=report.pdf",
+    },
+  ],
+  [
+    "/api/app/files/ws/w1/x?name=a.txt",
+    { name: "a.txt", previewUrl: "/api/app/files/ws/w1/x?name=a.txt" },
+  ],
+  ["/api/app/files/../secret", { isInternal: false, host: null }],
+  [
+    "https://orvane.app/uploads/group/g1/f.png",
+    { isInternal: true, previewUrl: "/api/app/files/uploads/group/g1/f.png?name=f.png" },
+  ],
+  ["https://a.example/uploads/group/g1/f.png", { isInternal: false, host: "a.example" }],
+  ["https://me@orvane.app/f.png", { isInternal: false, host: "orvane.app" }],
+  [
+    "https://a.example/x?response-content-disposition=attachment;filename*=UTF-8''na%25C3%25AFve.txt&name=b",
+    { name: "naïve.txt", ext: "txt" },
+  ],
+])("The file behind %s", (url, expected) => {
+  expect(parseFileLink(url)).toMatchObject(expected);
+});
+
+test("An address expires on the second, and what isn't all files is none", () => {
+  const url = "https://a.example/f?X-Amz-Date=20250101T000000Z&X-Amz-Expires=3600";
+  expect(parseFileLink(url, Date.UTC(2025, 0, 1, 0, 59, 59))?.expired).toBe(false);
+  expect(parseFileLink(url, Date.UTC(2025, 0, 1, 1))?.expired).toBe(true);
+  expect(fileLinksOfArgument("attachments", [url, "report.pdf"])).toBeUndefined();
+  expect(fileLinksOfArgument("page", "https://a.example/about")).toBeUndefined();
+});

@@ -1,0 +1,360 @@
+// What a tool was called with, read the same way for every connector: short values with
+// their names in a fixed order, long texts, and files. What only steers the tool is left
+// out.
+
+import { isValidTimeZone } from "../../i18n/time-zones.ts";
+import {
+  formatDateRange,
+  formatSingleDate,
+  type ParsedDate,
+  parseDateArgument,
+} from "./argument-dates.ts";
+import { type FileLink, fileLinksOfArgument } from "./file-links.ts";
+import { type BodyLink, extractBodyLinks, HTML_TAG_PATTERN, htmlToPlainText } from "./html-body.ts";
+import { EMAIL_CONNECTORS, isCalendarTool, snakeKey } from "./tool-names.ts";
+
+export type ArgumentValue =
+  | { readonly kind: "empty" }
+  | { readonly kind: "flag"; readonly on: boolean }
+  | { readonly kind: "text"; readonly text: string }
+  | { readonly kind: "data"; readonly json: string };
+
+export interface ArgumentRow {
+  readonly name: string;
+  readonly canonicalKey: string | null;
+  readonly value: ArgumentValue;
+  /** People or accounts. */
+  readonly isIdentity: boolean;
+}
+
+export interface ArgumentBlock {
+  readonly name: string;
+  readonly canonicalKey: string | null;
+  readonly text: string;
+  readonly collapsedText: string;
+  readonly collapsible: boolean;
+  readonly links: readonly BodyLink[];
+}
+
+export interface ArgumentProjection {
+  readonly rows: readonly ArgumentRow[];
+  readonly blocks: readonly ArgumentBlock[];
+  readonly attachments: readonly FileLink[];
+}
+
+/** The roles in the order in which they are shown, each with the names that it goes by. */
+const argumentAliases: readonly (readonly [string, string])[] = [
+  ["from", "sender from_email"],
+  ["to", "recipient recipients recipient_email to_email to_emails"],
+  ["cc", "cc_emails"],
+  ["bcc", "bcc_emails"],
+  ["subject", ""],
+  ["title", "summary"],
+  ["name", "file_name filename"],
+  ["query", "q search_query keyword keywords"],
+  ["time", ""],
+  ["start", "start_time start_datetime start_date"],
+  ["end", "end_time end_datetime end_date"],
+  ["date", ""],
+  ["due", "due_date"],
+  ["timezone", "time_zone"],
+  ["location", ""],
+  ["folder", "folder_name parent_folder"],
+  ["attendees", "attendee_emails"],
+  ["reviewer", "reviewers requested_reviewers"],
+  ["assignee", "assignees"],
+  ["labels", "label"],
+  ["description", ""],
+  ["body", "message_body email_body"],
+  ["content", "text message markdown_text"],
+  ["calendar_account", ""],
+  ["account", ""],
+];
+
+const roleOf = new Map(
+  argumentAliases.flatMap(([role, names]) =>
+    [role, ...names.split(" ")].map((name) => [name, role] as const),
+  ),
+);
+const orderOf = new Map(argumentAliases.map(([role], index) => [role, index]));
+
+export function argumentRole(key: string): string | null {
+  return roleOf.get(snakeKey(key)) ?? null;
+}
+
+const identityRoles = new Set(
+  "from account calendar_account to cc bcc attendees reviewer assignee".split(" "),
+);
+export const LONG_TEXT_ROLES: readonly string[] = ["body", "content", "description"];
+const accountRoles = ["calendar_account", "account"];
+const dateRoles = ["start", "end", "date", "due", "time"];
+
+interface FormatOptions {
+  readonly connector?: string;
+  readonly tool?: string;
+  readonly accountName?: string;
+  readonly locale?: string;
+  readonly nowMs?: number;
+  readonly viewerTimeZone?: string;
+}
+
+interface Candidate {
+  readonly key: string;
+  readonly role: string | null;
+  readonly raw: unknown;
+  readonly position: number;
+}
+
+interface PlacedRow extends ArgumentRow {
+  readonly position: number;
+  readonly links?: readonly BodyLink[];
+}
+
+export function formatToolArguments(
+  input: Readonly<Record<string, unknown>>,
+  options: FormatOptions = {},
+): ArgumentProjection {
+  const { connector = "", tool = "", locale = "en", nowMs, viewerTimeZone } = options;
+  const attachments: FileLink[] = [];
+  const candidates: Candidate[] = [];
+  for (const [position, [key, raw]] of Object.entries(input).entries()) {
+    if (raw === null || raw === undefined || raw === "" || isNoise(key, raw)) continue;
+    const files = fileLinksOfArgument(key, raw, nowMs);
+    if (files) attachments.push(...files);
+    else candidates.push({ key, role: argumentRole(key), raw, position });
+  }
+
+  const isCalendar = isCalendarTool(connector, tool);
+  const zone = zoneArgument(input);
+  const reader = { locale, timeZone: viewerTimeZone };
+  const isHtml = input.is_html === true || input.isHtml === true;
+  const range = rangeOf(candidates, zone, isCalendar);
+  const rows = candidates.flatMap((candidate): PlacedRow[] => {
+    const { key, role, raw, position } = candidate;
+    if (range && candidate === range.startsAt) {
+      const text = formatDateRange(range.start, range.end, reader);
+      return [{ name: "time", canonicalKey: "time", ...plainText(text), position }];
+    }
+    if (range && candidate === range.endsAt) return [];
+    const row = { name: key, canonicalKey: role, position };
+    const date = parseDateArgument(raw, isDateLikeKey(key, role), zone);
+    if (date) return [{ ...row, ...plainText(formatSingleDate(date, reader)) }];
+    const value = argumentValueOf(raw);
+    if (value.kind === "empty") return [];
+    const isIdentity = isIdentityValue(role, value);
+    const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
+    if (!isBody || !(isHtml || HTML_TAG_PATTERN.test(value.text)))
+      return [{ ...row, value, isIdentity }];
+    const links = extractBodyLinks(value.text);
+    const text = htmlToPlainText(value.text, isHtml);
+    return text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : [];
+  });
+
+  const isMail =
+    EMAIL_CONNECTORS.includes(snakeKey(connector)) ||
+    Object.keys(input).some((key) => ["to", "cc", "bcc"].includes(argumentRole(key) ?? ""));
+  const account = accountRow(options.accountName?.trim() ?? "", rows, isMail, isCalendar);
+  const all = [...rows, ...account].sort(
+    (left, right) => rowOrder(left) - rowOrder(right) || left.position - right.position,
+  );
+  return {
+    rows: all.filter((row) => !isBlock(row)).map(({ position: _position, ...row }) => row),
+    blocks: all.filter(isBlock).map(blockOf),
+    attachments,
+  };
+}
+
+const plainText = (text: string) => ({ value: { kind: "text", text }, isIdentity: false }) as const;
+
+const noiseKeys = ["is_html", "parse_mode", "mime_type", "content_type"];
+/** What these say when they say nothing. */
+const defaults: Readonly<Record<string, readonly string[]>> = {
+  user_id: ["me", "self"],
+  calendar_id: ["primary"],
+  send_updates: ["all", "none"],
+};
+
+function isNoise(key: string, value: unknown): boolean {
+  const name = snakeKey(key);
+  const usual = Object.hasOwn(defaults, name) ? defaults[name] : undefined;
+  return (
+    noiseKeys.includes(name) ||
+    (typeof value === "string" && usual?.includes(value.trim().toLowerCase()) === true)
+  );
+}
+
+function zoneArgument(input: Readonly<Record<string, unknown>>): string | undefined {
+  const zones = Object.entries(input).flatMap(([key, value]) =>
+    argumentRole(key) === "timezone" && typeof value === "string" && isValidTimeZone(value)
+      ? [value.trim()]
+      : [],
+  );
+  return zones[0];
+}
+
+function isDateLikeKey(key: string, role: string | null): boolean {
+  const name = snakeKey(key);
+  return (
+    dateRoles.includes(role ?? "") ||
+    name === "deadline" ||
+    name === "timestamp" ||
+    /_(?:at|date|time|datetime|deadline)$/i.test(key) ||
+    /_(?:at|date|time|datetime|deadline)$/.test(name)
+  );
+}
+
+interface Range {
+  readonly startsAt: Candidate;
+  readonly endsAt: Candidate;
+  readonly start: ParsedDate;
+  readonly end: ParsedDate;
+}
+
+const DAY_MS = 86_400_000;
+
+function rangeOf(
+  candidates: readonly Candidate[],
+  zone: string | undefined,
+  isCalendar: boolean,
+): Range | undefined {
+  const [startsAt, endsAt] = ["start", "end"].map((role) =>
+    candidates.find((candidate) => candidate.role === role),
+  );
+  const [start, end] = [startsAt, endsAt].map(
+    (candidate) => candidate && parseDateArgument(candidate.raw, true, zone),
+  );
+  if (!startsAt || !endsAt || !start || !end) return undefined;
+  // Calendars name the day after the last one as the end.
+  const isExclusive = isCalendar && start.allDay && end.allDay && end.date > start.date;
+  const last = isExclusive ? { ...end, date: new Date(end.date.getTime() - DAY_MS) } : end;
+  return { startsAt, endsAt, start, end: last };
+}
+
+export function argumentValueOf(value: unknown): ArgumentValue {
+  if (value === null || value === undefined) return { kind: "empty" };
+  if (typeof value === "boolean") return { kind: "flag", on: value };
+  if (typeof value === "number") return { kind: "text", text: String(value) };
+  if (typeof value === "string")
+    return value.trim() === "" ? { kind: "empty" } : { kind: "text", text: value };
+  if (Array.isArray(value)) {
+    const items = value.filter((item) => item !== null && item !== undefined && item !== "");
+    if (items.length === 0) return { kind: "empty" };
+    const isPlain = items.every((item) => ["string", "number", "boolean"].includes(typeof item));
+    const text = isPlain ? items.join(", ") : formatAddressList(items);
+    if (text !== undefined) return { kind: "text", text };
+  }
+  return Object.keys(value).length === 0
+    ? { kind: "empty" }
+    : { kind: "data", json: JSON.stringify(value, null, 2) };
+}
+
+const addressKeys = ["email", "address", "name", "display_name"];
+
+function formatAddressList(items: readonly unknown[]): string | undefined {
+  const addresses = items.map(formatAddress);
+  return addresses.every((address) => address !== undefined) ? addresses.join(", ") : undefined;
+}
+
+function formatAddress(item: unknown): string | undefined {
+  if (typeof item !== "object" || item === null || Array.isArray(item)) return undefined;
+  const fields = item as Readonly<Record<string, unknown>>;
+  if (!Object.keys(fields).every((key) => addressKeys.includes(snakeKey(key)))) return undefined;
+  const text = (...names: readonly string[]) => {
+    const found = names.map((name) => fields[name]).find((value) => typeof value === "string");
+    return (found as string | undefined)?.trim() ?? "";
+  };
+  const address = text("email", "address");
+  const name = text("name", "displayName", "display_name");
+  if (address === "") return undefined;
+  return name && name !== address ? `${name} <${address}>` : address;
+}
+
+const mailAddress = /^(?:[^<>]*<\s*)?[^\s,;<>@]+@[^\s,;<>@]+\.[^\s,;<>@]+\s*>?$/;
+
+function isIdentityValue(role: string | null, value: ArgumentValue): boolean {
+  if (value.kind !== "text") return false;
+  if (identityRoles.has(role ?? "")) return true;
+  const pieces = value.text
+    .split(/[,;\n]/)
+    .map((piece) => piece.trim())
+    .filter((piece) => piece !== "");
+  return pieces.length > 0 && pieces.every((piece) => mailAddress.test(piece));
+}
+
+function accountRow(
+  name: string,
+  rows: readonly PlacedRow[],
+  isMail: boolean,
+  isCalendar: boolean,
+): PlacedRow[] {
+  const role = isMail ? "from" : isCalendar ? "calendar_account" : "account";
+  if (name === "" || rows.some((row) => row.canonicalKey === role)) return [];
+  const position = isMail ? -1 : Number.MAX_SAFE_INTEGER;
+  return [
+    {
+      name: role,
+      canonicalKey: role,
+      value: { kind: "text", text: name },
+      isIdentity: true,
+      position,
+    },
+  ];
+}
+
+/** Unknown names follow the known ones, and the account closes the list. */
+function rowOrder({ canonicalKey }: ArgumentRow): number {
+  if (canonicalKey === null) return argumentAliases.length;
+  return accountRoles.includes(canonicalKey)
+    ? argumentAliases.length + 1
+    : (orderOf.get(canonicalKey) ?? 0);
+}
+
+const ROW_LENGTH = 100;
+
+function isBlock(row: PlacedRow): boolean {
+  const { isIdentity, value, canonicalKey } = row;
+  if (isIdentity || value.kind !== "text") return false;
+  const { text } = value;
+  return (
+    LONG_TEXT_ROLES.includes(canonicalKey ?? "") || text.includes("\n") || text.length > ROW_LENGTH
+  );
+}
+
+function blockOf({ name, canonicalKey, value, links = [] }: PlacedRow): ArgumentBlock {
+  const text = value.kind === "text" ? value.text : "";
+  const collapsedText = text.replace(/\n{2,}/g, "\n").trim();
+  const lineCount = (of: string) => of.split("\n").length;
+  const collapsible =
+    lineCount(collapsedText) > 4 || collapsedText.length > 140 || lineCount(text) > 4;
+  return { name, canonicalKey, text, collapsedText, collapsible, links };
+}
+
+const SUMMARY_LENGTH = 120;
+
+/** One line for a question that was answered. */
+export function summarizeToolArguments(
+  { rows, blocks, attachments }: ArgumentProjection,
+  label: (key: string) => string,
+): string {
+  const texts = rows.flatMap((row) =>
+    row.value.kind === "text" ? [{ row, text: row.value.text }] : [],
+  );
+  const others = texts.filter(
+    ({ row }) => !["from", ...accountRoles].includes(row.canonicalKey ?? ""),
+  );
+  const facts = (others.length > 0 ? others : texts)
+    .slice(0, 3)
+    .map(({ row, text }) => `${label(row.canonicalKey ?? row.name)} ${text}`);
+  const [block] = blocks;
+  const firstLine = block?.collapsedText.split("\n").find((line) => line.trim() !== "");
+  return (
+    facts.join(" · ") ||
+    firstLine?.trim().slice(0, SUMMARY_LENGTH) ||
+    block?.links[0]?.url.slice(0, SUMMARY_LENGTH) ||
+    attachments.map(({ name }) => name).join(" · ") ||
+    rows
+      .slice(0, 3)
+      .map((row) => label(row.canonicalKey ?? row.name))
+      .join(" · ")
+  );
+}

@@ -1,0 +1,49 @@
+import { useCallback } from "react";
+import type { CoreError } from "../../../shared/core-protocol.ts";
+import { CoreCallError } from "../../data/errors.ts";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+
+export const CONNECTORS_TOPIC = "connectors";
+
+const errorKeys: Readonly<Record<string, string>> = {
+  connectors_unavailable: "service_unavailable",
+  connectors_not_configured: "not_configured",
+  connector_reauth_required: "reauth_required",
+  connector_revoked: "connection_revoked",
+  connector_not_found: "connector_not_found",
+  connector_not_configured: "connector_not_configured",
+  connector_link_expired: "session_unavailable",
+  connector_no_access_step: "no_access_step",
+  connector_request_done: "already_done",
+  connector_server_url_invalid: "invalid_server_url",
+  connector_server_not_public: "server_not_public",
+  connector_server_unreachable: "server_unreachable",
+  connector_server_not_mcp: "not_mcp_server",
+  connector_server_auth_unsupported: "server_auth_unsupported",
+  connector_server_registration_unsupported: "server_registration_unsupported",
+  connector_server_registration_failed: "server_registration_failed",
+  connector_server_limit: "custom_connector_limit",
+  connector_servers_unavailable: "custom_servers_unavailable",
+};
+
+const categoryKeys: Readonly<Record<string, string>> = {
+  rate_limit: "rate_limited",
+  not_found: "not_found",
+  validation: "invalid_request",
+};
+
+/** Why something about a connector failed: by what happened, or else by its kind. */
+export function useConnectorErrorText(): (error: unknown) => string {
+  const text = useNamespacedT("settings.connectors.errors");
+  return useCallback(
+    (error) => {
+      const record = (error instanceof CoreCallError ? error.error : error) as
+        | Partial<CoreError>
+        | null
+        | undefined;
+      const key = errorKeys[record?.code ?? ""] ?? categoryKeys[record?.category ?? ""];
+      return text(key ?? "default");
+    },
+    [text],
+  );
+}

@@ -1,0 +1,48 @@
+import type { GroupConnectorCards as CardList } from "../../../shared/records/approvals.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useApiResource } from "../actions/api-resource.ts";
+import { ConnectorApprovalCard } from "./approval-card.tsx";
+import type { OpenFile } from "./arguments-view.tsx";
+import { CONNECTORS_TOPIC } from "./error-text.ts";
+import { ConnectorRequestCard } from "./request-card.tsx";
+
+interface GroupConnectorCardsProps {
+  readonly groupId: string;
+  readonly groupName: string;
+  readonly workspaceId: string;
+  readonly onOpenFile?: OpenFile | undefined;
+}
+
+/** In a group, what concerns somebody's account is asked of them alone. */
+export function GroupConnectorCards({
+  groupId,
+  groupName,
+  workspaceId,
+  onOpenFile,
+}: GroupConnectorCardsProps) {
+  const { t } = useI18n();
+  const path = `/api/app/groups/${encodeURIComponent(groupId)}/connector-cards`;
+  const { data } = useApiResource<CardList>(workspaceId, path, { topics: [CONNECTORS_TOPIC] });
+  if (!data || data.approvals.length + data.requests.length === 0) return null;
+  return (
+    <div className="flex max-h-[45%] shrink-0 flex-col gap-2 overflow-y-auto border-t px-4 py-3">
+      <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
+      {data.approvals.map((approval) => (
+        <ConnectorApprovalCard
+          key={approval.id}
+          approval={approval}
+          workspaceId={workspaceId}
+          onOpenFile={onOpenFile}
+        />
+      ))}
+      {data.requests.map((request) => (
+        <ConnectorRequestCard
+          key={request.id}
+          request={request}
+          groupName={groupName}
+          workspaceId={workspaceId}
+        />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,40 @@
+import { Plug } from "lucide-react";
+import { useState } from "react";
+import { toMediaUrl } from "../../data/media-url.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+
+interface ConnectorLogoProps {
+  /** The connector's id; those of servers that people added begin with "mcp_". */
+  readonly name: string;
+  readonly title: string;
+  readonly className?: string;
+}
+
+export function ConnectorLogo({ name, title, className = "" }: ConnectorLogoProps) {
+  const source = name && toMediaUrl(`/api/app/connectors/${encodeURIComponent(name)}/avatar`);
+  const [failed, setFailed] = useState<string>();
+  const isOwnServer = name.startsWith("mcp_");
+  const shows = !isOwnServer && source !== "" && failed !== source;
+  return (
+    <span
+      aria-hidden="true"
+      className={mergeClassNames(
+        "flex size-9 shrink-0 items-center justify-center rounded-[9px] font-semibold",
+        shows ? "bg-white ring-1 ring-black/10" : "bg-muted text-muted-foreground",
+        className,
+      )}
+    >
+      {isOwnServer && <Plug className="size-1/2" />}
+      {shows && (
+        <img
+          src={source}
+          alt=""
+          draggable={false}
+          onError={() => setFailed(source)}
+          className="size-3/5 object-contain"
+        />
+      )}
+      {!shows && !isOwnServer && title.charAt(0).toUpperCase()}
+    </span>
+  );
+}
