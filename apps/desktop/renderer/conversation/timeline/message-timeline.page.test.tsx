@@ -1,7 +1,7 @@
 import { createRef, type ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../../design/styles.css";
 import { MessageTimeline, type MessageTimelineProps } from "./message-timeline.tsx";
@@ -135,46 +135,53 @@ test("Only rows near the view are drawn, and the newest is in it", async () => {
   expect(stage.drawnIds().length).toBeLessThanOrEqual(inView.length + 17);
 });
 
-test("Whatever changes around it, the line that is read stays in its place", async () => {
-  stage = new Stage(300);
-  const random = randomNumbers(7);
-  await settled();
-  let older = 1000;
-  for (let run = 0; run < 100; run += 1) {
-    const place = random();
-    await stage.scrollBy((random() - 0.6) * 900);
-    const { list } = stage;
-    if (list.scrollTop < 700) await stage.scrollBy(1500);
-    if (list.scrollHeight - list.scrollTop - list.clientHeight < 300) await stage.scrollBy(-900);
-    if (place < 0.5) await settled();
-    const before = readLine(stage.list);
-    const change = random();
-    if (change < 0.3) {
-      older -= 20;
-      const page = Array.from(
-        { length: 20 },
-        (_, index) => stage?.row(older + index, random()) as Row,
-      );
-      stage.rows = [...page, ...stage.rows];
-      stage.draw();
-    } else if (change < 0.7) {
-      // A picture above loads.
-      const first = before.element.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
-      const index = stage.rows.findIndex(({ id }) => id === first) - 2 - Math.floor(random() * 4);
-      stage.rows = stage.rows.map((row, at) =>
-        at === index ? { ...row, picture: 40 + random() * 300 } : row,
-      );
-      stage.draw();
-    } else {
-      stage.rows = [...stage.rows, stage.row(5000 + run, random())];
-      stage.draw();
-    }
-    await frame();
-    await settled();
-    const after = before.element.getBoundingClientRect().top;
-    expect(Math.abs(after - before.top), `run ${run}, change ${change}`).toBeLessThanOrEqual(1);
+/** Scrolls somewhere, changes something there, and tells how far the text that was read has moved. */
+async function moveOfReadLine(stage: Stage, run: number, random: () => number): Promise<number> {
+  const { list } = stage;
+  const isStill = random() < 0.5;
+  await stage.scrollBy((random() - 0.6) * 900);
+  if (list.scrollTop < 700) await stage.scrollBy(1500);
+  if (list.scrollHeight - list.scrollTop - list.clientHeight < 300) await stage.scrollBy(-900);
+  if (isStill) await settled();
+  const { element, top } = readLine(list);
+  const change = random();
+  if (change < 0.3) {
+    const older = 1000 - 20 * (run + 1);
+    const page = Array.from({ length: 20 }, (_, index) => stage.row(older + index, random()));
+    stage.rows = [...page, ...stage.rows];
+  } else if (change < 0.7) {
+    // A picture above loads.
+    const first = element.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
+    const index = stage.rows.findIndex(({ id }) => id === first) - 2 - Math.floor(random() * 4);
+    stage.rows = stage.rows.map((row, at) =>
+      at === index ? { ...row, picture: 40 + random() * 300 } : row,
+    );
+  } else {
+    stage.rows = [...stage.rows, stage.row(5000 + run, random())];
   }
-}, 90_000);
+  stage.draw();
+  await frame();
+  await settled();
+  return element.getBoundingClientRect().top - top;
+}
+
+test("Whatever changes around it, the line that is read stays in its place", async () => {
+  // Each run waits for the list to come to rest, so several lists run side by side.
+  const stages = Array.from({ length: 10 }, () => new Stage(300));
+  onTestFinished(() => {
+    for (const one of stages) one.remove();
+  });
+  await settled();
+  await Promise.all(
+    stages.map(async (one, seed) => {
+      const random = randomNumbers(7 + seed * 1_000_003);
+      for (let run = 0; run < 10; run += 1) {
+        const move = await moveOfReadLine(one, run, random);
+        expect(Math.abs(move), `list ${seed}, run ${run}`).toBeLessThanOrEqual(1);
+      }
+    }),
+  );
+}, 30_000);
 
 test("A narrower window keeps the text that is read at the reading line", async () => {
   stage = new Stage(200);
