@@ -60,8 +60,9 @@ export const latinSerifFallbacks: readonly string[] = [
   "Noto Serif",
 ];
 
-/** Lower-case names, as keys to compare with. */
+/** Normalised names of the families made for Arabic; those with serifs follow naskh. */
 export const arabicSerifFamilyNames: ReadonlySet<string> = new Set([
+  "aldhabi",
   "amiri",
   "arabic typesetting",
   "decotype naskh",
@@ -70,14 +71,22 @@ export const arabicSerifFamilyNames: ReadonlySet<string> = new Set([
   "scheherazade new",
   "simplified arabic",
   "traditional arabic",
+  "urdu typesetting",
 ]);
 
 export const arabicFamilyNames: ReadonlySet<string> = new Set([
   ...arabicSerifFamilyNames,
+  "al bayan",
+  "al nile",
+  "andalus",
   "arabic transparent",
+  "baghdad",
+  "damascus",
   "dubai",
+  "farah",
   "geeza pro",
+  "kufistandardgk",
   "noto kufi arabic",
   "noto sans arabic",
-  "tahoma",
+  "simplified arabic fixed",
 ]);

@@ -1,6 +1,7 @@
 // What a family's name says about its letters, for machines that do not have the
 // face. Names that tell nothing count as sans-serif.
 
+import { arabicFamilyNames } from "./fallback-families.ts";
 import { normalizeFamilyKey, unquoteFamily } from "./family-key.ts";
 
 export type FamilyClass = "mono" | "serif" | "sans";
@@ -22,44 +23,33 @@ export function classifyFamily(family: string): FamilyClass {
 }
 
 /** Families made for one script, by their normalised names. */
-const scriptFamilies: readonly (readonly [script: string, families: readonly string[]])[] = [
-  [
-    "Arabic",
-    [
-      "aldhabi",
-      "al bayan",
-      "al nile",
-      "andalus",
-      "arabic transparent",
-      "arabic typesetting",
-      "baghdad",
-      "damascus",
-      "decotype naskh",
-      "dubai",
-      "farah",
-      "geeza pro",
-      "kufistandardgk",
-      "noto kufi arabic",
-      "noto naskh arabic",
-      "noto sans arabic",
-      "sakkal majalla",
-      "simplified arabic",
-      "simplified arabic fixed",
-      "traditional arabic",
-      "urdu typesetting",
-    ],
-  ],
+const scriptFamilies: readonly (readonly [script: string, families: ReadonlySet<string>])[] = [
+  ["Arabic", arabicFamilyNames],
   [
     "Hebrew",
-    ["arial hebrew", "david", "frankruehl", "gisha", "miriam", "narkisim", "noto sans hebrew"],
+    new Set([
+      "arial hebrew",
+      "david",
+      "frankruehl",
+      "gisha",
+      "miriam",
+      "narkisim",
+      "noto sans hebrew",
+    ]),
   ],
-  ["Thai", ["angsana new", "browallia new", "cordia new", "cordiaupc", "leelawadee", "thonburi"]],
-  ["Devanagari", ["kohinoor devanagari", "kokila", "mangal", "nirmala ui", "noto sans devanagari"]],
+  [
+    "Thai",
+    new Set(["angsana new", "browallia new", "cordia new", "cordiaupc", "leelawadee", "thonburi"]),
+  ],
+  [
+    "Devanagari",
+    new Set(["kohinoor devanagari", "kokila", "mangal", "nirmala ui", "noto sans devanagari"]),
+  ],
 ];
 
 /** The scripts that the family was made for; nothing for families of no one script. */
 export function familyScripts(family: string): readonly string[] | undefined {
   const name = normalizeFamilyKey(unquoteFamily(family));
-  const scripts = scriptFamilies.filter(([, names]) => names.includes(name)).map(([key]) => key);
+  const scripts = scriptFamilies.filter(([, names]) => names.has(name)).map(([script]) => script);
   return scripts.length > 0 ? scripts : undefined;
 }

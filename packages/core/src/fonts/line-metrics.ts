@@ -56,15 +56,28 @@ export interface OfficeFace {
   readonly farEastCodePage: boolean;
 }
 
-/** The box of a line outside the rules of word processing: characters without leading. */
+/**
+ * The box of a line outside word processing. Faces of the system go by what the system
+ * reads, the horizontal header; those of the office applications by their own rule.
+ */
 export function officeLineMetrics({
+  faceSource,
   unitsPerEm,
-  win,
+  hhea: [hheaAscent, hheaDescent, hheaLineGap],
+  win: [winAscent, winDescent],
   typoMetrics,
+  farEastCodePage,
 }: OfficeFace): { readonly ascentRatio: number; readonly descentRatio: number } | undefined {
-  const [ascent, descent] = typoMetrics
-    ? [typoMetrics[0] + Math.max(0, typoMetrics[2]), -typoMetrics[1]]
-    : win;
-  if (!(unitsPerEm > 0) || !(ascent + descent > 0)) return undefined;
-  return { ascentRatio: ascent / unitsPerEm, descentRatio: descent / unitsPerEm };
+  if (!(unitsPerEm > 0)) return undefined;
+  if (faceSource === "system" || typoMetrics) {
+    const [ascender, descender, lineGap] = typoMetrics ?? [hheaAscent, hheaDescent, hheaLineGap];
+    if (!(ascender - descender > 0)) return undefined;
+    return {
+      ascentRatio: (ascender + Math.max(0, lineGap)) / unitsPerEm,
+      descentRatio: -descender / unitsPerEm,
+    };
+  }
+  const heights = { hheaAscent, hheaDescent, hheaLineGap, winAscent, winDescent };
+  const line = wordLineMetrics({ unitsPerEm, farEastCodePage, ...heights });
+  return line && { ascentRatio: line.designAscentRatio, descentRatio: line.designDescentRatio };
 }

@@ -53,11 +53,17 @@ export async function probeLocalFontFaces(
   for (const [registration, group] of groupByFace(requests)) {
     const { source, weight, style } = group[0]!;
     const family = probeFamilyName(registration);
-    const { face } = acquireRegisteredFace(registration, fontSet, () => {
-      const created = new FontFace(family, source, { weight: String(weight), style });
-      fontSet.add(created);
-      return created;
-    });
+    let face: FontFace;
+    try {
+      ({ face } = acquireRegisteredFace(registration, fontSet, () => {
+        const created = new FontFace(family, source, { weight: String(weight), style });
+        fontSet.add(created);
+        return created;
+      }));
+    } catch (error) {
+      releaseRegisteredFaces(faces);
+      throw error;
+    }
     try {
       const hasLoaded = await awaitFaceLoad(face.load());
       if (!hasLoaded || face.status !== "loaded") {

@@ -17,22 +17,29 @@ export type SymbolFontKey = "symbol" | "wingdings" | "wingdings 2" | "wingdings 
 
 type SymbolTable = ReadonlyMap<number, string>;
 
-/** Mathematical signs that the list has as their typewriter look-alikes. */
-const symbolCorrections: readonly (readonly [number, string])[] = [
-  [0x27, "∋"],
-  [0x2a, "∗"],
-  [0x7e, "∼"],
-];
-
-const symbolTable: SymbolTable = new Map([...decodeDeltas(symbolDeltas), ...symbolCorrections]);
-
-export const primarySymbols: Readonly<Record<SymbolFontKey, SymbolTable>> = {
-  symbol: symbolTable,
+const primary = {
+  symbol: decodeDeltas(symbolDeltas),
   wingdings: decodeDeltas(wingdingsDeltas),
   "wingdings 2": decodeDeltas(wingdings2Deltas),
   "wingdings 3": decodeDeltas(wingdings3Deltas),
   webdings: decodeDeltas(webdingsDeltas),
-};
+} satisfies Readonly<Record<SymbolFontKey, SymbolTable>>;
+
+// The lists have the typewriter look-alikes of some mathematical signs, and squares and
+// circles that most machines draw as colour pictures: bullets would be lost to them.
+const corrections: readonly (readonly [SymbolFontKey, code: number, text: string])[] = [
+  ["symbol", 0x27, "∋"],
+  ["symbol", 0x2a, "∗"],
+  ["symbol", 0x7e, "∼"],
+  ["wingdings", 0x6c, "●"],
+  ["wingdings", 0x6e, "■"],
+  ["wingdings 2", 0xa1, "▪"],
+  ["webdings", 0x63, "□"],
+  ["webdings", 0x67, "■"],
+];
+for (const [font, code, text] of corrections) primary[font].set(code, text);
+
+export const primarySymbols: Readonly<Record<SymbolFontKey, SymbolTable>> = primary;
 
 const plainSymbolCodes = [
   0xa3, 0xa7, 0xa8, 0xa9, 0xaa, 0xab, 0xac, 0xad, 0xae, 0xaf, 0xb0, 0xb1, 0xb3, 0xb4, 0xb7, 0xb8,
@@ -40,7 +47,7 @@ const plainSymbolCodes = [
 ];
 
 export const alternateSymbols: Readonly<Partial<Record<SymbolFontKey, SymbolTable>>> = {
-  symbol: new Map(plainSymbolCodes.map((code) => [code, symbolTable.get(code)!])),
+  symbol: new Map(plainSymbolCodes.map((code) => [code, primary.symbol.get(code)!])),
   wingdings: new Map([
     [0x21, "✏"],
     [0x22, "✂"],
@@ -69,7 +76,7 @@ export const alternateSymbols: Readonly<Partial<Record<SymbolFontKey, SymbolTabl
   ]),
 };
 
-function decodeDeltas(deltas: string): SymbolTable {
+function decodeDeltas(deltas: string): Map<number, string> {
   const table = new Map<number, string>();
   let codePoint = 0;
   deltas.split(",").forEach((delta, index) => {

@@ -13,12 +13,17 @@ const yes = () => true;
 const no = () => false;
 
 test("the tables agree with published ones", () => {
-  // The signs of Symbol's mathematical set, not their typewriter look-alikes.
+  // Mathematical signs for their typewriter look-alikes, plain bullets for pictures.
   const corrections = new Map([
     ["symbol 27", "∋"],
     ["symbol 2a", "∗"],
     ["symbol 7e", "∼"],
     ["symbol f0", undefined],
+    ["wingdings 6c", "●"],
+    ["wingdings 6e", "■"],
+    ["wingdings 2 a1", "▪"],
+    ["webdings 63", "□"],
+    ["webdings 67", "■"],
   ]);
   for (const [font, table] of Object.entries(primarySymbols)) {
     for (let code = 0x20; code <= 0xff; code++) {
