@@ -13,6 +13,13 @@ export interface Place {
   readonly threadRootId: string | null;
 }
 
+export function conversationById(store: Store, id: string): ConversationRow {
+  return (
+    store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id) ??
+    notFound("The conversation")
+  );
+}
+
 /** The place, when it is in this workspace and the account takes part in it. */
 export function findPlace(
   store: Store,
@@ -29,18 +36,19 @@ export function findPlace(
       accountId,
     ) ?? notFound("The conversation");
   const place = placeIn(conversation, streamId);
-  if (place.threadRootId !== null && !isIn(store, place.threadRootId, conversation.id))
+  if (place.threadRootId !== null && !holdsMessage(store, conversation, place.threadRootId))
     notFound("The thread");
   return place;
 }
 
-function isIn(store: Store, messageId: string, conversationId: string): boolean {
+export function holdsMessage(
+  store: Store,
+  { id }: Pick<ConversationRow, "id">,
+  messageId: string,
+): boolean {
   return (
-    store.value(
-      "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?",
-      messageId,
-      conversationId,
-    ) !== undefined
+    store.value("SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?", messageId, id) !==
+    undefined
   );
 }
 

@@ -1,7 +1,7 @@
 import type { Command } from "../call.ts";
 import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
-import { findPlace } from "./access.ts";
+import { findPlace, holdsMessage } from "./access.ts";
 
 /** The longest emoji are families joined by invisible characters. */
 const EMOJI_LENGTH = 32;
@@ -11,12 +11,8 @@ export const toggleReaction: Command = ({ store, account }, args, changes) => {
   const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
   const messageId = text(args, "messageId");
   const emoji = text(args, "emoji");
-  const isThere = store.value(
-    "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?",
-    messageId,
-    conversation.id,
-  );
-  if (!isThere || emoji === "" || emoji.length > EMOJI_LENGTH) notFound("The message");
+  if (!holdsMessage(store, conversation, messageId) || emoji === "" || emoji.length > EMOJI_LENGTH)
+    notFound("The message");
   const removed = store.run(
     "DELETE FROM reactions WHERE message_id = ? AND account_id = ? AND emoji = ?",
     messageId,

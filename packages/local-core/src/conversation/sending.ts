@@ -7,6 +7,7 @@ import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, record, text, texts } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
+import { agentById } from "../workspace/agents.ts";
 import { findPlace, type Place } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 import { deliveryTrouble, keepUnsent } from "./outbox.ts";
@@ -46,8 +47,7 @@ export const sendMessage: LastingCommand = async (call, args) => {
 };
 
 function isArchived({ store }: Call, { conversation }: Place): boolean {
-  const archivedAt = "SELECT archived_at FROM agents WHERE id = ?";
-  return store.value<number | null>(archivedAt, conversation.agent_id) !== null;
+  return agentById(store, conversation.agent_id ?? "").archived_at !== null;
 }
 
 function stagedFile({ store, account }: Call, { streamId }: Place, key: string): FileRow {

@@ -8,13 +8,9 @@ import type {
 import { accountById } from "../account/accounts.ts";
 import type { Call, Command, Query } from "../call.ts";
 import { text } from "../input.ts";
-import {
-  type AgentRow,
-  type ConversationRow,
-  type MessageRow,
-  parseStored,
-} from "../store/rows.ts";
+import { type ConversationRow, type MessageRow, parseStored } from "../store/rows.ts";
 import { roleIn } from "../workspace/access.ts";
+import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { findPlace, type Place } from "./access.ts";
 import { groupMeta } from "./group-people.ts";
@@ -71,10 +67,7 @@ function groupOrRoot({ store, account }: Call, { conversation, threadRootId }: P
 }
 
 function sessionMeta({ store }: Call, { agent_id, title }: ConversationRow): SessionMeta {
-  const { id, callsign, avatar, archived_at } = store.get<AgentRow>(
-    "SELECT * FROM agents WHERE id = ?",
-    agent_id,
-  ) as AgentRow;
+  const { id, callsign, avatar, archived_at } = agentById(store, agent_id ?? "");
   return {
     agent: { id, name: callsign, avatar: parseStored(avatar) },
     title,

@@ -4,9 +4,9 @@
 import type { Call, LastingCommand } from "../call.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
-import type { AgentRow, FileRow } from "../store/rows.ts";
+import type { FileRow } from "../store/rows.ts";
 import { requireRole } from "../workspace/access.ts";
-import { agentRecord } from "../workspace/agents.ts";
+import { agentById, agentRecord } from "../workspace/agents.ts";
 import { groupById, leadsGroup } from "../workspace/groups.ts";
 import { fileUrl } from "./file-store.ts";
 import { keepSource } from "./sources.ts";
@@ -57,8 +57,7 @@ function workspaceOfTarget({ store, account }: Call, args: Arguments): string | 
       return leadsGroup(store, group, account.id) ? group.workspace_id : forbidden();
     }
     case "agent": {
-      const agent =
-        store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", id) ?? notFound("The agent");
+      const agent = agentById(store, id);
       const role = requireRole(store, agent.workspace_id, account.id);
       return agentRecord(agent, account.id, role).can.edit ? agent.workspace_id : forbidden();
     }

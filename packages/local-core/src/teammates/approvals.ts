@@ -14,10 +14,11 @@ import type {
 import type { MessageBlock } from "../../../../apps/desktop/shared/records/messages.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { placeIn } from "../conversation/access.ts";
+import { conversationById, placeIn } from "../conversation/access.ts";
 import type { LocalCore } from "../core.ts";
 import { fail, notFound } from "../failure.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
+import { agentById } from "../workspace/agents.ts";
 import type { Reply, Wish } from "./answers/reply.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 
@@ -136,7 +137,7 @@ export function decideApproval(
   const { row, kept } = findApproval(call, kind, id);
   if (row.status !== "pending")
     fail("conflict", "already_decided", "This question has been answered already");
-  const { workspace_id } = conversationOf(call, row);
+  const { workspace_id } = conversationById(call.store, row.conversation_id);
   const { shown, reply } = isApproved
     ? carryOut(call, workspace_id, kept, changes)
     : { shown: kept.shown, reply: refusalTaken };
@@ -152,13 +153,6 @@ export function cancelRequest(call: Call, id: string, changes: Changes): Approva
 }
 
 const refusalTaken: Reply = { text: "All right, I'll leave it. Nothing has changed." };
-
-function conversationOf({ store }: Call, { conversation_id }: ApprovalRow): ConversationRow {
-  return store.get<ConversationRow>(
-    "SELECT * FROM conversations WHERE id = ?",
-    conversation_id,
-  ) as ConversationRow;
-}
 
 function settle(
   call: Call,
@@ -178,8 +172,8 @@ function settle(
   const path = row.kind === "request" ? "connector-requests" : `${row.kind}-approvals`;
   changes.lists(`/api/app/${path}/${row.id}`);
   changes.tell("connectors", "connectors_changed");
-  const agent = store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", row.agent_id) as AgentRow;
-  core.teammates.speak(placeIn(conversationOf(call, row)), agent, reply, changes);
+  const place = placeIn(conversationById(store, row.conversation_id));
+  core.teammates.speak(place, agentById(store, row.agent_id), reply, changes);
   return { ...kept.shown, status } as ApprovalRecord;
 }
 

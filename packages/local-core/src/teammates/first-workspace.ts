@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import { firstNameOf } from "../account/accounts.ts";
-import { placeIn, threadOf } from "../conversation/access.ts";
+import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { groupBody } from "../conversation/delivery.ts";
 import { addMessage } from "../conversation/messages.ts";
@@ -128,7 +128,7 @@ When you're ready for something of your own, try one of these:
       createdBy: this.owner.id,
       now: this.now - 30 * MINUTE_MS,
     });
-    const conversation = this.conversation(`group:${group.id}`);
+    const conversation = conversationById(this.core.store, `group:${group.id}`);
     const say = (script: Script, minutesAgo: number, content: string, rootId?: string) => {
       const place = placeIn(conversation, rootId && threadOf(conversation, rootId));
       return addMessage(store, place, {
@@ -183,13 +183,6 @@ When you're ready for something of your own, try one of these:
     return { kind: "agent", id: agent.id, name: agent.callsign } as const;
   }
 
-  private conversation(id: string): ConversationRow {
-    return this.core.store.get<ConversationRow>(
-      "SELECT * FROM conversations WHERE id = ?",
-      id,
-    ) as ConversationRow;
-  }
-
   private session(script: Script, title: string, minutesAgo: number): ConversationRow {
     const id = `session:${randomUUID()}`;
     addSession(this.core.store, {
@@ -200,7 +193,7 @@ When you're ready for something of your own, try one of these:
       title,
       now: this.now - minutesAgo * MINUTE_MS,
     });
-    return this.conversation(id);
+    return conversationById(this.core.store, id);
   }
 
   private ask(conversation: ConversationRow, text: string, minutesAgo: number): void {

@@ -5,11 +5,12 @@ import { randomUUID } from "node:crypto";
 import type { RunStatus } from "../../../../apps/desktop/shared/records/scheduled-tasks.ts";
 import { accountById } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
-import { placeIn } from "../conversation/access.ts";
+import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { LocalCore } from "../core.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
+import { agentById } from "../workspace/agents.ts";
 import type { Reply } from "./answers/reply.ts";
 import { nextTime } from "./schedule.ts";
 
@@ -136,8 +137,7 @@ export class ScheduledTasks {
       if (!task) return;
       const now = Date.now();
       const conversation = this.conversationOf(task, now);
-      const agent = store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", task.agent_id);
-      if (!agent) return;
+      const agent = agentById(store, task.agent_id);
       const place = placeIn(conversation);
       addMessage(store, place, {
         author: { kind: "system", id: null, name: "" },
@@ -166,13 +166,11 @@ export class ScheduledTasks {
 
   private conversationOf(task: TaskRow, now: number): ConversationRow {
     const { store } = this.core;
-    const find = (id: string) =>
-      store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
-    const last = store.value<string>(
-      "SELECT session_id FROM task_runs WHERE task_id = ? ORDER BY id DESC LIMIT 1",
+    const known = store.get<ConversationRow>(
+      `SELECT c.* FROM task_runs r JOIN conversations c ON c.id = 'session:' || r.session_id
+       WHERE r.task_id = ? ORDER BY r.id DESC LIMIT 1`,
       task.id,
     );
-    const known = last === undefined ? undefined : find(`session:${last}`);
     if (known) return known;
     const id = `session:${randomUUID()}`;
     addSession(store, {
@@ -183,6 +181,6 @@ export class ScheduledTasks {
       title: task.title,
       now,
     });
-    return find(id) as ConversationRow;
+    return conversationById(store, id);
   }
 }

@@ -8,11 +8,18 @@ import type {
   StreamingPreview,
 } from "../../../../apps/desktop/shared/records/messages.ts";
 import type { Changes } from "../changes.ts";
-import { type Place, placeIn, takesPart, threadOf } from "../conversation/access.ts";
+import {
+  conversationById,
+  type Place,
+  placeIn,
+  takesPart,
+  threadOf,
+} from "../conversation/access.ts";
 import { addMessage, type ChatBody, type GroupBody } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import type { LocalCore } from "../core.ts";
-import type { AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
+import type { AgentRow, MessageRow } from "../store/rows.ts";
+import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
 import { answerBlocks, groupAnswer } from "./answers/message-body.ts";
@@ -259,12 +266,8 @@ export class Teammates {
         "DELETE FROM turns RETURNING *",
       );
       for (const { conversation_id, agent_id, thread_root_id } of cut) {
-        const agent = store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", agent_id);
-        const conversation = store.get<ConversationRow>(
-          "SELECT * FROM conversations WHERE id = ?",
-          conversation_id,
-        );
-        if (!agent || !conversation) continue;
+        const agent = agentById(store, agent_id);
+        const conversation = conversationById(store, conversation_id);
         const code = "interrupted";
         const body: ChatBody | GroupBody =
           conversation.kind === "group"

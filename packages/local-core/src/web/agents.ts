@@ -7,16 +7,14 @@ import { flag, optionalText, text, trimmedText, wholeNumber } from "../input.ts"
 import { type AgentRow, toStored } from "../store/rows.ts";
 import { asksOf } from "../teammates/personas.ts";
 import { requireRole } from "../workspace/access.ts";
-import { addAgent, agentRecord, isCallsignTaken } from "../workspace/agents.ts";
+import { addAgent, agentById, agentRecord, isCallsignTaken } from "../workspace/agents.ts";
 import type { WebRequest, WebRoutes } from "./routes.ts";
 
 const NAME_LENGTH = 60;
 export const SCRIPTED_MODEL = "orvane/scripted";
 
 function agentOf({ call, ids }: WebRequest): AgentRow {
-  const agent =
-    call.store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", ids[0] ?? "") ??
-    notFound("The agent");
+  const agent = agentById(call.store, ids[0] ?? "");
   requireRole(call.store, agent.workspace_id, call.account.id);
   return agent;
 }

@@ -16,6 +16,10 @@ export function agentsOf(store: Store, workspaceId: string): AgentRow[] {
   );
 }
 
+export function agentById(store: Store, id: string): AgentRow {
+  return store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", id) ?? notFound("The agent");
+}
+
 export function agentIn(store: Store, workspaceId: string, agentId: string): AgentRow {
   return (
     store.get<AgentRow>(
