@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversation.ts";
+import type { GroupMessage } from "../../../shared/records/messages.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { inboxOf, orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+const can = {
+  mention_everyone: true,
+  edit: true,
+  delete: true,
+  manage_members: true,
+  set_visibility: true,
+};
+const meta: GroupMeta = {
+  group: {
+    id: "harvest",
+    name: "Harvest",
+    avatar: null,
+    visibility: "private",
+    reply_mode: "stream",
+    standing_instructions: "",
+    can,
+  },
+  members: [
+    { kind: "user", id: "u1", member_id: "p1", name: "Ada", avatar: null },
+    { kind: "agent", id: "agent-fern", member_id: "p2", name: "Fern", avatar: null },
+    { kind: "agent", id: "agent-moss", member_id: "p3", name: "Moss", avatar: null },
+  ],
+  seats: [],
+};
+
+function said(id: string, name: string, content: string): GroupMessage {
+  const agentId = `agent-${name.toLowerCase()}`;
+  return {
+    id,
+    created_at: "2026-03-02T10:00:00Z",
+    sender: { kind: "agent", id: agentId, name, avatar: null },
+    content,
+    entities: [],
+    reactions: [],
+  };
+}
+
+function groupSnapshot(messages: readonly GroupMessage[]): GroupSnapshot {
+  return {
+    conv_stream_id: "group:harvest",
+    meta,
+    messages,
+    outbox: [],
+    has_older: false,
+    loading: false,
+    pending: [],
+    writing: [],
+  };
+}
+
+let core: CoreDouble;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  core = orchardCore();
+  const row = {
+    kind: "group",
+    group_id: "harvest",
+    name: "Harvest",
+    avatar: null,
+    preview: "Ripe",
+  };
+  core.answers["inbox.open"] = inboxOf([
+    { ...row, visibility: "private", pinned: false, muted: false, unread: false } as never,
+  ]);
+  core.answers["conv.open"] = groupSnapshot([
+    said("m1", "Fern", "The pears are ripe"),
+    said("m2", "Moss", "And the plums"),
+  ]);
+  remove = showApplication(core);
+  await expect.element(page.getByText("And the plums")).toBeVisible();
+});
+afterEach(() => void remove());
+
+const composer = () => page.getByPlaceholder(/^Message the group/);
+
+test("A mention is chosen by keys and leaves as a part of the text", async () => {
+  await composer().click();
+  await userEvent.keyboard("@mo");
+  await expect.element(page.getByRole("option", { name: /Moss.*Agent/ })).toBeVisible();
+  await userEvent.keyboard("{Enter}pick them{Enter}");
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
+  expect(core.called("conv.sendMessage")[0]).toMatchObject({
+    content: "@Moss pick them",
+    entities: [{ kind: "agent", id: "agent-moss", offset: 0, length: 5 }],
+  });
+});
+
+test("An answer to one message says to which", async () => {
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply", exact: true }).first().click();
+  await composer().fill("Today");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
+  expect(core.called("conv.sendMessage")[0]).toMatchObject({
+    replyTo: { message_id: "m1", sender_name: "Fern", excerpt: "The pears are ripe" },
+  });
+});
+
+test("Settings show what the service has accepted", async () => {
+  const requests = () =>
+    core.called("api.request").filter(({ method }) => method !== "GET" && method !== undefined);
+  core.answers["api.request"] = ({ method }: { readonly method: string }) =>
+    method === "GET" ? {} : coreFailure("internal", "broken", "Broken");
+  await page.getByRole("button", { name: "Group settings" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("radio", { name: "Public" }).click();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(requests()).toEqual([]);
+  await dialog.getByRole("radio", { name: "In a thread" }).click();
+  await vi.waitFor(() =>
+    expect(requests()).toMatchObject([
+      { method: "PATCH", path: "/api/app/groups/harvest", body: { reply_mode: "thread" } },
+    ]),
+  );
+  await expect.element(dialog.getByRole("radio", { name: "In the stream" })).toBeChecked();
+  await dialog.getByRole("button", { name: /^Members/ }).click();
+  const seat = dialog.getByRole("switch", { name: "Allow Fern to speak up" });
+  await seat.click();
+  await vi.waitFor(() => expect(requests()).toHaveLength(2));
+  await expect.element(seat).toBeChecked();
+});
