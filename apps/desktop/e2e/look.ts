@@ -12,7 +12,7 @@ const sizes = [
 
 interface Stop {
   readonly name: string;
-  /** What is pressed to get there: names or texts of buttons, one after the other. */
+  /** What is pressed to get there, one after the other: by name, text or "[attribute]". */
   readonly press?: readonly string[];
   /** What it shows once it is there, as text. */
   readonly shows?: string;
@@ -25,9 +25,9 @@ const stops: readonly Stop[] = [
   { name: "thread-info", press: ["Thread info"], overlay: true },
   { name: "group", press: ["Launch week"] },
   { name: "thread", press: ["2 replies"] },
-  { name: "sheet", press: ["Close", "Here you are", "launch-week.xlsx"] },
-  { name: "page", press: ["Done. It", "launch-page.html"] },
-  { name: "new-menu", press: ["New"], overlay: true },
+  { name: "sheet", press: ["Close", "Here you are", "[title='launch-week.xlsx']"] },
+  { name: "page", press: ["Done. It", "[title='launch-page.html']"] },
+  { name: "new-menu", press: ["Close preview", "New"], overlay: true },
   { name: "palette", press: ["Command palette"], overlay: true },
   { name: "search", press: ["Command palette", "Search All Messages"], overlay: true },
   { name: "shortcuts", press: ["Command palette", "Keyboard Shortcuts"], overlay: true },
@@ -47,10 +47,13 @@ const stops: readonly Stop[] = [
   { name: "marketplace", press: ["Explore agents"] },
 ];
 
-const control = (name: string) => `(() => {
+const control = (name: string) =>
+  name.startsWith("[")
+    ? `document.querySelector(${JSON.stringify(name)})`
+    : `(() => {
   const all = [...document.querySelectorAll("button, a, [role^=menuitem], [role=dialog] [role=option]")];
   const name = ${JSON.stringify(name)};
-  return all.find(({ ariaLabel, title }) => ariaLabel === name || title === name) ??
+  return all.find(({ ariaLabel }) => ariaLabel === name) ??
     all.find((element) => element.textContent.trim() === name) ??
     all.find((element) => element.textContent.includes(name));
 })()`;

@@ -7,13 +7,14 @@ import type { AccountRow } from "../store/rows.ts";
 import { signInTexts } from "./texts.ts";
 
 const style = `
-:root { color-scheme: light dark; --ink: #1b1e2b; --soft: #5f6579; --page: #eceefc; --card: #fff; --field: #fff;
-  --line: #c9cddb; --accent: #4453d6; --on-accent: #fff; --ring: #7e8aec; --bad: #b32f34; --bad-soft: #fdebeb; --shadow: #14183226; }
-@media (prefers-color-scheme: dark) { :root { --ink: #e8eaf2; --soft: #a0a6ba; --page: #0f1117; --card: #1a1d26; --field: #12141b;
-  --line: #434a5c; --accent: #8b97ff; --on-accent: #10121a; --ring: #6d7af0; --bad: #ff9c9c; --bad-soft: #3c1d20; --shadow: #0008; } }
+:root { color-scheme: light dark; --ink: #221f2b; --soft: #56525f; --page: #f4f2ee; --card: #fff; --field: #fff;
+  --line: #cdc8be; --accent: #2f50c8; --on-accent: #fff; --ring: #6c86e6; --bad: #b32f34; --bad-soft: #fcebea; --shadow: #28201826; }
+@media (prefers-color-scheme: dark) { :root { --ink: #ecebe8; --soft: #b5b2ba; --page: #0f0e11; --card: #1f1e22; --field: #151417;
+  --line: #4c4a53; --accent: #8ea8ff; --on-accent: #11131d; --ring: #6f8df5; --bad: #ff9c9c; --bad-soft: #3f1f20; --shadow: #0008; } }
 * { box-sizing: border-box; }
 body { margin: 0; min-height: 100vh; display: grid; place-content: center; justify-items: center; padding: 24px 20px 48px;
-  font: 16px/1.5 system-ui, -apple-system, "Segoe UI", sans-serif; color: var(--ink); background: var(--page); }
+  font: 16px/1.5 -apple-system, "Segoe UI Variable Text", "Segoe UI", "Adwaita Sans", Inter, Ubuntu, Cantarell, "Noto Sans", system-ui, sans-serif;
+  color: var(--ink); background: var(--page); }
 .team { display: flex; gap: 6px; height: 66px; overflow: hidden; }
 .team svg { width: 84px; height: 84px; animation: rise .7s cubic-bezier(.2, 1.3, .4, 1) backwards; }
 .team svg:nth-child(2) { animation-delay: .09s; } .team svg:nth-child(3) { animation-delay: .18s; } .team svg:nth-child(4) { animation-delay: .27s; }

@@ -51,22 +51,22 @@ const launchPage = `<!doctype html>
 <meta name="viewport" content="width=device-width">
 <title>Your week, on one page</title>
 <style>
-  :root { --ink: #1d2433; --soft: #5a6478; --accent: #3c50e0; }
+  :root { --ink: #221f2b; --soft: #56525f; --accent: #2f50c8; }
   * { box-sizing: border-box; }
   body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 6vmin;
-    font: 18px/1.6 system-ui, sans-serif; color: var(--ink); background: #f4f5fd; }
+    font: 18px/1.6 -apple-system, 'Segoe UI', Inter, 'Noto Sans', system-ui, sans-serif; color: var(--ink); background: #f4f2ee; }
   main { width: min(52rem, 100%); display: grid; gap: 3.5rem; grid-template-columns: repeat(auto-fit, minmax(18rem, 1fr)); align-items: center; }
   h1 { margin: 0 0 .5em; font-size: clamp(2.2rem, 6vw, 3.6rem); line-height: 1.05; letter-spacing: -.03em; }
   p { margin: 0 0 1.8em; color: var(--soft); }
   button { font: inherit; font-weight: 600; padding: .75em 1.5em; border: 0; border-radius: 12px;
     color: #fff; background: var(--accent); cursor: pointer; }
-  button:focus-visible { outline: 3px solid #a5affa; outline-offset: 2px; }
-  ul { margin: 0; padding: 1.4rem; list-style: none; border-radius: 20px; background: #fff; box-shadow: 0 20px 60px #3c50e022; }
-  li { display: flex; gap: .8rem; align-items: center; padding: .7rem 0; border-top: 1px solid #eceef8; }
+  button:focus-visible { outline: 3px solid #a5b8f7; outline-offset: 2px; }
+  ul { margin: 0; padding: 1.4rem; list-style: none; border-radius: 20px; background: #fff; box-shadow: 0 20px 60px #28201818; }
+  li { display: flex; gap: .8rem; align-items: center; padding: .7rem 0; border-top: 1px solid #eeece7; }
   li:first-child { border: 0; }
   label { display: flex; gap: .8rem; align-items: center; flex: 1; cursor: pointer; }
   input { width: 1.2rem; height: 1.2rem; accent-color: var(--accent); }
-  :checked + span { color: #9aa3b5; text-decoration: line-through; }
+  :checked + span { color: #8d8995; text-decoration: line-through; }
   small { color: var(--soft); }
 </style>
 <main>
