@@ -3,7 +3,7 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { graphemeClusterOffsets } from "../sea-break.ts";
-import { verticalFormPairs } from "../unicode/vertical-forms-data.ts";
+import { verticalFormOf } from "../unicode/vertical-forms.ts";
 import type { LineBox } from "./body-geometry.ts";
 import { metricProfileForFace } from "./profile-line-metrics.ts";
 
@@ -77,18 +77,15 @@ export function orientStackedGlyphs(
   });
 }
 
-let verticalForms: ReadonlyMap<string, string> | undefined;
-
 /** The text to draw for a glyph in its vertical form; nothing when it must be turned. */
 export function verticalGlyphText({
   text,
   nominal,
 }: Pick<OrientedGlyph, "text" | "nominal">): string | undefined {
   if (nominal) return text;
-  verticalForms ??= new Map(
-    (verticalFormPairs.match(/../gu) ?? []).map((pair) => [pair[0]!, pair[1]!]),
-  );
-  return verticalForms.get(text);
+  const [character, ...others] = text;
+  const form = character && others.length === 0 && verticalFormOf(character.codePointAt(0)!);
+  return form ? String.fromCodePoint(form) : undefined;
 }
 
 /** The baseline of an upright glyph whose cell begins at `top`. */
