@@ -2,6 +2,7 @@
 
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { SessionMeta } from "../../../shared/records/conversation.ts";
 import type { DraftData } from "../../../shared/records/drafts.ts";
 import type { ChatMessage, OutboxItem } from "../../../shared/records/messages.ts";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
@@ -14,6 +15,7 @@ import {
   useBillingStatus,
   useInboxRow,
   useWorkspaceIdentity,
+  type WorkspaceAgent,
 } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -252,7 +254,7 @@ export function AgentConversationPane({
                   onDeleteOutbox={discard}
                   avatar={profile?.avatar ?? agent?.avatar}
                   continues={continues}
-                  agentProfile={profile}
+                  agentProfile={profile ?? (agent && unlisted(agent))}
                 />
               }
               outboxCount={outbox.length}
@@ -309,6 +311,19 @@ export function AgentConversationPane({
       <ArtifactHost workspaceId={workspaceId} standaloneWindow={standaloneWindow} />
     </div>
   );
+}
+
+/** An agent that the workspace doesn't list, as far as the conversation knows it. */
+function unlisted({ id, name, avatar }: SessionMeta["agent"]): WorkspaceAgent {
+  return {
+    id,
+    name,
+    avatar,
+    summary: "",
+    runtime_kind: "cloud",
+    model_id: null,
+    archived: false,
+  };
 }
 
 function ReadOnlyNotice({

@@ -1,6 +1,6 @@
 // The rows of sessions and direct conversations.
 
-import { memo, type ReactNode } from "react";
+import { memo, type ReactElement, type ReactNode } from "react";
 import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
 import { parseUiSubmit } from "../../cards/form-submission.ts";
@@ -98,7 +98,22 @@ export const AgentMessageRow = memo(function AgentMessageRow({
 }: AgentRowProps) {
   const { authorName, authorId } = message;
   const agent = rows.lookupAgent(authorId, authorName);
-  const face = <AgentAvatar name={authorName} avatar={avatar} size="sm" />;
+  /** An agent that is known opens its card. */
+  const withCard = (shown: ReactElement) =>
+    agent ? (
+      <AgentPopover
+        agent={agent}
+        trigger={
+          <button type="button" aria-label={authorName}>
+            {shown}
+          </button>
+        }
+        onMessageAgent={rows.onMessageAgent}
+        onOpenAgentProfile={rows.onOpenAgentProfile}
+      />
+    ) : (
+      shown
+    );
   return (
     <div
       data-message-id={message.id}
@@ -109,26 +124,12 @@ export const AgentMessageRow = memo(function AgentMessageRow({
       )}
     >
       <div {...notQuoted} className="w-8 shrink-0">
-        {isGroupStart &&
-          (agent ? (
-            <AgentPopover
-              agent={agent}
-              trigger={
-                <button type="button" aria-label={authorName}>
-                  {face}
-                </button>
-              }
-              onMessageAgent={rows.onMessageAgent}
-              onOpenAgentProfile={rows.onOpenAgentProfile}
-            />
-          ) : (
-            face
-          ))}
+        {isGroupStart && withCard(<AgentAvatar name={authorName} avatar={avatar} size="sm" />)}
       </div>
       <div className="flex min-w-0 grow flex-col gap-2">
         {isGroupStart && (
           <div {...notQuoted} className="flex h-5 items-baseline gap-2">
-            {showName && <span className="font-semibold text-ui">{authorName}</span>}
+            {showName && withCard(<span className="font-semibold text-ui">{authorName}</span>)}
             <RowTime message={message} />
           </div>
         )}

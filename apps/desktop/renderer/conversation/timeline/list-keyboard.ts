@@ -21,6 +21,8 @@ import type { MessageActions } from "./message-actions.ts";
 interface ListKeyboardOptions {
   readonly listRef: RefObject<HTMLElement | null>;
   readonly ids: readonly string[];
+  /** Those whose rows are in the page. */
+  readonly drawn: readonly string[];
   readonly actionsOf: (id: string) => MessageActions | null;
   /** A thread's first message, shown above the list. */
   readonly rootId?: string | undefined;
@@ -62,6 +64,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const idsBefore = useRef(ids);
   const menuTrigger = useRef<HTMLDivElement>(null);
 
+  const isDrawn = chosen !== null && (chosen === rootId || options.drawn.includes(chosen));
   const isKnown = (id: string) => id === rootId || ids.includes(id);
   const choose = (id: string | null, { scroll = true } = {}) => {
     setChosen(id);
@@ -238,7 +241,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       role: "listbox",
       tabIndex: 0,
       "aria-label": t("desktop.message.list"),
-      "aria-activedescendant": chosen === null ? undefined : optionId(chosen),
+      "aria-activedescendant": isDrawn ? optionId(chosen) : undefined,
       "data-message-list": "",
       "data-key-active": chosen === null ? undefined : "",
       onFocus,

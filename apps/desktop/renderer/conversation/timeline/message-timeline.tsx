@@ -93,6 +93,8 @@ export function MessageTimeline({
       ? rowsAround(starts, ids.length - 1, "end", viewHeight)
       : rowsAround(starts, focused, focus.place, viewHeight);
 
+  const drawn = ids.slice(from, to);
+
   const older = useOlderPages({ firstId: ids[0], firstDrawn: from, hasOlder, onLoadOlder });
   useJump({ keeper, target, ids, hasOlder, loadOlder: older.load, scrollerRef, setFocus });
   const isBusy = useCallback(
@@ -130,6 +132,7 @@ export function MessageTimeline({
   const keyboard = useMessageListKeyboard({
     listRef: scrollerRef,
     ids,
+    drawn,
     actionsOf,
     rootId,
     hasOlder,
@@ -218,7 +221,7 @@ export function MessageTimeline({
           </div>
           <div ref={list} role="presentation" className="relative shrink-0">
             <div ref={rows} role="presentation" className="absolute inset-x-0 top-0">
-              {ids.slice(from, to).map((id, place) => (
+              {drawn.map((id, place) => (
                 <div
                   key={id}
                   data-index={from + place}
