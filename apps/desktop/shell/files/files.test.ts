@@ -3,7 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { HostFile } from "../../platform/host-file.ts";
-import { MemoryHost, type MemoryPage } from "../../platform/memory-host.ts";
+import { MemoryHost } from "../../platform/memory-host.ts";
+import type { MemoryPage } from "../../platform/memory-window.ts";
 import { createTestShell } from "../test-shell.ts";
 import { isExecutablePath } from "./executable-path.ts";
 

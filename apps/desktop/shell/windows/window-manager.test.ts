@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { MemoryWindow } from "../../platform/memory-host.ts";
+import type { MemoryWindow } from "../../platform/memory-window.ts";
 import { createTestShell } from "../test-shell.ts";
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,0 +1,49 @@
+import type { Rect, View, ViewOptions } from "./host.ts";
+import { Signal } from "./signal.ts";
+
+/** A view in memory, which hangs, crashes and grows as a test wants it to. */
+export class MemoryView implements View {
+  readonly loaded: string[] = [];
+  readonly evaluated: string[] = [];
+  readonly gone = new Signal<[reason: string]>();
+  readonly input = new Signal<["mouseDown" | "keyDown"]>();
+  readonly escape = new Signal();
+  readonly link = new Signal<[url: string]>();
+  readonly download = new Signal<[{ url: string; suggestedName: string }]>();
+  placed: Rect | null = null;
+  focused = false;
+  picture: string | null = null;
+  memory: number | undefined;
+  crashed = false;
+  /** Never settles while the view hangs. */
+  answersPings = true;
+  private closed = false;
+
+  constructor(readonly options: ViewOptions) {}
+
+  async load(path: string): Promise<void> {
+    this.loaded.push(path);
+  }
+  place(bounds: Rect | null): void {
+    this.placed = bounds;
+  }
+  hasFocus = () => this.focused;
+  evaluate(script: string): Promise<unknown> {
+    this.evaluated.push(script);
+    return this.answersPings ? Promise.resolve(undefined) : new Promise(() => undefined);
+  }
+  capture = async () => this.picture;
+  memoryKiB = async () => this.memory;
+  crash(): void {
+    this.crashed = true;
+  }
+  close(): void {
+    this.closed = true;
+  }
+  isClosed = () => this.closed;
+  onGone = this.gone.on;
+  onInput = this.input.on;
+  onEscape = this.escape.on;
+  onLink = this.link.on;
+  onDownload = this.download.on;
+}
