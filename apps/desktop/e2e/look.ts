@@ -14,6 +14,8 @@ interface Stop {
   readonly name: string;
   /** What is pressed to get there, one after the other: by name, text or "[attribute]". */
   readonly press?: readonly string[];
+  /** What is written in the conversation there. */
+  readonly ask?: string;
   /** What it shows once it is there, as text. */
   readonly shows?: string;
   /** It lies over the screen, and Escape closes it. */
@@ -21,7 +23,9 @@ interface Stop {
 }
 
 const stops: readonly Stop[] = [
-  { name: "conversation", shows: "Sign-ups a day" },
+  { name: "conversation", ask: "Show me the numbers of last week", shows: "Sign-ups a day" },
+  { name: "approval", ask: "Post this to the team", shows: "Always allow" },
+  { name: "card", ask: "What if the price changes?", shows: "Go with" },
   { name: "thread-info", press: ["Thread info"], overlay: true },
   { name: "group", press: ["Launch week"] },
   { name: "thread", press: ["2 replies"] },
@@ -87,22 +91,35 @@ async function ask(app: Application, question: string): Promise<void> {
   await pressKey(app, "Enter", 13, "\r");
 }
 
-async function takePictures(app: Application, name: string, folder: string): Promise<void> {
+async function inBothThemes(
+  app: Application,
+  picture: (theme: string) => Promise<void>,
+): Promise<void> {
   for (const theme of ["light", "dark"]) {
     await app.evaluate(`window.orvane.command("settings.setAppearance", { theme: "${theme}" })`);
     await app.until(`document.documentElement.classList.contains("dark") === ${theme === "dark"}`);
-    for (const size of sizes) {
-      const metrics = { ...size, deviceScaleFactor: 1, mobile: false };
-      await app.protocol("Emulation.setDeviceMetricsOverride", metrics);
-      await new Promise((resolve) => setTimeout(resolve, 200));
-      await app.screenshot(join(folder, `${name}-${theme}-${size.width}.png`));
-    }
+    await picture(theme);
   }
 }
 
+/** Until what moves has come to rest. */
+const rest = () => new Promise((resolve) => setTimeout(resolve, 200));
+
+async function takePictures(app: Application, name: string, folder: string): Promise<void> {
+  await inBothThemes(app, async (theme) => {
+    for (const size of sizes) {
+      const metrics = { ...size, deviceScaleFactor: 1, mobile: false };
+      await app.protocol("Emulation.setDeviceMetricsOverride", metrics);
+      await rest();
+      await app.screenshot(join(folder, `${name}-${theme}-${size.width}.png`));
+    }
+  });
+}
+
 async function walk(app: Application, folder: string): Promise<void> {
-  for (const { name, press: names = [], shows, overlay } of stops) {
+  for (const { name, press: names = [], ask: question, shows, overlay } of stops) {
     for (const each of names) await press(app, each);
+    if (question) await ask(app, question);
     if (shows) await app.until(`document.body.textContent.includes(${JSON.stringify(shows)})`);
     await takePictures(app, name, folder);
     if (overlay) {
@@ -122,8 +139,13 @@ export async function look(folder: string): Promise<void> {
   }
   const app = await startSignedIn();
   try {
-    await ask(app, "Show me the numbers of last week");
     await walk(app, folder);
+    await app.evaluate('window.orvane.command("window.toggleQuickAsk", {})');
+    await app.until("document.querySelector('textarea')", 1);
+    await inBothThemes(app, async (theme) => {
+      await rest();
+      await app.screenshot(join(folder, `quick-ask-${theme}.png`), 1);
+    });
   } finally {
     await app.discard();
   }
