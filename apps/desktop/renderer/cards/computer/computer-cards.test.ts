@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import type {
+  ComputerRecord,
+  ComputerStatus,
+  HostStatus,
+} from "../../../shared/records/computers.ts";
+import { savedFile } from "./saved-file.tsx";
+import { setupState } from "./setup-cards.tsx";
+
+test.each([
+  ["/Users/ann/Downloads/", "report.pdf", ["report.pdf", "", "~/Downloads"]],
+  ["/Users/ann/Desktop/a.png", "b.png", ["a.png", "b.png", "~/Desktop"]],
+  ["a.png", "", ["a.png", "", ""]],
+])("A file saved as %s", (path, name, [shownName, sourceName, folder]) => {
+  expect(savedFile({ path, name })).toEqual({ shownName, sourceName, folder });
+});
+
+const host = (link: object, more: object = {}) =>
+  ({ workspace_link: link, machine_id: "here", ...more }) as unknown as HostStatus;
+const other = {
+  name: "Oak",
+  state: "online",
+  machine_id: "there",
+  client: { name: "orvane-host" },
+  can: { bind_agent: true },
+} as unknown as ComputerRecord;
+
+test.each([
+  ["linked without control", host({ state: "linked", computer_use_enabled: false }), "control_off"],
+  ["linked", host({ state: "linked", computer_use_enabled: true }), "connected"],
+  [
+    "stopped",
+    host({ state: "none", confirmed: true }, { install_state: "stopped" }),
+    "host_trouble",
+  ],
+  ["not linked", host({ state: "none" }), "elsewhere"],
+])("A computer that is %s", (_name, status, kind) => {
+  expect(setupState(undefined, status, [other]).kind).toBe(kind);
+});
+
+test("This computer, once online, is the one that is connected", () => {
+  const status = { online: true, name: "Elm" } as ComputerStatus;
+  const link = host({ state: "linked", computer_use_enabled: false });
+  expect(setupState(status, link, [other])).toEqual({ kind: "connected", name: "Elm" });
+  const same = { ...other, machine_id: "here" };
+  expect(setupState(undefined, host({ state: "none" }), [same])).toEqual({ kind: "missing" });
+});
