@@ -3,6 +3,7 @@
 
 import { LineBreaker } from "linebreak";
 import { type KinsokuRules, kinsokuBreakAdjust } from "./kinsoku.ts";
+import { segmentStarts } from "./segment-starts.ts";
 import { lineBreakClassOf } from "./unicode/character-properties.ts";
 
 export interface LineBreakOptions {
@@ -61,7 +62,8 @@ function wordOffsets(text: string): number[] {
       segmenter = null;
     }
   }
-  return segmenter ? Array.from(segmenter.segment(text), ({ index }) => index).slice(1) : [];
+  // Words are told from their neighbours, so some are looked at twice.
+  return segmenter ? segmentStarts(segmenter, text, 4) : [];
 }
 
 function codePointBefore(text: string, offset: number): number {

@@ -16,6 +16,19 @@ test.each([
   expect(graphemeClusterOffsets(text)).toEqual(offsets);
 });
 
+test("a long text has the characters of its parts", () => {
+  const parts = ["👩‍👧", "🇩🇪", "e\u0301", "ก\u0e31", "क्ष", "a", "😀"];
+  const expected: number[] = [];
+  let text = "";
+  for (let round = 0; round < 3000; round++) {
+    text += parts[(round * round) % parts.length];
+    expected.push(text.length);
+  }
+  expect(graphemeClusterOffsets(text)).toEqual(expected.slice(0, -1));
+  const marks = `a${"\u0301".repeat(2000)}b`;
+  expect(graphemeClusterOffsets(marks)).toEqual([2001]);
+});
+
 test("characters are those of the Unicode Consortium's own tests", () => {
   const file = new URL("fixtures/grapheme-break-test.txt.br", import.meta.url);
   const lines = brotliDecompressSync(readFileSync(file))

@@ -1,6 +1,8 @@
 // Where the characters that a reader sees begin. Latin, kana and the usual
 // ideographs need no segmenter: there every unit is a character of its own.
 
+import { segmentStarts } from "./segment-starts.ts";
+
 const needsSegmenter =
   /[\u0100-\u2fff\u302a-\u302f\u3040\u3097-\u309a\u3100-\u33ff\u4dc0-\u4dff\ua000-\uff00\uff9e-\uffff]|\r\n/;
 
@@ -25,8 +27,8 @@ export function graphemeClusterOffsets(text: string): number[] {
     return Array.from({ length: text.length - 1 }, (_, at) => at + 1);
   }
   try {
-    const segments = platformSegmenter()?.segment(text);
-    if (segments) return Array.from(segments, ({ index }) => index).slice(1);
+    const own = platformSegmenter();
+    if (own) return segmentStarts(own, text);
   } catch {
     // Code points below are the next best thing.
   }
