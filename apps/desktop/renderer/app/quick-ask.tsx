@@ -10,6 +10,7 @@ import { useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
 import { formatChord, isComposingEvent } from "../design/keys.ts";
+import { SelectField } from "../design/select.tsx";
 import { useToast } from "../design/toast.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 
@@ -84,18 +85,18 @@ export function QuickAskWindow() {
       <header className="flex h-11 shrink-0 items-center gap-2 border-b px-4 [-webkit-app-region:drag]">
         <Sparkles className="size-4 text-brand" />
         <h1 className="font-semibold">Orvane Quick Ask</h1>
-        <select
+        <SelectField
           aria-label={agent.name}
+          size="sm"
           value={agent.id}
-          onChange={(event) => setChosen(event.target.value)}
-          className="ml-auto h-7 max-w-48 rounded-md bg-muted px-2 [-webkit-app-region:no-drag]"
-        >
-          {sessions.map((one) => (
-            <option key={one.session_id} value={one.agent.id}>
-              {one.agent.name}
-            </option>
-          ))}
-        </select>
+          onValueChange={setChosen}
+          options={sessions.map(({ agent: { id, name, avatar } }) => ({
+            value: id,
+            label: name,
+            icon: <AgentAvatar name={name} avatar={avatar} size="xs" />,
+          }))}
+          className="ml-auto h-7 w-auto max-w-48 border-transparent bg-muted [-webkit-app-region:no-drag]"
+        />
       </header>
       <textarea
         // biome-ignore lint/a11y/noAutofocus: the window is there to be typed into
