@@ -23,15 +23,13 @@ test("lines end where the Unicode Consortium's own tests say", () => {
       if (token === "÷") expected.push(text.length);
       else text += String.fromCodePoint(Number.parseInt(token, 16));
     }
-    // Dictionaries know more than the test, which treats their scripts as letters.
-    if (needsLineBreakAlgorithm(text)) return false;
     const own = lineBreakOpportunities(text, { cjk: true });
     return own.join() !== expected.filter((offset) => offset < text.length).join();
   });
   expect(lines).toHaveLength(16_672);
   // A tab or wide space before characters that allow no break, a hyphen before Hebrew,
-  // and one quotation.
-  expect(failures.length, failures.join("\n")).toBeLessThanOrEqual(13);
+  // one quotation, and two texts of which the dictionary knows the words.
+  expect(failures.length, failures.join("\n")).toBeLessThanOrEqual(15);
 });
 
 test("Thai breaks between words, Japanese as its rules allow", () => {
