@@ -65,27 +65,37 @@ const examples = tests.map(({ markdown, html, number }) => {
   const [source, page] = [markdown, html].map((text) => text.replaceAll("→", "\t"));
   return { number, source: source ?? "", page: page ?? "" };
 });
+/** Each example is drawn whole, which adds up on a busy machine. */
+const patience = 60_000;
 
-test("Every example of CommonMark reads as it should, but for those that are known", () => {
-  const others = examples.filter(({ source, page }) => rendered(source) !== sanitized(page));
-  expect(others.map(({ number }) => number)).toEqual([
-    127, // An empty first line of a code block is lost.
-    602, // Bare addresses are links, as on GitHub.
-    606,
-    608,
-    611,
-    612,
-  ]);
-});
+test(
+  "Every example of CommonMark reads as it should, but for those that are known",
+  () => {
+    const others = examples.filter(({ source, page }) => rendered(source) !== sanitized(page));
+    expect(others.map(({ number }) => number)).toEqual([
+      127, // An empty first line of a code block is lost.
+      602, // Bare addresses are links, as on GitHub.
+      606,
+      608,
+      611,
+      612,
+    ]);
+  },
+  patience,
+);
 
-test("Closing what a half-written text leaves open changes no example that is complete", () => {
-  const changed = examples.filter(({ source }) => rendered(source, true) !== rendered(source));
-  // All of them hold a mark that never closes.
-  expect(changed.map(({ number }) => number)).toEqual([
-    14, 341, 342, 347, 348, 363, 365, 374, 375, 400, 401, 412, 417, 442, 444, 445, 454, 456, 473,
-    474, 475, 476, 477, 480, 481, 497, 521, 525, 546, 549, 603, 616, 618,
-  ]);
-});
+test(
+  "Closing what a half-written text leaves open changes no example that is complete",
+  () => {
+    const changed = examples.filter(({ source }) => rendered(source, true) !== rendered(source));
+    // All of them hold a mark that never closes.
+    expect(changed.map(({ number }) => number)).toEqual([
+      14, 341, 342, 347, 348, 363, 365, 374, 375, 400, 401, 412, 417, 442, 444, 445, 454, 456, 473,
+      474, 475, 476, 477, 480, 481, 497, 521, 525, 546, 549, 603, 616, 618,
+    ]);
+  },
+  patience,
+);
 
 test.each([
   [
