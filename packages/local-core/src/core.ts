@@ -92,6 +92,18 @@ export class LocalCore {
     return result;
   }
 
+  /** A step that nobody waits for: what fails is logged, and never ends the application. */
+  attempt(step: () => void): boolean {
+    try {
+      step();
+      return true;
+    } catch (error) {
+      this.store.noteFailure(error);
+      console.error("[Core] a step of its own failed:", error);
+      return false;
+    }
+  }
+
   /** Tells of something that no table holds. */
   announce(step: (changes: Changes) => void): void {
     const changes = new Changes();
@@ -194,8 +206,10 @@ export class LocalCore {
 
   notificationOpened(convStreamId: string | null): void {
     const reader = this.activeAccount;
-    if (reader && convStreamId !== null)
-      this.change((changes) => markRead(this.store, reader.id, convStreamId, changes));
+    if (!reader || convStreamId === null) return;
+    this.attempt(() =>
+      this.change((changes) => markRead(this.store, reader.id, convStreamId, changes)),
+    );
   }
 
   /** Once the answer that shows the conversation is out. */
@@ -204,12 +218,14 @@ export class LocalCore {
   }
 
   private markOpenRead(): void {
-    const reader = this.activeAccount;
+    const reader = this.isClosed ? undefined : this.activeAccount;
     const ids = this.open.beingRead();
-    if (!reader || ids.size === 0 || this.isClosed) return;
-    this.change((changes) => {
-      for (const id of ids) markRead(this.store, reader.id, id, changes);
-    });
+    if (!reader || ids.size === 0) return;
+    this.attempt(() =>
+      this.change((changes) => {
+        for (const id of ids) markRead(this.store, reader.id, id, changes);
+      }),
+    );
   }
 
   networkChanged(online: boolean): void {

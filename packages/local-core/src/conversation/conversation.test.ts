@@ -146,6 +146,19 @@ test("a message that the disk refuses waits, and is sent once it can be", async 
   expect(await chat(id)).toMatchObject({ outbox: [], messages: [{ author: "human" }] });
 });
 
+test("an answer that the disk refuses ends the turn, and nothing else", async () => {
+  const id = await core.session(workspaceId);
+  const { store } = core.core;
+  await core.send(workspaceId, id, "Hello");
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  vi.spyOn(store, "transaction").mockImplementationOnce(() => {
+    throw Object.assign(new Error("disk"), { code: "SQLITE_FULL" });
+  });
+  await vi.waitFor(() => expect(log).toHaveBeenCalled(), 5000);
+  log.mockRestore();
+  expect(await chat(id)).toMatchObject({ pending: null, messages: [{ author: "human" }] });
+});
+
 test("older messages come in growing pages", async () => {
   const id = await core.session(workspaceId);
   const place = { workspaceId, convStreamId: id };

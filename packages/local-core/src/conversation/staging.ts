@@ -79,7 +79,7 @@ async function storeInTurn(
       console.warn("[Core] a file could not be attached:", reason);
     }
     // The application may have ended meanwhile: the next start marks it as failed.
-    if (!core.isClosed) finishStaging(core, local_id, file);
+    if (!core.isClosed) core.attempt(() => finishStaging(core, local_id, file));
   }
 }
 

@@ -30,6 +30,7 @@ export interface TaskRow {
   readonly run_count: number;
 }
 
+const RETRY_MS = 60_000;
 /** Timers hold no more than 31 bits. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
 
@@ -124,8 +125,9 @@ export class ScheduledTasks {
       "SELECT id FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at",
       Date.now(),
     );
-    for (const id of due) this.run(id);
-    this.wait();
+    const haveRun = due.map((id) => this.core.attempt(() => this.run(id)));
+    if (haveRun.every(Boolean)) this.wait();
+    else this.timer = setTimeout(() => this.runDue(), RETRY_MS).unref();
   }
 
   /** Each task keeps to one conversation of its own. */

@@ -181,20 +181,28 @@ export class Teammates {
     const left = (this.turns.get(conversation.id) ?? []).filter((other) => other !== turn);
     if (left.length > 0) this.turns.set(conversation.id, left);
     else this.turns.delete(conversation.id);
-    this.core.change((changes) => {
-      // The conversation may be gone by now, and its turns with it.
-      if (this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id) === 0) return;
-      const message = this.leaveMessage(turn, changes);
-      changes.conversation(turn.place.streamId);
-      changes.tell(`conv:${conversation.id}`, "preview_snapshot", {
-        convStreamId: conversation.id,
-        preview: null,
-      });
-      changes.inbox(conversation.workspace_id);
-      this.notify(turn, message, changes);
-    });
+    const isKept = this.core.attempt(() => this.core.change((changes) => this.keep(turn, changes)));
+    // The next start says that this turn was cut off.
+    if (!isKept) this.core.announce((changes) => this.tellEnd(turn, changes));
     const [next] = left;
     if (next && conversation.kind !== "group") this.read(next);
+  }
+
+  private keep(turn: Turn, changes: Changes): void {
+    // The conversation may be gone by now, and its turns with it.
+    if (this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id) === 0) return;
+    const message = this.leaveMessage(turn, changes);
+    this.tellEnd(turn, changes);
+    this.notify(turn, message, changes);
+  }
+
+  private tellEnd({ place: { conversation, streamId } }: Turn, changes: Changes): void {
+    changes.conversation(streamId);
+    changes.tell(`conv:${conversation.id}`, "preview_snapshot", {
+      convStreamId: conversation.id,
+      preview: null,
+    });
+    changes.inbox(conversation.workspace_id);
   }
 
   private leaveMessage(turn: Turn, changes: Changes): MessageRow {
