@@ -88,28 +88,23 @@ export class TestCore {
     inviteCode: string | null = null,
   ): Promise<string> {
     const address = await this.signInAddress(inviteCode);
-    await fetch(address, { method: "POST", body: new URLSearchParams({ name, email }) });
+    const body = new URLSearchParams({ name, email });
+    await withoutPrograms(() => fetch(address, { method: "POST", body }));
     return (await this.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
   }
 
   /** Where the browser is sent: without one, the core says it. */
   async signInAddress(inviteCode: string | null = null): Promise<string> {
     const log = console.warn;
-    const saved = { ...process.env };
     let address = "";
     console.warn = (text: string) => {
       address = /http:\S+/.exec(text)?.[0] ?? address;
     };
-    process.env.PATH = "";
-    delete process.env.ORVANE_CHROMIUM;
-    delete process.env.BROWSER;
-    try {
+    await withoutPrograms(async () => {
       await this.run("auth.startBrowserSignIn", { inviteCode });
       while (address === "") await new Promise((resolve) => setImmediate(resolve));
-    } finally {
-      console.warn = log;
-      process.env = saved;
-    }
+    });
+    console.warn = log;
     return address;
   }
 
@@ -147,4 +142,17 @@ export class TestCore {
 function dataOf<T>(result: CoreResult): T {
   if (result.ok) return result.data as T;
   throw new Error(result.error.code);
+}
+
+/** Neither a browser nor a script of this machine starts meanwhile. */
+async function withoutPrograms<T>(step: () => Promise<T>): Promise<T> {
+  const saved = { ...process.env };
+  process.env.PATH = "";
+  delete process.env.ORVANE_CHROMIUM;
+  delete process.env.BROWSER;
+  try {
+    return await step();
+  } finally {
+    process.env = saved;
+  }
 }
