@@ -121,6 +121,7 @@ class ChromiumHost implements WindowHost {
         this.open.find((window) => window === wanted) ?? this.focusedWindow() ?? this.open[0],
       async () => (await this.startedBrowser()).connection.browser,
       this.headless,
+      options.executable,
     );
   }
 

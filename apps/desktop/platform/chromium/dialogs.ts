@@ -2,8 +2,9 @@
 // asked by the browser's own file dialog, the system's real one.
 
 import { spawnSync } from "node:child_process";
-import { rmSync } from "node:fs";
-import { basename } from "node:path";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
 import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import type { DevToolsSession } from "./devtools.ts";
@@ -20,6 +21,7 @@ export class ChromiumDialogs implements Dialogs {
     private readonly windowFor: (wanted: HostWindow | null) => ChromiumWindow | undefined,
     private readonly browser: () => Promise<DevToolsSession>,
     private readonly headless: boolean,
+    private readonly executable: string,
   ) {}
 
   message(wanted: HostWindow | null, options: MessageOptions): Promise<Answer> {
@@ -98,6 +100,21 @@ export class ChromiumDialogs implements Dialogs {
     for (const [command, ...args] of errorCommands(title, body)) {
       if (command && !spawnSync(command, args, { stdio: "ignore" }).error) return;
     }
+    if (process.platform === "linux" && !this.headless) this.errorPage(title, body);
+  }
+
+  /** A system without dialogs of its own still has the browser. */
+  private errorPage(title: string, body: string): void {
+    const [heading, text] = [title, body].map((words) =>
+      words.replace(/[&<]/g, (sign) => `&#${sign.charCodeAt(0)};`),
+    );
+    const page = `<title>${heading}</title><body style="font:15px sans-serif;margin:32px"><h3>${heading}</h3>${text}`;
+    const profile = mkdtempSync(join(tmpdir(), "orvane-error-"));
+    const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+    const address = `--app=data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+    const window = ["--no-first-run", "--window-size=520,240", `--user-data-dir=${profile}`];
+    spawnSync(this.executable, [...asRoot, ...window, address], { stdio: "ignore" });
+    rmSync(profile, { recursive: true, force: true });
   }
 }
 
@@ -115,7 +132,6 @@ function errorCommands(title: string, body: string): string[][] {
       return [
         ["zenity", "--error", "--no-markup", `--title=${title}`, `--text=${body}`],
         ["kdialog", "--title", title, "--error", body],
-        ["xmessage", "-center", `${title}\n\n${body}`],
       ];
   }
 }
