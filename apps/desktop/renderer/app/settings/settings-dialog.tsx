@@ -1,225 +1,226 @@
-// The user's own settings on this computer.
+// The account and the workspace, in one place. Each page is a tab with a name of its
+// own, by which menus and links open it.
 
-import { Info, SlidersHorizontal, UserRound } from "lucide-react";
-import { type FormEvent, type ReactNode, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import { useApiRequest, useCoreCommand } from "../../data/hooks.ts";
+import {
+  Building2,
+  Info,
+  type LucideIcon,
+  ShieldCheck,
+  SlidersHorizontal,
+  UserRound,
+  UsersRound,
+} from "lucide-react";
+import { type ReactNode, useRef, useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceIdentity } from "../../data/workspace.ts";
-import { AppLogo } from "../../design/app-logo.tsx";
-import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
+import {
+  useBillingStatus,
+  useWorkspaceIdentity,
+  useWorkspaceRecord,
+} from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
-import { Input } from "../../design/input.tsx";
-import { SelectField } from "../../design/select.tsx";
 import { type Theme, useTheme } from "../../design/theme.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { usePricingPageOpener } from "../credits/pricing.ts";
 import { useDialogFocusReturn } from "../shell/focus-return.ts";
-import { useUpdateState } from "../updates/use-updates.ts";
+import { AboutPage } from "./about-page.tsx";
+import { CreditsHistory } from "./credits-history.tsx";
+import { PreferencesSettings } from "./preferences-page.tsx";
+import { AccountProfileForm } from "./profile-page.tsx";
+import { QuickAskShortcutSetting } from "./quick-ask-shortcut.tsx";
+import { AccountSessions } from "./security-page.tsx";
+import { WorkspaceMembers } from "./workspace-members.tsx";
+import { WorkspaceOverview } from "./workspace-overview.tsx";
 
-const pages = {
-  profile: { title: "settings.account.profile.title", icon: UserRound, Page: ProfilePage },
-  preferences: {
-    title: "settings.account.preferences.title",
-    icon: SlidersHorizontal,
-    Page: PreferencesPage,
-  },
-  about: { title: "desktop.about.title", icon: Info, Page: AboutPage },
-} as const;
+interface NavEntry {
+  readonly tab: string;
+  readonly label: string;
+  readonly Icon: LucideIcon;
+}
 
-type PageId = keyof typeof pages;
+const accountEntries: readonly NavEntry[] = [
+  { tab: "profile", label: "settings.account.nav_profile", Icon: UserRound },
+  { tab: "preferences", label: "settings.account.nav_preferences", Icon: SlidersHorizontal },
+  { tab: "security", label: "settings.account.nav_security", Icon: ShieldCheck },
+  { tab: "about", label: "desktop.about.title", Icon: Info },
+];
+const workspaceEntries: readonly NavEntry[] = [
+  { tab: "workspace", label: "workspace.general", Icon: Building2 },
+  { tab: "members", label: "workspace.manage", Icon: UsersRound },
+];
+
+/** Pages that show under the entry of another one. */
+const highlightOf: Readonly<Record<string, string>> = { usage: "workspace" };
 
 export function SettingsDialog() {
   const { t } = useI18n();
   const { settingsOpen: open, settingsTab } = useWorkbenchOverlays();
-  const { openSettings, closeSettings } = useWorkbenchStore();
-  const finalFocus = useDialogFocusReturn(open);
-  const tab: PageId =
-    settingsTab in pages
-      ? (settingsTab as PageId)
-      : settingsTab === "appearance"
-        ? "preferences"
-        : "profile";
-  const { Page, title } = pages[tab];
+  const { closeSettings } = useWorkbenchStore();
+  const handedOff = useRef(false);
+  const finalFocus = useDialogFocusReturn(open, handedOff);
+  const tab = settingsTab === "appearance" ? "preferences" : settingsTab;
+  const current = highlightOf[tab] ?? tab;
+  const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
   return (
     <Dialog open={open} onOpenChange={(next) => !next && closeSettings()}>
       <DialogContent
-        className="grid h-[min(560px,85vh)] grid-cols-[200px_minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-3xl"
         finalFocus={finalFocus}
+        className="grid h-[min(760px,calc(100vh-4rem))] grid-cols-[14rem_minmax(0,1fr)] grid-rows-[minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-[min(1080px,calc(100vw-4rem))]"
       >
-        <nav
-          aria-label={t("settings.account.title")}
-          className="flex flex-col gap-0.5 border-r bg-sidebar p-3"
-        >
-          <div className="px-2 pt-1 pb-2 font-semibold">{t("common.nav.settings")}</div>
-          {(Object.keys(pages) as PageId[]).map((id) => {
-            const { icon: Icon, title: name } = pages[id];
-            return (
-              <button
-                key={id}
-                type="button"
-                aria-current={id === tab ? "page" : undefined}
-                onClick={() => openSettings(id)}
-                className="flex h-8 items-center gap-2.5 rounded-lg px-2 text-left hover:bg-accent/60 aria-[current=page]:bg-accent"
-              >
-                <Icon className="size-4 text-muted-foreground" /> {t(name)}
-              </button>
-            );
-          })}
-        </nav>
-        <div className="overflow-y-auto p-6">
-          <DialogTitle className="mb-4">{t(title)}</DialogTitle>
-          <Page />
+        <DialogTitle className="sr-only">{title ? t(title.label) : ""}</DialogTitle>
+        <SettingsNav current={current} />
+        <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-8 py-7">
+          <FreePlanBanner />
+          <SettingsPage tab={tab} handedOff={handedOff} />
         </div>
       </DialogContent>
     </Dialog>
   );
 }
 
-interface SettingProps {
-  readonly label: string;
-  readonly hint?: string;
-  readonly children: ReactNode;
+function SettingsNav({ current }: { readonly current: string }) {
+  const { t } = useI18n();
+  const { openSettings } = useWorkbenchStore();
+  const workspace = useWorkspaceRecord();
+  const group = (title: string, entries: readonly NavEntry[]) => (
+    <section className="flex flex-col gap-0.5">
+      <h2 className="truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
+      {entries.map(({ tab, label, Icon }) => (
+        <button
+          key={tab}
+          type="button"
+          aria-current={tab === current ? "page" : undefined}
+          onClick={() => openSettings(tab)}
+          className="flex h-8 items-center gap-2.5 rounded-lg px-2 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
+        >
+          <Icon className="size-4 shrink-0 text-muted-foreground" />
+          <span className="truncate">{t(label)}</span>
+        </button>
+      ))}
+    </section>
+  );
+  return (
+    <nav
+      aria-label={t("workspace.settings")}
+      className="flex flex-col gap-5 overflow-y-auto border-r bg-sidebar p-3 pt-5"
+    >
+      {group(t("settings.account.title"), accountEntries)}
+      {group(workspace?.name ?? t("workspace.loading"), workspaceEntries)}
+      <LegalLinks />
+    </nav>
+  );
 }
 
-function Setting({ label, hint, children }: SettingProps) {
+const legalPages = [
+  ["terms", "/terms-of-service"],
+  ["privacy", "/privacy-policy"],
+  ["refunds", "/refund-cancellation-policy"],
+] as const;
+
+function LegalLinks() {
+  const { t } = useI18n();
   return (
-    <div className="flex items-center justify-between gap-6 border-b py-3.5 last:border-0">
-      <div>
-        <div className="font-medium">{label}</div>
-        {hint && <p className="text-muted-foreground text-xs">{hint}</p>}
-      </div>
-      {children}
+    // biome-ignore lint/a11y/useSemanticElements: links beside the navigation, not a form's part
+    <div
+      role="group"
+      aria-label={t("common.legal.title")}
+      className="mt-auto flex flex-col gap-1 px-2 text-muted-foreground text-xs"
+    >
+      {legalPages.map(([name, path]) => (
+        <a
+          key={name}
+          href={DEFAULT_WEB_ORIGIN + path}
+          target="_blank"
+          rel="noopener noreferrer"
+          className="hover:text-foreground hover:underline"
+        >
+          {t(`common.legal.${name}`)}
+        </a>
+      ))}
     </div>
   );
 }
 
-function ProfilePage() {
+const bannerFaces = ["corner-yellow", "tee-pink", "fold-orange", "arch-blue"];
+
+function FreePlanBanner() {
   const { t } = useI18n();
-  const toast = useToast();
-  const errorText = useErrorText();
-  const viewer = useWorkspaceIdentity();
-  const { execute, pending } = useApiRequest();
-  const { execute: signOut } = useCoreCommand("auth.signOut");
-  const [name, setName] = useState(viewer?.name ?? "");
-  if (!viewer) return null;
-  const save = async (event: FormEvent) => {
-    event.preventDefault();
-    const result = await execute({
-      method: "PATCH",
-      path: "/api/app/me",
-      body: { name: name.trim() },
-    });
-    if (result.ok) toast.success(t("settings.account.profile.saved"));
-    else
-      toast.error(
-        errorText(new CoreCallError(result.error), t("settings.account.profile.save_failed")),
-      );
-  };
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const billing = useBillingStatus(activeWorkspaceId, activeWorkspaceId !== "");
+  const openPricing = usePricingPageOpener();
+  if (billing?.plan !== "free") return null;
   return (
-    <>
-      <form onSubmit={(event) => void save(event)} className="flex items-end gap-4 border-b pb-5">
-        <EntityAvatar
-          kind="person"
-          name={viewer.name || viewer.email}
-          src={viewer.avatar_url}
-          size={56}
-        />
-        <label htmlFor="profile-name" className="flex grow flex-col gap-1.5">
-          {t("settings.account.profile.name")}
-          <Input
-            id="profile-name"
-            value={name}
-            placeholder={t("settings.account.profile.name_placeholder")}
-            onChange={(event) => setName(event.target.value)}
-          />
-        </label>
-        <Button
-          type="submit"
-          className="h-9"
-          loading={pending}
-          disabled={!name.trim() || name.trim() === viewer.name}
-        >
-          {t("settings.account.profile.save")}
-        </Button>
-      </form>
-      <Setting label={t("settings.account.profile.email")}>
-        <span className="text-muted-foreground">{viewer.email}</span>
-      </Setting>
-      <Setting label={t("common.sign.sign_out_title")}>
-        <Button variant="outline" onClick={() => void signOut({ accountKey: viewer.account_key })}>
-          {t("common.sign.sign_out_title")}
-        </Button>
-      </Setting>
-    </>
+    <div className="flex items-center gap-4 rounded-xl bg-primary-soft px-4 py-3">
+      <span className="flex -space-x-3" aria-hidden="true">
+        {bannerFaces.map((face) => (
+          <img key={face} src={`/avatars/orvane/${face}.svg`} alt="" width={48} height={48} />
+        ))}
+      </span>
+      <div className="mr-auto min-w-0">
+        <div className="font-medium">{t("settings.billing.purchase_entry")}</div>
+        <div className="text-muted-foreground text-xs">
+          {t("settings.billing.workspace_shared_hint")}
+        </div>
+      </div>
+      <Button onClick={() => openPricing("settings_default")}>
+        {t("settings.billing.purchase_cta")}
+      </Button>
+    </div>
   );
 }
 
-function PreferencesPage() {
-  const { t, locale, setLocale, supportedLocales } = useI18n();
+interface SettingsPageProps {
+  readonly tab: string;
+  /** Another dialog takes over, and the focus with it. */
+  readonly handedOff: { current: boolean };
+}
+
+function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
+  const { activeWorkspaceId, openSettings, closeSettings, setShortcutsOpen } = useWorkbenchStore();
   const { theme, setTheme } = useTheme();
+  const me = useWorkspaceIdentity();
+  const workspace = useWorkspaceRecord();
   const { execute: setAppearance } = useCoreCommand("settings.setAppearance");
+  const { execute: signOut } = useCoreCommand("auth.signOut");
+  const [checkSeen, setCheckSeen] = useState(false);
   const chooseTheme = (next: Theme) => {
     setTheme(next);
     void setAppearance({ theme: next });
   };
-  return (
-    <>
-      <Setting
-        label={t("settings.account.preferences.theme")}
-        hint={t("desktop.settings.theme_hint")}
-      >
-        <SelectField
-          size="sm"
-          className="w-44"
-          aria-label={t("settings.account.preferences.theme")}
-          value={theme}
-          onValueChange={chooseTheme}
-          options={(["system", "light", "dark"] as const).map((value) => ({
-            value,
-            label: t(`settings.account.preferences.theme_${value}`),
-          }))}
+  const showShortcuts = () => {
+    handedOff.current = true;
+    closeSettings();
+    setShortcutsOpen(true);
+  };
+  switch (tab) {
+    case "profile":
+      return (
+        <AccountProfileForm
+          key={[me?.account_key, me?.name, me?.avatar_url].join("\0")}
+          me={me ?? null}
+          workspaceId={activeWorkspaceId}
         />
-      </Setting>
-      <Setting label={t("settings.account.preferences.language")}>
-        <SelectField
-          size="sm"
-          className="w-44"
-          aria-label={t("settings.account.preferences.language")}
-          value={locale}
-          onValueChange={setLocale}
-          options={supportedLocales.map(({ code, nativeLabel }) => ({
-            value: code,
-            label: nativeLabel,
-          }))}
-        />
-      </Setting>
-    </>
-  );
-}
-
-function AboutPage() {
-  const { t } = useI18n();
-  const state = useUpdateState();
-  const { execute: check, pending } = useCoreCommand("system.checkForUpdate");
-  return (
-    <div className="flex items-center gap-4">
-      <AppLogo size={56} />
-      <div>
-        <div className="font-semibold text-lg">Orvane</div>
-        <div className="text-muted-foreground">
-          {t("desktop.about.version", { version: state?.current_version ?? "" })}
+      );
+    case "preferences":
+      return (
+        <div>
+          <PreferencesSettings theme={theme} onTheme={chooseTheme} />
+          <QuickAskShortcutSetting onShowAll={showShortcuts} />
         </div>
-      </div>
-      <Button
-        variant="outline"
-        className="ml-auto"
-        loading={pending}
-        onClick={() => void check({ manual: true })}
-      >
-        {t("desktop.about.check_updates")}
-      </Button>
-    </div>
-  );
+      );
+    case "security":
+      return <AccountSessions onSignOut={() => void signOut({})} />;
+    case "about":
+      return <AboutPage checkSeen={checkSeen} onCheck={() => setCheckSeen(true)} />;
+    case "workspace":
+      return workspace && <WorkspaceOverview workspace={workspace} onOpen={openSettings} />;
+    case "members":
+      return workspace && <WorkspaceMembers workspace={workspace} />;
+    case "usage":
+      return <CreditsHistory key={activeWorkspaceId} />;
+    default:
+      return null;
+  }
 }

@@ -35,7 +35,8 @@ export const workspace: MessageCatalog = {
     "Members share this space's agents: everyone here can talk to them, read their conversations, and see what they remember. Privacy comes from having a space of your own, not from a setting on an agent.",
   "workspace.save": "Save",
   "workspace.delete": "Delete space",
-  "workspace.delete_hint": "Deletes the space with all its conversations, agents and files.",
+  "workspace.delete_hint":
+    "Deletes every agent in this space — their memory, conversations, scheduled tasks and deployed apps — for every member. This cannot be undone.",
   "workspace.delete_failed": "Could not delete the space",
   "workspace.members": "Members",
   "workspace.member": "Member",
@@ -124,7 +125,8 @@ export const workspace: MessageCatalog = {
   "workspace.emoji_group_symbols": "Symbols",
   "workspace.emoji_group_flags": "Flags",
   "workspace.leave": "Leave space",
-  "workspace.leave_hint": "You lose access to its conversations and agents.",
+  "workspace.leave_hint":
+    "You lose access to its agents and conversations right away. Getting back in needs a new invite.",
   "workspace.field_id": "Space ID",
   "workspace.overview_manage_billing": "Manage billing",
   "workspace.profile_saved": "Saved",
@@ -153,23 +155,24 @@ export const workspace: MessageCatalog = {
   "workspace.role.admin": "Admin",
   "workspace.role.member": "Member",
   "workspace.confirm.cancel": "Cancel",
-  "workspace.confirm.transfer_title": "Transfer this space to {name}?",
-  "workspace.confirm.transfer_body": "{name} gets full control of this space. You become an admin.",
+  "workspace.confirm.transfer_title": "Hand this space to {name}?",
+  "workspace.confirm.transfer_body":
+    "They become the owner and you become an admin. You cannot take it back — only the current owner can transfer ownership, so {name} would have to hand it back.",
   "workspace.confirm.transfer_action": "Transfer ownership",
   "workspace.confirm.leave_title": "Leave {workspace}?",
   "workspace.confirm.leave_body":
-    "You lose access to its conversations and agents until somebody invites you again.",
+    "You lose access to its agents and conversations right away. Getting back in needs someone here to invite you.",
   "workspace.confirm.leave_action": "Leave space",
   "workspace.confirm.remove_title": "Remove {name}?",
-  "workspace.confirm.remove_body":
-    "{name} loses access to this space. Messages that they sent stay.",
+  "workspace.confirm.remove_body": "Their scheduled tasks stop. You can invite them back.",
   "workspace.confirm.remove_action": "Remove",
   "workspace.confirm.revoke_title": "Revoke this invite link?",
-  "workspace.confirm.revoke_body": "Nobody can join with it any more. Members who used it stay.",
-  "workspace.confirm.revoke_action": "Revoke",
-  "workspace.confirm.delete_title": "Delete {name}?",
+  "workspace.confirm.revoke_body":
+    "Anyone still holding the link can no longer join with it. People who already joined stay members. You can create a new one.",
+  "workspace.confirm.revoke_action": "Revoke link",
+  "workspace.confirm.delete_title": "Delete {workspace}?",
   "workspace.confirm.delete_body":
-    "This deletes the space with all its conversations, agents and files. This can't be undone.",
+    "Every agent in it is destroyed — memory, conversations, scheduled tasks and deployed apps — for every member here, not just you. This cannot be undone. Its paid plan stops renewing; time already paid for is not refunded.",
   "workspace.confirm.delete_action": "Delete space",
   "workspace.member_notice.title": "New members",
   "workspace.member_notice.joined": "{name} joined the space.",

@@ -1,0 +1,92 @@
+import { useState } from "react";
+import type { AccountDeletionCheck, WorkspaceName } from "../../../shared/records/account.ts";
+import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+
+const FAILED = "settings.account.security.delete_failed";
+
+export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void }) {
+  const { t } = useI18n();
+  const checking = useServiceRequest(FAILED);
+  const deleting = useServiceRequest(FAILED);
+  const [check, setCheck] = useState<AccountDeletionCheck | null>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const text = (key: string) => t(`settings.account.security.delete_${key}`);
+  const start = async () => {
+    if (checking.pending) return;
+    const answer = await checking.request({ method: "GET", path: "/api/app/me/deletion" });
+    if (!answer) return;
+    setCheck(answer.data as AccountDeletionCheck);
+    setIsOpen(true);
+  };
+  const remove = async () => {
+    if (deleting.pending) return;
+    if (!(await deleting.request({ method: "DELETE", path: "/api/app/me" }))) return;
+    setIsOpen(false);
+    onSignOut();
+  };
+  const isBlocked = (check?.blocking_workspaces.length ?? 0) > 0;
+  return (
+    <>
+      <Button
+        variant="outline"
+        className="text-destructive"
+        loading={checking.pending}
+        onClick={() => void start()}
+      >
+        {text("account")}
+      </Button>
+      <Dialog open={isOpen && isBlocked} onOpenChange={setIsOpen}>
+        <DialogContent className="sm:max-w-md">
+          <DialogHeader>
+            <DialogTitle>{text("blocked_title")}</DialogTitle>
+            <DialogDescription>{text("blocked_body")}</DialogDescription>
+          </DialogHeader>
+          <Names workspaces={check?.blocking_workspaces ?? []} />
+          <DialogFooter>
+            <Button onClick={() => setIsOpen(false)}>{text("blocked_ok")}</Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+      <ConfirmDialog
+        open={isOpen && !isBlocked}
+        onOpenChange={setIsOpen}
+        title={text("confirm_title")}
+        text={text("confirm_body")}
+        cancelLabel={text("cancel")}
+        confirmLabel={text("confirm_action")}
+        destructive
+        pending={deleting.pending}
+        onConfirm={() => void remove()}
+      >
+        {check && check.workspaces_to_delete.length > 0 && (
+          <div className="rounded-lg border bg-muted/60 px-3 py-2">
+            <p>{text("confirm_workspaces")}</p>
+            <Names workspaces={check.workspaces_to_delete} />
+            <p className="text-muted-foreground text-xs">{text("confirm_subscriptions")}</p>
+          </div>
+        )}
+      </ConfirmDialog>
+    </>
+  );
+}
+
+function Names({ workspaces }: { readonly workspaces: readonly WorkspaceName[] }) {
+  return (
+    <ul className="my-1 list-disc pl-5 font-medium">
+      {workspaces.map(({ id, name }) => (
+        <li key={id}>{name}</li>
+      ))}
+    </ul>
+  );
+}

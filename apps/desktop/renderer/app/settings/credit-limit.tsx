@@ -1,0 +1,185 @@
+// What a member has used of the workspace's credits, and how much they may.
+
+import { Pencil } from "lucide-react";
+import { useId, useState } from "react";
+import type { BillingMemberRow } from "../../../shared/records/billing.ts";
+import { formatCredits, readAmount } from "../../data/billing.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { isComposingEvent } from "../../design/keys.ts";
+import { ToggleSwitch } from "../../design/switch.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+
+export function isLimitReached({ used, limit }: BillingMemberRow): boolean {
+  return limit !== null && readAmount(used) >= readAmount(limit);
+}
+
+interface CreditLimitCellProps {
+  readonly row: BillingMemberRow | undefined;
+  readonly canEdit: boolean;
+  readonly onEdit: (row: BillingMemberRow) => void;
+}
+
+export function CreditLimitCell({ row, canEdit, onEdit }: CreditLimitCellProps) {
+  const { t, locale } = useI18n();
+  if (!row) return null;
+  const { used, limit, role } = row;
+  const hasLimits = role === "member";
+  const limitText =
+    limit === null
+      ? t("workspace.credit_limit_none")
+      : limit === "0"
+        ? t("workspace.credit_limit_paused")
+        : formatCredits(limit, locale);
+  return (
+    <span className="flex items-center gap-1 tabular-nums">
+      <span
+        className={mergeClassNames(hasLimits && isLimitReached(row) && "font-medium text-warning")}
+      >
+        {formatCredits(used, locale, "up")}
+      </span>
+      {hasLimits && <span className="text-muted-foreground">/ {limitText}</span>}
+      {hasLimits && canEdit && (
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={t("workspace.credit_limit_edit")}
+          title={t("workspace.credit_limit_edit")}
+          onClick={() => onEdit(row)}
+        >
+          <Pencil />
+        </Button>
+      )}
+    </span>
+  );
+}
+
+interface CreditLimitDialogProps {
+  readonly member: BillingMemberRow | null;
+  readonly periodEnd: string;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+export function CreditLimitDialog({ member, periodEnd, onOpenChange }: CreditLimitDialogProps) {
+  const [isBusy, setBusy] = useState(false);
+  return (
+    <Dialog open={member !== null} onOpenChange={(open) => !isBusy && onOpenChange(open)}>
+      <DialogContent className="sm:max-w-md">
+        {member && (
+          <LimitForm
+            member={member}
+            periodEnd={periodEnd}
+            setBusy={setBusy}
+            onClose={() => onOpenChange(false)}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface LimitFormProps {
+  readonly member: BillingMemberRow;
+  readonly periodEnd: string;
+  readonly setBusy: (busy: boolean) => void;
+  readonly onClose: () => void;
+}
+
+const FAILED = "workspace.credit_limit_failed";
+
+function LimitForm({ member, periodEnd, setBusy, onClose }: LimitFormProps) {
+  const { t, locale, formatDateTime } = useI18n();
+  const toast = useToast();
+  const fieldId = useId();
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const { request, pending } = useServiceRequest(FAILED, () => t(FAILED));
+  const [isLimited, setIsLimited] = useState(member.limit !== null);
+  const [amount, setAmount] = useState(
+    member.limit === null ? "" : String(readAmount(member.limit) / 1_000_000n),
+  );
+  const text = amount.trim();
+  const isValid = /^\d+$/.test(text) && Number.isSafeInteger(Number(text));
+  const canSave = !pending && (!isLimited || isValid);
+  const save = async () => {
+    if (!canSave) return;
+    setBusy(true);
+    const path = `/api/app/billing/members/${encodeURIComponent(member.user_id)}`;
+    const body = { monthly_budget_credits: isLimited ? Number(text) : null };
+    const answer = await request({ method: "PATCH", path, workspaceId, body });
+    setBusy(false);
+    if (!answer) return;
+    toast.success(t("workspace.credit_limit_saved"));
+    onClose();
+  };
+  const isWrong = text !== "" && !isValid;
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{t("workspace.credit_limit_title", { name: member.name })}</DialogTitle>
+        <DialogDescription>
+          {t("workspace.credit_limit_description", {
+            used: formatCredits(member.used, locale, "up"),
+            date: formatDateTime(periodEnd, { dateStyle: "medium" }),
+          })}
+        </DialogDescription>
+      </DialogHeader>
+      <div className="flex items-center justify-between">
+        {t("workspace.credit_limit_toggle")}
+        <ToggleSwitch
+          aria-label={t("workspace.credit_limit_toggle")}
+          checked={isLimited}
+          disabled={pending}
+          onCheckedChange={setIsLimited}
+        />
+      </div>
+      {isLimited ? (
+        <label htmlFor={fieldId} className="flex flex-col gap-1.5 font-medium">
+          {t("workspace.credit_limit_label")}
+          <Input
+            id={fieldId}
+            type="number"
+            min={0}
+            step={1}
+            inputMode="numeric"
+            value={amount}
+            aria-invalid={isWrong || undefined}
+            onChange={(event) => setAmount(event.target.value)}
+            onKeyDown={(event) => {
+              if (event.key === "Enter" && !isComposingEvent(event.nativeEvent)) void save();
+            }}
+          />
+          <span
+            className={mergeClassNames(
+              "font-normal text-muted-foreground text-xs",
+              isWrong && "text-destructive",
+            )}
+          >
+            {t(isWrong ? "workspace.credit_limit_invalid" : "workspace.credit_limit_hint")}
+          </span>
+        </label>
+      ) : (
+        <p className="text-muted-foreground text-xs">{t("workspace.credit_limit_off_hint")}</p>
+      )}
+      <DialogFooter>
+        <Button variant="outline" disabled={pending} onClick={onClose}>
+          {t("workspace.cancel")}
+        </Button>
+        <Button loading={pending} disabled={!canSave && !pending} onClick={() => void save()}>
+          {t("workspace.save")}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}

@@ -1,0 +1,101 @@
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { LedgerEntry } from "../../../shared/records/billing.ts";
+import { formatCredits } from "../../data/billing.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { AgentAvatar } from "../../design/avatar/avatar.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { addsCredits, ledgerEntryAmount, ledgerEntryKindKey } from "./ledger.ts";
+
+/** Five columns where there is room; else what happened and the amount. */
+export const ledgerGrid =
+  "grid grid-cols-[1fr_auto] gap-3 px-4 py-2.5 @3xl:min-w-208 @3xl:grid-cols-[9.5rem_minmax(10rem,1fr)_minmax(11rem,1.1fr)_7rem_9rem]";
+
+const wide = "hidden @3xl:block";
+
+function useSourceText(): (entry: LedgerEntry) => string {
+  const t = useNamespacedT("settings.billing");
+  return ({ kind, agent, model_id: model }) => {
+    if (kind !== "usage") return t("workspace_billing");
+    const key = `source_${(model ?? "").replace(/[^A-Za-z0-9]+/g, "_")}`;
+    const source = model && t.has(key) ? t(key) : model;
+    return [agent?.name, source].filter(Boolean).join(" · ") || "—";
+  };
+}
+
+export function LedgerEntryRow({ row }: { readonly row: LedgerEntry }) {
+  const { locale, formatDateTime } = useI18n();
+  const t = useNamespacedT("settings.billing");
+  const source = useSourceText()(row);
+  const { created_at: time, input_tokens: read, output_tokens: written } = row;
+  const adds = addsCredits(row);
+  const kindKey = ledgerEntryKindKey(row);
+  const amount = ledgerEntryAmount(row);
+  const size = formatCredits(String(amount < 0n ? -amount : amount), locale, adds ? "down" : "up");
+  return (
+    <div className={ledgerGrid}>
+      <div className={`${wide} text-muted-foreground`}>
+        {formatDateTime(time, { dateStyle: "medium" })}
+        <div className="text-xs">{formatDateTime(time, { timeStyle: "short" })}</div>
+      </div>
+      <div className="min-w-0">
+        <span className="flex items-center gap-2 font-medium">
+          <span
+            className={mergeClassNames("size-2 rounded-full", adds ? "bg-success" : "bg-primary")}
+          />
+          {t.has(kindKey) ? t(kindKey) : row.kind}
+        </span>
+        <div className="truncate text-muted-foreground text-xs @3xl:hidden">
+          {source} · {formatDateTime(time, { dateStyle: "medium", timeStyle: "short" })}
+        </div>
+      </div>
+      <div className={`${wide} min-w-0`}>
+        <span className="flex items-center gap-2">
+          {row.agent && <AgentAvatar name={row.agent.name} avatar={row.agent.avatar} size="xs" />}
+          <span className="truncate">{source}</span>
+        </span>
+        <ConversationLink row={row} />
+      </div>
+      <Tokens read={read ?? 0} written={written ?? 0} />
+      <div className="text-right tabular-nums">
+        <span className={mergeClassNames("font-medium", adds && "text-success")}>
+          {adds ? "+" : "−"}
+          {size}
+        </span>
+        <div className="text-muted-foreground text-xs">
+          {t("balance_after", { value: formatCredits(row.balance_after, locale) })}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function Tokens({ read, written }: { readonly read: number; readonly written: number }) {
+  const { formatNumber } = useI18n();
+  const compact = (value: number) =>
+    formatNumber(value, { notation: "compact", maximumFractionDigits: 1 });
+  if (read + written === 0) return <div className={wide}>—</div>;
+  return (
+    <div className={`${wide} tabular-nums`}>
+      {compact(read + written)}
+      <div className="text-muted-foreground text-xs">
+        {compact(read)} / {compact(written)}
+      </div>
+    </div>
+  );
+}
+
+function ConversationLink({ row }: { readonly row: LedgerEntry }) {
+  const t = useNamespacedT("settings.billing");
+  const { closeSettings, selectConversation } = useWorkbenchStore();
+  if (!row.session_id || !row.agent) return null;
+  const open = () => {
+    closeSettings();
+    selectConversation(`session:${row.session_id}` as ConvStreamId);
+  };
+  return (
+    <button type="button" onClick={open} className="text-link text-xs hover:underline">
+      {t("view_conversation")}
+    </button>
+  );
+}

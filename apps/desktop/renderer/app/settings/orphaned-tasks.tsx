@@ -1,0 +1,68 @@
+import { useState } from "react";
+import type { OrphanedTask } from "../../../shared/records/scheduled-tasks.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+
+const FAILED = "settings.scheduled.orphaned_delete_failed";
+
+/** Tasks whose owners have left: nothing runs them any more. */
+export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
+  const { t } = useI18n();
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const { data } = useApiQuery<{ readonly tasks: readonly OrphanedTask[] }>(
+    { path: "/api/app/scheduled-tasks", workspaceId, query: { orphaned: true } },
+    { enabled: isAdmin },
+  );
+  const { request, pending } = useServiceRequest(FAILED, () => t(FAILED));
+  const [asked, setAsked] = useState<string | null>(null);
+  const tasks = data?.tasks ?? [];
+  if (!isAdmin || tasks.length === 0) return null;
+  const text = (key: string, values = {}) => t(`settings.scheduled.orphaned_${key}`, values);
+  const remove = async () => {
+    if (asked === null || pending) return;
+    const path = `/api/app/scheduled-tasks/${encodeURIComponent(asked)}`;
+    if (await request({ method: "DELETE", path, workspaceId })) setAsked(null);
+  };
+  return (
+    <section>
+      <h3 className="font-medium">{text("title")}</h3>
+      <p className="max-w-prose text-muted-foreground text-xs">{text("hint")}</p>
+      <ul className="mt-3 flex flex-col gap-2">
+        {tasks.map(({ id, agent_callsign: agent, owner_name: owner, schedule, prompt }) => (
+          <li key={id} className="rounded-xl border px-4 py-3">
+            <div className="flex items-center justify-between gap-3">
+              <span className="min-w-0">
+                <b className="font-medium">{agent}</b>
+                {` · ${text("owner", { name: owner ?? text("owner_unknown") })} · ${schedule}`}
+              </span>
+              <Button
+                size="sm"
+                variant="outline"
+                disabled={pending && asked === id}
+                onClick={() => setAsked(id)}
+              >
+                {text("delete")}
+              </Button>
+            </div>
+            <pre className="mt-2 whitespace-pre-wrap font-sans text-muted-foreground">{prompt}</pre>
+          </li>
+        ))}
+      </ul>
+      <ConfirmDialog
+        open={asked !== null}
+        onOpenChange={(open) => !open && setAsked(null)}
+        title={text("delete_title")}
+        text={text("delete_body")}
+        cancelLabel={text("delete_cancel")}
+        confirmLabel={text("delete")}
+        destructive
+        pending={pending}
+        onConfirm={() => void remove()}
+      />
+    </section>
+  );
+}

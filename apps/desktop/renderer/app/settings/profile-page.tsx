@@ -1,0 +1,198 @@
+import { Camera, Check, UserRound } from "lucide-react";
+import { type FormEvent, useId, useRef, useState } from "react";
+import type { WorkspaceShell } from "../../../shared/records/workspace.ts";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { toMediaUrl } from "../../data/media-url.ts";
+import { toUploadSource } from "../../data/upload-source.ts";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { Input } from "../../design/input.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+import { AccountSettingsSection } from "./parts.tsx";
+
+const MOST_MB = 2;
+const pictureTypes = "image/jpeg,image/png,image/gif,image/webp";
+
+type Identity = WorkspaceShell["identity"];
+
+interface AccountProfileFormProps {
+  readonly me: Identity | null;
+  readonly workspaceId: string;
+}
+
+export function AccountProfileForm({ me, workspaceId }: AccountProfileFormProps) {
+  const { t } = useI18n();
+  return (
+    <AccountSettingsSection
+      icon={UserRound}
+      title={t("settings.account.profile.title")}
+      description={t("settings.account.profile.description")}
+    >
+      {me && <ProfileForm me={me} workspaceId={workspaceId} />}
+    </AccountSettingsSection>
+  );
+}
+
+function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly workspaceId: string }) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const id = useId();
+  const saved = { name: me.name ?? "", image: me.avatar_url ?? "" };
+  const [name, setName] = useState(saved.name);
+  const [image, setImage] = useState(saved.image);
+  const { upload, isUploading } = usePictureUpload(workspaceId);
+  const { request, pending } = useServiceRequest("settings.account.profile.save_failed");
+  const isDirty = name.trim() !== saved.name || image !== saved.image;
+  const isBusy = isUploading || pending;
+  const text = (key: string, values = {}) => t(`settings.account.profile.${key}`, values);
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!isDirty || !name.trim() || isBusy) return;
+    const body = { name: name.trim(), image };
+    const answer = await request({ method: "PATCH", path: "/api/app/me", workspaceId, body });
+    if (answer) toast.success(text("saved"));
+  };
+  return (
+    <form onSubmit={(event) => void save(event)} className="flex max-w-xl flex-col gap-5 pt-5">
+      <PictureField
+        name={name}
+        image={image}
+        busy={isBusy}
+        uploading={isUploading}
+        onPick={async (file) => {
+          const url = await upload(file);
+          if (url) setImage(url);
+        }}
+        onRemove={() => setImage("")}
+      />
+      <label htmlFor={`${id}-name`} className="flex flex-col gap-1.5 font-medium">
+        {text("name")}
+        <Input
+          id={`${id}-name`}
+          value={name}
+          required
+          maxLength={100}
+          autoComplete="name"
+          placeholder={text("name_placeholder")}
+          onChange={(event) => setName(event.target.value)}
+        />
+      </label>
+      <div className="flex flex-col gap-1.5">
+        <label htmlFor={`${id}-email`} className="flex items-center gap-2 font-medium">
+          {text("email")}
+          <Badge tone="success">
+            <Check className="size-3" /> {text("email_verified")}
+          </Badge>
+        </label>
+        <Input id={`${id}-email`} value={me.email ?? ""} readOnly className="bg-muted" />
+        <p className="text-muted-foreground text-xs">{text("email_hint")}</p>
+      </div>
+      <div className="flex gap-2">
+        <Button type="submit" loading={pending} disabled={!isDirty || !name.trim() || isUploading}>
+          {text(pending ? "saving" : "save")}
+        </Button>
+        {isDirty && (
+          <Button
+            variant="ghost"
+            disabled={isBusy}
+            onClick={() => {
+              setName(saved.name);
+              setImage(saved.image);
+            }}
+          >
+            {text("discard")}
+          </Button>
+        )}
+      </div>
+    </form>
+  );
+}
+
+/** Answers the address of the uploaded picture, or nothing when that failed. */
+function usePictureUpload(workspaceId: string) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const errorText = useErrorText();
+  const { execute, pending } = useCoreCommand("transfer.upload");
+  const upload = async (file: File): Promise<string | undefined> => {
+    if (file.size > MOST_MB * 1024 * 1024) {
+      toast.error(t("settings.account.profile.avatar_too_large", { mb: MOST_MB }));
+      return undefined;
+    }
+    const source = await toUploadSource(file);
+    const result = await execute({ ...source, ...(workspaceId && { workspaceId }), target: null });
+    if (result.ok) return (result.data as { readonly file_url: string }).file_url;
+    const fallback = t("settings.account.profile.avatar_upload_failed");
+    toast.error(errorText(new CoreCallError(result.error), fallback));
+    return undefined;
+  };
+  return { upload, isUploading: pending };
+}
+
+interface PictureFieldProps {
+  readonly name: string;
+  readonly image: string;
+  readonly busy: boolean;
+  readonly uploading: boolean;
+  readonly onPick: (file: File) => Promise<void>;
+  readonly onRemove: () => void;
+}
+
+function PictureField({ name, image, busy, uploading, onPick, onRemove }: PictureFieldProps) {
+  const { t } = useI18n();
+  const picker = useRef<HTMLInputElement>(null);
+  const text = (key: string, values = {}) => t(`settings.account.profile.avatar_${key}`, values);
+  const pick = () => {
+    if (!busy) picker.current?.click();
+  };
+  const [initial = "?"] = name.trim();
+  return (
+    <div className="flex items-center gap-4">
+      <input
+        ref={picker}
+        type="file"
+        accept={pictureTypes}
+        className="hidden"
+        onChange={({ target }) => {
+          const file = target.files?.[0];
+          target.value = "";
+          if (file) void onPick(file);
+        }}
+      />
+      <button
+        type="button"
+        aria-label={text("change")}
+        disabled={busy}
+        onClick={pick}
+        className="relative size-20 shrink-0 rounded-full"
+      >
+        {image ? (
+          <img src={toMediaUrl(image)} alt="" className="size-full rounded-full object-cover" />
+        ) : (
+          <span className="grid size-full place-items-center rounded-full bg-primary-soft font-semibold text-2xl text-link">
+            {initial.toUpperCase()}
+          </span>
+        )}
+        <span className="absolute right-0 bottom-0 grid size-6 place-items-center rounded-full border bg-background">
+          <Camera className="size-3.5" />
+        </span>
+      </button>
+      <div className="flex flex-col items-start gap-2">
+        <div className="flex gap-2">
+          <Button size="sm" variant="outline" loading={uploading} onClick={pick}>
+            {text(uploading ? "uploading" : "change")}
+          </Button>
+          {image && (
+            <Button size="sm" variant="ghost" onClick={onRemove}>
+              {text("remove")}
+            </Button>
+          )}
+        </div>
+        <p className="text-muted-foreground text-xs">{text("hint", { mb: MOST_MB })}</p>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,136 @@
+// The one shortcut that can be changed: it works while other applications have the keys.
+
+import { ChevronRight, Keyboard } from "lucide-react";
+import { type KeyboardEvent, useEffect, useId, useState } from "react";
+import type { QuickAskShortcutState } from "../../../shared/bridge.ts";
+import { classifyGlobalShortcut, type ShortcutProblem } from "../../../shared/shortcuts.ts";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Kbd } from "../../design/kbd.tsx";
+import {
+  formatChord,
+  isComposingEvent,
+  keyChordFromEvent,
+  platformName,
+  shortcutText,
+} from "../../design/keys.ts";
+import { ToggleSwitch } from "../../design/switch.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { registerCloseKeyInterceptor } from "../shell/close-chain.ts";
+
+interface Refusal {
+  readonly keys: string;
+  readonly why: ShortcutProblem | "taken";
+}
+
+export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () => void }) {
+  const { t } = useI18n();
+  const messageId = useId();
+  const { data: state, refetch } = useCoreQuery<QuickAskShortcutState>(
+    [],
+    "system.getQuickAskShortcut",
+    {},
+  );
+  const { execute: change } = useCoreCommand("system.setQuickAskShortcut");
+  const [isRecording, setIsRecording] = useState(false);
+  const [refusal, setRefusal] = useState<Refusal | null>(null);
+  const stop = () => {
+    setIsRecording(false);
+    setRefusal(null);
+  };
+  useEffect(
+    () =>
+      isRecording
+        ? registerCloseKeyInterceptor(() => setRefusal({ keys: "Mod+W", why: "reserved" }))
+        : undefined,
+    [isRecording],
+  );
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!isRecording || isComposingEvent(event.nativeEvent)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === "Escape") {
+      stop();
+      return;
+    }
+    const keys = keyChordFromEvent(event.nativeEvent);
+    if (keys) void record(keys);
+  };
+  const record = async (keys: string) => {
+    const problem = classifyGlobalShortcut(keys, platformName);
+    if (problem) {
+      setRefusal({ keys, why: problem });
+      return;
+    }
+    const result = await change({ keys });
+    await refetch();
+    if (result.ok) stop();
+    else setRefusal({ keys, why: "taken" });
+  };
+  const current = state ? formatChord(state.keys) : "";
+  let message = "";
+  if (refusal) {
+    const keys = formatChord(refusal.keys);
+    message = t(`desktop.settings.quick_ask_${refusal.why}`, { keys, current });
+  } else if (!isRecording && state?.conflict) {
+    message = t("desktop.settings.quick_ask_conflict", { keys: current });
+  }
+  return (
+    <section className="pt-6">
+      <h3 className="flex items-center gap-2 font-semibold">
+        <Keyboard className="size-4 text-muted-foreground" /> {t("desktop.settings.shortcuts")}
+      </h3>
+      <p className="text-muted-foreground text-xs">{t("desktop.settings.theme_hint")}</p>
+      <div className="mt-3 rounded-xl border px-4 py-3">
+        <div className="flex flex-wrap items-center gap-3">
+          <div className="mr-auto min-w-0">
+            <div className="font-medium">{t("desktop.menu.quick_ask")}</div>
+            <p className="max-w-prose text-muted-foreground text-xs">
+              {t("desktop.settings.quick_ask_hint")}
+            </p>
+          </div>
+          <button
+            type="button"
+            disabled={!state?.enabled}
+            aria-label={t("desktop.settings.quick_ask_key")}
+            aria-describedby={message ? messageId : undefined}
+            onClick={() => setIsRecording(true)}
+            onBlur={stop}
+            onKeyDown={onKeyDown}
+            className={mergeClassNames(
+              "flex h-8 items-center gap-2 rounded-lg border border-input px-2.5 text-ui hover:bg-accent/60 disabled:opacity-50",
+              isRecording && "border-ring",
+              refusal && "border-destructive text-destructive",
+            )}
+          >
+            <Kbd>{refusal ? formatChord(refusal.keys) : current}</Kbd>
+            {t(`desktop.settings.quick_ask_${isRecording ? "recording" : "change"}`)}
+          </button>
+          <ToggleSwitch
+            aria-label={t("desktop.settings.quick_ask_toggle")}
+            checked={state?.enabled ?? false}
+            disabled={!state}
+            onCheckedChange={(enabled) => void change({ enabled }).then(() => refetch())}
+          />
+        </div>
+        {message && (
+          <p id={messageId} role="alert" className="mt-2 text-destructive text-xs">
+            {message}
+          </p>
+        )}
+      </div>
+      <button
+        type="button"
+        onClick={onShowAll}
+        className="mt-2 flex h-10 w-full items-center gap-2 rounded-xl border px-4 text-left hover:bg-accent/60"
+      >
+        <span className="mr-auto">{t("desktop.settings.all_shortcuts")}</span>
+        <Kbd>{shortcutText("shortcuts")}</Kbd>
+        <ChevronRight className="size-4 text-muted-foreground" />
+      </button>
+      <p className="mt-2 text-muted-foreground text-xs">
+        {t("desktop.settings.other_shortcuts_hint")}
+      </p>
+    </section>
+  );
+}

@@ -1,0 +1,150 @@
+import { Monitor, ShieldCheck, Smartphone } from "lucide-react";
+import type { AuthSessionRecord } from "../../../shared/records/account.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { formatLocaleRelative } from "../../i18n/format.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+import { AccountDeletion } from "./account-deletion.tsx";
+import { AccountSettingsSection } from "./parts.tsx";
+import { parseUserAgent } from "./user-agent.ts";
+
+interface SignedInDevice {
+  readonly token: string;
+  readonly label: string;
+  readonly mobile: boolean;
+  readonly current: boolean;
+  readonly updated_at: number;
+  readonly ip: string | null;
+}
+
+function deviceOf(record: AuthSessionRecord): SignedInDevice {
+  const { browser, platform, mobile } = parseUserAgent(record.userAgent);
+  return {
+    token: record.token,
+    label: [browser, platform].filter(Boolean).join(" · "),
+    mobile,
+    current: record.current,
+    updated_at: Date.parse(record.updatedAt),
+    ip: record.ipAddress,
+  };
+}
+
+/** In minutes, then hours, then days, each to the nearest one. */
+export function lastActiveText(locale: string, time: number, now = Date.now()): string {
+  const minutes = Math.round((time - now) / 60_000);
+  const size = Math.abs(minutes);
+  if (size < 60) return formatLocaleRelative(locale, minutes, "minute", { numeric: "auto" });
+  const [value, unit] =
+    size < 1440 ? ([minutes / 60, "hour"] as const) : ([minutes / 1440, "day"] as const);
+  return formatLocaleRelative(locale, Math.round(value), unit, { numeric: "auto" });
+}
+
+export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void }) {
+  const { t } = useI18n();
+  const text = (key: string) => t(`settings.account.security.${key}`);
+  return (
+    <AccountSettingsSection
+      icon={ShieldCheck}
+      title={text("title")}
+      description={text("description")}
+    >
+      <h3 className="pt-5 font-medium">{text("devices")}</h3>
+      <p className="text-muted-foreground text-xs">{text("devices_hint")}</p>
+      <DeviceList />
+      <Button variant="outline" onClick={onSignOut}>
+        {text("sign_out")}
+      </Button>
+      <div className="mt-6 flex items-center justify-between gap-4 border-t pt-5">
+        <div>
+          <h3 className="font-medium">{text("delete_account")}</h3>
+          <p className="max-w-prose text-muted-foreground text-xs">{text("delete_account_hint")}</p>
+        </div>
+        <AccountDeletion onSignOut={onSignOut} />
+      </div>
+    </AccountSettingsSection>
+  );
+}
+
+function DeviceList() {
+  const { t } = useI18n();
+  const toast = useToast();
+  const { data, error } = useApiQuery<readonly AuthSessionRecord[]>({
+    path: "/api/auth/list-sessions",
+  });
+  const { request, pending } = useServiceRequest("settings.account.security.revoke_failed");
+  if (!data)
+    return error ? (
+      <p className="py-4 text-muted-foreground">{t("desktop.settings.devices_unavailable")}</p>
+    ) : (
+      <Skeleton className="my-4 h-12" />
+    );
+  const devices = data
+    .map(deviceOf)
+    .sort(
+      (left, right) =>
+        Number(right.current) - Number(left.current) || right.updated_at - left.updated_at,
+    );
+  const revoke = (token: string) =>
+    void request({ method: "POST", path: "/api/auth/revoke-session", body: { token } });
+  const revokeOthers = async () => {
+    const answer = await request({ method: "POST", path: "/api/auth/revoke-other-sessions" });
+    if (answer) toast.success(t("settings.account.security.revoked_others"));
+  };
+  return (
+    <>
+      <ul className="my-3 divide-y rounded-xl border">
+        {devices.map((device) => (
+          <li key={device.token} className="flex items-center gap-3 px-4 py-3">
+            <Device device={device} />
+            {!device.current && (
+              <Button
+                size="sm"
+                variant="outline"
+                disabled={pending}
+                onClick={() => revoke(device.token)}
+              >
+                {t("settings.account.security.revoke")}
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+      {devices.some(({ current }) => !current) && (
+        <Button
+          variant="outline"
+          className="mr-2"
+          disabled={pending}
+          onClick={() => void revokeOthers()}
+        >
+          {t("settings.account.security.revoke_others")}
+        </Button>
+      )}
+    </>
+  );
+}
+
+function Device({ device }: { readonly device: SignedInDevice }) {
+  const { t, locale } = useI18n();
+  const { label, mobile, current, ip, updated_at: updatedAt } = device;
+  const Icon = mobile ? Smartphone : Monitor;
+  const time = lastActiveText(locale, updatedAt);
+  return (
+    <>
+      <Icon className="size-5 shrink-0 text-muted-foreground" />
+      <div className="mr-auto min-w-0">
+        <div className="flex items-center gap-2 font-medium">
+          {label || t("settings.account.security.unknown_device")}
+          {current && <Badge tone="success">{t("settings.account.security.this_device")}</Badge>}
+        </div>
+        <div className="text-muted-foreground text-xs">
+          {t("settings.account.security.last_active", { time })}
+          {ip && ` · ${ip}`}
+        </div>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+let core: CoreDouble;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  core = orchardCore();
+  Object.assign(core.answers, {
+    "settings.getLanguage": { preference: "system", locale: "en", launch_locale: "en" },
+    "settings.setAppearance": null,
+    "system.getQuickAskShortcut": { keys: "Mod+Shift+Space", enabled: true, conflict: false },
+    "system.getUpdateState": { status: "idle", current_version: "1.0.0" },
+  });
+  remove = showApplication(core);
+  await page.getByRole("button", { name: /ada@example.com/ }).click();
+  await page.getByRole("menuitem", { name: "Account settings" }).click();
+});
+afterEach(() => void remove());
+
+const changes = () =>
+  core.called("api.request").filter(({ method }) => method !== "GET" && method !== undefined);
+
+test("A new name is saved trimmed, and only once it differs", async () => {
+  const name = page.getByRole("textbox", { name: "Name" });
+  const save = page.getByRole("button", { name: "Save" });
+  await name.fill(" Ada ");
+  await expect.element(save).toBeDisabled();
+  await name.fill(" Ada Moreno ");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() =>
+    expect(changes()).toMatchObject([
+      { method: "PATCH", path: "/api/app/me", body: { name: "Ada Moreno", image: "" } },
+    ]),
+  );
+});
+
+test("A shortcut for everywhere is recorded, unless something speaks against it", async () => {
+  await page.getByRole("button", { name: "Preferences" }).click();
+  const recorder = page.getByRole("button", { name: /^Quick Ask shortcut/ });
+  await recorder.click();
+  await userEvent.keyboard("{Control>}k{/Control}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent(/Ctrl\+K is a common shortcut/);
+  core.answers["system.setQuickAskShortcut"] = coreFailure("conflict", "SHORTCUT_TAKEN", "Taken");
+  await userEvent.keyboard("{Control>}{Alt>}j{/Alt}{/Control}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent(/is used by another app/);
+  expect(core.called("system.setQuickAskShortcut")).toEqual([{ keys: "Alt+Mod+J" }]);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(recorder).toHaveTextContent("Ctrl+Shift+Space");
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+});
+
+test("The workspace can't be left behind by mistake", async () => {
+  await page.getByRole("button", { name: "General" }).click();
+  await page.getByRole("button", { name: "Delete space" }).click();
+  const question = page.getByRole("dialog", { name: "Delete Orchard?" });
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await expect.element(question).not.toBeInTheDocument();
+  expect(changes()).toEqual([]);
+  core.answers["api.request"] = ({ method }: { readonly method: string }) =>
+    method === "DELETE" ? coreFailure("internal", "broken", "Broken") : {};
+  await page.getByRole("button", { name: "Delete space" }).click();
+  await question.getByRole("button", { name: "Delete space" }).click();
+  await vi.waitFor(() => expect(changes()).toHaveLength(1));
+  await expect.element(question).toBeVisible();
+});

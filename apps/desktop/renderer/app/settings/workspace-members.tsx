@@ -1,0 +1,313 @@
+// Who belongs to the workspace, in which role, and the links that let others in.
+
+import { Copy, Plus, Trash2, UsersRound, X } from "lucide-react";
+import { useState } from "react";
+import type { BillingMemberRow, BillingMembersPage } from "../../../shared/records/billing.ts";
+import type { InviteJoin, WorkspaceInvite } from "../../../shared/records/members.ts";
+import type { MemberRecord, WorkspaceRecord } from "../../../shared/records/workspace.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { SelectField } from "../../design/select.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { InviteDialog } from "../invite/invite-dialog.tsx";
+import { useCopyInviteLink } from "../invite/invite-link.ts";
+import { CreditLimitCell, CreditLimitDialog } from "./credit-limit.tsx";
+import { type MemberAction, MemberActionDialog, useMemberActions } from "./member-actions.tsx";
+import { AccountSettingsSection } from "./parts.tsx";
+
+export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceRecord }) {
+  const { t } = useI18n();
+  const { id, can } = workspace;
+  const base = `/api/app/workspaces/${encodeURIComponent(id)}`;
+  const members = useMembersQuery(id);
+  const joins = useApiQuery<{ readonly joins: readonly InviteJoin[] }>(
+    { path: `${base}/invite-joins` },
+    { enabled: can.invite },
+  ).data?.joins;
+  const billing = useApiQuery<BillingMembersPage>(
+    { path: "/api/app/billing/members", workspaceId: id },
+    { enabled: can.manage_spending, topics: [`inbox:${id}`] },
+  );
+  const { busy, changeRole, runMemberAction } = useMemberActions(workspace);
+  const [action, setAction] = useState<MemberAction | null>(null);
+  const [limited, setLimited] = useState<BillingMemberRow | null>(null);
+  const rows = members.data?.members;
+  const hasCredits = can.manage_spending && (billing.data !== undefined || billing.isError);
+  return (
+    <AccountSettingsSection
+      icon={UsersRound}
+      title={t("workspace.manage")}
+      description={t("workspace.page_hint")}
+    >
+      <table className="mt-4 w-full text-ui">
+        <caption className="pb-2 text-left font-medium">{t("workspace.members")}</caption>
+        <thead>
+          <tr className="border-b text-left text-muted-foreground text-xs [&_th]:py-2 [&_th]:font-medium">
+            <th scope="col">{t("workspace.member")}</th>
+            <th scope="col">{t("workspace.role_label")}</th>
+            {hasCredits && <th scope="col">{t("workspace.credit_usage_label")}</th>}
+            <td />
+          </tr>
+        </thead>
+        <tbody className="[&_td]:border-b [&_td]:py-2.5 [&_td]:pr-3">
+          {!rows &&
+            !members.isError &&
+            [0, 1, 2].map((row) => (
+              <tr key={row}>
+                <td colSpan={4}>
+                  <Skeleton className="h-8" />
+                </td>
+              </tr>
+            ))}
+          {rows?.map((member) => (
+            <tr key={member.user_id}>
+              <td>
+                <MemberName member={member} joins={joins} />
+              </td>
+              <td>
+                <RoleCell
+                  member={member}
+                  workspace={workspace}
+                  onRole={(role) => void changeRole(member.user_id, role)}
+                  onTransfer={() =>
+                    setAction({ kind: "transfer", userId: member.user_id, name: member.name })
+                  }
+                />
+              </td>
+              {hasCredits && (
+                <td>
+                  {billing.data ? (
+                    <CreditLimitCell
+                      row={billing.data.members.find(({ user_id }) => user_id === member.user_id)}
+                      canEdit={billing.data.can.manage_limits}
+                      onEdit={setLimited}
+                    />
+                  ) : (
+                    t("workspace.credit_usage_unavailable")
+                  )}
+                </td>
+              )}
+              <td className="w-8">
+                <RemoveButton
+                  member={member}
+                  canRemove={can.invite}
+                  busy={busy}
+                  onAction={setAction}
+                />
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+      {can.invite && (
+        <InviteLinks
+          path={`${base}/invites`}
+          joins={joins ?? []}
+          members={rows ?? []}
+          busy={busy}
+          onRevoke={(inviteId) => setAction({ kind: "revoke", inviteId })}
+        />
+      )}
+      <MemberActionDialog
+        workspace={workspace}
+        action={action}
+        busy={busy}
+        onClose={() => setAction(null)}
+        onConfirm={runMemberAction}
+      />
+      <CreditLimitDialog
+        key={limited?.user_id}
+        member={limited}
+        periodEnd={billing.data?.period_end ?? ""}
+        onOpenChange={(open) => !open && setLimited(null)}
+      />
+    </AccountSettingsSection>
+  );
+}
+
+interface MemberNameProps {
+  readonly member: MemberRecord;
+  readonly joins: readonly InviteJoin[] | undefined;
+}
+
+function MemberName({ member, joins }: MemberNameProps) {
+  const { t } = useI18n();
+  const join = joins?.find(({ user_id: userId }) => userId === member.user_id);
+  return (
+    <>
+      <div className="font-medium">{member.name}</div>
+      <div className="text-muted-foreground text-xs">{member.email}</div>
+      {join && (
+        <div className="text-muted-foreground text-xs">
+          {t(join.revoked ? "workspace.joined_via_revoked" : "workspace.joined_via", {
+            name: join.inviter_name,
+          })}
+        </div>
+      )}
+    </>
+  );
+}
+
+interface RoleCellProps {
+  readonly member: MemberRecord;
+  readonly workspace: WorkspaceRecord;
+  readonly onRole: (role: string) => void;
+  readonly onTransfer: () => void;
+}
+
+function RoleCell({ member: { role }, workspace, onRole, onTransfer }: RoleCellProps) {
+  const { t } = useI18n();
+  if (!workspace.can.invite || role === "owner")
+    return <Badge>{t(`workspace.role.${role}`)}</Badge>;
+  const choices = ["member", "admin"].map((value) => ({
+    value,
+    label: t(`workspace.role.${value}`),
+  }));
+  if (workspace.role === "owner")
+    choices.push({ value: "owner", label: t("workspace.transfer_owner") });
+  return (
+    <SelectField
+      size="sm"
+      className="w-36"
+      aria-label={t("workspace.role_label")}
+      value={role as string}
+      options={choices}
+      onValueChange={(next) => {
+        if (next === "owner") onTransfer();
+        else if (next !== role) onRole(next);
+      }}
+    />
+  );
+}
+
+interface RemoveButtonProps {
+  readonly member: MemberRecord;
+  readonly canRemove: boolean;
+  readonly busy: boolean;
+  readonly onAction: (action: MemberAction) => void;
+}
+
+function RemoveButton({ member, canRemove, busy, onAction }: RemoveButtonProps) {
+  const { t } = useI18n();
+  const { user_id: userId, name, role } = member;
+  const isOwn = userId === useWorkspaceIdentity()?.user_id;
+  if (role === "owner" || (!isOwn && !canRemove)) return null;
+  const label = t("workspace.remove_member");
+  return (
+    <Button
+      variant="ghost"
+      size="icon-sm"
+      aria-label={label}
+      title={label}
+      disabled={busy}
+      onClick={() => onAction(isOwn ? { kind: "leave" } : { kind: "remove", userId, name })}
+    >
+      <X />
+    </Button>
+  );
+}
+
+interface InviteLinksProps {
+  readonly path: string;
+  readonly joins: readonly InviteJoin[];
+  readonly members: readonly MemberRecord[];
+  readonly busy: boolean;
+  readonly onRevoke: (inviteId: string) => void;
+}
+
+function InviteLinks({ path, joins, members, busy, onRevoke }: InviteLinksProps) {
+  const { t } = useI18n();
+  const { data, isError } = useApiQuery<{ readonly invites: readonly WorkspaceInvite[] }>({ path });
+  const [isInviting, setIsInviting] = useState(false);
+  const namesOf = (inviteId: string) =>
+    joins
+      .filter((join) => join.invite_id === inviteId)
+      .flatMap((join) => members.find(({ user_id }) => user_id === join.user_id)?.name ?? [])
+      .join(", ");
+  const invites = data?.invites;
+  return (
+    <section id="invites" className="mt-8">
+      <div className="flex items-center justify-between">
+        <h3 className="font-medium">{t("workspace.invites")}</h3>
+        <Button size="sm" variant="outline" disabled={busy} onClick={() => setIsInviting(true)}>
+          <Plus /> {t("workspace.new_invite")}
+        </Button>
+      </div>
+      {!invites && !isError && <Skeleton className="mt-3 h-14" />}
+      {(invites?.length === 0 || (!invites && isError)) && (
+        <p className="mt-3 text-muted-foreground">{t("workspace.no_invites")}</p>
+      )}
+      <ul className="mt-2 divide-y">
+        {invites?.map((invite) => (
+          <InviteRow
+            key={invite.id}
+            invite={invite}
+            joined={namesOf(invite.id)}
+            busy={busy}
+            onRevoke={() => onRevoke(invite.id)}
+          />
+        ))}
+      </ul>
+      <InviteDialog open={isInviting} onOpenChange={setIsInviting} location="settings_members" />
+    </section>
+  );
+}
+
+interface InviteRowProps {
+  readonly invite: WorkspaceInvite;
+  readonly joined: string;
+  readonly busy: boolean;
+  readonly onRevoke: () => void;
+}
+
+function InviteRow({ invite, joined, busy, onRevoke }: InviteRowProps) {
+  const { t, formatDateTime } = useI18n();
+  const copyLink = useCopyInviteLink();
+  const { code, role, max_uses: max, used_count: count, expires_at: expiresAt } = invite;
+  const details = [
+    t("workspace.invite_created_by", { name: invite.created_by_name }),
+    invite.group_name && t("workspace.invite_joins_group", { group: invite.group_name }),
+    max === null ? t("workspace.uses", { count }) : t("workspace.uses_of", { count, max }),
+    expiresAt === null
+      ? t("workspace.invite_never")
+      : t("workspace.invite_expires", {
+          date: formatDateTime(expiresAt, { dateStyle: "medium", timeStyle: "short" }),
+        }),
+  ];
+  return (
+    <li className="flex items-center gap-2 py-2.5">
+      <div className="mr-auto min-w-0">
+        <div className="flex items-center gap-2 font-mono">
+          /join/{code}
+          {role === "admin" && <Badge>{t("workspace.role.admin")}</Badge>}
+        </div>
+        <div className="text-muted-foreground text-xs">{details.filter(Boolean).join(" · ")}</div>
+        {joined && (
+          <div className="text-muted-foreground text-xs">
+            {t("workspace.invite_joined", { names: joined })}
+          </div>
+        )}
+      </div>
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={t("workspace.invite_copy")}
+        onClick={() => void copyLink(invite, t("workspace.invite_copied"))}
+      >
+        <Copy />
+      </Button>
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={t("workspace.confirm.revoke_action")}
+        disabled={busy}
+        onClick={onRevoke}
+      >
+        <Trash2 />
+      </Button>
+    </li>
+  );
+}

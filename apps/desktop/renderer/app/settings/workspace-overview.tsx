@@ -1,0 +1,199 @@
+// The workspace at a glance, and leaving it or deleting it.
+
+import { Check, Copy } from "lucide-react";
+import { useState } from "react";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import type { WorkspaceRecord } from "../../../shared/records/workspace.ts";
+import { formatCredits, planIdOf } from "../../data/billing.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useAgentsQuery, useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
+import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+import { OrphanedTasks } from "./orphaned-tasks.tsx";
+import { WorkspaceProfileDialog } from "./workspace-profile.tsx";
+
+interface WorkspaceOverviewProps {
+  readonly workspace: WorkspaceRecord;
+  /** Opens another page of the settings. */
+  readonly onOpen: (tab: string) => void;
+}
+
+const linkLook = "text-link hover:underline";
+
+export function WorkspaceOverview({ workspace, onOpen }: WorkspaceOverviewProps) {
+  const { t } = useI18n();
+  const { id, name, avatar, role, can } = workspace;
+  const [isEditing, setIsEditing] = useState(false);
+  return (
+    <div className="flex flex-col gap-6">
+      <div>
+        <p className="mb-3 text-muted-foreground text-xs">{t("workspace.general")}</p>
+        <div className="flex items-center gap-3">
+          <EntityAvatar kind="workspace" name={name} avatar={avatar} size="md" />
+          <div className="mr-auto min-w-0">
+            <h2 className="truncate font-semibold text-base">{name}</h2>
+            <p className="text-muted-foreground">
+              {t("workspace.your_role", { role: t(`workspace.role.${role}`) })}
+            </p>
+          </div>
+          {can.edit && (
+            <Button variant="outline" onClick={() => setIsEditing(true)}>
+              {t("workspace.edit_profile")}
+            </Button>
+          )}
+        </div>
+        <WorkspaceId id={id} />
+      </div>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <Counts workspace={workspace} onOpen={onOpen} />
+        <Balance workspace={workspace} onOpen={onOpen} />
+      </div>
+      <OrphanedTasks isAdmin={can.edit} />
+      <Farewell workspace={workspace} />
+      {can.edit && (
+        <WorkspaceProfileDialog
+          workspace={workspace}
+          open={isEditing}
+          onOpenChange={setIsEditing}
+        />
+      )}
+    </div>
+  );
+}
+
+function WorkspaceId({ id }: { readonly id: string }) {
+  const { t } = useI18n();
+  const [isCopied, setIsCopied] = useState(false);
+  const label = t(isCopied ? "workspace.id_copied" : "workspace.copy_id");
+  const copy = () =>
+    navigator.clipboard.writeText(id).then(
+      () => setIsCopied(true),
+      () => undefined,
+    );
+  return (
+    <div className="mt-3 flex items-center gap-2 text-muted-foreground text-xs">
+      {t("workspace.field_id")}
+      <code className="select-all truncate text-foreground">{id}</code>
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={label}
+        title={label}
+        onClick={() => void copy()}
+        onPointerLeave={() => setIsCopied(false)}
+      >
+        {isCopied ? <Check /> : <Copy />}
+      </Button>
+    </div>
+  );
+}
+
+function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
+  const { t, formatNumber } = useI18n();
+  const agents = useAgentsQuery(workspace.id).data?.agents;
+  const computers = useApiQuery<{ readonly computers: readonly ComputerRecord[] }>({
+    path: "/api/app/computers",
+    workspaceId: workspace.id,
+  }).data?.computers;
+  const counts: readonly (readonly [label: string, count: number | undefined])[] = [
+    ["workspace.members", workspace.member_count],
+    ["workspace.overview_agents", agents?.length],
+    ["workspace.overview_computers", computers?.length],
+  ];
+  return (
+    <section className="flex flex-col gap-3 rounded-xl border p-4">
+      <h3 className="font-medium">{t("workspace.overview_title")}</h3>
+      <dl className="grid grid-cols-3 gap-2">
+        {counts.map(([label, count]) => (
+          <div key={label} className="flex flex-col-reverse">
+            <dt className="text-muted-foreground text-xs">{t(label)}</dt>
+            <dd className="font-semibold text-lg tabular-nums">
+              {count === undefined ? "—" : formatNumber(count)}
+            </dd>
+          </div>
+        ))}
+      </dl>
+      <button type="button" className={`self-start ${linkLook}`} onClick={() => onOpen("members")}>
+        {t("workspace.manage")}
+      </button>
+    </section>
+  );
+}
+
+function Balance({ workspace, onOpen }: WorkspaceOverviewProps) {
+  const { t, locale } = useI18n();
+  const planText = useNamespacedT("settings.billing");
+  const billing = useBillingStatus(workspace.id, true);
+  const plan = `plan_${planIdOf(billing?.plan ?? "")}`;
+  return (
+    <section className="flex flex-col gap-3 rounded-xl border p-4">
+      <h3 className="flex items-center justify-between font-medium">
+        {t("workspace.overview_balance")}
+        <Badge tone="brand">{planText.has(plan) ? planText(plan) : "—"}</Badge>
+      </h3>
+      <div>
+        <div className="font-semibold text-lg tabular-nums">
+          {billing ? formatCredits(billing.balance, locale) : "—"}
+        </div>
+        <div className="text-muted-foreground text-xs">{t("settings.billing.credits")}</div>
+      </div>
+      {workspace.can.edit && (
+        <button type="button" className={`self-start ${linkLook}`} onClick={() => onOpen("usage")}>
+          {t("settings.billing.view_credit_usage")}
+        </button>
+      )}
+    </section>
+  );
+}
+
+function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
+  const { t } = useI18n();
+  const { closeSettings } = useWorkbenchStore();
+  const viewer = useWorkspaceIdentity();
+  const [isAsking, setIsAsking] = useState(false);
+  const action = workspace.can.delete ? "delete" : "leave";
+  const { request, pending } = useServiceRequest(
+    workspace.can.delete ? "workspace.delete_failed" : "workspace.remove_failed",
+  );
+  const go = async () => {
+    if (pending || !viewer) return;
+    const path = `/api/app/workspaces/${encodeURIComponent(workspace.id)}`;
+    const membership = `/members/${encodeURIComponent(viewer.user_id)}`;
+    const answer = await request({
+      method: "DELETE",
+      path: workspace.can.delete ? path : path + membership,
+    });
+    if (!answer) return;
+    setIsAsking(false);
+    closeSettings();
+  };
+  const confirm = (part: string) =>
+    t(`workspace.confirm.${action}_${part}`, { workspace: workspace.name });
+  return (
+    <section className="flex items-center justify-between gap-4 border-t pt-5">
+      <div>
+        <h3 className="font-medium">{t(`workspace.${action}`)}</h3>
+        <p className="max-w-prose text-muted-foreground text-xs">{t(`workspace.${action}_hint`)}</p>
+      </div>
+      <Button variant="outline" className="text-destructive" onClick={() => setIsAsking(true)}>
+        {t(`workspace.${action}`)}
+      </Button>
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        title={confirm("title")}
+        text={confirm("body")}
+        cancelLabel={t("workspace.confirm.cancel")}
+        confirmLabel={confirm("action")}
+        destructive
+        pending={pending}
+        onConfirm={() => void go()}
+      />
+    </section>
+  );
+}

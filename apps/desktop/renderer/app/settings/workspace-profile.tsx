@@ -1,0 +1,97 @@
+import { type FormEvent, useId, useState } from "react";
+import type { WorkspaceRecord } from "../../../shared/records/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+
+interface WorkspaceProfileDialogProps {
+  readonly workspace: WorkspaceRecord;
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+export function WorkspaceProfileDialog({
+  workspace,
+  open,
+  onOpenChange,
+}: WorkspaceProfileDialogProps) {
+  const { t } = useI18n();
+  const [isBusy, setBusy] = useState(false);
+  return (
+    <Dialog open={open} onOpenChange={(next) => !isBusy && onOpenChange(next)}>
+      <DialogContent className="sm:max-w-md">
+        <DialogHeader>
+          <DialogTitle>{t("workspace.edit_profile")}</DialogTitle>
+          <DialogDescription>{t("workspace.profile_hint")}</DialogDescription>
+        </DialogHeader>
+        <WorkspaceProfileForm
+          workspace={workspace}
+          busy={isBusy}
+          setBusy={setBusy}
+          onClose={() => onOpenChange(false)}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface WorkspaceProfileFormProps {
+  readonly workspace: WorkspaceRecord;
+  readonly busy: boolean;
+  readonly setBusy: (busy: boolean) => void;
+  readonly onClose: () => void;
+}
+
+function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspaceProfileFormProps) {
+  const { t } = useI18n();
+  const toast = useToast();
+  const nameId = useId();
+  const { request } = useServiceRequest("workspace.profile_failed");
+  const [name, setName] = useState(workspace.name);
+  const wanted = name.trim();
+  const canSave = wanted !== "" && wanted !== workspace.name && !busy;
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!canSave) return;
+    setBusy(true);
+    const path = `/api/app/workspaces/${encodeURIComponent(workspace.id)}`;
+    const answer = await request({ method: "PATCH", path, body: { name: wanted } });
+    setBusy(false);
+    if (!answer) return;
+    toast.success(t("workspace.profile_saved"));
+    onClose();
+  };
+  return (
+    <form onSubmit={(event) => void save(event)} className="flex flex-col gap-4">
+      <label htmlFor={nameId} className="flex flex-col gap-1.5 font-medium">
+        {t("workspace.name_label")}
+        <Input
+          id={nameId}
+          value={name}
+          required
+          maxLength={80}
+          disabled={busy}
+          onChange={(event) => setName(event.target.value)}
+        />
+      </label>
+      <DialogFooter>
+        <Button variant="outline" disabled={busy} onClick={onClose}>
+          {t("workspace.cancel")}
+        </Button>
+        <Button type="submit" loading={busy} disabled={!canSave && !busy}>
+          {t(busy ? "workspace.saving" : "workspace.save")}
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}
