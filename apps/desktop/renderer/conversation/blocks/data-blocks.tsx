@@ -165,7 +165,7 @@ export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) 
             {stepMarks[status]}
             <span className="min-w-0 grow truncate">{renderInlineMarkdown(text)}</span>
             {typeof durationMs === "number" && (
-              <span className="font-mono text-faint-foreground text-xs">
+              <span className="font-mono text-muted-foreground text-xs">
                 {(durationMs / 1000).toFixed(2)}s
               </span>
             )}

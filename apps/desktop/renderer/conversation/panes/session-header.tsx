@@ -15,6 +15,7 @@ import {
   DropdownMenuShortcut,
   DropdownMenuTrigger,
 } from "../../design/menu.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../people/agent-card.tsx";
 import { DeleteSessionDialog } from "./delete-session.tsx";
@@ -165,16 +166,16 @@ function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }:
     ["messages", formatNumber(messageCount)],
   ];
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger
+    <Popover>
+      <PopoverTrigger
         aria-label={t("settings.threads.header_action_info")}
         title={t("settings.threads.header_action_info")}
         className={headerButton}
       >
         <Info />
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="end" className="w-80">
-        <dl className="flex flex-col gap-1.5 p-2">
+      </PopoverTrigger>
+      <PopoverContent align="end" className="w-80">
+        <dl className="flex flex-col gap-1.5">
           {rows.map(([key, value]) => (
             <div key={key} className="flex justify-between gap-4">
               <dt className="text-muted-foreground">{t(`settings.threads.info_${key}`)}</dt>
@@ -182,8 +183,8 @@ function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }:
             </div>
           ))}
         </dl>
-      </DropdownMenuContent>
-    </DropdownMenu>
+      </PopoverContent>
+    </Popover>
   );
 }
 

@@ -2,6 +2,8 @@ import { Cloud, Monitor } from "lucide-react";
 import { type ReactElement, useState } from "react";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { RoleBadge } from "../../design/badge.tsx";
+import { ModelBadge } from "../../design/model-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ProfileCardLayout, ProfilePopover } from "./profile-popover.tsx";
 
@@ -42,9 +44,7 @@ export function AgentPopover({
             <span className="min-w-0">
               <span className="flex items-center gap-2">
                 <span className="truncate font-semibold text-sm">{agent.name}</span>
-                <span className="rounded bg-muted px-1.5 text-muted-foreground text-xs">
-                  {t(isLocal ? "settings.chat.badge_local" : "settings.agents.page_pill_cloud")}
-                </span>
+                <RoleBadge kind={isLocal ? "local" : "cloud"} />
               </span>
             </span>
           </>
@@ -67,7 +67,9 @@ export function AgentPopover({
               {agent.model_id && (
                 <div className="flex justify-between gap-3">
                   <dt>{t("settings.agents.field_model")}</dt>
-                  <dd className="truncate">{agent.model_id}</dd>
+                  <dd className="min-w-0">
+                    <ModelBadge modelId={agent.model_id} size="xs" showLabel />
+                  </dd>
                 </div>
               )}
             </dl>

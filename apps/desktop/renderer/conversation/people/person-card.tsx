@@ -1,5 +1,6 @@
 import { type ReactElement, useEffect, useState } from "react";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { RoleBadge } from "../../design/badge.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { PersonActions, PersonProfile } from "./person-actions.ts";
@@ -141,9 +142,7 @@ export function PersonProfileCard({ userId, name, image, actions, onNavigate }: 
         <>
           <p className="flex items-center gap-2 text-muted-foreground">
             {profile.role && roles.includes(profile.role) && (
-              <span className="rounded bg-muted px-1.5 text-xs">
-                {t(`workspace.role.${profile.role}`)}
-              </span>
+              <RoleBadge>{t(`workspace.role.${profile.role}`)}</RoleBadge>
             )}
             {profile.createdAt !== undefined &&
               t("settings.agents.member_joined", {
