@@ -1,6 +1,7 @@
 // What the page's thread does for one change of a long conversation: everything from
 // the core's event to finished layout.
 
+import { flushSync } from "react-dom";
 import { bench, describe } from "vitest";
 import { CoreDouble } from "../dev/core-double.ts";
 import { showApplication } from "../dev/show.tsx";
@@ -49,13 +50,13 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 describe("a long conversation", () => {
   let step = 0;
   bench(
-    "one of 200 steps of a 20 KB answer",
-    async () => {
+    "one of 200 steps of a 20 KB answer, with 300 messages above",
+    () => {
       step += 1;
       const content = answer.slice(0, (step % 200) * 100);
       const preview = { message_id: "n1", sender_name: "Fern", content };
-      core.emit("conv:session:s1", "preview_snapshot", { convStreamId: "session:s1", preview });
-      await Promise.resolve();
+      const payload = { convStreamId: "session:s1", preview };
+      flushSync(() => core.emit("conv:session:s1", "preview_snapshot", payload));
       void list.scrollHeight;
     },
     reading(300, 200),
