@@ -11,7 +11,6 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
-  statSync,
   writeFileSync,
 } from "node:fs";
 import { createServer } from "node:https";
@@ -62,7 +61,7 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
   cpSync(installed, offered, { recursive: true });
   const newer = join(offered, "app", "shell", "main.js");
   writeFileSync(newer, readFileSync(newer, "utf8").replaceAll('"1.0.0"', '"1.1.0"'));
-  const { archive } = writeRelease(offered, { version: "1.1.0", privateKey });
+  writeRelease(offered, { version: "1.1.0", privateKey });
 
   const start = () => {
     const child = spawn(join(installed, "orvane"), {
@@ -88,10 +87,8 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
 
   const first = start();
   const download = join(folder, "app.orvane.desktop", "releases");
-  const sizes = () => readdirSync(download).map((name) => statSync(join(download, name)).size);
-  await until(() => existsSync(download) && sizes().includes(statSync(archive).size));
-  // The last look at its hash takes a moment.
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  const isWhole = (name: string) => name.endsWith(".tar.gz");
+  await until(() => existsSync(download) && readdirSync(download).some(isWhole));
   first.kill();
   await once(first, "exit");
   const runs = join(installed, "app", "shell", "main.js");

@@ -3,7 +3,15 @@
 
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { accessSync, constants, copyFileSync, createWriteStream, mkdirSync, rmSync } from "node:fs";
+import {
+  accessSync,
+  constants,
+  copyFileSync,
+  createWriteStream,
+  mkdirSync,
+  renameSync,
+  rmSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -125,13 +133,15 @@ export class ReleaseUpdater implements Updater {
         yield chunk;
       }
     }
+    const unchecked = `${path}.part`;
     try {
-      await pipeline(await this.open(url), counted, createWriteStream(path, { mode: 0o600 }));
+      await pipeline(await this.open(url), counted, createWriteStream(unchecked, { mode: 0o600 }));
       if (received !== size || hash.digest("hex") !== sha256)
         throw new Error("The release arrived broken");
+      renameSync(unchecked, path);
       return { path, sha256 };
     } catch (error) {
-      rmSync(path, { force: true });
+      rmSync(unchecked, { force: true });
       throw error;
     }
   }
