@@ -40,6 +40,10 @@ export class Application {
       this.waiting.get(answer.id)?.(answer);
       this.waiting.delete(answer.id);
     });
+    child.once("exit", () => {
+      for (const [id, answer] of this.waiting) answer({ id, error: "The application has ended" });
+      this.waiting.clear();
+    });
     for (const stream of [child.stdout, child.stderr]) {
       stream?.on("data", (text: Buffer) => this.output.push(String(text)));
     }
