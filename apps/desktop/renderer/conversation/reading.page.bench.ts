@@ -4,20 +4,11 @@
 import { flushSync } from "react-dom";
 import { bench, describe } from "vitest";
 import { CoreDouble } from "../dev/core-double.ts";
+import { code, longAnswer, paragraph } from "../dev/long-answer.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
 
 const turn = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
-
-const paragraph =
-  "The launch needs a **plan**, a page and `some code`. Here's a [link](https://a.example) too.\n\n";
-const code = `\`\`\`ts
-const tree = plant({ kind: "apple", height: 3 });
-for (const leaf of tree.leaves) console.log(leaf.colour);
-\`\`\`
-
-`;
-const answer = (paragraph.repeat(3) + code).repeat(60).slice(0, 20_000);
 
 function messagesOf(count: number) {
   return Array.from({ length: count }, (_, index) => {
@@ -53,7 +44,7 @@ describe("a long conversation", () => {
     "one of 200 steps of a 20 KB answer, with 300 messages above",
     () => {
       step += 1;
-      const content = answer.slice(0, (step % 200) * 100);
+      const content = longAnswer.slice(0, (step % 200) * 100);
       const preview = { message_id: "n1", sender_name: "Fern", content };
       const payload = { convStreamId: "session:s1", preview };
       flushSync(() => core.emit("conv:session:s1", "preview_snapshot", payload));

@@ -1,4 +1,4 @@
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { ActivityEntry } from "../../../shared/records/activity.ts";
 import { MentionText } from "../../conversation/mentions/mention-text.tsx";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { messagePreviewText } from "../../data/text-preview.ts";
@@ -7,30 +7,6 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useShortTimeLabel } from "../../i18n/short-time.ts";
 import { InboxListSkeleton } from "./foot.tsx";
-
-export interface ActivityEntry {
-  readonly key: string;
-  readonly kind: "session" | "direct" | "group" | "group-thread";
-  readonly id: string;
-  readonly group_id?: string | null;
-  readonly source: string;
-  readonly avatar: AvatarValue | null;
-  readonly updated_at: number;
-  readonly title: string;
-  readonly title_error?: { readonly code: string } | null;
-  readonly preview: string;
-  readonly preview_error?: { readonly code: string } | null;
-  readonly preview_sender?: string;
-  readonly preview_entities?: readonly unknown[];
-  readonly has_unread: boolean;
-  readonly unread_count: number;
-  readonly reply_count?: number;
-}
-
-export interface ActivityFeed {
-  readonly entries: readonly ActivityEntry[];
-  readonly snapshot: unknown;
-}
 
 export function activityConversationId({ kind, id, group_id }: ActivityEntry): string {
   return kind === "group-thread" ? `thread:${group_id ?? ""}:${id}` : `${kind}:${id}`;

@@ -2,6 +2,7 @@
 
 import { useMemo, useRef, useState } from "react";
 import { type ConvStreamId, makeConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { ActivityFeed } from "../../../shared/records/activity.ts";
 import type { ChatSnapshot, SessionMeta } from "../../../shared/records/conversation.ts";
 import type { InboxRow, InboxSnapshot } from "../../../shared/records/inbox.ts";
 import { useApiQuery, useApiRequest, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
@@ -30,7 +31,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { usePricingPageOpener } from "../credits/pricing.ts";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { usePanelHotkey } from "../shell/panel-hotkey.ts";
-import { type ActivityFeed, ActivityList, NoConversations } from "./activity.tsx";
+import { ActivityList, NoConversations } from "./activity.tsx";
 import { ConversationRow } from "./conversation-row.tsx";
 import { FreePlanCard, InboxListSkeleton, MarketplaceNavRow, MembersNavRow } from "./foot.tsx";
 import { type ActivityFilter, type DisplayMode, SidebarHeader } from "./header.tsx";

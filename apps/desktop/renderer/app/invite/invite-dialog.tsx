@@ -1,5 +1,6 @@
 import { Check, Copy } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import type { WorkspaceInvite } from "../../../shared/records/members.ts";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
@@ -22,7 +23,6 @@ import {
   MOST_PEOPLE,
   useCopyInviteLink,
   useInviteLinkBuilder,
-  type WorkspaceInvite,
 } from "./invite-link.ts";
 
 interface GroupChoice {

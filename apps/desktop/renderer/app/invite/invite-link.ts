@@ -1,12 +1,11 @@
 import { useCallback } from "react";
+import type { WorkspaceInvite } from "../../../shared/records/members.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { webOrigin } from "../../data/web-origin.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
 import { useToast } from "../../design/toast.tsx";
 
-export interface WorkspaceInvite {
-  readonly code: string;
-}
+type InviteCode = Pick<WorkspaceInvite, "code">;
 
 export interface InviteChoices {
   readonly uses: "1" | "10" | "unlimited" | "custom";
@@ -45,16 +44,13 @@ export function inviteRequestBody(choices: InviteChoices): InviteRequestBody | n
   };
 }
 
-export function useInviteLinkBuilder(): (invite: WorkspaceInvite) => string {
+export function useInviteLinkBuilder(): (invite: InviteCode) => string {
   const { activeWorkspaceId } = useWorkbenchStore();
   const origin = useWorkspaceShell(activeWorkspaceId)?.identity.origin;
   return useCallback(({ code }) => `${origin || webOrigin()}/app/join/${code}`, [origin]);
 }
 
-export function useCopyInviteLink(): (
-  invite: WorkspaceInvite,
-  successText: string,
-) => Promise<boolean> {
+export function useCopyInviteLink(): (invite: InviteCode, successText: string) => Promise<boolean> {
   const linkOf = useInviteLinkBuilder();
   const { success, error } = useToast();
   return useCallback(
