@@ -13,6 +13,7 @@ const ignored = ["**/node_modules/**", "**/dist/**"];
 
 export default defineConfig({
   test: {
+    silent: "passed-only",
     projects: [
       {
         test: {
