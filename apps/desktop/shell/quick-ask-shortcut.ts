@@ -51,7 +51,7 @@ export class GlobalShortcutRegistry {
       if (this.enabled) this.registered = await this.register(this.keys);
     });
     if (this.state.conflict)
-      console.warn(`[Shortcuts] Quick Ask's ${this.keys} is held by another app`);
+      console.warn(`[Shortcuts] Quick Ask does not get ${this.keys} from this desktop`);
   }
 
   /** False when nothing has changed: the chord is invalid, or somebody else holds it. */
