@@ -1,70 +1,21 @@
 // Everything by name: conversations, places and commands.
 
-import {
-  Bot,
-  CalendarClock,
-  Keyboard,
-  MessagesSquare,
-  Monitor,
-  Plus,
-  Search,
-  Settings,
-  Store,
-  UsersRound,
-  Wallet,
-} from "lucide-react";
-import type { KeyboardEvent, ReactNode } from "react";
+import { Search } from "lucide-react";
+import type { KeyboardEvent } from "react";
 import { useState } from "react";
-import type { ChatSnapshot, SessionMeta } from "../../shared/records/conversation.ts";
-import type { InboxRow } from "../../shared/records/inbox.ts";
-import type { ShortcutId } from "../../shared/shortcuts.ts";
-import { useCoreQuery } from "../data/hooks.ts";
-import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
-import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../data/store/workbench-store.tsx";
-import {
-  useInbox,
-  useWorkspaceAgents,
-  useWorkspaceIdentity,
-  useWorkspaceMembers,
-  useWorkspaceRecord,
-  type WorkspaceAgent,
-} from "../data/workspace.ts";
-import { AgentAvatar, Avatar, EntityAvatar } from "../design/avatar/avatar.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../design/dialog.tsx";
 import { Kbd } from "../design/kbd.tsx";
 import { shortcutText } from "../design/keys.ts";
 import { useListboxNavigation } from "../design/listbox.ts";
 import { useI18n } from "../i18n/provider.tsx";
+import { type PaletteItem, type PaletteOpeners, usePaletteGroups } from "./palette-groups.tsx";
 import { type HandOff, useDialogFocusReturn } from "./shell/focus-return.ts";
-
-export interface PaletteOpeners {
-  readonly search: (term?: string) => void;
-  readonly shortcuts: () => void;
-  readonly settings: (tab: string) => void;
-}
-
-interface Item {
-  readonly key: string;
-  readonly label: string;
-  readonly tag?: string | undefined;
-  readonly lead?: ReactNode;
-  readonly shortcut?: ShortcutId;
-  readonly run: () => unknown;
-}
-
-interface Group {
-  readonly key: string;
-  readonly title: string;
-  readonly items: readonly Item[];
-}
 
 interface CommandPaletteProps {
   readonly openers: PaletteOpeners;
   readonly handedOff: HandOff;
 }
-
-const RECENT_SHOWN = 3;
 
 export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
   const { commandPaletteOpen: open, paletteMode: mode } = useWorkbenchOverlays();
@@ -110,7 +61,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
   const groups = usePaletteGroups(mode, filter, openers, handedOff).filter(
     ({ items }) => items.length > 0,
   );
-  const searchItem: Item = {
+  const searchItem: PaletteItem = {
     key: "search-messages",
     label: t("desktop.palette.search_messages_for", { query: term }),
     lead: <Search className="size-4" />,
@@ -120,7 +71,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
   const items = groups.length > 0 ? groups.flatMap((group) => group.items) : [searchItem];
   const list = useListboxNavigation(items.length, `${mode} ${text}`);
 
-  const run = (item: Item | undefined) => {
+  const run = (item: PaletteItem | undefined) => {
     if (!item) return;
     setCommandPaletteOpen(false);
     item.run();
@@ -130,7 +81,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
     event.preventDefault();
     run(items[list.index]);
   };
-  const drawItem = (item: Item) => {
+  const drawItem = (item: PaletteItem) => {
     const index = items.indexOf(item);
     return (
       <button
@@ -215,219 +166,4 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
       </div>
     </>
   );
-}
-
-/** The agent of the session that is shown. */
-function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | undefined {
-  const {
-    activeWorkspaceId: workspaceId,
-    activeConvStreamId: convStreamId,
-    mainView,
-  } = useWorkbenchStore();
-  const isSession =
-    mainView.kind === "conversation" && convStreamId?.startsWith("session:") === true;
-  const { data } = useCoreQuery<ChatSnapshot>(
-    [`conv:${convStreamId}`],
-    "conv.open",
-    { workspaceId, convStreamId },
-    { enabled: isSession },
-  );
-  if (!isSession) return undefined;
-  const meta = data?.meta as SessionMeta | null | undefined;
-  return agents.find(({ id }) => id === meta?.agent.id);
-}
-
-function rowLead(row: InboxRow): ReactNode {
-  if (row.kind === "session")
-    return <AgentAvatar name={row.agent.name} avatar={row.agent.avatar} size="xs" />;
-  if (row.kind === "group")
-    return <Avatar name={row.name} avatar={row.avatar} size="xs" fallback="room" />;
-  return <EntityAvatar kind="person" name={row.peer.name} src={row.peer.image} size="xs" />;
-}
-
-function usePaletteGroups(
-  mode: "jump" | "new",
-  filter: string,
-  openers: PaletteOpeners,
-  handedOff: HandOff,
-): readonly Group[] {
-  const { t } = useI18n();
-  const store = useWorkbenchStore();
-  const startSession = useStartAgentSession();
-  const { activeWorkspaceId: workspaceId, setMainView } = store;
-  const rows = useInbox(workspaceId).data?.rows ?? [];
-  const agents = useWorkspaceAgents();
-  const viewer = useWorkspaceIdentity();
-  const others = useWorkspaceMembers().filter(({ user_id }) => user_id !== viewer?.user_id);
-  const canCreateAgent = useWorkspaceRecord()?.can.create_agent ?? false;
-  const openDirect = useOpenDirect();
-  const current = useCurrentAgent(agents);
-  const matching = (items: readonly Item[]) =>
-    items.filter(({ label }) => label.toLowerCase().includes(filter));
-
-  const startTopic = (agent: WorkspaceAgent) => startSession(agent.id, "");
-  const personItem = (prefix: string, tag?: string) => (member: (typeof others)[number]) => ({
-    key: `${prefix}-${member.user_id}`,
-    label: member.name || member.email,
-    tag,
-    lead: (
-      <EntityAvatar kind="person" name={member.name || member.email} src={member.image} size="xs" />
-    ),
-    run: () => openDirect(peerOf(member)),
-  });
-
-  if (mode === "new") {
-    const firstRow = (agent: WorkspaceAgent) => {
-      if (agent === current) return -1;
-      const index = rows.findIndex((row) => row.kind === "session" && row.agent.id === agent.id);
-      return index < 0 ? rows.length : index;
-    };
-    const topics = agents
-      .filter(({ archived }) => !archived)
-      .toSorted((left, right) => firstRow(left) - firstRow(right))
-      .map((agent) => ({
-        key: `new-topic-${agent.id}`,
-        label: agent.name,
-        tag: agent === current ? t("desktop.palette.current") : undefined,
-        lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
-        run: () => startTopic(agent),
-      }));
-    const create = (
-      key: string,
-      label: string,
-      lead: ReactNode,
-      open: (shown: boolean) => void,
-    ): Item => ({
-      key,
-      label: t(label),
-      lead,
-      run: () => {
-        handedOff.current = true;
-        open(true);
-      },
-    });
-    const group = create(
-      "new-group",
-      "settings.chat.new_group",
-      <MessagesSquare className="size-4" />,
-      store.setNewChatOpen,
-    );
-    const agent = create(
-      "new-agent",
-      "settings.chat.new_agent",
-      <Bot className="size-4" />,
-      store.setCreateAgentOpen,
-    );
-    return [
-      { key: "topics", title: t("settings.chat.new_topic"), items: matching(topics) },
-      {
-        key: "direct",
-        title: t("desktop.palette.kind_direct"),
-        items: matching(others.map(personItem("new-dm"))),
-      },
-      {
-        key: "other",
-        title: t("desktop.palette.group_other"),
-        items: canCreateAgent ? [group, agent] : [group],
-      },
-    ];
-  }
-
-  const tags = {
-    session: t("settings.chat.badge_agent"),
-    group: t("settings.chat.badge_group"),
-    direct: t("desktop.palette.kind_direct"),
-  };
-  const recent = matching(
-    rows.map((row) => ({
-      key: conversationIdOfRow(row),
-      label: rowTitle(row),
-      tag: tags[row.kind],
-      lead: rowLead(row),
-      run: () => store.selectConversation(conversationIdOfRow(row)),
-    })),
-  );
-  const place = (key: string, label: string, lead: ReactNode, run: () => void): Item => ({
-    key,
-    label: t(label),
-    lead,
-    run,
-  });
-  const places = [
-    place("members", "settings.chat.nav_members", <UsersRound className="size-4" />, () =>
-      setMainView({ kind: "members" }),
-    ),
-    place("marketplace", "agent-marketplace.title", <Store className="size-4" />, () =>
-      setMainView({ kind: "marketplace" }),
-    ),
-    place("scheduled", "settings.scheduled.title", <CalendarClock className="size-4" />, () =>
-      setMainView({ kind: "scheduled" }),
-    ),
-  ];
-  const known = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
-  const named = [
-    place("settings-billing", "settings.billing.activity", <Wallet className="size-4" />, () =>
-      openers.settings("usage"),
-    ),
-    place("settings-host", "settings.computers.title", <Monitor className="size-4" />, () =>
-      openers.settings("computers"),
-    ),
-    ...others
-      .filter(({ user_id }) => !known.has(user_id))
-      .map(personItem("dm-member", tags.direct)),
-    ...agents.map((agent) => ({
-      key: `agent-${agent.id}`,
-      label: t("desktop.palette.agent_profile", { name: agent.name }),
-      tag: agent.model_id ?? undefined,
-      lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
-      run: () => setMainView({ kind: "agent-detail", agentId: agent.id }),
-    })),
-  ];
-  const newCommand: Item = {
-    key: "new",
-    label: current
-      ? t("desktop.palette.new_topic_with", { name: current.name })
-      : t("desktop.shortcuts.new"),
-    lead: <Plus className="size-4" />,
-    shortcut: "new",
-    run: () => (current ? startTopic(current) : store.openCommandPalette("new")),
-  };
-  const command = (key: ShortcutId, label: string, lead: ReactNode, run: () => void): Item => ({
-    key,
-    label: t(label),
-    lead,
-    shortcut: key,
-    run,
-  });
-  const commands = [
-    newCommand,
-    command(
-      "searchMessages",
-      "desktop.shortcuts.search_messages",
-      <Search className="size-4" />,
-      () => openers.search(),
-    ),
-    command("settings", "common.nav.settings", <Settings className="size-4" />, () =>
-      openers.settings("profile"),
-    ),
-    command(
-      "shortcuts",
-      "desktop.shortcuts.title",
-      <Keyboard className="size-4" />,
-      openers.shortcuts,
-    ),
-  ];
-  return [
-    {
-      key: "recent",
-      title: t("desktop.palette.group_recent"),
-      items: filter ? recent : recent.slice(0, RECENT_SHOWN),
-    },
-    {
-      key: "go",
-      title: t("desktop.menu.go"),
-      items: matching(filter ? [...places, ...named] : places),
-    },
-    { key: "commands", title: t("desktop.palette.group_commands"), items: matching(commands) },
-  ];
 }

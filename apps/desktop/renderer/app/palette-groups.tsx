@@ -1,0 +1,308 @@
+// What the command palette offers: places to go to, or conversations to begin.
+
+import {
+  Bot,
+  CalendarClock,
+  Keyboard,
+  MessagesSquare,
+  Monitor,
+  Plus,
+  Search,
+  Settings,
+  Store,
+  UsersRound,
+  Wallet,
+} from "lucide-react";
+import type { ReactNode } from "react";
+import type { ChatSnapshot, SessionMeta } from "../../shared/records/conversation.ts";
+import type { InboxRow } from "../../shared/records/inbox.ts";
+import type { MemberRecord } from "../../shared/records/workspace.ts";
+import type { ShortcutId } from "../../shared/shortcuts.ts";
+import { useCoreQuery } from "../data/hooks.ts";
+import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
+import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
+import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
+import {
+  useInbox,
+  useWorkspaceAgents,
+  useWorkspaceIdentity,
+  useWorkspaceMembers,
+  useWorkspaceRecord,
+  type WorkspaceAgent,
+} from "../data/workspace.ts";
+import { AgentAvatar, Avatar, EntityAvatar } from "../design/avatar/avatar.tsx";
+import { useI18n } from "../i18n/provider.tsx";
+import type { HandOff } from "./shell/focus-return.ts";
+
+export interface PaletteOpeners {
+  readonly search: (term?: string) => void;
+  readonly shortcuts: () => void;
+  readonly settings: (tab: string) => void;
+}
+
+export interface PaletteItem {
+  readonly key: string;
+  readonly label: string;
+  readonly tag?: string | undefined;
+  readonly lead?: ReactNode;
+  readonly shortcut?: ShortcutId;
+  readonly run: () => unknown;
+}
+
+export interface PaletteGroup {
+  readonly key: string;
+  readonly title: string;
+  readonly items: readonly PaletteItem[];
+}
+
+const RECENT_SHOWN = 3;
+
+export function usePaletteGroups(
+  mode: "jump" | "new",
+  filter: string,
+  openers: PaletteOpeners,
+  handedOff: HandOff,
+): readonly PaletteGroup[] {
+  const facts = useFacts();
+  const matching = (items: readonly PaletteItem[]) =>
+    items.filter(({ label }) => label.toLowerCase().includes(filter));
+  if (mode === "new") return beginnings(facts, matching, handedOff);
+  return destinations(facts, matching, openers, filter !== "");
+}
+
+type Matching = (items: readonly PaletteItem[]) => readonly PaletteItem[];
+type Facts = ReturnType<typeof useFacts>;
+
+/** All that can be found by its name, and what can be done with it. */
+function useFacts() {
+  const { t } = useI18n();
+  const store = useWorkbenchStore();
+  const agents = useWorkspaceAgents();
+  const viewer = useWorkspaceIdentity();
+  const startSession = useStartAgentSession();
+  return {
+    t,
+    store,
+    agents,
+    rows: useInbox(store.activeWorkspaceId).data?.rows ?? [],
+    others: useWorkspaceMembers().filter(({ user_id }) => user_id !== viewer?.user_id),
+    current: useCurrentAgent(agents),
+    canCreateAgent: useWorkspaceRecord()?.can.create_agent ?? false,
+    startTopic: (agent: WorkspaceAgent) => startSession(agent.id, ""),
+    openDirect: useOpenDirect(),
+  };
+}
+
+/** The agent of the session that is shown. */
+function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | undefined {
+  const {
+    activeWorkspaceId: workspaceId,
+    activeConvStreamId: convStreamId,
+    mainView,
+  } = useWorkbenchStore();
+  const isSession =
+    mainView.kind === "conversation" && convStreamId?.startsWith("session:") === true;
+  const { data } = useCoreQuery<ChatSnapshot>(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId, convStreamId },
+    { enabled: isSession },
+  );
+  if (!isSession) return undefined;
+  const meta = data?.meta as SessionMeta | null | undefined;
+  return agents.find(({ id }) => id === meta?.agent.id);
+}
+
+function personItem(
+  { openDirect }: Facts,
+  prefix: string,
+  member: MemberRecord,
+  tag?: string,
+): PaletteItem {
+  const name = member.name || member.email;
+  return {
+    key: `${prefix}-${member.user_id}`,
+    label: name,
+    tag,
+    lead: <EntityAvatar kind="person" name={name} src={member.image} size="xs" />,
+    run: () => openDirect(peerOf(member)),
+  };
+}
+
+function beginnings(facts: Facts, matching: Matching, handedOff: HandOff): PaletteGroup[] {
+  const { t, store, agents, rows, others, current, canCreateAgent, startTopic } = facts;
+  const firstRow = (agent: WorkspaceAgent) => {
+    if (agent === current) return -1;
+    const index = rows.findIndex((row) => row.kind === "session" && row.agent.id === agent.id);
+    return index < 0 ? rows.length : index;
+  };
+  const topics = agents
+    .filter(({ archived }) => !archived)
+    .toSorted((left, right) => firstRow(left) - firstRow(right))
+    .map((agent) => ({
+      key: `new-topic-${agent.id}`,
+      label: agent.name,
+      tag: agent === current ? t("desktop.palette.current") : undefined,
+      lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
+      run: () => startTopic(agent),
+    }));
+  const create = (
+    key: string,
+    label: string,
+    lead: ReactNode,
+    open: (shown: boolean) => void,
+  ): PaletteItem => ({
+    key,
+    label: t(label),
+    lead,
+    run: () => {
+      handedOff.current = true;
+      open(true);
+    },
+  });
+  const group = create(
+    "new-group",
+    "settings.chat.new_group",
+    <MessagesSquare className="size-4" />,
+    store.setNewChatOpen,
+  );
+  const agent = create(
+    "new-agent",
+    "settings.chat.new_agent",
+    <Bot className="size-4" />,
+    store.setCreateAgentOpen,
+  );
+  return [
+    { key: "topics", title: t("settings.chat.new_topic"), items: matching(topics) },
+    {
+      key: "direct",
+      title: t("desktop.palette.kind_direct"),
+      items: matching(others.map((member) => personItem(facts, "new-dm", member))),
+    },
+    {
+      key: "other",
+      title: t("desktop.palette.group_other"),
+      items: canCreateAgent ? [group, agent] : [group],
+    },
+  ];
+}
+
+function rowLead(row: InboxRow): ReactNode {
+  if (row.kind === "session")
+    return <AgentAvatar name={row.agent.name} avatar={row.agent.avatar} size="xs" />;
+  if (row.kind === "group")
+    return <Avatar name={row.name} avatar={row.avatar} size="xs" fallback="room" />;
+  return <EntityAvatar kind="person" name={row.peer.name} src={row.peer.image} size="xs" />;
+}
+
+function destinations(
+  facts: Facts,
+  matching: Matching,
+  openers: PaletteOpeners,
+  isFiltered: boolean,
+): PaletteGroup[] {
+  const { t, store, agents, rows, others, current, startTopic } = facts;
+  const { setMainView } = store;
+  const tags = {
+    session: t("settings.chat.badge_agent"),
+    group: t("settings.chat.badge_group"),
+    direct: t("desktop.palette.kind_direct"),
+  };
+  const recent = matching(
+    rows.map((row) => ({
+      key: conversationIdOfRow(row),
+      label: rowTitle(row),
+      tag: tags[row.kind],
+      lead: rowLead(row),
+      run: () => store.selectConversation(conversationIdOfRow(row)),
+    })),
+  );
+  const place = (key: string, label: string, lead: ReactNode, run: () => void): PaletteItem => ({
+    key,
+    label: t(label),
+    lead,
+    run,
+  });
+  const places = [
+    place("members", "settings.chat.nav_members", <UsersRound className="size-4" />, () =>
+      setMainView({ kind: "members" }),
+    ),
+    place("marketplace", "agent-marketplace.title", <Store className="size-4" />, () =>
+      setMainView({ kind: "marketplace" }),
+    ),
+    place("scheduled", "settings.scheduled.title", <CalendarClock className="size-4" />, () =>
+      setMainView({ kind: "scheduled" }),
+    ),
+  ];
+  const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
+  const named = [
+    place("settings-billing", "settings.billing.activity", <Wallet className="size-4" />, () =>
+      openers.settings("usage"),
+    ),
+    place("settings-host", "settings.computers.title", <Monitor className="size-4" />, () =>
+      openers.settings("computers"),
+    ),
+    ...others
+      .filter(({ user_id }) => !inList.has(user_id))
+      .map((member) => personItem(facts, "dm-member", member, tags.direct)),
+    ...agents.map((agent) => ({
+      key: `agent-${agent.id}`,
+      label: t("desktop.palette.agent_profile", { name: agent.name }),
+      tag: agent.model_id ?? undefined,
+      lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
+      run: () => setMainView({ kind: "agent-detail", agentId: agent.id }),
+    })),
+  ];
+  const newCommand: PaletteItem = {
+    key: "new",
+    label: current
+      ? t("desktop.palette.new_topic_with", { name: current.name })
+      : t("desktop.shortcuts.new"),
+    lead: <Plus className="size-4" />,
+    shortcut: "new",
+    run: () => (current ? startTopic(current) : store.openCommandPalette("new")),
+  };
+  const command = (
+    key: ShortcutId,
+    label: string,
+    lead: ReactNode,
+    run: () => void,
+  ): PaletteItem => ({
+    key,
+    label: t(label),
+    lead,
+    shortcut: key,
+    run,
+  });
+  const commands = [
+    newCommand,
+    command(
+      "searchMessages",
+      "desktop.shortcuts.search_messages",
+      <Search className="size-4" />,
+      () => openers.search(),
+    ),
+    command("settings", "common.nav.settings", <Settings className="size-4" />, () =>
+      openers.settings("profile"),
+    ),
+    command(
+      "shortcuts",
+      "desktop.shortcuts.title",
+      <Keyboard className="size-4" />,
+      openers.shortcuts,
+    ),
+  ];
+  return [
+    {
+      key: "recent",
+      title: t("desktop.palette.group_recent"),
+      items: isFiltered ? recent : recent.slice(0, RECENT_SHOWN),
+    },
+    {
+      key: "go",
+      title: t("desktop.menu.go"),
+      items: matching(isFiltered ? [...places, ...named] : places),
+    },
+    { key: "commands", title: t("desktop.palette.group_commands"), items: matching(commands) },
+  ];
+}
