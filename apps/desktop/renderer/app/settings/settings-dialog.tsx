@@ -5,6 +5,7 @@ import {
   Building2,
   Info,
   type LucideIcon,
+  MonitorCog,
   ShieldCheck,
   SlidersHorizontal,
   UserRound,
@@ -23,6 +24,7 @@ import { Button } from "../../design/button.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { type Theme, useTheme } from "../../design/theme.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { usePricingPageOpener } from "../credits/pricing.ts";
 import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import { AboutPage } from "./about-page.tsx";
@@ -49,6 +51,7 @@ const accountEntries: readonly NavEntry[] = [
 const workspaceEntries: readonly NavEntry[] = [
   { tab: "workspace", label: "workspace.general", Icon: Building2 },
   { tab: "members", label: "workspace.manage", Icon: UsersRound },
+  { tab: "computers", label: "settings.computers.title", Icon: MonitorCog },
 ];
 
 /** Pages that show under the entry of another one. */
@@ -218,6 +221,8 @@ function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
       return workspace && <WorkspaceOverview workspace={workspace} onOpen={openSettings} />;
     case "members":
       return workspace && <WorkspaceMembers workspace={workspace} />;
+    case "computers":
+      return <ComputersSettings key={activeWorkspaceId} />;
     case "usage":
       return <CreditsHistory key={activeWorkspaceId} />;
     default:

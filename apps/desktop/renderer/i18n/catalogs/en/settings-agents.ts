@@ -323,10 +323,10 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.runtime_prompt_tab": "AI assistant",
   "settings.agents.create.runtime_command_tab": "Terminal command",
   "settings.agents.create.runtime_prompt_hint":
-    "Give this text to an AI assistant on the computer that you want to connect.",
-  "settings.agents.create.runtime_prompt_label": "Text for the assistant",
+    "Copy this prompt to an AI assistant that can run commands on this computer, such as Codex or Claude Code.",
+  "settings.agents.create.runtime_prompt_label": "AI instructions",
   "settings.agents.create.runtime_command_label": "Shell · macOS / Linux",
-  "settings.agents.create.runtime_copy_prompt": "Copy text",
+  "settings.agents.create.runtime_copy_prompt": "Copy prompt",
   "settings.agents.create.runtime_copied": "Copied",
   "settings.agents.create.runtime_preparing": "Preparing connection details…",
   "settings.agents.create.runtime_pairing_hint":
@@ -334,12 +334,12 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.runtime_prompt":
     "Follow {skill} to install Orvane Host on this computer and connect it to my Orvane account. The command to run (it holds a one-time connection code; keep it private):\n\n{command}",
   "settings.agents.create.runtime_method": "How to run",
-  "settings.agents.create.runtime_install_tab": "Install",
-  "settings.agents.create.runtime_restart_tab": "Restart",
-  "settings.agents.create.runtime_reconnect_tab": "Reconnect",
-  "settings.agents.create.runtime_upgrade_tab": "Update",
+  "settings.agents.create.runtime_install_tab": "Install with AI",
+  "settings.agents.create.runtime_restart_tab": "Recover with AI",
+  "settings.agents.create.runtime_reconnect_tab": "Reconnect with AI",
+  "settings.agents.create.runtime_upgrade_tab": "Update with AI",
   "settings.agents.create.runtime_command_hint":
-    "Run this command in a terminal on the computer that you want to connect.",
+    "Open Terminal on the computer you want to manage, then paste and run this command.",
   "settings.agents.create.runtime_generate": "Generate reconnect details",
   "settings.agents.create.runtime_reconnect_code_hint":
     "The reconnect code expires in 10 minutes and works once. If it expires, refresh this page and generate a new one.",

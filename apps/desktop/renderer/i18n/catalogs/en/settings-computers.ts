@@ -1,7 +1,7 @@
 import type { MessageCatalog } from "../../../../shared/i18n/messages.ts";
 
 export const settingsComputers: MessageCatalog = {
-  "settings.computers.add_agents.open": "Add agents",
+  "settings.computers.add_agents.open": "Add from this computer",
   "settings.computers.add_agents.title": "Add agents from this computer",
   "settings.computers.add_agents.description":
     "Orvane found these agents on {computer}. Check the ones you want to talk to; each becomes an agent in your contacts that runs on this computer.",
@@ -11,7 +11,7 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.add_agents.rescan": "Scan again",
   "settings.computers.add_agents.name_label": "Name for {agent}",
   "settings.computers.add_agents.already_added": "already added on this computer",
-  "settings.computers.add_agents.added": "{count} agents added",
+  "settings.computers.add_agents.added": "added",
   "settings.computers.add_agents.note":
     "They start on the agent's default model. You can change the name, model and profile on each agent's page later.",
   "settings.computers.add_agents.skip": "Skip",
@@ -26,7 +26,8 @@ export const settingsComputers: MessageCatalog = {
     "This computer went offline. Add these agents once it is back.",
   "settings.computers.add_agents.create_failed": "Could not add this agent. Try again.",
   "settings.computers.title": "Space computers",
-  "settings.computers.description": "Computers that run agents for this space.",
+  "settings.computers.description":
+    "Connect the computers where your local agents work, and see what each one can run.",
   "settings.computers.connect": "Connect computer",
   "settings.computers.control_plane": "Connection service",
   "settings.computers.control_plane_hint":
@@ -59,11 +60,11 @@ export const settingsComputers: MessageCatalog = {
     "Generate one-use reconnect details, then copy the prompt or command and run it on this computer. It installs the new connection program; the computer record and its assigned agents are kept.",
   "settings.computers.retired_runtime_ask_owner":
     "This computer still uses the previous connection program, which is no longer supported. Ask its owner or a space admin to reconnect it.",
-  "settings.computers.state_pending": "Waiting to connect",
-  "settings.computers.state_expired": "Connection code expired",
+  "settings.computers.state_pending": "Connecting",
+  "settings.computers.state_expired": "Expired",
   "settings.computers.actions": "Computer actions",
   "settings.computers.runtime_version": "Version",
-  "settings.computers.last_seen": "Last seen {time}",
+  "settings.computers.last_seen": "Last seen",
   "settings.computers.just_now": "Just now",
   "settings.computers.detail_description":
     "Runs complete conversations through the local agents and credentials on this computer.",
@@ -123,7 +124,7 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.actions_title": "Actions",
   "settings.computers.recovery_title": "Bring this computer back",
   "settings.computers.recovery_hint": "Try these steps in order.",
-  "settings.computers.recovery_expand": "Show steps",
+  "settings.computers.recovery_expand": "Show",
   "settings.computers.recovery_collapse": "Hide",
   "settings.computers.reconnect_hint":
     "Use this when restarting did not help. It pairs the computer again.",
@@ -131,7 +132,7 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.restart_hint":
     "Restarts the installed program without updating its version or changing its saved Orvane address.",
   "settings.computers.copy_restart": "Copy restart command",
-  "settings.computers.reconnect_title": "Pair again",
+  "settings.computers.reconnect_title": "Reconnect to this Orvane",
   "settings.computers.reconnect_step_hint":
     "If restarting does not bring it online, generate one-use reconnect details, then copy the prompt or command. This keeps the computer record and its assigned agents, and switches the saved connection to this Orvane.",
   "settings.computers.reconnect_target":
@@ -154,7 +155,8 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.computer_logo_hint": "Upload a square image",
   "settings.computers.computer_logo_error": "Finish or retry the logo upload before saving.",
   "settings.computers.computer_description": "Description",
-  "settings.computers.computer_description_placeholder": "What this computer is used for",
+  "settings.computers.computer_description_placeholder":
+    "What this computer is used for, where it lives, or who maintains it",
   "settings.computers.save_changes": "Save changes",
   "settings.computers.uploading_logo": "Uploading logo…",
   "settings.computers.profile_saved": "Computer profile saved",

@@ -1,0 +1,289 @@
+// Makes agents of the programs that were found on a computer. Each row keeps its own
+// name and outcome, so that what failed can be mended and tried again alone.
+
+import { BotMessageSquare, RefreshCw } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useAgentsQuery } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import { Checkbox } from "../../design/checkbox.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { Spinner } from "../../design/message-status.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+import {
+  defaultModelIdOf,
+  displayVersion,
+  plainName,
+  readyAgentsFirst,
+  uniqueName,
+} from "./agent-programs.ts";
+import { computerDisplayName, LocalAgentLogo } from "./computer-identity.tsx";
+import { useComputersApi, useComputersList } from "./computers-api.ts";
+
+const SCANNING_MS = 20_000;
+const NAME_LIMIT = 60;
+
+interface NewAgentRow {
+  readonly checked: boolean;
+  readonly name: string;
+  readonly created: boolean;
+  readonly error: string | null;
+}
+
+type Rows = Readonly<Record<string, NewAgentRow>>;
+
+const failureTexts: Readonly<Record<string, string>> = {
+  callsign_taken: "name_taken",
+  agent_limit_reached: "limit_reached",
+  computer_offline: "computer_offline",
+};
+/** The next program would fail in the same way. */
+const finalFailures = ["agent_limit_reached", "computer_offline", "computer_not_yours"];
+
+function isAdded(agents: readonly AgentRecord[], computerId: string, programId: string): boolean {
+  return agents.some(
+    (agent) =>
+      agent.runtime_kind === "local" &&
+      agent.local_runtime_id === computerId &&
+      agent.local_agent_driver === programId &&
+      !agent.archived_at,
+  );
+}
+
+/** Rows that stand keep what was typed; new programs get names that nobody has. */
+export function withNewRows(
+  rows: Rows,
+  programs: readonly LocalAgentProgram[],
+  agents: readonly AgentRecord[],
+  computerId: string,
+): Rows {
+  const missing = programs.filter(({ id }) => !Object.hasOwn(rows, id));
+  if (missing.length === 0) return rows;
+  const taken = new Set(
+    [...agents.map(({ callsign }) => callsign), ...Object.values(rows).map(({ name }) => name)].map(
+      plainName,
+    ),
+  );
+  const added = missing.map(({ id, name: wanted }) => {
+    const name = uniqueName(wanted, taken);
+    taken.add(plainName(name));
+    const checked = !isAdded(agents, computerId, id);
+    return [id, { checked, name, created: false, error: null }] as const;
+  });
+  return { ...rows, ...Object.fromEntries(added) };
+}
+
+interface AddComputerAgentsProps {
+  readonly computerId: string;
+  readonly onClose: () => void;
+}
+
+export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProps) {
+  const text = useNamespacedT("settings.computers.add_agents");
+  const errorText = useErrorText();
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const { createAgent } = useComputersApi();
+  const agents = useAgentsQuery(activeWorkspaceId).data?.agents;
+  const computer = useComputersList().data?.computers?.find(({ id }) => id === computerId);
+  const programs = readyAgentsFirst(computer?.capabilities.agents ?? []);
+  const [rows, setRows] = useState<Rows>({});
+  const [busy, setBusy] = useState(false);
+  const current = agents ? withNewRows(rows, programs, agents, computerId) : rows;
+  if (current !== rows) setRows(current);
+
+  const change = (id: string, fields: Partial<NewAgentRow>) =>
+    setRows((all) => {
+      const row = all[id];
+      return row ? { ...all, [id]: { ...row, ...fields } } : all;
+    });
+  const selection = programs.filter(({ id }) => current[id]?.checked && !current[id]?.created);
+  const failureText = (error: unknown) => {
+    const known = error instanceof CoreCallError ? failureTexts[error.code] : undefined;
+    return known ? text(known) : errorText(error, text("create_failed"));
+  };
+  const create = async () => {
+    setBusy(true);
+    let failed = false;
+    for (const program of selection) {
+      const name = current[program.id]?.name.trim();
+      if (!name) {
+        change(program.id, { error: text("name_required") });
+        failed = true;
+        continue;
+      }
+      try {
+        await createAgent({
+          callsign: name,
+          runtime_kind: "local",
+          local_runtime_id: computerId,
+          local_agent_driver: program.id,
+          model: defaultModelIdOf(program),
+          thinking_level: null,
+        });
+        change(program.id, { created: true, error: null });
+      } catch (error) {
+        change(program.id, { error: failureText(error) });
+        failed = true;
+        if (error instanceof CoreCallError && finalFailures.includes(error.code)) break;
+      }
+    }
+    setBusy(false);
+    if (!failed) onClose();
+  };
+  return (
+    <>
+      <DialogHeader className="pr-0">
+        <DialogTitle className="flex items-center gap-2">
+          <BotMessageSquare className="size-4.5 text-muted-foreground" /> {text("title")}
+        </DialogTitle>
+        <DialogDescription>
+          {text("description", { computer: computer ? computerDisplayName(computer, "") : "" })}
+        </DialogDescription>
+      </DialogHeader>
+      {programs.length === 0 ? (
+        <NothingFound computer={computer} />
+      ) : (
+        <ul className="flex flex-col divide-y rounded-lg border">
+          {programs.map((program) => {
+            const row = current[program.id];
+            return (
+              row && (
+                <ProgramRow
+                  key={program.id}
+                  program={program}
+                  row={row}
+                  busy={busy}
+                  added={isAdded(agents ?? [], computerId, program.id)}
+                  onChange={(fields) => change(program.id, { ...fields, error: null })}
+                />
+              )
+            );
+          })}
+        </ul>
+      )}
+      <p className="text-muted-foreground text-xs">{text("note")}</p>
+      <DialogFooter>
+        <Button variant="outline" disabled={busy} onClick={onClose}>
+          {text("skip")}
+        </Button>
+        <Button
+          loading={busy}
+          disabled={computer?.state !== "online" || selection.length === 0}
+          onClick={() => void create()}
+        >
+          {text("submit", { count: selection.length })}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+interface ProgramRowProps {
+  readonly program: LocalAgentProgram;
+  readonly row: NewAgentRow;
+  readonly busy: boolean;
+  readonly added: boolean;
+  readonly onChange: (fields: Partial<NewAgentRow>) => void;
+}
+
+function ProgramRow({ program, row, busy, added, onChange }: ProgramRowProps) {
+  const text = useNamespacedT("settings.computers.add_agents");
+  const { checked, name, created, error } = row;
+  const note = created ? text("added") : added && text("already_added");
+  return (
+    <li className="flex items-center gap-3 px-3 py-2.5">
+      <Checkbox
+        aria-label={program.name}
+        checked={checked || created}
+        disabled={busy || created}
+        onCheckedChange={(next) => onChange({ checked: next })}
+      />
+      <LocalAgentLogo driverId={program.id} ready={program.ready} />
+      <div className="min-w-0 grow">
+        <Input
+          className="h-8"
+          aria-label={text("name_label", { agent: program.name })}
+          aria-invalid={error !== null}
+          maxLength={NAME_LIMIT}
+          value={name}
+          disabled={busy || created || !checked}
+          onChange={({ target }) => onChange({ name: target.value })}
+        />
+        <p className="mt-1 truncate text-muted-foreground text-xs">
+          {[program.name, displayVersion(program.version), note].filter(Boolean).join(" · ")}
+        </p>
+        {error && <p className="text-destructive text-xs">{error}</p>}
+      </div>
+    </li>
+  );
+}
+
+function NothingFound({ computer }: { readonly computer: ComputerRecord | undefined }) {
+  const text = useNamespacedT("settings.computers.add_agents");
+  const { refreshComputer } = useComputersApi();
+  const [isEarly, setEarly] = useState(true);
+  const [rescanning, setRescanning] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setEarly(false), SCANNING_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  const isOnline = computer?.state === "online";
+  const rescan = async (id: string) => {
+    setRescanning(true);
+    // What it finds comes with the list; a refusal leaves this box as it is.
+    await refreshComputer(id).catch(() => undefined);
+    setRescanning(false);
+  };
+  return (
+    <div className="flex flex-col items-center gap-3 rounded-lg border border-dashed px-6 py-8 text-center text-muted-foreground">
+      {isEarly && isOnline ? (
+        <span className="flex items-center gap-2">
+          <Spinner size={14} /> {text("scanning")}
+        </span>
+      ) : (
+        text("none_found")
+      )}
+      {!isEarly && isOnline && computer.can.edit && (
+        <Button
+          size="sm"
+          variant="outline"
+          disabled={rescanning}
+          onClick={() => void rescan(computer.id)}
+        >
+          <RefreshCw className={rescanning ? "animate-spin" : ""} /> {text("rescan")}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+interface AddComputerAgentsDialogProps {
+  readonly computerId: string;
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+export function AddComputerAgentsDialog({
+  computerId,
+  open,
+  onOpenChange,
+}: AddComputerAgentsDialogProps) {
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent showCloseButton={false} className="sm:max-w-xl">
+        <AddComputerAgents computerId={computerId} onClose={() => onOpenChange(false)} />
+      </DialogContent>
+    </Dialog>
+  );
+}

@@ -1,0 +1,48 @@
+// Agent programs that were found on a computer, and what agents made of them are called.
+
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { LocalAgentProgram } from "../../../shared/records/computers.ts";
+
+export function readyAgentsFirst<Program extends { readonly ready: boolean }>(
+  programs: readonly Program[],
+): readonly Program[] {
+  return programs.toSorted((one, other) => Number(other.ready) - Number(one.ready));
+}
+
+export function displayVersion(text: string | null | undefined): string | undefined {
+  const trimmed = text?.trim();
+  if (!trimmed) return undefined;
+  const number = /\d+(?:\.\d+)+(?:-[a-z\d.]+)?/i.exec(trimmed)?.[0];
+  return number ? `v${number}` : trimmed;
+}
+
+export function plainName(name: string): string {
+  return name.trim().toLowerCase();
+}
+
+/** `taken` holds plain names. */
+export function uniqueName(name: string, taken: ReadonlySet<string>): string {
+  let candidate = name;
+  for (let count = 2; taken.has(plainName(candidate)); count += 1) candidate = `${name} ${count}`;
+  return candidate;
+}
+
+export const LOCAL_DEFAULT_MODEL = "__default__";
+
+export function defaultModelIdOf(program: LocalAgentProgram): string {
+  return program.default_model_id ?? program.models[0]?.id ?? LOCAL_DEFAULT_MODEL;
+}
+
+export type LocalAgentIssue = "driver_unavailable" | "model_unavailable";
+
+/** Why an agent can't work with the programs of its computer. */
+export function localAgentIssue(
+  agent: Pick<AgentRecord, "local_agent_driver" | "model">,
+  programs: readonly LocalAgentProgram[],
+): LocalAgentIssue | undefined {
+  const program = programs.find(({ id }) => id === agent.local_agent_driver);
+  if (!program?.models.length) return "driver_unavailable";
+  const isKnown =
+    agent.model === LOCAL_DEFAULT_MODEL || program.models.some(({ id }) => id === agent.model);
+  return isKnown ? undefined : "model_unavailable";
+}

@@ -1,0 +1,117 @@
+// The workspace's computers as the service keeps them. One shared list tells every
+// screen what changed; no call changes it by itself.
+
+import { useCallback, useEffect, useMemo, useRef } from "react";
+import type { NewAgent } from "../../../shared/records/agents.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import {
+  type ApiRequest,
+  type Params,
+  type QueryResult,
+  useApiQuery,
+  useApiRequest,
+} from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+const COMPUTERS = "/api/app/computers";
+
+export function useComputersList(): QueryResult<{ readonly computers: readonly ComputerRecord[] }> {
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  return useApiQuery({ path: COMPUTERS, workspaceId }, { enabled: workspaceId !== "" });
+}
+
+/** What a computer needs to connect; the code works once. */
+export interface PairingDetails {
+  readonly server_url: string;
+  readonly code: string;
+}
+
+export interface Registration extends PairingDetails {
+  readonly computer_id: string;
+}
+
+interface HostUpdateAnswer {
+  readonly started?: boolean;
+  readonly updated?: boolean;
+  readonly latest?: string;
+  readonly current?: string;
+}
+
+interface ComputerProfile {
+  readonly name: string;
+  readonly description: string;
+  readonly logo_url: string | null;
+}
+
+/** Refusals are thrown as `CoreCallError`. */
+export function useComputersApi() {
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const { execute } = useApiRequest();
+  return useMemo(() => {
+    const call = async <Answer = unknown>(
+      method: ApiRequest["method"],
+      path: string,
+      body?: Params,
+    ): Promise<Answer> => {
+      const result = await execute({ method, path, workspaceId, ...(body && { body }) });
+      if (!result.ok) throw new CoreCallError(result.error);
+      return result.data as Answer;
+    };
+    const pathOf = (id: string) => `${COMPUTERS}/${encodeURIComponent(id)}`;
+    return {
+      registerComputer: () => call<Registration>("POST", COMPUTERS),
+      reconnectComputer: (id: string) => call<PairingDetails>("POST", `${pathOf(id)}/reconnect`),
+      refreshComputer: (id: string) =>
+        call<{ readonly computer: ComputerRecord }>("POST", `${pathOf(id)}/refresh`),
+      updateComputerVyn: (id: string, force = false) =>
+        call<HostUpdateAnswer>("POST", `${pathOf(id)}/update`, { force }),
+      updateComputer: (id: string, profile: ComputerProfile) =>
+        call("PATCH", pathOf(id), { ...profile }),
+      setComputerAutoAllow: (id: string, enabled: boolean) =>
+        call("PUT", `${pathOf(id)}/auto-allow`, { enabled }),
+      removeComputer: (id: string) => call("DELETE", pathOf(id)),
+      addComputerAgent: (id: string, executable: string) =>
+        call("POST", `${pathOf(id)}/agents`, { executable }),
+      removeComputerAgent: (id: string, programId: string) =>
+        call("DELETE", `${pathOf(id)}/agents/${encodeURIComponent(programId)}`),
+      createAgent: (agent: NewAgent) => call("POST", "/api/app/agents", { ...agent }),
+    };
+  }, [execute, workspaceId]);
+}
+
+/** Runs an action and answers whether it went well; a failure is told. */
+export function useAttempt() {
+  const { t } = useI18n();
+  const { error: showError } = useToast();
+  const errorText = useErrorText();
+  return useCallback(
+    async (action: () => Promise<unknown>, failure: string): Promise<boolean> => {
+      try {
+        await action();
+        return true;
+      } catch (error) {
+        showError(errorText(error, t(failure)));
+        return false;
+      }
+    },
+    [t, showError, errorText],
+  );
+}
+
+export function usePolling(
+  refetch: () => unknown,
+  everyMs: number,
+  { whileHidden = false }: { readonly whileHidden?: boolean } = {},
+): void {
+  const latest = useRef(refetch);
+  latest.current = refetch;
+  useEffect(() => {
+    const timer = setInterval(() => {
+      if (whileHidden || !document.hidden) void latest.current();
+    }, everyMs);
+    return () => clearInterval(timer);
+  }, [everyMs, whileHidden]);
+}

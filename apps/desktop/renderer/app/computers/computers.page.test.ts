@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { computer, hostStatus, program } from "./computer-double.ts";
+
+let core: CoreDouble;
+let computers: readonly ComputerRecord[];
+/** Answers to what changes something, by method and path. */
+let service: Record<string, unknown>;
+let remove = () => undefined as unknown;
+
+beforeEach(() => {
+  core = orchardCore();
+  service = {};
+  computers = [];
+  core.answers["host.getStatus"] = hostStatus();
+  core.answers["api.request"] = ({ method, path }: Record<string, string>) => {
+    if (path === "/api/app/computers" && method === "GET") return { computers };
+    return service[`${method} ${path}`] ?? {};
+  };
+});
+afterEach(() => void remove());
+
+async function openComputers() {
+  remove = showApplication(core);
+  await page.getByRole("button", { name: /ada@example.com/ }).click();
+  await page.getByRole("menuitem", { name: "Account settings" }).click();
+  await page.getByRole("button", { name: "Space computers" }).click();
+}
+const changes = () => core.called("api.request").filter(({ method }) => method !== "GET");
+const refresh = () => core.emit("list:/api/app/computers", "changed");
+const cards = () =>
+  page
+    .getByRole("button", { name: /Linux/ })
+    .elements()
+    .map((card) => card.textContent);
+
+test("This computer comes first, and programs find the computers that have them", async () => {
+  computers = [
+    computer("Birch", { agents: ["Gemini", "Claude Code", "Codex"].map((name) => program(name)) }),
+    computer("Willow", { machine_id: "here" }),
+    computer("Alder", { state: "offline", version: "0.4.20" }),
+    computer("Aspen", { state: "pending", can: { ...computer("", {}).can, bind_agent: false } }),
+  ];
+  core.answers["host.getStatus"] = hostStatus({ computer_id: "gone" }, { machine_id: "here" });
+  await openComputers();
+  await expect.element(page.getByText("This Mac")).toBeVisible();
+  expect(cards()).toEqual([
+    expect.stringMatching(/^WillowThis Mac.*Online$/),
+    expect.stringMatching(/^Birch.*Found Gemini, Claude Code and 3 local agents in all$/),
+    expect.stringMatching(/^Alder.*Needs reconnecting$/),
+    expect.stringMatching(/^Aspen.*Connecting$/),
+  ]);
+  await page.getByPlaceholder("Search computers...").fill(" codex ");
+  await vi.waitFor(() => expect(cards()).toHaveLength(1));
+  await page.getByPlaceholder("Search computers...").fill("oak");
+  await expect.element(page.getByText("No computers match “oak”.")).toBeVisible();
+});
+
+test("This space is connected on request, and a declined question is no failure", async () => {
+  core.answers["host.getStatus"] = hostStatus({ state: "none" });
+  core.answers["host.connectSpace"] = coreFailure("conflict", "HOST_CONNECT_CANCELLED", "No");
+  await openComputers();
+  const connect = page.getByRole("button", { name: "Connect this computer" });
+  await connect.click();
+  await vi.waitFor(() => expect(core.called("host.connectSpace")).toHaveLength(1));
+  core.answers["host.connectSpace"] = coreFailure("conflict", "host_not_running", "Gone");
+  await connect.click();
+  await expect.element(page.getByText(/Orvane Host isn't responding/)).toBeVisible();
+  expect(core.called("host.connectSpace")[0]).toEqual({ workspaceId: "w1", computerUse: false });
+});
+
+const codes = ["a", "b"].map((letter) => `fr_${letter.repeat(43)}`);
+
+test("Each opening pairs with a code of its own, and goes on once the computer is there", async () => {
+  service["POST /api/app/computers"] = {
+    computer_id: "new",
+    server_url: "https://orvane.app",
+    code: codes[0],
+  };
+  await openComputers();
+  const open = page.getByRole("button", { name: "Connect computer" });
+  await open.click();
+  await expect.element(page.getByText(new RegExp(`code=${codes[0]}`))).toBeVisible();
+  await page.getByRole("button", { name: "Back" }).click();
+  service["POST /api/app/computers"] = {
+    computer_id: "new",
+    server_url: "https://orvane.app",
+    code: codes[1],
+  };
+  await open.click();
+  await expect.element(page.getByText(new RegExp(`code=${codes[1]}`))).toBeVisible();
+
+  computers = [computer("new", { name: "Elm", agents: [program("Fern"), program("Codex")] })];
+  refresh();
+  // "Fern" is taken by a teammate.
+  await expect.element(page.getByRole("textbox", { name: "Name for Fern" })).toHaveValue("Fern 2");
+  service["POST /api/app/agents"] = coreFailure("conflict", "agent_limit_reached", "Full");
+  const before = changes().length;
+  await page.getByRole("button", { name: "Add 2 agents" }).click();
+  await expect.element(page.getByText(/agent limit is reached/)).toBeVisible();
+  expect(changes().slice(before)).toMatchObject([
+    { path: "/api/app/agents", body: { callsign: "Fern 2", local_runtime_id: "new" } },
+  ]);
+});
+
+test("An address that a shell could act on gives no command", async () => {
+  service["POST /api/app/computers"] = {
+    computer_id: "new",
+    server_url: "https://$(id).example",
+    code: codes[0],
+  };
+  await openComputers();
+  await page.getByRole("button", { name: "Connect computer" }).click();
+  await expect.element(page.getByText("Couldn't start computer registration")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Try again" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Copy prompt" })).toBeDisabled();
+});

@@ -1,0 +1,121 @@
+// A computer joins the workspace by running a command that holds a code of its own.
+// The panel sees it come online in the shared list of computers.
+
+import { ArrowLeft, Check, SquareTerminal } from "lucide-react";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { useErrorText } from "../../data/errors.ts";
+import { Button } from "../../design/button.tsx";
+import {
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+import { type Registration, useComputersApi, useComputersList } from "./computers-api.ts";
+import { hostPairingInstallCommand } from "./host-commands.ts";
+import { RuntimeInstallPanel } from "./install-panel.tsx";
+
+interface Pairing {
+  readonly registration: Registration;
+  readonly command: string;
+}
+
+function usePairing() {
+  const text = useNamespacedT("settings.agents.create");
+  const errorText = useErrorText();
+  const { registerComputer } = useComputersApi();
+  const [pairing, setPairing] = useState<Pairing | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const register = useCallback(async () => {
+    setError(null);
+    setPairing(null);
+    try {
+      const registration = await registerComputer();
+      const command = hostPairingInstallCommand(registration.server_url, registration.code);
+      setPairing({ registration, command });
+    } catch (failure) {
+      setError(errorText(failure, text("runtime_registration_failed")));
+    }
+  }, [registerComputer, errorText, text]);
+  const started = useRef(false);
+  useEffect(() => {
+    if (started.current) return;
+    started.current = true;
+    void register();
+  }, [register]);
+  return { pairing, error, register };
+}
+
+interface ComputerPairingPanelProps {
+  readonly onBack: () => void;
+  readonly onDone: (computerId: string) => void;
+  readonly onConnected?: ((computerId: string) => void) | undefined;
+}
+
+export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPairingPanelProps) {
+  const text = useNamespacedT("settings.agents.create");
+  const { pairing, error, register } = usePairing();
+  const { data } = useComputersList();
+  const computerId = pairing?.registration.computer_id;
+  const connected = data?.computers?.find(
+    ({ id, state }) => id === computerId && state === "online",
+  );
+  const connectedId = connected?.id;
+  const latest = useRef(onConnected);
+  latest.current = onConnected;
+  useEffect(() => {
+    if (connectedId) latest.current?.(connectedId);
+  }, [connectedId]);
+  return (
+    <>
+      <DialogHeader className="pr-0">
+        <DialogTitle className="flex items-center gap-2">
+          <SquareTerminal className="size-4.5 text-muted-foreground" />
+          {text("runtime_connect_title")}
+        </DialogTitle>
+        <DialogDescription>{text("runtime_connect_description")}</DialogDescription>
+      </DialogHeader>
+      <section className="flex flex-col gap-2">
+        <h3 className="font-medium">{text("runtime_install_step")}</h3>
+        <RuntimeInstallPanel
+          action="install"
+          command={pairing?.command ?? ""}
+          origin={pairing?.registration.server_url ?? ""}
+        />
+        <p className="text-muted-foreground text-xs">{text("runtime_pairing_hint")}</p>
+      </section>
+      {connected ? (
+        <p
+          role="status"
+          className="flex items-center gap-2 rounded-lg bg-success-soft px-3 py-2 text-success"
+        >
+          <Check className="size-4" /> {text("runtime_connected", { name: connected.name })}
+        </p>
+      ) : (
+        <p role="status" className="flex items-center gap-2.5 rounded-lg bg-muted px-3 py-2">
+          <span className="size-2 animate-pulse rounded-full bg-warning" />
+          {text("runtime_waiting")}
+        </p>
+      )}
+      <p className="text-muted-foreground text-xs">{text("runtime_security_note")}</p>
+      {error && (
+        <p role="alert" className="text-destructive">
+          {error}
+        </p>
+      )}
+      <DialogFooter className="sm:justify-between">
+        <Button variant="ghost" onClick={onBack}>
+          <ArrowLeft /> {text("runtime_back")}
+        </Button>
+        {error ? (
+          <Button onClick={() => void register()}>{text("runtime_retry")}</Button>
+        ) : (
+          <Button disabled={!connectedId} onClick={() => connectedId && onDone(connectedId)}>
+            {text("runtime_done")}
+          </Button>
+        )}
+      </DialogFooter>
+    </>
+  );
+}
