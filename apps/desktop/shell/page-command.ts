@@ -3,14 +3,13 @@
 
 import type { HostWindow, Page } from "../platform/host.ts";
 import type { CallerContext, CoreResult } from "../shared/core-protocol.ts";
-
-export type Params = Readonly<Record<string, unknown>>;
+import type { RawRecord } from "../shared/raw-record.ts";
 
 export interface PageRequest {
   readonly page: Page;
   /** Null when the page has lost its window. */
   readonly window: HostWindow | null;
-  readonly params: Params;
+  readonly params: RawRecord;
   /** As the core shall know this page, with a new trace each time. */
   readonly newContext: () => CallerContext;
 }
@@ -18,7 +17,3 @@ export interface PageRequest {
 export type PageCommand = (request: PageRequest) => CoreResult | Promise<CoreResult>;
 
 export type PageCommands = Readonly<Record<string, PageCommand>>;
-
-export function isRecord(value: unknown): value is Params {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}

@@ -6,8 +6,8 @@ import { join } from "node:path";
 import type { App, GlobalKeys } from "../platform/host.ts";
 import { Signal } from "../platform/signal.ts";
 import type { QuickAskShortcutState } from "../shared/bridge.ts";
+import { isRecord } from "../shared/raw-record.ts";
 import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "../shared/shortcuts.ts";
-import { isRecord } from "./page-command.ts";
 import { writeSettingsFile } from "./settings-file.ts";
 
 export interface QuickAskShortcutParts {

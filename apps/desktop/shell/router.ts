@@ -11,12 +11,13 @@ import {
   type DomainEvent,
   TOPIC_LIMIT,
 } from "../shared/core-protocol.ts";
+import { isRecord } from "../shared/raw-record.ts";
 import { isValidArtifactContent } from "./artifacts/content.ts";
 import type { ArtifactSandboxPool } from "./artifacts/view-pool.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import type { UploadFileRegistry } from "./files/upload-files.ts";
 import { showPopupMenu } from "./menus/popup-menu.ts";
-import { isRecord, type PageCommands } from "./page-command.ts";
+import type { PageCommands } from "./page-command.ts";
 import type { TrustedUrls } from "./schemes/trusted-urls.ts";
 import type { WindowManager } from "./windows/window-manager.ts";
 

@@ -1,9 +1,10 @@
 // Pages are trusted with their texts, not with their shapes: each argument is
 // read once, here.
 
+import { isRecord, type RawRecord } from "../../../apps/desktop/shared/raw-record.ts";
 import { fail } from "./failure.ts";
 
-export type Arguments = Readonly<Record<string, unknown>>;
+export type Arguments = RawRecord;
 
 export function text(args: Arguments, name: string): string {
   const value = args[name];
@@ -38,7 +39,5 @@ export function texts(args: Arguments, name: string): string[] {
 }
 
 export function record(value: unknown): Arguments {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-    ? (value as Arguments)
-    : {};
+  return isRecord(value) ? value : {};
 }

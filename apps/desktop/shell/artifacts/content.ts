@@ -1,5 +1,5 @@
 import type { ArtifactViewContent } from "../../shared/bridge.ts";
-import { isRecord } from "../page-command.ts";
+import { isRecord } from "../../shared/raw-record.ts";
 import { normalizeMediaPath } from "../schemes/trusted-urls.ts";
 
 const officeFormats = ["docx", "xlsx", "pptx"];

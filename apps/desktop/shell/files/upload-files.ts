@@ -2,13 +2,13 @@
 // names them by handles, never by paths, so it can't send what nobody gave it.
 
 import { randomUUID } from "node:crypto";
-import { isRecord, type Params } from "../page-command.ts";
+import { isRecord, type RawRecord } from "../../shared/raw-record.ts";
 
 const MAX_UPLOAD_HANDLES_PER_WINDOW = 500;
 
 export interface ResolvedUpload {
   /** As the core takes them: with a path in place of each handle. */
-  readonly params: Params;
+  readonly params: RawRecord;
   readonly paths: readonly string[];
 }
 
@@ -34,9 +34,9 @@ export class UploadFileRegistry {
   }
 
   /** Undefined when the page names anything that it was not given. */
-  resolve(pageId: number, command: string, params: Params): ResolvedUpload | undefined {
+  resolve(pageId: number, command: string, params: RawRecord): ResolvedUpload | undefined {
     const paths: string[] = [];
-    const resolveSource = (source: unknown): Params | undefined => {
+    const resolveSource = (source: unknown): RawRecord | undefined => {
       if (!isRecord(source) || namesPath(source)) return undefined;
       if (!("fileHandle" in source)) return source;
       const { fileHandle, ...rest } = source;
@@ -56,6 +56,6 @@ export class UploadFileRegistry {
   }
 }
 
-function namesPath(record: Params): boolean {
+function namesPath(record: RawRecord): boolean {
   return "localPath" in record || "local_path" in record;
 }

@@ -6,7 +6,7 @@ import { existsSync, readFileSync, realpathSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import type { App, System } from "../../platform/host.ts";
-import { isRecord } from "../page-command.ts";
+import { isRecord } from "../../shared/raw-record.ts";
 import { RELEASE_BUNDLE_ID } from "../start/identity.ts";
 
 export interface OldInstallReport {

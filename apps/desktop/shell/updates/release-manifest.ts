@@ -2,7 +2,7 @@
 // text is kept as it came: a signature covers its very bytes.
 
 import { verify } from "node:crypto";
-import { isRecord } from "../page-command.ts";
+import { isRecord } from "../../shared/raw-record.ts";
 
 export interface Release {
   readonly version: string;

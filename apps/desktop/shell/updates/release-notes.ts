@@ -1,5 +1,5 @@
 import type { ReleaseNotes } from "../../shared/bridge.ts";
-import { isRecord } from "../page-command.ts";
+import { isRecord } from "../../shared/raw-record.ts";
 
 /** From a feed's notes, which may be lines by language, the same as JSON, or plain text. */
 export function normalizeReleaseNotes(notes: unknown): ReleaseNotes | null {

@@ -1,7 +1,7 @@
 // What is inside a card, asked without drawing it.
 
+import { isRecord } from "../../../shared/raw-record.ts";
 import { childLists, type UiNode, type UiNodeOf, type UiSpec } from "./nodes.ts";
-import { isRecord } from "./reader.ts";
 
 const isBlank = (text: string | undefined) => !text?.trim();
 

@@ -1,14 +1,9 @@
 // Reads the plain values of a card, and keeps the problems that it meets. A problem
 // names the place of the value, so that whoever wrote the card can find it.
 
+import { isRecord } from "../../../shared/raw-record.ts";
 import { checkExpressionNames } from "../expression/evaluate.ts";
 import { UI_LIMITS, UI_TONES, type UiOption, type UiTone } from "./nodes.ts";
-
-export type RawRecord = Readonly<Record<string, unknown>>;
-
-export function isRecord(value: unknown): value is RawRecord {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
 
 export function oneOf<const Value>(values: readonly Value[], value: unknown): Value | undefined {
   return values.find((known) => known === value);

@@ -1,9 +1,10 @@
 // The routes of a route search. A field that isn't what it should be is left out;
 // only a route without its length or steps is no route.
 
+import { isRecord } from "../../../shared/raw-record.ts";
 import { cutText } from "../../data/text-preview.ts";
 import { UI_LIMITS, type UiRoute, type UiRouteStep } from "./nodes.ts";
-import { isRecord, oneOf } from "./reader.ts";
+import { oneOf } from "./reader.ts";
 
 export function routeText(value: unknown): string | undefined {
   const text = typeof value === "string" ? value.trim() : "";

@@ -1,6 +1,7 @@
 // Makes of what an agent sent a card that can be drawn. A fault costs as little as
 // possible: a leaf that has one is left out, a container keeps its sound parts.
 
+import { isRecord, type RawRecord } from "../../../shared/raw-record.ts";
 import type { UiState, UiValue } from "../expression/values.ts";
 import {
   ROUTE_MODES,
@@ -11,7 +12,7 @@ import {
   type UiSeries,
   type UiSpec,
 } from "./nodes.ts";
-import { isRecord, oneOf, type RawRecord, ValueReader } from "./reader.ts";
+import { oneOf, ValueReader } from "./reader.ts";
 import { normalizeRoute, routeText } from "./routes.ts";
 
 export interface UiValidation {
