@@ -85,14 +85,15 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
         />
         <p className="text-muted-foreground text-xs">{text("runtime_pairing_hint")}</p>
       </section>
-      {connected ? (
+      {connected && (
         <p
           role="status"
           className="flex items-center gap-2 rounded-lg bg-success-soft px-3 py-2 text-success"
         >
           <Check className="size-4" /> {text("runtime_connected", { name: connected.name })}
         </p>
-      ) : (
+      )}
+      {!connected && !error && (
         <p role="status" className="flex items-center gap-2.5 rounded-lg bg-muted px-3 py-2">
           <span className="size-2 animate-pulse rounded-full bg-warning" />
           {text("runtime_waiting")}

@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 
 interface LabeledControlRowProps {
-  readonly label: string;
+  readonly label: ReactNode;
   readonly hint?: string;
   readonly children: ReactNode;
 }

@@ -63,12 +63,12 @@ interface PageHeaderProps {
 
 export function PageHeader({ title, description, actions }: PageHeaderProps) {
   return (
-    <div className="flex flex-wrap items-end justify-between gap-3">
-      <div>
+    <div className="flex items-end justify-between gap-4">
+      <div className="min-w-0">
         <h1 className="font-semibold text-lg">{title}</h1>
         {description && <p className="text-muted-foreground text-ui">{description}</p>}
       </div>
-      {actions && <div className="flex gap-2">{actions}</div>}
+      {actions && <div className="flex shrink-0 gap-2">{actions}</div>}
     </div>
   );
 }

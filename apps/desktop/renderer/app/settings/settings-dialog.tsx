@@ -2,8 +2,10 @@
 // own, by which menus and links open it.
 
 import {
+  AppWindow,
   Building2,
   Info,
+  Laptop,
   type LucideIcon,
   MonitorCog,
   ShieldCheck,
@@ -24,7 +26,9 @@ import { Button } from "../../design/button.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { type Theme, useTheme } from "../../design/theme.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
+import { MyComputerSettings } from "../computers/my-computer.tsx";
 import { usePricingPageOpener } from "../credits/pricing.ts";
 import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import { AboutPage } from "./about-page.tsx";
@@ -45,6 +49,8 @@ interface NavEntry {
 const accountEntries: readonly NavEntry[] = [
   { tab: "profile", label: "settings.account.nav_profile", Icon: UserRound },
   { tab: "preferences", label: "settings.account.nav_preferences", Icon: SlidersHorizontal },
+  { tab: "my-computer", label: "settings.computers.my_computer.nav", Icon: Laptop },
+  { tab: "browsers", label: "settings.computers.browsers.nav", Icon: AppWindow },
   { tab: "security", label: "settings.account.nav_security", Icon: ShieldCheck },
   { tab: "about", label: "desktop.about.title", Icon: Info },
 ];
@@ -213,6 +219,10 @@ function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
           <QuickAskShortcutSetting onShowAll={showShortcuts} />
         </div>
       );
+    case "my-computer":
+      return <MyComputerSettings />;
+    case "browsers":
+      return <BrowsersSettings />;
     case "security":
       return <AccountSessions onSignOut={() => void signOut({})} />;
     case "about":

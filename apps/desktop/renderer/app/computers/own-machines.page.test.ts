@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { ComputerStatus, UserBrowser } from "../../../shared/records/computers.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { hostStatus } from "./computer-double.ts";
+
+const here: ComputerStatus = {
+  client_id: "c/1",
+  install_id: "i1",
+  name: "Willow",
+  online: true,
+  connecting: false,
+  paused: false,
+  auto_allow_read: true,
+  auto_allow_all: false,
+  screen_enabled: true,
+};
+const browser: UserBrowser = {
+  id: "b1",
+  name: "Firefox on Willow",
+  online: false,
+  auto_allow: true,
+  sites: ["https://mail.example", "old entry"],
+};
+
+let core: CoreDouble;
+let changed: unknown;
+let remove = () => undefined as unknown;
+beforeEach(() => {
+  core = orchardCore();
+  changed = {};
+  core.answers["computer.getStatus"] = here;
+  core.answers["host.getStatus"] = hostStatus();
+  core.answers["api.request"] = ({ method, path }: Record<string, string>) => {
+    if (method !== "GET") return changed;
+    return path === "/api/app/me/browsers" ? { browsers: [browser] } : { computers: [] };
+  };
+});
+afterEach(() => void remove());
+
+async function open(tab: string) {
+  remove = showApplication(core);
+  await page.getByRole("button", { name: /ada@example.com/ }).click();
+  await page.getByRole("menuitem", { name: "Account settings" }).click();
+  await page.getByRole("button", { name: tab }).click();
+}
+const changes = () =>
+  core
+    .called("api.request")
+    .filter(({ method }) => method !== "GET")
+    .map(({ method, path, body, query }) => [method, path, body ?? query]);
+
+test("Agents get a free hand only after a second question", async () => {
+  await open("My computer");
+  // The question hides what is behind it.
+  const mode = (name: string) => page.getByRole("radio", { name, includeHidden: true });
+  await expect.element(mode("Auto-allow reading")).toBeChecked();
+  await mode("Auto-allow reading").click();
+  await mode("Allow everything").click();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(changes()).toEqual([]);
+  await mode("Allow everything").click();
+  const release = core.hold("api.request");
+  await page.getByRole("button", { name: "Turn on" }).click();
+  await expect.element(mode("Allow everything")).toBeChecked();
+  changed = coreFailure("internal", "broken", "Broken");
+  release();
+  await expect.element(page.getByText("Could not save. Try again.")).toBeVisible();
+  await expect.element(mode("Auto-allow reading")).toBeChecked();
+  expect(changes()).toEqual([
+    ["PATCH", "/api/app/me/computers/c%2F1", { auto_allow_read: true, auto_allow_all: true }],
+  ]);
+});
+
+test("A computer that is switched off offers nothing but to switch it on", async () => {
+  core.answers["computer.getStatus"] = { ...here, paused: true };
+  core.answers["computer.setPaused"] = {};
+  await open("My computer");
+  await expect.element(page.getByText("Off", { exact: true })).toBeVisible();
+  await expect.element(page.getByRole("radio", { name: "Ask every time" })).toBeDisabled();
+  await expect.element(page.getByText("System permissions")).not.toBeInTheDocument();
+  await page.getByRole("switch", { name: "Allow access to this computer" }).click();
+  await vi.waitFor(() => expect(core.called("computer.setPaused")).toEqual([{ paused: false }]));
+});
+
+test("A browser's sites are taken back by what was stored, and asking comes back at once", async () => {
+  await open("Local browsers");
+  await page.getByRole("button", { name: "Stop always allowing mail.example" }).click();
+  await page.getByRole("button", { name: "Stop always allowing old entry" }).click();
+  await page.getByRole("switch", { name: "Use any website without asking" }).click();
+  await page.getByRole("button", { name: "Remove", exact: true }).click();
+  await page
+    .getByRole("dialog", { name: /^Remove/ })
+    .getByRole("button", { name: "Remove" })
+    .click();
+  await vi.waitFor(() =>
+    expect(changes()).toEqual([
+      ["DELETE", "/api/app/me/browsers/b1/sites", { origin: "https://mail.example" }],
+      ["DELETE", "/api/app/me/browsers/b1/sites", { origin: "old entry" }],
+      ["PUT", "/api/app/me/browsers/b1/auto-allow", { enabled: false }],
+      ["DELETE", "/api/app/me/browsers/b1", undefined],
+    ]),
+  );
+});
