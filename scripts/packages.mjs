@@ -3,7 +3,7 @@
 
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
@@ -35,8 +35,12 @@ export function ensurePackages() {
   if (!fitsNode || !isInstalled()) {
     console.log("Installing packages …");
     const npm = process.platform === "win32" ? "npm.cmd" : "npm";
+    // Where no compiled package can be fetched, this Node's own headers serve to make one.
+    const nodedir = dirname(dirname(process.execPath));
+    const hasHeaders = existsSync(join(nodedir, "include", "node", "node.h"));
     const result = spawnSync(npm, ["ci", "--include=dev", "--no-audit", "--no-fund"], {
       cwd: root,
+      env: { ...(hasHeaders && { npm_config_nodedir: nodedir }), ...process.env },
       stdio: "inherit",
       shell: process.platform === "win32",
     });
