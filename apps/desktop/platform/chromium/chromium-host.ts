@@ -66,7 +66,7 @@ export function createChromiumHost(options: ChromiumHostOptions): WindowHost {
   const host = new ChromiumHost(options);
   // The end of the person's session, or Ctrl+C.
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, host.app.quit);
-  if (!options.packaged) serveTests(host.windows);
+  if (!options.packaged) serveTests(host.windows, host.app.quit);
   return host;
 }
 

@@ -19,7 +19,7 @@ export interface TestAnswer {
   readonly error?: string;
 }
 
-export function serveTests(windows: Windows): void {
+export function serveTests(windows: Windows, quit: () => void): void {
   if (!process.send) return;
   const run = async ({ window, method, params }: TestRequest) => {
     if (window === undefined || !method) {
@@ -42,6 +42,8 @@ export function serveTests(windows: Windows): void {
       (error) => answer({ id: request.id, error: String(error) }),
     );
   });
+  // Tests that were broken off leave no application behind.
+  process.once("disconnect", quit);
   // The channel must not keep an application alive that has ended otherwise.
   process.channel?.unref();
 }
