@@ -4,6 +4,7 @@
 import {
   AppWindow,
   Building2,
+  Cable,
   Info,
   Laptop,
   type LucideIcon,
@@ -29,6 +30,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { MyComputerSettings } from "../computers/my-computer.tsx";
+import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
 import { usePricingPageOpener } from "../credits/pricing.ts";
 import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import { AboutPage } from "./about-page.tsx";
@@ -51,6 +53,7 @@ const accountEntries: readonly NavEntry[] = [
   { tab: "preferences", label: "settings.account.nav_preferences", Icon: SlidersHorizontal },
   { tab: "my-computer", label: "settings.computers.my_computer.nav", Icon: Laptop },
   { tab: "browsers", label: "settings.computers.browsers.nav", Icon: AppWindow },
+  { tab: "connectors", label: "settings.account.nav_connectors", Icon: Cable },
   { tab: "security", label: "settings.account.nav_security", Icon: ShieldCheck },
   { tab: "about", label: "desktop.about.title", Icon: Info },
 ];
@@ -223,6 +226,8 @@ function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
       return <MyComputerSettings />;
     case "browsers":
       return <BrowsersSettings />;
+    case "connectors":
+      return <ConnectorsSettings />;
     case "security":
       return <AccountSessions onSignOut={() => void signOut({})} />;
     case "about":

@@ -1,0 +1,146 @@
+// One service: whether it is connected, and what its accounts were allowed for.
+
+import { ExternalLink, X } from "lucide-react";
+import type {
+  ConnectorAccount,
+  ConnectorEntry,
+  ConnectorGrant,
+} from "../../../shared/records/connectors.ts";
+import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
+import { connectorToolLabel } from "../../cards/connectors/tool-names.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+
+interface ConnectorDetailProps {
+  readonly connector: ConnectorEntry;
+  readonly accounts: readonly ConnectorAccount[];
+  /** What an account is allowed for has changed. */
+  readonly onChange: () => void;
+}
+
+function statusOf(text: NamespacedText, accounts: readonly ConnectorAccount[]): string {
+  if (accounts.length === 0) return text("status_not_connected");
+  if (!accounts.some(({ status }) => status === "connected")) return text("status_reauth");
+  const { length: count } = accounts;
+  return count > 1 ? text("accounts_count", { count }) : text("status_connected");
+}
+
+export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDetailProps) {
+  const text = useNamespacedT("settings.connectors");
+  const toast = useToast();
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const origin = useWorkspaceIdentity()?.origin || DEFAULT_WEB_ORIGIN;
+  const { request, pending } = useServiceRequest("settings.connectors.errors.default");
+  const { name, title, description } = connector;
+  const isUsable = accounts.some(({ status }) => status === "connected");
+
+  const connect = () => {
+    if (!workspaceId) return;
+    const page = `${origin.replace(/\/+$/, "")}/app/w/${encodeURIComponent(workspaceId)}/connectors/open`;
+    const query = new URLSearchParams({ connector: name });
+    window.open(`${page}?${query}`, "_blank", "noopener,noreferrer");
+  };
+  const takeBack = async ({ id }: ConnectorGrant) => {
+    if (!workspaceId || pending) return;
+    const path = `/api/app/connector-grants/${encodeURIComponent(id)}`;
+    if (!(await request({ method: "DELETE", path, workspaceId }))) return;
+    toast.message(text("grant_revoked"));
+    onChange();
+  };
+  return (
+    <li className="flex flex-col gap-2 py-3">
+      <div className="flex items-center gap-3">
+        <ConnectorLogo name={name} title={title} />
+        <div className="min-w-0 grow">
+          <div className="flex items-baseline gap-2">
+            <span className="truncate font-medium">{title}</span>
+            <span
+              className={`shrink-0 text-xs ${isUsable ? "text-success" : "text-muted-foreground"}`}
+            >
+              {statusOf(text, accounts)}
+            </span>
+          </div>
+          <p className="truncate text-muted-foreground text-xs">
+            {description || text("description_generic", { title })}
+          </p>
+        </div>
+        <Button
+          size="sm"
+          variant={accounts.length > 0 ? "outline" : "default"}
+          onClick={connect}
+          aria-label={`${text(accounts.length > 0 ? "add_account" : "connect")}: ${title}`}
+        >
+          {text(accounts.length > 0 ? "add_account" : "connect")} <ExternalLink />
+        </Button>
+      </div>
+      {accounts
+        .filter(({ grants }) => grants?.length > 0)
+        .map((account) => (
+          <div key={account.id} className="flex flex-wrap items-center gap-1.5 pl-12 text-xs">
+            {accounts.length > 1 && (account.account_name || account.name) && (
+              <span className="text-mention">{account.account_name || account.name}</span>
+            )}
+            <span className="text-muted-foreground">{text("grants_label")}</span>
+            {account.grants.map((grant) => (
+              <GrantBadge
+                key={grant.id}
+                label={grantText(text, grant, account.connector)}
+                disabled={pending}
+                onTakeBack={() => void takeBack(grant)}
+              />
+            ))}
+          </div>
+        ))}
+    </li>
+  );
+}
+
+function grantText(
+  text: NamespacedText,
+  { place, place_name: name, tool }: ConnectorGrant,
+  connector: string,
+): string {
+  const where = () => {
+    if (place === "own") return text("grant_place_own");
+    if (place === "group") return text("grant_place_group", { group: name ?? "" });
+    return text("grant_place_agent", { agent: name ?? "" });
+  };
+  if (!tool) return where();
+  const label = connectorToolLabel(tool, connector, (action) => {
+    const key = `approval.actions.${action}`;
+    return text.has(key) ? text(key) : undefined;
+  });
+  return text("grant_tool", { tool: label, where: where() });
+}
+
+interface GrantBadgeProps {
+  readonly label: string;
+  readonly disabled: boolean;
+  readonly onTakeBack: () => void;
+}
+
+function GrantBadge({ label, disabled, onTakeBack }: GrantBadgeProps) {
+  const text = useNamespacedT("settings.connectors");
+  return (
+    <span className="inline-flex h-5.5 max-w-72 items-center gap-1 rounded-full bg-muted pr-1 pl-2">
+      <span className="truncate" title={label}>
+        {label}
+      </span>
+      <button
+        type="button"
+        title={text("grant_revoke")}
+        aria-label={`${text("grant_revoke")}: ${label}`}
+        disabled={disabled}
+        onClick={onTakeBack}
+        className="grid size-4 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-accent hover:text-foreground disabled:opacity-50"
+      >
+        <X className="size-3" />
+      </button>
+    </span>
+  );
+}

@@ -1,0 +1,177 @@
+// Which services agents may read, by category. Accounts are connected on the web; what
+// they were allowed for can be taken back here.
+
+import { Cable } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import type {
+  ConnectorAccount,
+  ConnectorCatalogue,
+  ConnectorServer,
+} from "../../../shared/records/connectors.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { PillToggle } from "../../design/pill-toggle.tsx";
+import { SelectField } from "../../design/select.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { AccountSettingsSection } from "../settings/parts.tsx";
+import {
+  CONNECTOR_STATUS_FILTERS,
+  type ConnectorCatalog,
+  type ConnectorStatusFilter,
+  groupConnectorsByCategory,
+  mergeConnectorCatalog,
+} from "./catalogue.ts";
+import { ConnectorDetail } from "./connector-detail.tsx";
+
+const topics = ["connectors"];
+
+function useConnectors() {
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const isActive = workspaceId !== "";
+  const catalogue = useApiQuery<ConnectorCatalogue>(
+    { path: "/api/app/connectors", workspaceId },
+    { topics, enabled: isActive },
+  );
+  const configured = catalogue.data?.configured === true;
+  const enabled = isActive && configured;
+  const accounts = useApiQuery<{ readonly accounts: readonly ConnectorAccount[] }>(
+    { path: "/api/app/connector-accounts", workspaceId },
+    { topics, enabled },
+  );
+  const servers = useApiQuery<{ readonly servers: readonly ConnectorServer[] }>(
+    { path: "/api/app/connector-servers", workspaceId },
+    { topics, enabled },
+  );
+  // People come back from the web page on which they connected an account.
+  const queries = useRef([catalogue, accounts, servers]);
+  queries.current = [catalogue, accounts, servers];
+  useEffect(() => {
+    const update = () => {
+      for (const { refetch } of queries.current) void refetch();
+    };
+    addEventListener("focus", update);
+    return () => removeEventListener("focus", update);
+  }, []);
+  return { catalogue, configured, accounts, servers };
+}
+
+export function ConnectorsSettings() {
+  const text = useNamespacedT("settings.connectors");
+  const { catalogue, configured, accounts, servers } = useConnectors();
+  const isMissing = (query: typeof catalogue | typeof accounts) => !query.data && query.isError;
+  const body = () => {
+    if (isMissing(catalogue) || (configured && isMissing(accounts)))
+      return (
+        <div className="flex items-center gap-3 text-muted-foreground">
+          {text("load_failed")}
+          <Button
+            size="sm"
+            variant="outline"
+            onClick={() => {
+              void catalogue.refetch();
+              void accounts.refetch();
+            }}
+          >
+            {text("retry")}
+          </Button>
+        </div>
+      );
+    if (!catalogue.data || (configured && !accounts.data)) return <Skeleton className="h-40" />;
+    if (!configured) return <p className="text-muted-foreground">{text("not_configured")}</p>;
+    const found = servers.data?.servers;
+    return (
+      <ConnectorDirectory
+        catalog={mergeConnectorCatalog(
+          catalogue.data,
+          accounts.data?.accounts ?? [],
+          Array.isArray(found) ? found : [],
+        )}
+        onChange={() => void accounts.refetch()}
+      />
+    );
+  };
+  return (
+    <AccountSettingsSection icon={Cable} title={text("title")} description={text("description")}>
+      <div className="pt-4">{body()}</div>
+    </AccountSettingsSection>
+  );
+}
+
+interface ConnectorDirectoryProps {
+  readonly catalog: ConnectorCatalog;
+  readonly onChange: () => void;
+}
+
+function ConnectorDirectory({ catalog, onChange }: ConnectorDirectoryProps) {
+  const { t } = useI18n();
+  const text = useNamespacedT("settings.connectors");
+  const [wanted, setCategory] = useState<string | null>(null);
+  const [status, setStatus] = useState<ConnectorStatusFilter>("all");
+  if (catalog.connectors.length === 0)
+    return <p className="text-muted-foreground">{text("empty")}</p>;
+
+  const accountsOf = (name: string) =>
+    catalog.accounts.filter(({ connector }) => connector === name);
+  const passes = (name: string, filter: ConnectorStatusFilter) =>
+    filter === "all" || accountsOf(name).length > 0 === (filter === "connected");
+  const groups = groupConnectorsByCategory(catalog);
+  const named = groups.filter(({ name }) => name !== null);
+  const category = named.some(({ name }) => name === wanted) ? wanted : null;
+  const visible = groups
+    .filter(({ name }) => category === null || name === category)
+    .map((group) => ({
+      ...group,
+      connectors: group.connectors.filter(({ name }) => passes(name, status)),
+    }))
+    .filter(({ connectors }) => connectors.length > 0);
+  return (
+    <div className="flex flex-col gap-5">
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        {named.length > 1 && (
+          <div role="tablist" aria-label={text("categories")} className="flex flex-wrap gap-1.5">
+            {[{ name: null, title: text("category_all") }, ...named].map(({ name, title }) => (
+              <PillToggle
+                key={name}
+                role="tab"
+                selected={name === category}
+                onClick={() => setCategory(name)}
+              >
+                {title || name}
+              </PillToggle>
+            ))}
+          </div>
+        )}
+        <SelectField
+          aria-label={text("status_filter")}
+          size="sm"
+          className={`ml-auto w-48 ${status === "all" ? "" : "border-primary font-medium"}`}
+          value={status}
+          onValueChange={setStatus}
+          options={CONNECTOR_STATUS_FILTERS.map((value) => {
+            const count = catalog.connectors.filter(({ name }) => passes(name, value)).length;
+            return { value, label: `${text(`status_filter_${value}`)} (${count})` };
+          })}
+        />
+      </div>
+      {visible.length === 0 && <p className="text-muted-foreground">{text("no_match")}</p>}
+      {visible.map(({ name, title, connectors }) => (
+        <section key={name} className="flex flex-col gap-1">
+          {title && category === null && <h3 className="font-medium">{title}</h3>}
+          <ul className="divide-y">
+            {connectors.map((connector) => (
+              <ConnectorDetail
+                key={connector.name}
+                connector={connector}
+                accounts={accountsOf(connector.name)}
+                onChange={onChange}
+              />
+            ))}
+          </ul>
+        </section>
+      ))}
+      <p className="text-muted-foreground text-xs">{t("desktop.settings.connectors_on_web")}</p>
+    </div>
+  );
+}

@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { ConnectorAccount } from "../../../shared/records/connectors.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+const account: ConnectorAccount = {
+  id: "a1",
+  connector: "gmail",
+  status: "connected",
+  account_name: "ada@example.com",
+  name: "",
+  display_name: "",
+  workspace_name: "",
+  grants: [],
+};
+const catalogue = {
+  configured: true,
+  categories: [
+    { name: "mail", title: "Mail" },
+    { name: "files", title: "Files" },
+  ],
+  connectors: [
+    { name: "gmail", title: "Gmail", category: "mail" },
+    { name: "drive", title: "Drive", category: "files" },
+    { name: "misc", title: "Odds" },
+  ],
+};
+
+let core: CoreDouble;
+let answers: Record<string, unknown>;
+let remove = () => undefined as unknown;
+beforeEach(() => {
+  core = orchardCore();
+  answers = {
+    "/api/app/connectors": catalogue,
+    "/api/app/connector-accounts": { accounts: [account] },
+    "/api/app/connector-servers": { servers: [{ name: "mcp_linear-tools", host: "l.example" }] },
+  };
+  core.answers["api.request"] = ({ path }: { readonly path: string }) => answers[path] ?? {};
+});
+afterEach(() => void remove());
+
+async function openConnectors() {
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Connect apps" }).click();
+}
+const titles = () =>
+  page
+    .getByRole("dialog")
+    .getByRole("listitem")
+    .elements()
+    .map((row) => row.querySelector(".font-medium")?.textContent);
+
+test("Services are found by category and by whether they are connected", async () => {
+  await openConnectors();
+  await vi.waitFor(() => expect(titles()).toEqual(["Gmail", "Drive", "Odds", "Linear Tools"]));
+  await page.getByRole("tab", { name: "Files" }).click();
+  expect(titles()).toEqual(["Drive"]);
+  const status = page.getByRole("combobox", { name: "Connection status" });
+  await status.click();
+  await page.getByRole("option", { name: "Connected (1)", exact: true }).click();
+  await expect.element(page.getByText("No connectors match these filters.")).toBeVisible();
+  await page.getByRole("tab", { name: "All" }).click();
+  expect(titles()).toEqual(["Gmail"]);
+});
+
+test("What an account was allowed for is told in words, and taken back once", async () => {
+  const grants = [
+    { id: "g/1", place: "group", place_name: "Team", tool: "gmail.gmail_send_message" },
+    { id: "g2", place: "own", place_name: "" },
+  ];
+  answers["/api/app/connector-accounts"] = { accounts: [{ ...account, grants }] };
+  await openConnectors();
+  const first = page.getByRole("button", {
+    name: "Take back: Send an email without asking · group Team",
+  });
+  const second = page.getByRole("button", { name: "Take back: your own conversations" });
+  await expect.element(first).toBeVisible();
+  const release = core.hold("api.request");
+  await first.click();
+  await expect.element(second).toBeDisabled();
+  answers["/api/app/connector-accounts"] = { accounts: [{ ...account, grants: grants.slice(1) }] };
+  release();
+  await expect.element(first).not.toBeInTheDocument();
+  await expect.element(second).toBeEnabled();
+  expect(core.called("api.request").filter(({ method }) => method === "DELETE")).toEqual([
+    { method: "DELETE", path: "/api/app/connector-grants/g%2F1", workspaceId: "w1" },
+  ]);
+});
+
+test("Where connectors are not offered, no accounts are asked for", async () => {
+  answers["/api/app/connectors"] = { configured: false };
+  remove = showApplication(core);
+  await page.getByRole("button", { name: /ada@example.com/ }).click();
+  await page.getByRole("menuitem", { name: "Account settings" }).click();
+  await page.getByRole("button", { name: "Connectors" }).click();
+  await expect.element(page.getByText("Connectors are not available yet.")).toBeVisible();
+  const asked = core.called("api.request").map(({ path }) => path);
+  expect(asked).not.toContain("/api/app/connector-accounts");
+});
