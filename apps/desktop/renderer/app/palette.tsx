@@ -125,7 +125,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
         />
         <Kbd>esc</Kbd>
       </div>
-      <div className="h-[438px] max-h-[55vh] overflow-y-auto p-2">
+      <div className="h-[438px] max-h-[55vh] overflow-y-auto px-2 pb-1.5">
         {groups.length === 0 && (
           <div role="status" className="px-4 py-8 text-center">
             <p className="font-medium">{t("desktop.palette.no_results", { query: term })}</p>
@@ -140,7 +140,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
                 <div key={group.key} role="group" aria-label={group.title}>
                   <div
                     aria-hidden="true"
-                    className="px-2.5 pt-2 pb-1 text-muted-foreground text-xs"
+                    className="flex h-6 items-end px-2.5 pb-0.5 text-muted-foreground text-xs"
                   >
                     {group.title}
                   </div>
