@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { coreFailure } from "../../../shared/core-protocol.ts";
+import type { ScheduledTask, ScheduledTaskRun } from "../../../shared/records/scheduled-tasks.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+const LIST = "/api/app/scheduled-tasks";
+
+function task(id: string, fields: Partial<ScheduledTask> = {}): ScheduledTask {
+  return {
+    id,
+    agent_id: "agent-fern",
+    title: id,
+    prompt: `Please ${id}`,
+    schedule: "0 9 * * 1",
+    enabled: true,
+    paused_by_admin: false,
+    next_run_at: null,
+    last_run_at: null,
+    last_status: null,
+    last_error: null,
+    repeat: null,
+    run_count: 0,
+    ...fields,
+  };
+}
+
+let core: CoreDouble;
+let tasks: readonly ScheduledTask[] = [];
+let runs: readonly ScheduledTaskRun[] = [];
+let change: () => unknown;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  await page.viewport(1320, 840);
+  runs = [];
+  change = () => ({});
+  core = orchardCore();
+  core.answers["api.request"] = (call: { readonly method: string; readonly path: string }) => {
+    if (call.method !== "GET") return change();
+    if (call.path === LIST) return { tasks };
+    return call.path.endsWith("/runs") ? { runs } : {};
+  };
+});
+afterEach(() => void remove());
+
+const open = async (...shown: readonly ScheduledTask[]) => {
+  tasks = shown;
+  remove = showApplication(core);
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: "command_palette" });
+  await page.getByRole("combobox").fill("scheduled jobs");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("heading", { name: "Your scheduled jobs" })).toBeVisible();
+};
+const card = (name: string) =>
+  page.getByRole("listitem").filter({ has: page.getByRole("heading", { name }) });
+
+test("Jobs stand with their agents, also those of an agent that is gone", async () => {
+  await open(
+    task("water", { agent_id: "gone" }),
+    task("prune", { agent_id: "agent-moss", repeat: 5, run_count: 7 }),
+    task("sow", { enabled: false, paused_by_admin: true, last_status: "silent" }),
+    task("weed", { title: "", paused_by_admin: true, last_status: "error", last_error: "No rake" }),
+  );
+  const groups = page
+    .getByRole("region", { name: "Your scheduled jobs" })
+    .getByRole("heading", { level: 2 });
+  await expect.element(groups.nth(2)).toBeVisible();
+  expect(groups.elements().map(({ textContent }) => textContent)).toEqual(["Fern", "Moss", "gone"]);
+  await expect.element(card("prune")).toHaveTextContent("Next run: — · 0 left");
+  await expect.element(card("sow")).toHaveTextContent(/silent\s*paused by an admin/);
+  await expect.element(card("Please weed")).toHaveTextContent(/failed.*No rake/);
+  await expect.element(card("Please weed")).not.toHaveTextContent("paused");
+});
+
+test("The switch shows what is wanted until it is refused, then what is", async () => {
+  await open(task("water"));
+  const toggle = card("water").getByRole("switch", { name: "Enable or disable" });
+  const release = core.hold("api.request");
+  change = () => coreFailure("internal", "broken", "Broken");
+  await toggle.click();
+  await expect.element(toggle).not.toBeChecked();
+  release();
+  await expect.element(page.getByText("Couldn't update the job")).toBeVisible();
+  await expect.element(toggle).toBeChecked();
+
+  change = () => ({});
+  await toggle.click();
+  await expect.element(toggle).not.toBeChecked();
+  for (const enabled of [false, true]) {
+    tasks = [task("water", { enabled })];
+    core.emit(`list:${LIST}`, "changed");
+    await (enabled
+      ? expect.element(toggle).toBeChecked()
+      : expect.element(card("water")).toHaveTextContent("paused"));
+  }
+});
+
+test("A job is gone once the service has deleted it, not before", async () => {
+  await open(task("water"));
+  await card("water").getByRole("button", { name: "Delete" }).click();
+  const question = page.getByRole("dialog", { name: "Delete this job?" });
+  const release = core.hold("api.request");
+  await question.getByRole("button", { name: "Delete" }).click();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(question.getByRole("button", { name: "Cancel" })).toBeDisabled();
+  release();
+  await expect.element(question).not.toBeInTheDocument();
+  tasks = [];
+  core.emit(`list:${LIST}`, "changed");
+  await expect.element(page.getByText(/You have no scheduled jobs yet/)).toBeVisible();
+});
+
+test("The latest runs are shown, all on demand, and each leads to its conversation", async () => {
+  runs = ["**Done**", "", "Two", "One"].map((preview, index) => ({
+    session_id: `run-${index}`,
+    preview,
+    created_at: Date.UTC(2026, 2, 9 - index),
+  }));
+  await open(task("water"));
+  await expect
+    .element(card("water").getByRole("button", { name: /^No message sent/ }))
+    .toBeVisible();
+  expect(page.getByRole("button", { name: /^One/ }).query()).toBeNull();
+  await page.getByRole("button", { name: "Show all 4" }).click();
+  await expect.element(page.getByRole("button", { name: /^One/ })).toBeVisible();
+  await page.getByRole("button", { name: /^Done/ }).click();
+  await vi.waitFor(() =>
+    expect(core.called("conv.open")).toContainEqual(
+      expect.objectContaining({ convStreamId: "session:run-0" }),
+    ),
+  );
+});

@@ -1,0 +1,98 @@
+import { Clock, Play, Trash2 } from "lucide-react";
+import { useState } from "react";
+import type { ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { ToggleSwitch } from "../../design/switch.tsx";
+import { TooltipHint } from "../../design/tooltip.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useScheduledTaskActions } from "./scheduled-tasks.ts";
+import { DeleteTaskDialog, formatTimestampOrDash, RunStatusPill, titleOf } from "./task-parts.tsx";
+import { TaskRuns } from "./task-runs.tsx";
+
+export function TaskCard({ job }: { readonly job: ScheduledTask }) {
+  const { locale } = useI18n();
+  const text = useNamespacedT("settings.scheduled");
+  const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
+  const [asked, setAsked] = useState(false);
+  const { last_status: status, last_error: error, repeat } = job;
+  return (
+    <li className={mergeClassNames("rounded-xl border bg-card", !job.enabled && "opacity-60")}>
+      <div className="flex items-start gap-3 px-4 pt-3 pb-2.5">
+        <div className="min-w-0 grow">
+          <h3 className="truncate font-medium text-sm" title={job.prompt}>
+            {titleOf(job)}
+          </h3>
+          <div className="mt-1.5 flex flex-wrap items-center gap-1.5">
+            <Badge className="font-mono">
+              <Clock className="size-3" aria-hidden="true" /> {job.schedule}
+            </Badge>
+            {status && <RunStatusPill status={status} />}
+            {!job.enabled && (
+              <Badge tone="warning">
+                {text(job.paused_by_admin ? "paused_by_admin" : "paused")}
+              </Badge>
+            )}
+            <span className="text-muted-foreground text-xs tabular-nums">
+              {text("next_run", { when: formatTimestampOrDash(job.next_run_at, locale) })}
+              {repeat !== null &&
+                ` · ${text("runs_left", { count: Math.max(0, repeat - job.run_count) })}`}
+            </span>
+          </div>
+          {error && (
+            <p
+              className={mergeClassNames(
+                "mt-1.5 text-xs",
+                status === "error" ? "text-destructive" : "text-muted-foreground",
+              )}
+            >
+              {error}
+            </p>
+          )}
+        </div>
+        <div className="flex shrink-0 items-center gap-1">
+          <ToggleSwitch
+            size="sm"
+            className="mr-1.5"
+            aria-label={text("toggle_label")}
+            checked={enabled}
+            disabled={busy}
+            onCheckedChange={(next) => void setEnabled(next)}
+          />
+          <TooltipHint content={text("run_now")}>
+            <Button
+              variant="ghost"
+              size="icon-sm"
+              aria-label={text("run_now")}
+              disabled={busy}
+              onClick={() => void runNow()}
+            >
+              <Play />
+            </Button>
+          </TooltipHint>
+          <TooltipHint content={text("delete")}>
+            <Button
+              variant="ghost"
+              size="icon-sm"
+              aria-label={text("delete")}
+              disabled={busy}
+              onClick={() => setAsked(true)}
+            >
+              <Trash2 />
+            </Button>
+          </TooltipHint>
+        </div>
+      </div>
+      <div className="border-t">
+        <TaskRuns taskId={job.id} agentId={job.agent_id} />
+      </div>
+      <DeleteTaskDialog
+        open={asked}
+        onOpenChange={setAsked}
+        busy={busy}
+        onDelete={() => void remove().then((gone) => gone && setAsked(false))}
+      />
+    </li>
+  );
+}

@@ -1,0 +1,65 @@
+// What cards and rows of scheduled tasks have in common.
+
+import { CircleAlert, CircleCheck, MessageCircleOff } from "lucide-react";
+import type { RunStatus, ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
+import { Badge } from "../../design/badge.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { formatLocaleDateTime } from "../../i18n/format.ts";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+
+export function titleOf({ title, prompt }: ScheduledTask): string {
+  return title || prompt;
+}
+
+export function formatTimestampOrDash(time: number | null, locale: string): string {
+  if (time === null) return "—";
+  return formatLocaleDateTime(locale, time, { dateStyle: "short", timeStyle: "medium" });
+}
+
+const statusLooks = {
+  ok: { tone: "success", icon: CircleCheck },
+  error: { tone: "danger", icon: CircleAlert },
+  silent: { tone: "neutral", icon: MessageCircleOff },
+} as const;
+
+interface RunStatusPillProps {
+  readonly status: RunStatus;
+  readonly title?: string | undefined;
+}
+
+/** How the last run ended. */
+export function RunStatusPill({ status, title }: RunStatusPillProps) {
+  const text = useNamespacedT("settings.scheduled");
+  // The service may know more ways to end than this version.
+  const known = Object.hasOwn(statusLooks, status) ? status : "silent";
+  const { tone, icon: Icon } = statusLooks[known];
+  return (
+    <Badge tone={tone} title={title}>
+      <Icon className="size-3" aria-hidden="true" /> {text(`status_${known}`)}
+    </Badge>
+  );
+}
+
+interface DeleteTaskDialogProps {
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+  readonly busy: boolean;
+  readonly onDelete: () => void;
+}
+
+export function DeleteTaskDialog({ open, onOpenChange, busy, onDelete }: DeleteTaskDialogProps) {
+  const text = useNamespacedT("settings.scheduled");
+  return (
+    <ConfirmDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={text("delete_title")}
+      text={text("delete_body")}
+      cancelLabel={text("cancel")}
+      confirmLabel={text("delete")}
+      destructive
+      pending={busy}
+      onConfirm={onDelete}
+    />
+  );
+}

@@ -1,0 +1,99 @@
+import { ChevronDown } from "lucide-react";
+import { useState } from "react";
+import type { ScheduledTaskRun } from "../../../shared/records/scheduled-tasks.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useOpenAgentSession } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { messagePreviewText } from "../../data/text-preview.ts";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { scheduledTaskPath } from "./scheduled-tasks.ts";
+import { formatTimestampOrDash } from "./task-parts.tsx";
+
+const SHOWN_AT_FIRST = 3;
+
+interface TaskRunsProps {
+  readonly taskId: string;
+  readonly agentId: string;
+}
+
+/** What came of a task so far; each run leads to its conversation. */
+export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
+  const text = useNamespacedT("settings.scheduled");
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const openSession = useOpenAgentSession();
+  const [expanded, setExpanded] = useState(false);
+  const { data, isError } = useApiQuery<{ readonly runs: readonly ScheduledTaskRun[] }>({
+    path: `${scheduledTaskPath(taskId)}/runs`,
+    workspaceId,
+  });
+  const runs = data?.runs ?? [];
+  if (runs.length === 0) {
+    return (
+      <p className="px-4 py-2.5 text-faint-foreground text-xs">
+        {text(data || isError ? "runs_empty" : "runs_loading")}
+      </p>
+    );
+  }
+  return (
+    <div className="p-1.5">
+      <ul>
+        {runs.slice(0, expanded ? runs.length : SHOWN_AT_FIRST).map((run) => (
+          <RunRow
+            key={`${run.session_id} ${run.created_at}`}
+            run={run}
+            onOpen={() => void openSession(agentId, run.session_id)}
+          />
+        ))}
+      </ul>
+      {runs.length > SHOWN_AT_FIRST && (
+        <button
+          type="button"
+          aria-expanded={expanded}
+          onClick={() => setExpanded(!expanded)}
+          className="flex items-center gap-1 rounded-md px-2.5 py-1 text-muted-foreground text-xs hover:text-foreground"
+        >
+          {expanded ? text("runs_show_less") : text("runs_show_all", { count: runs.length })}
+          <ChevronDown
+            className={mergeClassNames(
+              "size-3.5 transition-transform duration-fast",
+              expanded && "rotate-180",
+            )}
+          />
+        </button>
+      )}
+    </div>
+  );
+}
+
+interface RunRowProps {
+  readonly run: ScheduledTaskRun;
+  readonly onOpen: () => void;
+}
+
+function RunRow({ run, onOpen }: RunRowProps) {
+  const { locale } = useI18n();
+  const text = useNamespacedT("settings.scheduled");
+  const preview = messagePreviewText(run.preview);
+  return (
+    <li>
+      <button
+        type="button"
+        onClick={onOpen}
+        className="flex w-full items-baseline gap-3 rounded-md px-2.5 py-1 text-left hover:bg-accent"
+      >
+        <span
+          className={mergeClassNames(
+            "min-w-0 grow truncate",
+            !preview && "text-muted-foreground italic",
+          )}
+        >
+          {preview || text("run_silent")}
+        </span>
+        <time className="shrink-0 text-faint-foreground text-xs tabular-nums">
+          {formatTimestampOrDash(run.created_at, locale)}
+        </time>
+      </button>
+    </li>
+  );
+}
