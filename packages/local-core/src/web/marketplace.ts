@@ -24,7 +24,7 @@ export const marketplaceRoutes: WebRoutes = {
     const target = workspaceId || activeWorkspaceOf(store, account.id);
     requireRole(store, target, account.id);
     const entry = findEntry(ids[0] ?? "") ?? notFound("The entry");
-    const name = optionalText(body, "name")?.trim().slice(0, 60) || entry.name;
+    const name = optionalText(body, "name")?.trim().slice(0, 80) || entry.name;
     return { target: addEntry(store, target, account, entry, name, changes) };
   },
 };

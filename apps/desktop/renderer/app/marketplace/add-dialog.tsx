@@ -1,0 +1,137 @@
+// Asks for the name under which somebody joins the workspace.
+
+import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { Button } from "../../design/button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+
+interface AddDialogProps extends AddFormProps {
+  readonly open: boolean;
+  readonly face: ReactNode;
+  readonly title: string;
+  /** Beside the title. */
+  readonly note?: string | undefined;
+  readonly description: string;
+  /** What is to know before, in rows of `Detail`. */
+  readonly children?: ReactNode;
+  /** With more to choose than the name, typing doesn't start there. */
+  readonly keepFocus?: boolean;
+}
+
+interface AddFormProps {
+  readonly nameLabel: string;
+  readonly nameLimit: number;
+  readonly suggestedName: string;
+  readonly busy: boolean;
+  /** Why adding is impossible at the moment. */
+  readonly blockedBecause?: string;
+  readonly onAdd: (name: string) => void;
+  readonly onClose: () => void;
+}
+
+export function AddDialog({
+  open,
+  face,
+  title,
+  note,
+  description,
+  children,
+  keepFocus = false,
+  ...form
+}: AddDialogProps) {
+  const { busy, onClose } = form;
+  return (
+    <Dialog open={open} onOpenChange={(next) => !next && !busy && onClose()}>
+      <DialogContent
+        showCloseButton={!busy}
+        className="sm:max-w-md"
+        {...(keepFocus && { initialFocus: false })}
+      >
+        <div className="flex items-start gap-3 pr-8">
+          {face}
+          <div className="min-w-0">
+            <div className="flex items-baseline gap-2">
+              <DialogTitle className="truncate leading-5">{title}</DialogTitle>
+              {note && <span className="shrink-0 text-faint-foreground text-xs">{note}</span>}
+            </div>
+            <DialogDescription className="mt-0.5">{description}</DialogDescription>
+          </div>
+        </div>
+        <dl className="divide-y rounded-xl border">{children}</dl>
+        <AddForm {...form} />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface DetailProps {
+  readonly term: ReactNode;
+  readonly children: ReactNode;
+}
+
+export function Detail({ term, children }: DetailProps) {
+  return (
+    <div className="flex min-h-11 items-center justify-between gap-4 px-3 py-1.5">
+      <dt className="flex min-w-0 shrink-0 items-center gap-2.5 font-medium">{term}</dt>
+      <dd className="min-w-0 truncate text-muted-foreground">{children}</dd>
+    </div>
+  );
+}
+
+function AddForm({
+  nameLabel,
+  nameLimit,
+  suggestedName,
+  busy,
+  blockedBecause,
+  onAdd,
+  onClose,
+}: AddFormProps) {
+  const text = useNamespacedT("agent-marketplace");
+  const fieldId = useId();
+  const [typed, setTyped] = useState(suggestedName);
+  const name = typed.trim();
+  const isReady = name !== "" && !busy && !blockedBecause;
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (isReady) onAdd(name);
+  };
+  return (
+    <form noValidate onSubmit={submit} className="flex flex-col gap-4">
+      <div>
+        <label htmlFor={fieldId} className="mb-1.5 block font-medium">
+          {nameLabel}
+        </label>
+        <Input
+          id={fieldId}
+          required
+          maxLength={nameLimit}
+          value={typed}
+          disabled={busy}
+          onFocus={({ target }) => target.select()}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+      </div>
+      {blockedBecause && (
+        <p role="status" className="text-muted-foreground">
+          {blockedBecause}
+        </p>
+      )}
+      <DialogFooter>
+        <Button variant="outline" disabled={busy} onClick={onClose}>
+          {text("cancel")}
+        </Button>
+        <Button type="submit" loading={busy} disabled={!isReady}>
+          {text("add_open")}
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}

@@ -1,0 +1,91 @@
+import type { CoreError } from "../../../shared/core-protocol.ts";
+import type { MarketplaceEntry, MarketplaceTarget } from "../../../shared/records/marketplace.ts";
+import { useOpenAgentSession } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { ModelBadge } from "../../design/model-badge.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useServiceRequest } from "../service-request.ts";
+import { useAnalyticsEvent } from "../shell/screens.ts";
+import { AddDialog, Detail } from "./add-dialog.tsx";
+import { EntryFace } from "./entry-list.tsx";
+
+const NAME_LIMIT = 80;
+
+function failureOf({ code, category }: CoreError): string {
+  if (code === "agent_limit_reached") return "limit_reached";
+  return category === "not_found" ? "unavailable" : "use_failed";
+}
+
+interface AddEntryDialogProps {
+  readonly entry: MarketplaceEntry;
+  readonly open: boolean;
+  readonly onClose: () => void;
+}
+
+/** Brings an entry into the workspace, and the user to it. */
+export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
+  const { locale } = useI18n();
+  const text = useNamespacedT("agent-marketplace");
+  const { activeWorkspaceId, targetWorkspaceId, selectConversation } = useWorkbenchStore();
+  const openSession = useOpenAgentSession();
+  const recordEvent = useAnalyticsEvent();
+  const { request, pending } = useServiceRequest("agent-marketplace.use_failed", (error) =>
+    text(failureOf(error)),
+  );
+
+  const add = async (name: string) => {
+    const path = `/api/app/agent-marketplace/${encodeURIComponent(entry.id)}/use`;
+    const answer = await request({ method: "POST", path, body: { locale, name } });
+    if (!answer) return;
+    const { target } = answer.data as { readonly target: MarketplaceTarget };
+    onClose();
+    recordEvent("agent_marketplace_added", {
+      workspace_id: activeWorkspaceId,
+      entry_id: entry.id,
+      target_kind: target.kind,
+      target_id: target.kind === "agent" ? target.agent_id : target.group_id,
+    });
+    // Whoever went to another workspace meanwhile stays there.
+    if (targetWorkspaceId() !== activeWorkspaceId) return;
+    if (target.kind === "agent") await openSession(target.agent_id, target.session_id);
+    else selectConversation(`group:${target.group_id}`);
+  };
+  const { kind, name, description, members } = entry;
+  return (
+    <AddDialog
+      open={open}
+      face={<EntryFace entry={entry} />}
+      title={name}
+      description={description}
+      nameLabel={text(kind === "group" ? "group_name" : "name")}
+      nameLimit={NAME_LIMIT}
+      suggestedName={name}
+      busy={pending}
+      onAdd={(wanted) => void add(wanted)}
+      onClose={onClose}
+    >
+      {kind === "agent" && (
+        <Detail term={text("model")}>
+          <ModelName id={entry.model} />
+        </Detail>
+      )}
+      {members.map((member) => (
+        <Detail
+          key={member.id}
+          term={
+            <>
+              <EntryFace entry={{ ...member, model: null }} /> {member.name}
+            </>
+          }
+        >
+          <ModelName id={member.model} />
+        </Detail>
+      ))}
+    </AddDialog>
+  );
+}
+
+function ModelName({ id }: { readonly id: string | null }) {
+  const text = useNamespacedT("agent-marketplace");
+  return id ? <ModelBadge modelId={id} showLabel /> : text("default_model");
+}

@@ -1,0 +1,115 @@
+import { useState } from "react";
+import type { AgentRecord, NewAgent } from "../../../shared/records/agents.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { SelectField } from "../../design/select.tsx";
+import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { defaultModelIdOf, displayVersion } from "../computers/agent-programs.ts";
+import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
+import { useServiceRequest } from "../service-request.ts";
+import { AddDialog, Detail } from "./add-dialog.tsx";
+import { isOnline, type LocalProgramGroup, type ProgramHost } from "./local-programs.ts";
+
+const NAME_LIMIT = 60;
+
+const failures = new Map([
+  ["callsign_taken", "local.name_taken"],
+  ["agent_limit_reached", "limit_reached"],
+  ["computer_offline", "local.computer_offline"],
+]);
+
+/** A computer's name, and whether it is away. */
+export function useComputerLabel(): (computer: ComputerRecord) => string {
+  const text = useNamespacedT("agent-marketplace");
+  return (computer) => {
+    const name = computerDisplayName(computer, "");
+    return isOnline(computer) ? name : `${name} · ${text("local.offline")}`;
+  };
+}
+
+function modelTextOf(text: NamespacedText, { program }: ProgramHost): string {
+  const { models, default_model_id: id } = program;
+  return models.find((model) => model.id === id)?.name ?? id ?? text("default_model");
+}
+
+interface AddProgramDialogProps {
+  readonly group: LocalProgramGroup;
+  readonly suggestedName: string;
+  readonly open: boolean;
+  readonly onClose: () => void;
+}
+
+/** Makes an agent that works with a program on one of the computers that have it. */
+export function AddProgramDialog({ group, suggestedName, open, onClose }: AddProgramDialogProps) {
+  const text = useNamespacedT("agent-marketplace");
+  const labelOf = useComputerLabel();
+  const { activeWorkspaceId: workspaceId, targetWorkspaceId, setMainView } = useWorkbenchStore();
+  const { request, pending } = useServiceRequest("agent-marketplace.use_failed", ({ code }) => {
+    const key = failures.get(code);
+    return key && text(key);
+  });
+  const { id, name, hosts } = group;
+  const [computerId, setComputerId] = useState(hosts[0].computer.id);
+  const host = hosts.find(({ computer }) => computer.id === computerId) ?? hosts[0];
+  const { computer, program } = host;
+
+  const add = async (callsign: string) => {
+    const agent: NewAgent = {
+      callsign,
+      runtime_kind: "local",
+      local_runtime_id: computer.id,
+      local_agent_driver: id,
+      model: defaultModelIdOf(program),
+      thinking_level: null,
+    };
+    const answer = await request({
+      method: "POST",
+      path: "/api/app/agents",
+      workspaceId,
+      body: { ...agent },
+    });
+    if (!answer) return;
+    onClose();
+    const { agent: added } = answer.data as { readonly agent: AgentRecord };
+    // Whoever went to another workspace meanwhile stays there.
+    if (targetWorkspaceId() === workspaceId)
+      setMainView({ kind: "agent-detail", agentId: added.id });
+  };
+  return (
+    <AddDialog
+      open={open}
+      face={<LocalAgentLogo driverId={id} ready={program.ready} className="size-10" />}
+      title={name}
+      note={displayVersion(program.version)}
+      description={text("local.description", { name, computer: computerDisplayName(computer, "") })}
+      keepFocus
+      nameLabel={text("name")}
+      nameLimit={NAME_LIMIT}
+      suggestedName={suggestedName}
+      busy={pending}
+      {...(!isOnline(computer) && { blockedBecause: text("local.computer_offline") })}
+      onAdd={(callsign) => void add(callsign)}
+      onClose={onClose}
+    >
+      <Detail term={text("local.computer")}>
+        {hosts.length > 1 ? (
+          <SelectField
+            size="sm"
+            className="w-52"
+            aria-label={text("local.computer")}
+            disabled={pending}
+            value={computer.id}
+            onValueChange={setComputerId}
+            options={hosts.map((other) => ({
+              value: other.computer.id,
+              label: labelOf(other.computer),
+            }))}
+          />
+        ) : (
+          labelOf(computer)
+        )}
+      </Detail>
+      <Detail term={text("model")}>{modelTextOf(text, host)}</Detail>
+    </AddDialog>
+  );
+}

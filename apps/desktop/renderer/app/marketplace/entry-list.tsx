@@ -1,0 +1,160 @@
+// The entries that a question finds, page by page as they come into view. A list
+// belongs to one question: give it the question as its key.
+
+import { useCallback, useEffect, useRef, useState } from "react";
+import type { MarketplaceEntry, MarketplacePage } from "../../../shared/records/marketplace.ts";
+import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { Avatar } from "../../design/avatar/avatar.tsx";
+import { Badge } from "../../design/badge.tsx";
+import { SendingSpinner } from "../../design/message-status.tsx";
+import { ModelBadge } from "../../design/model-badge.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+import { CardGridSkeleton, NothingToShow, Tile, TileGrid } from "./tiles.tsx";
+
+/** How far below the visible part the next page is asked for. */
+const AHEAD = "240px";
+/** A service that fails is not asked again at once, though the end stays in view. */
+const RETRY_MS = 2000;
+
+/** Entries may move to a later page between two requests. */
+function withoutRepeats(pages: readonly MarketplacePage[]): readonly MarketplaceEntry[] {
+  const entries = new Map<string, MarketplaceEntry>();
+  for (const entry of pages.flatMap(({ items }) => items))
+    if (!entries.has(entry.id)) entries.set(entry.id, entry);
+  return [...entries.values()];
+}
+
+function useMarketplacePages(path: string) {
+  const first = useApiQuery<MarketplacePage>({ path });
+  const { execute } = useApiRequest();
+  const [further, setFurther] = useState<readonly MarketplacePage[]>([]);
+  const [busy, setBusy] = useState(false);
+  const pages = first.data ? [first.data, ...further] : further;
+  const cursor = pages.at(-1)?.next_cursor ?? null;
+  const loadMore = useCallback(async () => {
+    if (cursor === null) return;
+    setBusy(true);
+    const result = await execute({
+      method: "GET",
+      path: `${path}&${new URLSearchParams({ cursor })}`,
+    });
+    if (result.ok) setFurther((known) => [...known, result.data as MarketplacePage]);
+    else await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    setBusy(false);
+  }, [execute, path, cursor]);
+  return {
+    entries: withoutRepeats(pages),
+    isLoading: first.isLoading && !first.data,
+    hasMore: cursor !== null,
+    busy,
+    loadMore,
+  };
+}
+
+interface EntryListProps {
+  readonly path: string;
+  readonly searched: boolean;
+  readonly onChoose: (entry: MarketplaceEntry) => void;
+}
+
+export function EntryList({ path, searched, onChoose }: EntryListProps) {
+  const { entries, isLoading, hasMore, busy, loadMore } = useMarketplacePages(path);
+  if (isLoading) return <CardGridSkeleton />;
+  return (
+    <>
+      {entries.length === 0 ? (
+        <NothingToShow searched={searched} />
+      ) : (
+        <TileGrid>
+          {entries.map((entry) => (
+            <EntryTile key={entry.id} entry={entry} onChoose={() => onChoose(entry)} />
+          ))}
+        </TileGrid>
+      )}
+      {hasMore && <ListEnd busy={busy} onReached={loadMore} />}
+    </>
+  );
+}
+
+interface ListEndProps {
+  readonly busy: boolean;
+  readonly onReached: () => void;
+}
+
+function ListEnd({ busy, onReached }: ListEndProps) {
+  const text = useNamespacedT("agent-marketplace");
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (busy || !row.current) return undefined;
+    const observer = new IntersectionObserver(
+      (changes) => {
+        if (!changes.some(({ isIntersecting }) => isIntersecting)) return;
+        observer.disconnect();
+        onReached();
+      },
+      { root: row.current.closest("[data-scroll-area]"), rootMargin: AHEAD },
+    );
+    observer.observe(row.current);
+    return () => observer.disconnect();
+  }, [busy, onReached]);
+  return (
+    <div ref={row} className="flex h-12 items-center justify-center">
+      {busy && <SendingSpinner label={text("loading")} />}
+    </div>
+  );
+}
+
+interface EntryTileProps {
+  readonly entry: MarketplaceEntry;
+  readonly onChoose: () => void;
+}
+
+function EntryTile({ entry, onChoose }: EntryTileProps) {
+  const text = useNamespacedT("agent-marketplace");
+  const { kind, name, description, featured, members } = entry;
+  return (
+    <Tile
+      face={<EntryFace entry={entry} />}
+      name={name}
+      notes={
+        (featured || kind === "group") && (
+          <>
+            {featured && <Badge tone="stamp">{text("featured")}</Badge>}
+            {kind === "group" && (
+              <span className="text-faint-foreground text-xs leading-4">
+                {text("group_count", { count: members.length })}
+              </span>
+            )}
+          </>
+        )
+      }
+      description={description}
+      onOpen={onChoose}
+    />
+  );
+}
+
+type Face = Pick<MarketplaceEntry, "name" | "avatar" | "model"> & {
+  readonly kind?: MarketplaceEntry["kind"];
+};
+
+export function EntryFace({ entry }: { readonly entry: Face }) {
+  const { kind, name, avatar, model } = entry;
+  return (
+    <span className="relative inline-flex shrink-0">
+      <Avatar
+        name={name}
+        avatar={avatar}
+        size="md"
+        fallback={kind === "group" ? "room" : "agent"}
+      />
+      {model && (
+        <ModelBadge
+          modelId={model}
+          size="xs"
+          className="absolute -right-1 -bottom-1 rounded ring-2 ring-card"
+        />
+      )}
+    </span>
+  );
+}

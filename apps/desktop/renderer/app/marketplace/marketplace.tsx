@@ -1,0 +1,180 @@
+// Ready-made agents and teams, to look through and to add.
+
+import {
+  BookOpen,
+  Briefcase,
+  ChevronDown,
+  FlaskConical,
+  Folder,
+  Heart,
+  LayoutGrid,
+  type LucideIcon,
+  Megaphone,
+  Monitor,
+  Plus,
+  Sparkles,
+  Target,
+} from "lucide-react";
+import { useState } from "react";
+import type {
+  MarketplaceConfig,
+  MarketplaceEntry,
+  MarketplaceTab,
+} from "../../../shared/records/marketplace.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceRecord } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuShortcut,
+  DropdownMenuTrigger,
+} from "../../design/menu.tsx";
+import { PillToggle } from "../../design/pill-toggle.tsx";
+import { SearchField } from "../../design/search-field.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { AddEntryDialog } from "./add-entry.tsx";
+import { EntryList } from "./entry-list.tsx";
+import { LocalAgentsList } from "./local-agents.tsx";
+import { CardGridSkeleton, NothingToShow } from "./tiles.tsx";
+
+const SEARCH_LIMIT = 120;
+/** The tab of what the user's own computers have; the service's tabs have other keys. */
+const LOCAL = "__local";
+
+const tabIcons: Readonly<Record<MarketplaceTab["icon"], LucideIcon>> = {
+  sparkles: Sparkles,
+  grid: LayoutGrid,
+  flask: FlaskConical,
+  megaphone: Megaphone,
+  target: Target,
+  book: BookOpen,
+  briefcase: Briefcase,
+  heart: Heart,
+  folder: Folder,
+};
+
+function iconOf({ icon }: MarketplaceTab): LucideIcon {
+  return Object.hasOwn(tabIcons, icon) ? tabIcons[icon] : LayoutGrid;
+}
+
+export function AgentMarketplace() {
+  const text = useNamespacedT("agent-marketplace");
+  const { locale } = useI18n();
+  const config = useApiQuery<MarketplaceConfig>({ path: "/api/app/agent-marketplace/config" });
+  const canCreate = useWorkspaceRecord()?.can.create_agent ?? false;
+  const [wanted, setWanted] = useState<string>();
+  const [search, setSearch] = useState("");
+
+  const tabs = config.data?.tabs ?? [];
+  const hasLocal = tabs.length > 0 && canCreate;
+  const isOffered = wanted === LOCAL ? hasLocal : tabs.some(({ key }) => key === wanted);
+  const active = isOffered ? wanted : config.data?.default_tab;
+
+  const content = () => {
+    if (active === LOCAL) return <LocalAgentsList search={search} />;
+    if (active) return <Catalogue tab={active} search={search} />;
+    if (config.isLoading) return <CardGridSkeleton />;
+    return <NothingToShow searched={search !== ""} />;
+  };
+  return (
+    <section aria-label={text("title")} className="flex min-w-0 grow flex-col">
+      <header className="flex h-12 shrink-0 items-center gap-3 border-b px-4 [-webkit-app-region:drag] [&>*]:[-webkit-app-region:no-drag]">
+        <h1 className="truncate font-semibold text-sm">{text("title")}</h1>
+        <SearchField
+          value={search}
+          onValueChange={setSearch}
+          maxLength={SEARCH_LIMIT}
+          placeholder={text("search")}
+          aria-label={text("search")}
+          containerClassName="ml-auto max-w-64"
+        />
+        <CreateButton />
+      </header>
+      <div data-scroll-area className="min-h-0 grow overflow-y-auto">
+        <div className="mx-auto max-w-5xl px-4 py-4">
+          <nav aria-label={text("filters")} className="mb-4 flex flex-wrap gap-1.5">
+            {tabs.map((tab) => {
+              const Icon = iconOf(tab);
+              return (
+                <PillToggle
+                  key={tab.key}
+                  icon={<Icon />}
+                  selected={tab.key === active}
+                  onClick={() => setWanted(tab.key)}
+                >
+                  {tab.names[locale] ?? tab.names.en}
+                </PillToggle>
+              );
+            })}
+            {hasLocal && (
+              <PillToggle
+                icon={<Monitor />}
+                selected={active === LOCAL}
+                onClick={() => setWanted(LOCAL)}
+              >
+                {text("local.tab")}
+              </PillToggle>
+            )}
+          </nav>
+          {content()}
+        </div>
+      </div>
+    </section>
+  );
+}
+
+interface CatalogueProps {
+  readonly tab: string;
+  readonly search: string;
+}
+
+function Catalogue({ tab, search }: CatalogueProps) {
+  const { locale } = useI18n();
+  const [chosen, setChosen] = useState<MarketplaceEntry>();
+  const [open, setOpen] = useState(false);
+  const question = new URLSearchParams({ locale, filter: tab, q: search.trim() });
+  const path = `/api/app/agent-marketplace?${question}`;
+  const choose = (entry: MarketplaceEntry) => {
+    setChosen(entry);
+    setOpen(true);
+  };
+  return (
+    <>
+      <EntryList key={path} path={path} searched={search !== ""} onChoose={choose} />
+      {chosen && <AddEntryDialog entry={chosen} open={open} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+function CreateButton() {
+  const text = useNamespacedT("agent-marketplace");
+  const { setCreateAgentOpen } = useWorkbenchStore();
+  return (
+    <div className="flex shrink-0">
+      <Button className="rounded-r-none" onClick={() => setCreateAgentOpen(true)}>
+        <Plus /> {text("create")}
+      </Button>
+      <DropdownMenu>
+        <DropdownMenuTrigger
+          aria-label={text("create_options")}
+          render={
+            <Button
+              size="icon"
+              className="w-7 rounded-l-none border-primary-foreground/25 border-l"
+            />
+          }
+        >
+          <ChevronDown />
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end" className="w-auto">
+          <DropdownMenuItem disabled>
+            {text("import")} <DropdownMenuShortcut>{text("coming_soon")}</DropdownMenuShortcut>
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </div>
+  );
+}
