@@ -50,6 +50,9 @@ export default defineConfig({
                   "--disable-sync",
                   "--disable-quic",
                   "--no-first-run",
+                  // A microphone that beeps, and that no page needs to ask for.
+                  "--use-fake-device-for-media-stream",
+                  "--use-fake-ui-for-media-stream",
                 ],
               },
             }),

@@ -46,4 +46,12 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
   },
+  worker: {
+    rolldownOptions: {
+      output: {
+        entryFileNames: ({ facadeModuleId }) =>
+          facadeModuleId?.includes("/worklets/") ? "worklets/[name].js" : "assets/[name]-[hash].js",
+      },
+    },
+  },
 });

@@ -29,6 +29,11 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useLatest } from "../rows/latest.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
+import { VoiceProblemNotice } from "../voice/problem-notice.tsx";
+import { RecordingLayer } from "../voice/recording-bar.tsx";
+import { useRecordingKeys, useRecordingShape } from "../voice/recording-frame.ts";
+import { VoiceControl } from "../voice/voice-control.tsx";
+import { useVoiceInput } from "../voice/voice-input.ts";
 import { useCaretTracking } from "./caret-tracking.ts";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
 import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
@@ -130,6 +135,8 @@ export function MessageComposer(props: MessageComposerProps) {
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
   const area = useRef<HTMLTextAreaElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
   const menuId = useId();
 
   const [text, setText] = useState(initialDraft?.text ?? "");
@@ -320,6 +327,33 @@ export function MessageComposer(props: MessageComposerProps) {
     return () => element?.removeEventListener("beforeinput", onBeforeInput);
   }, [onBeforeInput]);
 
+  // Speaking
+
+  const [voiceUsed, setVoiceUsed] = useState(false);
+  const voice = useVoiceInput({
+    workspaceId,
+    convStreamId,
+    onDraft({ text: spoken, entities = [] }) {
+      setVoiceUsed(true);
+      commit(
+        spoken,
+        entities.length > 0
+          ? validMentionRanges(spoken, entities)
+          : remapMentionRanges(now.current.text, spoken, now.current.ranges, spoken.length),
+      );
+      setCaret(spoken.length);
+      focusAt(spoken.length);
+    },
+  });
+  const { recorder, isRecording } = voice;
+  useRecordingShape(frame, content, isRecording);
+  useRecordingKeys(recorder, area, isRecording);
+  const speak = () => {
+    // The core adds what is said to the draft that it has.
+    void flush();
+    void recorder.start();
+  };
+
   // Sending
 
   const { isSending, send } = useSending({
@@ -327,7 +361,7 @@ export function MessageComposer(props: MessageComposerProps) {
       workspaceId,
       convStreamId,
       threadRootId: props.threadRootId ?? null,
-      hasVoiceInput: false,
+      hasVoiceInput: voiceUsed,
     },
     staged,
     takesReplies: isGroupLike,
@@ -337,13 +371,16 @@ export function MessageComposer(props: MessageComposerProps) {
       commit(left.text, left.ranges);
       setQuotes(left.quotes);
       setReplyTo(left.replyTo);
+      setVoiceUsed(false);
+      recorder.dismissProblem();
       staging.drop(staged.map(({ local_id: localId }) => localId));
       save(draftOf(left));
     },
   });
   const hasContent = text.trim() !== "" || quotes.length > 0 || staged.length > 0;
   const isStagingDone = staged.every(({ status }) => status !== "uploading" && status !== "failed");
-  const canSend = !sendDisabled && hasContent && isStagingDone && !isSending;
+  const canSend =
+    !sendDisabled && hasContent && isStagingDone && !isSending && voice.phase === "idle";
   const sendIfReady = () => {
     if (canSend) void send();
   };
@@ -411,6 +448,7 @@ export function MessageComposer(props: MessageComposerProps) {
     toast.message(t("settings.threads.paste_as_file"));
   };
   const { isDragOver, dropZoneProps } = useFileDropZone({
+    disabled: isRecording,
     stopPropagation: true,
     onDropFiles: (files) => void staging.stageFiles(files),
   });
@@ -456,66 +494,86 @@ export function MessageComposer(props: MessageComposerProps) {
   const isMentioning = candidates.length > 0;
   return (
     <div
+      ref={frame}
       data-composer-surface={surface === "thread" ? "thread" : "main"}
       {...dropZoneProps}
       className={mergeClassNames(composerBox, isDragOver && "border-primary")}
     >
-      <MentionMenu
-        menuId={menuId}
-        candidates={candidates}
-        activeIndex={menu.activeIndex}
-        onSelect={insertMention}
-      />
-      {isGroupLike && replyTo && (
-        <ReplyHeader
-          replyTo={replyTo}
-          onCancel={() => setReplyTo(null)}
-          onJumpToMessage={onJumpToMessage}
+      {!isRecording && (
+        <MentionMenu
+          menuId={menuId}
+          candidates={candidates}
+          activeIndex={menu.activeIndex}
+          onSelect={insertMention}
         />
       )}
-      <StagedAttachmentTray
-        staged={staged}
-        localPreviews={staging.localPreviews}
-        onRetry={staging.retry}
-        onRemove={staging.remove}
-        onOpen={props.onOpenFile}
-      />
-      {quotes.length > 0 && (
-        <div className="pt-2">
-          <QuoteStrip
-            quotes={quotes}
-            onRemove={(id) => setQuotes(quotes.filter((quote) => quote.id !== id))}
+      <div
+        ref={content}
+        inert={isRecording}
+        className={mergeClassNames(
+          "flex flex-col transition-opacity duration-150",
+          isRecording && "opacity-0",
+        )}
+      >
+        {isGroupLike && replyTo && (
+          <ReplyHeader
+            replyTo={replyTo}
+            onCancel={() => setReplyTo(null)}
             onJumpToMessage={onJumpToMessage}
           />
-        </div>
-      )}
-      <ComposerTextArea
-        areaRef={area}
-        text={text}
-        ranges={ranges}
-        composition={composition}
-        placeholder={placeholder}
-        aria-label={placeholder}
-        aria-autocomplete={isGroupLike ? "list" : undefined}
-        aria-controls={isMentioning ? menuId : undefined}
-        aria-activedescendant={isMentioning ? mentionOptionId(menuId, menu.activeIndex) : undefined}
-        onChange={onChange}
-        onKeyDown={onKeyDown}
-        onPaste={onPaste}
-        onFocus={() => setFocused(true)}
-        onBlur={() => setFocused(false)}
-        onCompositionStart={onCompositionStart}
-        onCompositionEnd={onCompositionEnd}
-      />
-      <ComposerToolbar
-        onFiles={(files) => void staging.stageFiles(files)}
-        onMention={isGroupLike ? pressMentionButton : undefined}
-        isMentioning={isMentioning}
-        canSend={canSend}
-        isSending={isSending}
-        sendDisabled={sendDisabled}
-        onSend={sendIfReady}
-      />
+        )}
+        {voice.problem && (
+          <VoiceProblemNotice problem={voice.problem} onDismiss={() => recorder.dismissProblem()} />
+        )}
+        <StagedAttachmentTray
+          staged={staged}
+          localPreviews={staging.localPreviews}
+          onRetry={staging.retry}
+          onRemove={staging.remove}
+          onOpen={props.onOpenFile}
+        />
+        {quotes.length > 0 && (
+          <div className="pt-2">
+            <QuoteStrip
+              quotes={quotes}
+              onRemove={(id) => setQuotes(quotes.filter((quote) => quote.id !== id))}
+              onJumpToMessage={onJumpToMessage}
+            />
+          </div>
+        )}
+        <ComposerTextArea
+          areaRef={area}
+          text={text}
+          ranges={ranges}
+          composition={composition}
+          placeholder={placeholder}
+          aria-label={placeholder}
+          aria-autocomplete={isGroupLike ? "list" : undefined}
+          aria-controls={isMentioning ? menuId : undefined}
+          aria-activedescendant={
+            isMentioning ? mentionOptionId(menuId, menu.activeIndex) : undefined
+          }
+          onChange={onChange}
+          onKeyDown={onKeyDown}
+          onPaste={onPaste}
+          onFocus={() => setFocused(true)}
+          onBlur={() => setFocused(false)}
+          onCompositionStart={onCompositionStart}
+          onCompositionEnd={onCompositionEnd}
+        />
+        <ComposerToolbar
+          onFiles={(files) => void staging.stageFiles(files)}
+          onMention={isGroupLike ? pressMentionButton : undefined}
+          isMentioning={isMentioning}
+          canSend={canSend}
+          isSending={isSending}
+          sendDisabled={sendDisabled}
+          onSend={sendIfReady}
+        >
+          {voice.isAvailable && <VoiceControl voice={voice} onStart={speak} />}
+        </ComposerToolbar>
+      </div>
+      {isRecording && <RecordingLayer voice={voice} />}
       {isDragOver && <DropHint />}
     </div>
   );

@@ -1,5 +1,5 @@
 import { ArrowUp, AtSign, Paperclip } from "lucide-react";
-import { useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
@@ -14,6 +14,8 @@ interface ComposerToolbarProps {
   readonly isSending: boolean;
   readonly sendDisabled: boolean;
   readonly onSend: () => void;
+  /** What stands beside the send button. */
+  readonly children?: ReactNode;
 }
 
 const toolButton =
@@ -27,6 +29,7 @@ export function ComposerToolbar({
   isSending,
   sendDisabled,
   onSend,
+  children,
 }: ComposerToolbarProps) {
   const { t } = useI18n();
   const picker = useRef<HTMLInputElement>(null);
@@ -66,23 +69,26 @@ export function ComposerToolbar({
           </button>
         </TooltipHint>
       )}
-      <button
-        type="button"
-        aria-label={t("settings.threads.send")}
-        aria-busy={isSending || undefined}
-        disabled={!canSend}
-        onMouseDown={(event) => event.preventDefault()}
-        onClick={onSend}
-        className={mergeClassNames(
-          "ml-auto flex size-8 items-center justify-center rounded-full transition-colors [&_svg]:size-4.5",
-          canSend || isSending
-            ? "bg-primary text-primary-foreground"
-            : "bg-muted text-muted-foreground",
-          sendDisabled && "cursor-not-allowed opacity-40",
-        )}
-      >
-        {isSending ? <Spinner size={16} /> : <ArrowUp />}
-      </button>
+      <div className="ml-auto flex items-center gap-0.5">
+        {children}
+        <button
+          type="button"
+          aria-label={t("settings.threads.send")}
+          aria-busy={isSending || undefined}
+          disabled={!canSend}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={onSend}
+          className={mergeClassNames(
+            "ml-1 flex size-8 items-center justify-center rounded-full transition-colors [&_svg]:size-4.5",
+            canSend || isSending
+              ? "bg-primary text-primary-foreground"
+              : "bg-muted text-muted-foreground",
+            sendDisabled && "cursor-not-allowed opacity-40",
+          )}
+        >
+          {isSending ? <Spinner size={16} /> : <ArrowUp />}
+        </button>
+      </div>
     </div>
   );
 }

@@ -203,10 +203,10 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.speech_error_failed":
     "Voice input failed. Your draft is unchanged. You can record again or keep typing.",
   "settings.threads.speech_language": "Recognition language",
-  "settings.threads.speech_languages.auto": "Detect automatically",
+  "settings.threads.speech_languages.auto": "Auto",
   "settings.threads.speech_languages.en": "English",
-  "settings.threads.speech_languages.cmn": "普通话",
-  "settings.threads.speech_languages.yue": "粤语",
+  "settings.threads.speech_languages.cmn": "Mandarin",
+  "settings.threads.speech_languages.yue": "Cantonese",
   "settings.threads.speech_languages.ja": "日本語",
   "settings.threads.speech_languages.ko": "한국어",
   "settings.threads.speech_languages.th": "ไทย",

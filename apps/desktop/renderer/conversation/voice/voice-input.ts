@@ -1,0 +1,74 @@
+// Voice input as the composer sees it. How loud and how long is not part of it: that
+// changes twenty times a second, and only the recording bar is drawn for it.
+
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { SpeechCapabilities, SpokenDraft } from "../../../shared/records/speech.ts";
+import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useCoreQuery } from "../../data/hooks.ts";
+import { useBillingStatus } from "../../data/workspace.ts";
+import { useLatest } from "../rows/latest.ts";
+import type { SpeechProblem } from "./problems.ts";
+import { longestRecordingMs, type RecorderState, VoiceRecorder } from "./recorder.ts";
+import { type SpeechLanguage, useSpeechLanguage } from "./speech-language.ts";
+
+interface VoiceInputOptions {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+  readonly onDraft: (draft: SpokenDraft) => void;
+}
+
+export interface VoiceInput {
+  readonly recorder: VoiceRecorder;
+  readonly isAvailable: boolean;
+  readonly phase: RecorderState["phase"];
+  /** From the first word to the last result: the composer is a recording bar. */
+  readonly isRecording: boolean;
+  readonly problem: SpeechProblem | null;
+  readonly maxDurationSec: number;
+  readonly language: SpeechLanguage;
+  readonly setLanguage: (language: SpeechLanguage) => void;
+}
+
+export function useVoiceInput({
+  workspaceId,
+  convStreamId,
+  onDraft,
+}: VoiceInputOptions): VoiceInput {
+  const core = useCoreTransport();
+  const { data: capabilities } = useCoreQuery<SpeechCapabilities>(
+    ["network", `speech:${workspaceId}`],
+    "speech.getCapabilities",
+    { workspaceId },
+  );
+  const isAvailable = capabilities?.enabled ?? false;
+  const billing = useBillingStatus(workspaceId, isAvailable);
+  const [language, storeLanguage] = useSpeechLanguage();
+
+  const surroundings = useLatest(() => ({ capabilities, billing, language, onDraft }));
+  const recorder = useMemo(
+    () => new VoiceRecorder(core, { workspaceId, convStreamId }, surroundings),
+    [core, workspaceId, convStreamId, surroundings],
+  );
+  useEffect(() => () => recorder.cancel("left"), [recorder]);
+  const phase = useSyncExternalStore(recorder.subscribe, () => recorder.state.phase);
+  const problem = useSyncExternalStore(recorder.subscribe, () => recorder.state.problem);
+
+  const setLanguage = useCallback(
+    (chosen: SpeechLanguage) => {
+      if (recorder.state.phase === "idle") storeLanguage(chosen);
+    },
+    [recorder, storeLanguage],
+  );
+  const longestSec = capabilities ? Math.round(longestRecordingMs(capabilities) / 1000) : 60;
+  return {
+    recorder,
+    isAvailable,
+    phase,
+    isRecording: phase === "recording" || phase === "finishing",
+    problem,
+    maxDurationSec: Math.max(10, longestSec),
+    language,
+    setLanguage,
+  };
+}
