@@ -3,14 +3,17 @@ import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
 import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
 import { CreateAgentDialog } from "./agents/create-agent.tsx";
+import { AgentSettingsDialog, AgentSettingsPage } from "./agents/settings-page.tsx";
 import { CreateGroupDialog } from "./groups/create-group.tsx";
 import { InboxSidebar } from "./inbox/sidebar.tsx";
-import { MembersView } from "./members/members-view.tsx";
+import { AgentMarketplace } from "./marketplace/marketplace.tsx";
+import { MemberPage } from "./members/member-page.tsx";
+import { AgentDetailView, MembersView } from "./members/members-view.tsx";
+import { ScheduledTasksPage } from "./scheduled/scheduled-tasks-page.tsx";
 import { SettingsDialog } from "./settings/settings-dialog.tsx";
 import { useCloseRequestChain } from "./shell/close-chain.ts";
 import { ScreenTracker } from "./shell/screens.ts";
 import { WorkbenchShell } from "./shell/workbench-shell.tsx";
-import { WebOnlyView } from "./web-only-view.tsx";
 
 export function MainWorkbench() {
   useCloseRequestChain();
@@ -24,6 +27,7 @@ export function MainWorkbench() {
           <SettingsDialog />
           <CreateGroupDialog />
           <CreateAgentDialog />
+          <AgentSettingsDialog />
           <MediaViewer />
           <ForwardAttachmentDialog />
         </>
@@ -34,8 +38,28 @@ export function MainWorkbench() {
 
 function MainView() {
   const { mainView, activeWorkspaceId, activeConvStreamId } = useWorkbenchStore();
-  if (mainView.kind === "members") return <MembersView />;
-  if (mainView.kind !== "conversation") return <WebOnlyView view={mainView} />;
-  if (!activeConvStreamId) return <HomeRedirect />;
-  return <ConversationPane workspaceId={activeWorkspaceId} convStreamId={activeConvStreamId} />;
+  switch (mainView.kind) {
+    case "members":
+      return <MembersView />;
+    case "agent-detail":
+      return <AgentDetailView agentId={mainView.agentId} />;
+    case "person-detail":
+      return <MemberPage userId={mainView.userId} />;
+    case "agent-form":
+      return mainView.agentId ? (
+        <div className="min-w-0 grow overflow-y-auto">
+          <AgentSettingsPage key={mainView.agentId} agentId={mainView.agentId} />
+        </div>
+      ) : null;
+    case "marketplace":
+      return <AgentMarketplace />;
+    case "scheduled":
+      return <ScheduledTasksPage />;
+    case "conversation":
+      return activeConvStreamId ? (
+        <ConversationPane workspaceId={activeWorkspaceId} convStreamId={activeConvStreamId} />
+      ) : (
+        <HomeRedirect />
+      );
+  }
 }

@@ -24,6 +24,7 @@ interface SelectFieldProps<T extends string> {
   readonly className?: string;
   readonly popupClassName?: string;
   readonly "aria-label"?: string;
+  readonly "aria-describedby"?: string;
 }
 
 export function SelectField<T extends string>({
@@ -37,6 +38,7 @@ export function SelectField<T extends string>({
   className,
   popupClassName,
   "aria-label": label,
+  "aria-describedby": description,
 }: SelectFieldProps<T>) {
   const { t } = useI18n();
   const [own, setOwn] = useState(defaultValue);
@@ -50,6 +52,7 @@ export function SelectField<T extends string>({
     <Kit.Root value={value ?? own ?? null} disabled={disabled} onValueChange={choose}>
       <Kit.Trigger
         aria-label={label}
+        aria-describedby={description}
         className={mergeClassNames(
           "flex w-full min-w-0 items-center gap-2 rounded-lg border border-input bg-background px-2.5 text-left transition-colors duration-fast hover:bg-muted data-disabled:cursor-not-allowed data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0",
           size === "sm" ? "h-8 text-ui" : "h-9 text-sm",

@@ -1,0 +1,206 @@
+// The files of an agent's workspace: all of them in a list, and one in an editor.
+
+import { ChevronLeft, ChevronRight, Files, FileText, NotebookText } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { useErrorText } from "../../data/errors.ts";
+import { Button } from "../../design/button.tsx";
+import { Textarea } from "../../design/input.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
+import {
+  identityFiles,
+  isMemoryEntry,
+  useAgentResource,
+  useAgentResourceList,
+  useAgentsApi,
+} from "./agents-api.ts";
+import { useAgentText } from "./models.ts";
+import { SettingsSection } from "./settings-section.tsx";
+
+export function AgentFilesPanel({ agentId }: { readonly agentId: string }) {
+  const text = useAgentText();
+  const [picked, setPicked] = useState<string>();
+  return (
+    <SettingsSection
+      icon={Files}
+      title={text("settings_files_title")}
+      description={text("settings_files_description")}
+    >
+      {picked === undefined ? (
+        <AgentFileList agentId={agentId} onPick={setPicked} />
+      ) : (
+        <AgentFileEditor
+          key={picked}
+          agentId={agentId}
+          relPath={picked}
+          onBack={() => setPicked(undefined)}
+        />
+      )}
+    </SettingsSection>
+  );
+}
+
+interface AgentFileListProps {
+  readonly agentId: string;
+  readonly onPick: (path: string) => void;
+}
+
+function AgentFileList({ agentId, onPick }: AgentFileListProps) {
+  const text = useAgentText();
+  const { data, isLoading } = useAgentResourceList(agentId);
+  const known = (isMemory: boolean) =>
+    identityFiles
+      .filter(({ path }) => path.startsWith("memory/") === isMemory)
+      .map(({ path, help }) => (
+        <AgentFileRow key={path} path={path} help={text(help)} onPick={onPick} />
+      ));
+  return (
+    <div className="flex flex-col gap-5">
+      <AgentFileGroup label={text("settings_files_group_identity")}>{known(false)}</AgentFileGroup>
+      <AgentFileGroup label={text("settings_files_group_memory")}>
+        {known(true)}
+        {(data?.entries ?? []).map((path) => (
+          <AgentFileRow
+            key={path}
+            path={path}
+            help={text("settings_files_help_entry")}
+            onPick={onPick}
+          />
+        ))}
+        {isLoading && (
+          <li className="px-3 py-2.5 text-muted-foreground text-xs">
+            {text("settings_files_loading")}
+          </li>
+        )}
+      </AgentFileGroup>
+    </div>
+  );
+}
+
+interface AgentFileGroupProps {
+  readonly label: string;
+  readonly children: ReactNode;
+}
+
+function AgentFileGroup({ label, children }: AgentFileGroupProps) {
+  return (
+    <section aria-label={label}>
+      <h3 className="mb-1.5 font-medium text-[11px] text-muted-foreground uppercase tracking-wide">
+        {label}
+      </h3>
+      <ul className="divide-y overflow-hidden rounded-xl border">{children}</ul>
+    </section>
+  );
+}
+
+interface AgentFileRowProps {
+  readonly path: string;
+  readonly help: string;
+  readonly onPick: (path: string) => void;
+}
+
+function AgentFileRow({ path, help, onPick }: AgentFileRowProps) {
+  const Icon = isMemoryEntry(path) ? NotebookText : FileText;
+  return (
+    <li>
+      <button
+        type="button"
+        onClick={() => onPick(path)}
+        className="flex w-full items-center gap-3 px-3 py-2 text-left hover:bg-accent/60"
+      >
+        <Icon className="size-4 shrink-0 text-muted-foreground" />
+        <span className="min-w-0 grow">
+          <span className="block truncate font-mono text-xs">{path}</span>
+          <span className="block truncate text-muted-foreground text-xs">{help}</span>
+        </span>
+        <ChevronRight className="size-4 shrink-0 text-muted-foreground" />
+      </button>
+    </li>
+  );
+}
+
+interface AgentFileEditorProps {
+  readonly agentId: string;
+  readonly relPath: string;
+  readonly onBack: () => void;
+}
+
+function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
+  const text = useAgentText();
+  const errorText = useErrorText();
+  const { putAgentResource, deleteAgentResource } = useAgentsApi();
+  const { data, isLoading } = useAgentResource(agentId, relPath);
+  const [content, setContent] = useState(data?.content ?? "");
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  useEffect(() => {
+    if (!data) return;
+    setContent(data.content);
+    setError("");
+  }, [data]);
+  const run = async (action: Promise<unknown>, failure: string) => {
+    setBusy(true);
+    setError("");
+    try {
+      await action;
+      onBack();
+    } catch (reason) {
+      setError(errorText(reason, text(failure)));
+      setBusy(false);
+    }
+  };
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex items-center gap-2">
+        <Button variant="ghost" size="sm" disabled={busy} onClick={onBack}>
+          <ChevronLeft /> {text("settings_files_all")}
+        </Button>
+        <span className="truncate font-mono text-xs">{relPath}</span>
+      </div>
+      {isLoading && !data ? (
+        <Skeleton className="h-[50vh]" />
+      ) : (
+        <Textarea
+          aria-label={relPath}
+          spellCheck={false}
+          disabled={busy}
+          value={content}
+          onChange={(event) => setContent(event.target.value)}
+          className="max-h-[70vh] min-h-[50vh] font-mono text-ui"
+        />
+      )}
+      {error && (
+        <p role="alert" className="text-destructive">
+          {error}
+        </p>
+      )}
+      <div className="flex items-center gap-2">
+        <span className="grow text-muted-foreground text-xs tabular-nums">
+          {text("settings_files_chars", { count: content.length })}
+        </span>
+        {isMemoryEntry(relPath) && (
+          <Button
+            variant="destructive"
+            disabled={busy}
+            onClick={() =>
+              void run(deleteAgentResource(agentId, relPath), "settings_files_delete_failed")
+            }
+          >
+            {text("settings_files_delete_log")}
+          </Button>
+        )}
+        <Button variant="outline" disabled={busy} onClick={onBack}>
+          {text("settings_files_cancel")}
+        </Button>
+        <Button
+          loading={busy}
+          disabled={!data}
+          onClick={() =>
+            void run(putAgentResource(agentId, relPath, content), "settings_files_save_failed")
+          }
+        >
+          {text("settings_files_save")}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,142 @@
+// How an agent runs and what it reads, for those who may change it.
+
+import { ChevronRight, SlidersHorizontal } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { AgentAssets, AgentRecord } from "../../../shared/records/agents.ts";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { AgentFileSection } from "./agent-file-section.tsx";
+import { MEMORY_INDEX } from "./agents-api.ts";
+import { AgentDangerZone } from "./danger-zone.tsx";
+import { useAgentText } from "./models.ts";
+
+const texts = [
+  { path: "SOUL.md", title: "page_soul" },
+  { path: "AGENTS.md", title: "page_rules" },
+  { path: "USER.md", title: "page_people" },
+  { path: MEMORY_INDEX, title: "page_long_memory" },
+  { path: "TOOLS.md", title: "page_tool_notes" },
+] as const;
+
+interface AgentOverviewProps {
+  readonly agent: AgentRecord;
+  readonly assets: AgentAssets | undefined;
+  readonly modelLabel: string | undefined;
+  readonly budgetLabel: string;
+  readonly computerName: string | undefined;
+  readonly onEdit: () => void;
+  readonly onOpenComputer: (() => void) | undefined;
+}
+
+export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
+  const text = useAgentText();
+  const [open, setOpen] = useState(false);
+  if (!agent.can.edit) return null;
+  const { modelLabel, budgetLabel, assets } = facts;
+  return (
+    <section id="advanced" className="border-t pt-4">
+      <h2>
+        <button
+          type="button"
+          aria-expanded={open}
+          onClick={() => setOpen(!open)}
+          className="-mx-2 flex w-[calc(100%+1rem)] items-center gap-2 rounded-lg px-2 py-2 text-left hover:bg-accent/60"
+        >
+          <SlidersHorizontal className="size-4 text-muted-foreground" />
+          <span className="shrink-0 font-semibold text-sm">{text("page_advanced")}</span>
+          <span className="min-w-0 grow truncate text-right text-muted-foreground text-xs">
+            {[modelLabel, budgetLabel].filter(Boolean).join(" · ")}
+          </span>
+          <ChevronRight
+            className={mergeClassNames(
+              "size-4 shrink-0 text-muted-foreground transition-transform duration-fast",
+              open && "rotate-90",
+            )}
+          />
+        </button>
+      </h2>
+      {open && (
+        <div className="mt-3 flex flex-col gap-6">
+          <Facts {...facts} />
+          <div>
+            <h3 className="font-semibold text-ui">{text("page_raw_title")}</h3>
+            <p className="mt-0.5 mb-2.5 text-muted-foreground text-xs">
+              {text("page_raw_hint", { name: agent.callsign })}
+            </p>
+            <ul className="divide-y overflow-hidden rounded-xl border">
+              {texts.map(({ path, title }) => (
+                <AgentFileSection
+                  key={path}
+                  agent={agent}
+                  assets={assets}
+                  relPath={path}
+                  title={text(title)}
+                  empty={text("page_empty")}
+                />
+              ))}
+            </ul>
+          </div>
+          <AgentDangerZone agent={agent} bare />
+        </div>
+      )}
+    </section>
+  );
+}
+
+function Facts({
+  assets,
+  modelLabel,
+  budgetLabel,
+  computerName,
+  onEdit,
+  onOpenComputer,
+}: Omit<AgentOverviewProps, "agent">) {
+  const text = useAgentText();
+  const builtin = assets?.skills.filter((skill) => skill.builtin).length ?? 0;
+  const button = (key: string, run: () => void) => (
+    <Button variant="outline" size="sm" onClick={run}>
+      {text(key)}
+    </Button>
+  );
+  return (
+    <dl className="divide-y rounded-xl border">
+      <Fact
+        label={text("field_model")}
+        value={modelLabel ?? "—"}
+        action={button("page_change", onEdit)}
+      />
+      <Fact
+        label={text("field_monthly_budget")}
+        value={budgetLabel}
+        action={button("page_change", onEdit)}
+      />
+      <Fact
+        label={text("page_computer")}
+        value={computerName ?? text("page_computer_cloud")}
+        action={onOpenComputer && button("page_open", onOpenComputer)}
+      />
+      {builtin > 0 && (
+        <Fact
+          label={text("page_builtin_title")}
+          value={text("page_builtin_only", { count: builtin })}
+        />
+      )}
+    </dl>
+  );
+}
+
+interface FactProps {
+  readonly label: string;
+  readonly value: string;
+  readonly action?: ReactNode;
+}
+
+function Fact({ label, value, action }: FactProps) {
+  return (
+    <div className="flex min-h-12 items-center gap-3 px-4 py-2">
+      <dt className="w-36 shrink-0 text-muted-foreground">{label}</dt>
+      <dd className="min-w-0 grow">{value}</dd>
+      {action}
+    </div>
+  );
+}

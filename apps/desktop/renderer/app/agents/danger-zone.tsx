@@ -1,0 +1,118 @@
+// Ends an agent's work: for a while, or for good.
+
+import { TriangleAlert } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import { useErrorText } from "../../data/errors.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { useAgentsApi } from "./agents-api.ts";
+import { useAgentText } from "./models.ts";
+import { SettingsSection } from "./settings-section.tsx";
+
+interface AgentDangerZoneProps {
+  readonly agent: AgentRecord;
+  /** Without a heading, for pages that have one. */
+  readonly bare?: boolean;
+}
+
+export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
+  const text = useAgentText();
+  const errorText = useErrorText();
+  const { setMainView } = useWorkbenchStore();
+  const { updateAgent, deleteAgent } = useAgentsApi();
+  const [isAsking, setIsAsking] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  const isArchived = agent.archived_at !== null;
+  const attempt = async (action: Promise<unknown>, failure: string): Promise<boolean> => {
+    setBusy(true);
+    setError("");
+    try {
+      await action;
+      return true;
+    } catch (reason) {
+      setError(errorText(reason, text(failure)));
+      return false;
+    }
+  };
+  const archive = async () => {
+    await attempt(updateAgent(agent.id, { archived: !isArchived }), "settings_archive_failed");
+    setBusy(false);
+  };
+  // Once the agent is gone its page is left, and nothing on it can be pressed again.
+  const remove = async () => {
+    if (await attempt(deleteAgent(agent.id), "settings_danger_failed"))
+      setMainView({ kind: "members" });
+    else setBusy(false);
+  };
+  const problem = error && (
+    <p role="alert" className="text-destructive">
+      {error}
+    </p>
+  );
+  const label = (key: string) =>
+    text(agent.system_owned ? "settings_danger_system_agent" : `settings_${key}`);
+  const isFixed = busy || agent.system_owned;
+  const rows = (
+    <div className="flex flex-col gap-3">
+      <div className="divide-y rounded-xl border">
+        <DangerRow
+          about={text(`settings_${isArchived ? "restore" : "archive"}_description`)}
+          action={
+            <Button variant="outline" size="sm" disabled={isFixed} onClick={() => void archive()}>
+              {label(isArchived ? "restore" : "archive")}
+            </Button>
+          }
+        />
+        <DangerRow
+          about={text("settings_danger_description")}
+          action={
+            <Button
+              variant="outline"
+              size="sm"
+              className="text-destructive"
+              disabled={isFixed}
+              onClick={() => {
+                setError("");
+                setIsAsking(true);
+              }}
+            >
+              {label("danger_delete")}
+            </Button>
+          }
+        />
+      </div>
+      {!isAsking && problem}
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        title={text("settings_danger_dialog_title", { name: agent.callsign })}
+        text={text("settings_danger_dialog_description")}
+        cancelLabel={text("settings_danger_cancel")}
+        confirmLabel={text("settings_danger_confirm")}
+        destructive
+        pending={busy}
+        onConfirm={() => void remove()}
+      >
+        {problem}
+      </ConfirmDialog>
+    </div>
+  );
+  if (bare) return rows;
+  return (
+    <SettingsSection icon={TriangleAlert} title={text("settings_danger_title")} tone="danger">
+      {rows}
+    </SettingsSection>
+  );
+}
+
+function DangerRow({ about, action }: { readonly about: string; readonly action: ReactNode }) {
+  return (
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3">
+      <p className="min-w-48 flex-1 text-muted-foreground">{about}</p>
+      {action}
+    </div>
+  );
+}

@@ -1,0 +1,241 @@
+// Which computer runs a local agent, with which program and model.
+
+import { RotateCw } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
+import { useErrorText } from "../../data/errors.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { SelectField } from "../../design/select.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { LOCAL_DEFAULT_MODEL } from "../computers/agent-programs.ts";
+import { useAgentsApi, useComputersQuery } from "./agents-api.ts";
+import { isRuntimeVersionOutdated, useAgentText } from "./models.ts";
+import { LocalThinkingSelect } from "./thinking-select.tsx";
+
+const CONVERSATION_VERSION = [0, 2, 2] as const;
+/** The program whose models take a thinking level. */
+const THINKING_PROGRAM = "codex";
+
+export interface LocalBinding {
+  readonly computerId: string;
+  readonly programId: string;
+  readonly modelId: string;
+  readonly thinkingLevel: string | null;
+}
+
+function firstModelOf(program: LocalAgentProgram | undefined): string {
+  return program?.default_model_id ?? program?.models[0]?.id ?? "";
+}
+
+/** What follows from choosing a program: its own model, and a level only where there is one. */
+function withProgram(binding: LocalBinding, program: LocalAgentProgram | undefined): LocalBinding {
+  return {
+    ...binding,
+    programId: program?.id ?? "",
+    modelId: firstModelOf(program),
+    thinkingLevel: program?.id === THINKING_PROGRAM ? binding.thinkingLevel : null,
+  };
+}
+
+interface LocalExecutionProps {
+  readonly agent: AgentRecord;
+  readonly binding: LocalBinding;
+  readonly onChange: (binding: LocalBinding) => void;
+  readonly disabled: boolean;
+}
+
+export function LocalExecution({ agent, binding, onChange, disabled }: LocalExecutionProps) {
+  const text = useAgentText();
+  const { openSettings } = useWorkbenchStore();
+  const { refresh, isRefreshing } = useComputerRefresh();
+  const computers = useComputersQuery().data?.computers ?? [];
+  const { computerId, programId, modelId, thinkingLevel } = binding;
+  const eligible = computers.filter(
+    ({ id, state, can }) => state === "online" && (can.bind_agent || id === agent.local_runtime_id),
+  );
+  const nameOf = (computer: ComputerRecord | undefined) =>
+    computer?.name || computer?.hostname || text("create.runtime_unnamed");
+  const computer = computers.find(({ id }) => id === computerId);
+  const programs = computer?.capabilities.agents ?? [];
+  const program = programs.find(({ id }) => id === programId);
+  const models = program?.models ?? [];
+  const model = models.find(({ id }) => id === modelId);
+  const isOnline = computer?.state === "online";
+  const isTooOld =
+    computer !== undefined && isRuntimeVersionOutdated(computer.version, CONVERSATION_VERSION);
+  const isProgramGone = isOnline && programId !== "" && models.length === 0;
+  const isModelGone =
+    isOnline &&
+    models.length > 0 &&
+    modelId !== "" &&
+    modelId !== LOCAL_DEFAULT_MODEL &&
+    model === undefined;
+  const canRefresh = isOnline && computer.can.edit && !isTooOld;
+  const needsRefresh = isProgramGone || isModelGone || Boolean(program?.error);
+
+  const defaultModelLabel = text("create.local_default_model");
+  const modelOptions = models.map(({ id, name }) => ({
+    value: id,
+    label: id === LOCAL_DEFAULT_MODEL ? defaultModelLabel : name,
+  }));
+  if (modelId === LOCAL_DEFAULT_MODEL && models.length > 0 && !model)
+    modelOptions.unshift({ value: LOCAL_DEFAULT_MODEL, label: defaultModelLabel });
+
+  return (
+    <fieldset className="flex flex-col gap-4 rounded-xl border p-4">
+      <legend className="sr-only">{text("local_binding_title")}</legend>
+      <div>
+        <h3 className="font-medium">{text("local_binding_title")}</h3>
+        <p className="text-muted-foreground text-xs">{text("local_binding_description")}</p>
+      </div>
+      <Labelled label={text("local_computer_label")}>
+        <SelectField
+          className="text-ui"
+          aria-label={text("local_computer_label")}
+          options={eligible.map((known) => ({ value: known.id, label: nameOf(known) }))}
+          value={computerId}
+          placeholder={computerId ? nameOf(computer) : text("create.runtime_choose")}
+          disabled={disabled || eligible.length === 0}
+          onValueChange={(id) => {
+            const [first] = computers.find((known) => known.id === id)?.capabilities.agents ?? [];
+            onChange(withProgram({ ...binding, computerId: id }, first));
+          }}
+        />
+      </Labelled>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <Labelled label={text("local_driver_label")}>
+          <SelectField
+            className="text-ui"
+            aria-label={text("local_driver_label")}
+            options={programs.map(({ id, name }) => ({ value: id, label: name }))}
+            value={programId}
+            placeholder={text("create.local_agent_label")}
+            disabled={disabled || programs.length === 0}
+            onValueChange={(id) =>
+              onChange(
+                withProgram(
+                  binding,
+                  programs.find((known) => known.id === id),
+                ),
+              )
+            }
+          />
+        </Labelled>
+        <Labelled label={text("create.local_model_label")}>
+          <SelectField
+            className="text-ui"
+            aria-label={text("create.local_model_label")}
+            options={modelOptions}
+            value={modelId}
+            placeholder={
+              modelId === LOCAL_DEFAULT_MODEL
+                ? defaultModelLabel
+                : modelId || text("create.local_model_placeholder")
+            }
+            disabled={disabled || !program}
+            onValueChange={(id) => onChange({ ...binding, modelId: id })}
+          />
+        </Labelled>
+      </div>
+      {isProgramGone && (
+        <Warning>
+          {text("local_driver_unavailable", { driver: program?.name ?? programId })}
+          {program?.error && ` (${program.error})`}
+        </Warning>
+      )}
+      {isModelGone && <Warning>{text("local_model_unavailable", { model: modelId })}</Warning>}
+      {programId === THINKING_PROGRAM && (
+        <Labelled label={text("field_thinking_level")}>
+          <LocalThinkingSelect
+            value={thinkingLevel}
+            onChange={(level) => onChange({ ...binding, thinkingLevel: level })}
+            model={model ?? null}
+            selectionKey={`${computerId}:${programId}:${modelId}`}
+            runtimeVersion={computer?.version}
+            online={isOnline}
+            disabled={disabled}
+          />
+        </Labelled>
+      )}
+      {isTooOld ? (
+        <div className="rounded-lg bg-warning-soft px-3 py-2 text-xs">
+          <p className="font-medium text-warning">{text("local_upgrade_title")}</p>
+          <p>{text("local_upgrade_hint", { version: computer.version || "—" })}</p>
+        </div>
+      ) : (
+        computer &&
+        programs.length === 0 && (
+          <p className="text-muted-foreground text-xs">{text("create.local_agent_none_hint")}</p>
+        )
+      )}
+      {computer && (
+        <div className="flex flex-wrap items-center gap-3">
+          {needsRefresh && canRefresh && (
+            <Button
+              variant="outline"
+              size="sm"
+              loading={isRefreshing}
+              disabled={disabled}
+              onClick={() => void refresh(computer.id)}
+            >
+              {!isRefreshing && <RotateCw />} {text("local_refresh_computer")}
+            </Button>
+          )}
+          <Button
+            variant="link"
+            size="sm"
+            className="px-0"
+            onClick={() => openSettings("computers")}
+          >
+            {text("create.local_view_diagnostics")}
+          </Button>
+        </div>
+      )}
+    </fieldset>
+  );
+}
+
+interface LabelledProps {
+  readonly label: string;
+  readonly children: ReactNode;
+}
+
+function Labelled({ label, children }: LabelledProps) {
+  return (
+    <div className="flex min-w-0 flex-col gap-1.5">
+      <span className="font-medium">{label}</span>
+      {children}
+    </div>
+  );
+}
+
+function Warning({ children }: { readonly children: ReactNode }) {
+  return (
+    <p role="status" className="text-warning text-xs">
+      {children}
+    </p>
+  );
+}
+
+function useComputerRefresh() {
+  const text = useAgentText();
+  const toast = useToast();
+  const errorText = useErrorText();
+  const { refreshComputer } = useAgentsApi();
+  const [isRefreshing, setIsRefreshing] = useState(false);
+  const refresh = async (computerId: string) => {
+    setIsRefreshing(true);
+    try {
+      const { computer } = await refreshComputer(computerId);
+      if (computer.capabilities.agents.some(({ error }) => error))
+        toast.warning(text("local_refresh_computer_warning"));
+      else toast.success(text("local_refresh_computer_done"));
+    } catch (error) {
+      toast.error(errorText(error, text("local_refresh_computer_failed")));
+    }
+    setIsRefreshing(false);
+  };
+  return { refresh, isRefreshing };
+}

@@ -1,0 +1,106 @@
+// Chooses a model of the catalogue: its house on the left, its models on the right.
+
+import { Check, ChevronsUpDown } from "lucide-react";
+import { useState } from "react";
+import type { ModelEntry } from "../../../shared/records/agents.ts";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { VendorLogo, vendorOfModel } from "../../design/model-badge.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
+import { groupByVendor, useModelsQuery } from "./models.ts";
+
+interface ModelVendorIconProps {
+  readonly modelId: string;
+  readonly size?: number;
+}
+
+export function ModelVendorIcon({ modelId, size = 16 }: ModelVendorIconProps) {
+  return <VendorLogo vendor={vendorOfModel(modelId.split("/", 1)[0])} size={size} />;
+}
+
+interface ModelChoiceProps {
+  readonly id: string;
+  readonly value: string;
+  readonly onChange: (modelId: string) => void;
+  readonly disabled?: boolean;
+}
+
+interface ModelPickerProps extends ModelChoiceProps {
+  readonly models: readonly ModelEntry[];
+}
+
+export function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPickerProps) {
+  const [open, setOpen] = useState(false);
+  const [vendor, setVendor] = useState<string>();
+  const groups = groupByVendor(models);
+  const selected = models.find((model) => model.id === value);
+  const active = groups.find((group) => group.vendor === vendor) ?? groups[0];
+  const change = (next: boolean) => {
+    if (next) setVendor(groups.find((group) => group.models.some((m) => m === selected))?.vendor);
+    setOpen(next);
+  };
+  const row = "flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-ui";
+  return (
+    <Popover open={open} onOpenChange={change}>
+      <PopoverTrigger
+        id={id}
+        disabled={disabled}
+        render={<Button variant="outline" className="h-9 w-full justify-start px-2.5 text-ui" />}
+      >
+        {selected && <ModelVendorIcon modelId={selected.id} />}
+        <span className="min-w-0 grow truncate text-left font-normal">
+          {selected?.name ?? value}
+        </span>
+        <ChevronsUpDown className="size-3.5 text-muted-foreground" />
+      </PopoverTrigger>
+      <PopoverContent
+        align="start"
+        className="w-[560px] max-w-[92vw] flex-row gap-0 overflow-hidden p-0"
+      >
+        <div className="h-80 w-36 shrink-0 overflow-y-auto border-r p-1 md:w-48">
+          {groups.map((group) => (
+            <button
+              key={group.vendor}
+              type="button"
+              aria-pressed={group === active}
+              onClick={() => setVendor(group.vendor)}
+              className={mergeClassNames(
+                row,
+                group === active ? "bg-accent font-medium" : "hover:bg-accent/60",
+              )}
+            >
+              <ModelVendorIcon modelId={group.vendor} />
+              <span className="truncate">{group.label}</span>
+            </button>
+          ))}
+        </div>
+        <div className="h-80 min-w-0 grow overflow-y-auto p-1">
+          {active?.models.map((model) => (
+            <button
+              key={model.id}
+              type="button"
+              aria-current={model === selected}
+              onClick={() => {
+                onChange(model.id);
+                setOpen(false);
+              }}
+              className={mergeClassNames(row, "hover:bg-accent")}
+            >
+              <ModelVendorIcon modelId={model.id} />
+              <span className="min-w-0 grow truncate">{model.name}</span>
+              {model === selected && <Check className="size-4 text-primary" />}
+            </button>
+          ))}
+        </div>
+      </PopoverContent>
+    </Popover>
+  );
+}
+
+interface CloudModelSelectProps extends ModelChoiceProps {
+  readonly enabled?: boolean;
+}
+
+export function CloudModelSelect({ enabled = true, ...props }: CloudModelSelectProps) {
+  return <ModelPicker {...props} models={useModelsQuery(enabled)?.models ?? []} />;
+}

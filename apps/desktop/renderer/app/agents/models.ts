@@ -1,0 +1,105 @@
+// Which model an agent uses, and what "Default" stands for as its thinking level.
+
+import type { ModelCatalogue, ModelEntry } from "../../../shared/records/agents.ts";
+import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { useServiceQuery } from "./agents-api.ts";
+
+/** When neither the agent nor the catalogue names a model. */
+export const DEFAULT_MODEL_ID = "anthropic/claude-opus-5.5";
+export const THINKING_LEVELS = ["minimal", "low", "medium", "high", "xhigh"] as const;
+
+const vendorLabels: Readonly<Record<string, string>> = {
+  anthropic: "Anthropic",
+  openai: "OpenAI",
+  google: "Google",
+  "x-ai": "xAI",
+  deepseek: "DeepSeek",
+  "z-ai": "Z.ai",
+  moonshotai: "Moonshot",
+  qwen: "Qwen",
+  minimax: "MiniMax",
+  inception: "Inception",
+};
+
+export function useModelsQuery(enabled = true): ModelCatalogue | undefined {
+  return useServiceQuery<ModelCatalogue>("/api/app/models", enabled).data;
+}
+
+export function modelVendor({ id }: Pick<ModelEntry, "id">): string {
+  const name = id.replace(/^~/, "");
+  const slash = name.indexOf("/");
+  return slash > 0 ? name.slice(0, slash) : name;
+}
+
+export interface VendorGroup {
+  readonly vendor: string;
+  readonly label: string;
+  readonly models: readonly ModelEntry[];
+}
+
+/** In the order in which the catalogue first names them. */
+export function groupByVendor(models: readonly ModelEntry[]): readonly VendorGroup[] {
+  return [...Map.groupBy(models, modelVendor)].map(([vendor, own]) => ({
+    vendor,
+    label: Object.hasOwn(vendorLabels, vendor) ? (vendorLabels[vendor] ?? vendor) : vendor,
+    models: own,
+  }));
+}
+
+export function resolveModelId(
+  model: string | null | undefined,
+  workspaceDefault: string | null | undefined,
+): string {
+  return model || workspaceDefault || DEFAULT_MODEL_ID;
+}
+
+export function defaultThinkingLevelFor(
+  modelId: string | null | undefined,
+  workspaceDefault: string | null | undefined,
+): string {
+  return !modelId || modelId === (workspaceDefault ?? DEFAULT_MODEL_ID) ? "low" : "high";
+}
+
+export function defaultLocalThinkingLevel(
+  levels: readonly string[] | undefined,
+  defaultLevel: string | null | undefined,
+): string {
+  const [first = "medium"] = levels ?? [];
+  return levels?.includes("medium") || !levels?.length ? "medium" : defaultLevel || first;
+}
+
+/** A level that has no name here shows as the service calls it. */
+export function thinkingLevelLabel(text: NamespacedText, level: string): string {
+  const key = `thinking_level_${level}`;
+  return text.has(key) ? text(key) : level;
+}
+
+export function useAgentText(): NamespacedText {
+  return useNamespacedT("settings.agents");
+}
+
+// What the program that links a computer can do. Versions that begin with "vyn " keep
+// themselves up to date.
+
+const THINKING_VERSION = [0, 4, 24];
+
+function isOlder(version: readonly number[], minimum: readonly number[]): boolean {
+  const at = minimum.findIndex((least, index) => version[index] !== least);
+  return at >= 0 && (version[at] ?? 0) < (minimum[at] ?? 0);
+}
+
+export function supportsLocalThinking(version: string | null | undefined): boolean {
+  if (version?.startsWith("vyn ")) return true;
+  const numbers = /^(\d+)\.(\d+)\.(\d+)(?:$|[-+])/.exec(version ?? "")?.slice(1);
+  return numbers !== undefined && !isOlder(numbers.map(Number), THINKING_VERSION);
+}
+
+export function isRuntimeVersionOutdated(
+  version: string | null | undefined,
+  minimum: readonly [number, number, number],
+): boolean {
+  if (version?.startsWith("vyn ")) return false;
+  const parts = version?.split(".").slice(0, 3) ?? [];
+  if (parts.length < 3 || !parts.every((part) => /^\d+$/.test(part))) return true;
+  return isOlder(parts.map(Number), minimum);
+}

@@ -1,0 +1,96 @@
+// What a save sends: the texts always, everything else only where it changed.
+
+import type { AgentChanges, AgentRecord } from "../../../shared/records/agents.ts";
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import { sameAvatar } from "../../data/avatar-image.ts";
+import type { LocalBinding } from "./local-execution.tsx";
+
+export interface ProfileDraft {
+  readonly name: string;
+  readonly tagline: string;
+  readonly description: string;
+  readonly avatar: AvatarValue | null;
+  readonly avatarReady: boolean;
+  /** Null while a cloud agent follows the workspace's default. */
+  readonly model: string | null;
+  readonly local: LocalBinding;
+  readonly thinkingLevel: string | null;
+  readonly hasLimit: boolean;
+  readonly limit: string;
+}
+
+export type ProfileOutcome =
+  | { readonly kind: "changes"; readonly changes: AgentChanges }
+  | { readonly kind: "invalid"; readonly problem: string };
+
+export function draftOf(agent: AgentRecord): ProfileDraft {
+  const limit = agent.monthly_budget_credits ?? null;
+  return {
+    name: agent.callsign,
+    tagline: agent.tagline,
+    description: agent.description,
+    avatar: agent.avatar,
+    avatarReady: true,
+    model: agent.model || null,
+    local: {
+      computerId: agent.local_runtime_id ?? "",
+      programId: agent.local_agent_driver ?? "",
+      modelId: agent.model ?? "",
+      thinkingLevel: agent.thinking_level,
+    },
+    thinkingLevel: agent.thinking_level,
+    hasLimit: limit !== null,
+    limit: limit === null ? "" : String(limit),
+  };
+}
+
+function invalid(problem: string): ProfileOutcome {
+  return { kind: "invalid", problem };
+}
+
+function localChanges(agent: AgentRecord, local: LocalBinding): AgentChanges {
+  const isSame =
+    local.computerId === (agent.local_runtime_id ?? "") &&
+    local.programId === (agent.local_agent_driver ?? "") &&
+    local.modelId === (agent.model ?? "");
+  if (isSame) return {};
+  return {
+    local_runtime_id: local.computerId,
+    local_agent_driver: local.programId,
+    model: local.modelId,
+  };
+}
+
+export function profileChanges(
+  agent: AgentRecord,
+  draft: ProfileDraft,
+  canManageSpending: boolean,
+): ProfileOutcome {
+  const { local, model } = draft;
+  const isLocal = agent.runtime_kind === "local";
+  const callsign = draft.name.trim();
+  if (!callsign) return invalid("settings_name_required");
+  if (isLocal && !(local.computerId && local.programId && local.modelId))
+    return invalid("create.local_agent_required");
+  if (!draft.avatarReady) return invalid("settings_avatar_incomplete");
+
+  const level = isLocal ? local.thinkingLevel : draft.thinkingLevel;
+  const limitText = draft.hasLimit ? draft.limit.trim() : "";
+  const limit = limitText === "" ? null : Number(limitText);
+  const limitChanges = canManageSpending && limit !== (agent.monthly_budget_credits ?? null);
+  if (limitChanges && limit !== null && !(Number.isSafeInteger(limit) && limit >= 0))
+    return invalid("field_monthly_budget_invalid");
+  return {
+    kind: "changes",
+    changes: {
+      callsign,
+      tagline: draft.tagline.trim(),
+      description: draft.description.trim(),
+      ...(!sameAvatar(draft.avatar, agent.avatar) && { avatar: draft.avatar }),
+      ...(isLocal && localChanges(agent, local)),
+      ...(!isLocal && model !== null && model !== agent.model && { model }),
+      ...(level !== agent.thinking_level && { thinking_level: level }),
+      ...(limitChanges && { monthly_budget_credits: limit }),
+    },
+  };
+}

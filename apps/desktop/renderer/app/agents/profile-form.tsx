@@ -1,0 +1,204 @@
+// Changes who an agent is and how it runs.
+
+import { type FormEvent, type ReactNode, useId, useState } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import { useErrorText } from "../../data/errors.ts";
+import { Button } from "../../design/button.tsx";
+import { Input, Textarea } from "../../design/input.tsx";
+import { ToggleSwitch } from "../../design/switch.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { AvatarEditor } from "../avatar/avatar-editor.tsx";
+import { useAgentsApi } from "./agents-api.ts";
+import { LocalExecution } from "./local-execution.tsx";
+import { CloudModelSelect } from "./model-picker.tsx";
+import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
+import { draftOf, type ProfileDraft, profileChanges } from "./profile-changes.ts";
+import { ThinkingLevelSelect } from "./thinking-select.tsx";
+
+interface AgentProfileFormProps {
+  readonly agent: AgentRecord;
+  readonly canManageSpending: boolean;
+  readonly onSaved?: () => void;
+}
+
+export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentProfileFormProps) {
+  const text = useAgentText();
+  const errorText = useErrorText();
+  const toast = useToast();
+  const { updateAgent } = useAgentsApi();
+  const id = useId();
+  const [draft, setDraft] = useState(() => draftOf(agent));
+  const [saving, setSaving] = useState(false);
+  const [error, setError] = useState("");
+  const isLocal = agent.runtime_kind === "local";
+  const set = (change: Partial<ProfileDraft>) => setDraft((known) => ({ ...known, ...change }));
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (saving) return;
+    const outcome = profileChanges(agent, draft, canManageSpending);
+    if (outcome.kind === "invalid") {
+      setError(text(outcome.problem));
+      return;
+    }
+    setSaving(true);
+    setError("");
+    try {
+      await updateAgent(agent.id, outcome.changes);
+      if (outcome.changes.monthly_budget_credits === null) set({ hasLimit: false, limit: "" });
+      toast.success(text("profile_saved"));
+      onSaved?.();
+    } catch (reason) {
+      setError(errorText(reason, text("settings_update_failed")));
+    }
+    setSaving(false);
+  };
+  const textField = (name: "name" | "tagline") => (
+    <Field label={text(`field_${name}`)} htmlFor={`${id}-${name}`}>
+      <Input
+        id={`${id}-${name}`}
+        value={draft[name]}
+        required={name === "name"}
+        disabled={saving}
+        onChange={(event) => set({ [name]: event.target.value })}
+      />
+    </Field>
+  );
+  return (
+    <form noValidate onSubmit={(event) => void save(event)} className="flex flex-col gap-5">
+      <Field label={text("field_avatar")}>
+        <AvatarEditor
+          name={draft.name.trim() || agent.callsign}
+          value={agent.avatar}
+          onChange={(avatar, avatarReady) => set({ avatar, avatarReady })}
+          upload={{ agentId: agent.id }}
+          resetKey={agent.id}
+          fallback="agent"
+          defaultLabel={text("field_avatar_default")}
+        />
+      </Field>
+      {textField("name")}
+      {!isLocal && <CloudFields id={id} draft={draft} disabled={saving} onChange={set} />}
+      <Field label={text("field_agent_id")} htmlFor={`${id}-id`}>
+        <Input id={`${id}-id`} value={agent.id} readOnly className="bg-muted font-mono text-xs" />
+      </Field>
+      {isLocal && (
+        <LocalExecution
+          agent={agent}
+          binding={draft.local}
+          onChange={(local) => set({ local })}
+          disabled={saving}
+        />
+      )}
+      {textField("tagline")}
+      <Field label={text("field_description")} htmlFor={`${id}-description`}>
+        <Textarea
+          id={`${id}-description`}
+          value={draft.description}
+          disabled={saving}
+          className="text-ui"
+          onChange={(event) => set({ description: event.target.value })}
+        />
+      </Field>
+      {canManageSpending && !isLocal && (
+        <CreditLimit draft={draft} disabled={saving} onChange={set} />
+      )}
+      {error && (
+        <p role="alert" className="text-destructive">
+          {error}
+        </p>
+      )}
+      <Button type="submit" loading={saving} className="self-end">
+        {text("settings_save_profile")}
+      </Button>
+    </form>
+  );
+}
+
+interface FieldProps {
+  readonly label: string;
+  readonly htmlFor?: string;
+  readonly children: ReactNode;
+}
+
+function Field({ label, htmlFor, children }: FieldProps) {
+  return (
+    <div className="flex min-w-0 flex-col gap-1.5">
+      {htmlFor ? (
+        <label htmlFor={htmlFor} className="font-medium">
+          {label}
+        </label>
+      ) : (
+        <span className="font-medium">{label}</span>
+      )}
+      {children}
+    </div>
+  );
+}
+
+interface PartProps {
+  readonly draft: ProfileDraft;
+  readonly disabled: boolean;
+  readonly onChange: (change: Partial<ProfileDraft>) => void;
+}
+
+function CloudFields({ id, draft, disabled, onChange }: PartProps & { readonly id: string }) {
+  const text = useAgentText();
+  const modelId = resolveModelId(draft.model, useModelsQuery()?.default_model_id);
+  return (
+    <div className="grid gap-4 sm:grid-cols-2">
+      <Field label={text("field_model")} htmlFor={`${id}-model`}>
+        <CloudModelSelect
+          id={`${id}-model`}
+          value={modelId}
+          disabled={disabled}
+          onChange={(model) => onChange({ model })}
+        />
+      </Field>
+      <Field label={text("field_thinking_level")}>
+        <ThinkingLevelSelect
+          value={draft.thinkingLevel}
+          modelId={modelId}
+          disabled={disabled}
+          onChange={(thinkingLevel) => onChange({ thinkingLevel })}
+        />
+      </Field>
+    </div>
+  );
+}
+
+function CreditLimit({ draft, disabled, onChange }: PartProps) {
+  const text = useAgentText();
+  const label = text("field_monthly_budget");
+  const hint = !draft.hasLimit
+    ? "field_monthly_budget_off_hint"
+    : draft.limit.trim()
+      ? "field_monthly_budget_hint"
+      : "field_monthly_budget_blank_hint";
+  return (
+    <div className="flex flex-col gap-2.5 rounded-xl border p-4">
+      <div className="flex items-center justify-between gap-4">
+        <span className="font-medium">{label}</span>
+        <ToggleSwitch
+          aria-label={label}
+          checked={draft.hasLimit}
+          disabled={disabled}
+          onCheckedChange={(hasLimit) => onChange({ hasLimit })}
+        />
+      </div>
+      {draft.hasLimit && (
+        <Input
+          type="number"
+          min={0}
+          step={1}
+          inputMode="numeric"
+          aria-label={label}
+          value={draft.limit}
+          disabled={disabled}
+          onChange={(event) => onChange({ limit: event.target.value })}
+        />
+      )}
+      <p className="text-muted-foreground text-xs">{text(hint)}</p>
+    </div>
+  );
+}

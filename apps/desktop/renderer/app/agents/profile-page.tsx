@@ -1,0 +1,256 @@
+// The page of one agent: who it is, what to ask it, what it did, and how it runs.
+
+import { Cloud, MessageSquare, Monitor, Pencil, Sparkles } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { AgentAssets, AgentRecord } from "../../../shared/records/agents.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { coreErrorText } from "../../data/errors.ts";
+import { useStartAgentSession } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useTopicsQuery, useWorkspaceMembers, useWorkspaceRecord } from "../../data/workspace.ts";
+import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { AgentActivity } from "./agent-activity.tsx";
+import { AgentOverview } from "./agent-overview.tsx";
+import { agentPath, useAgentQuery, useComputersQuery, useServiceQuery } from "./agents-api.ts";
+import { BusyDots } from "./busy-dots.tsx";
+import { defaultThinkingLevelFor, resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
+import { AgentProfileForm } from "./profile-form.tsx";
+import { ProfileSection } from "./profile-section.tsx";
+
+export function AgentProfilePage({ agentId }: { readonly agentId: string }) {
+  const { t } = useI18n();
+  const text = useAgentText();
+  const { data, error, isError } = useAgentQuery(agentId);
+  if (data?.agent) return <Profile agent={data.agent} />;
+  if (!isError) return <ProfileHeaderSkeleton />;
+  return (
+    <div className={column}>
+      <div role="alert" className="rounded-xl border border-destructive/40 px-4 py-3">
+        <h1 className="font-medium">
+          {text(error?.code === "not_found" ? "not_found" : "error_load")}
+        </h1>
+        <p className="text-muted-foreground">{coreErrorText(t, error)}</p>
+      </div>
+    </div>
+  );
+}
+
+const column = "mx-auto flex max-w-[760px] flex-col gap-7 px-6 py-10";
+
+/** Where a local agent runs: on which computer, and what there. */
+function useLocalRuntime({ runtime_kind, local_runtime_id, local_agent_driver }: AgentRecord) {
+  const isLocal = runtime_kind === "local";
+  const { data } = useComputersQuery(isLocal);
+  const computer = data?.computers.find(({ id }) => isLocal && id === local_runtime_id);
+  const program = computer?.capabilities.agents.find(({ id }) => id === local_agent_driver);
+  return { isLocal, computer, program };
+}
+
+function useModelLabel(agent: AgentRecord): string | undefined {
+  const { isLocal, program } = useLocalRuntime(agent);
+  const catalogue = useModelsQuery(!isLocal);
+  if (isLocal) {
+    const model = program?.models.find(({ id }) => id === agent.model);
+    return [program?.name, model?.name].filter(Boolean).join(" · ") || undefined;
+  }
+  const standard = catalogue?.default_model_id;
+  const wanted = resolveModelId(agent.model, standard);
+  const model = catalogue?.models.find(({ id }) => id === wanted);
+  if (!model?.reasoning) return model?.name;
+  const level = agent.thinking_level ?? defaultThinkingLevelFor(agent.model, standard);
+  return `${model.name} (${level})`;
+}
+
+function Profile({ agent }: { readonly agent: AgentRecord }) {
+  const text = useAgentText();
+  const { openSettings } = useWorkbenchStore();
+  const [isEditing, setIsEditing] = useState(false);
+  const canManageSpending = useWorkspaceRecord()?.can.manage_spending ?? false;
+  const { isLocal, computer } = useLocalRuntime(agent);
+  const { data: assets } = useServiceQuery<AgentAssets>(agentPath(agent.id, "/assets"), !isLocal);
+  const modelLabel = useModelLabel(agent);
+  const budget = agent.monthly_budget_credits ?? null;
+  const budgetLabel = budget === null ? text("page_unlimited") : String(budget);
+  const openEditor = () => setIsEditing(true);
+  return (
+    <article className={column}>
+      <ProfileHeader agent={agent} computer={computer} onEdit={openEditor} />
+      <SuggestedAsks agent={agent} />
+      <AgentActivity agent={agent} />
+      <AgentOverview
+        agent={agent}
+        assets={assets}
+        modelLabel={modelLabel}
+        budgetLabel={budgetLabel}
+        onEdit={openEditor}
+        computerName={computer?.name}
+        onOpenComputer={
+          isLocal && agent.local_runtime_id ? () => openSettings("computers") : undefined
+        }
+      />
+      {agent.can.edit && (
+        <Dialog open={isEditing} onOpenChange={setIsEditing}>
+          <DialogContent className="max-h-[90vh] sm:max-w-2xl">
+            <DialogTitle>{text("page_edit_profile")}</DialogTitle>
+            <AgentProfileForm
+              agent={agent}
+              canManageSpending={canManageSpending}
+              onSaved={() => setIsEditing(false)}
+            />
+          </DialogContent>
+        </Dialog>
+      )}
+    </article>
+  );
+}
+
+interface ProfileHeaderProps {
+  readonly agent: AgentRecord;
+  readonly computer: ComputerRecord | undefined;
+  readonly onEdit: () => void;
+}
+
+function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
+  const text = useAgentText();
+  const startSession = useStartAgentSession();
+  const isArchived = agent.archived_at !== null;
+  const canEdit = agent.can.edit;
+  return (
+    <header className="flex items-start gap-5">
+      <LargeFace agent={agent} muted={isArchived} />
+      <div className="min-w-0 grow">
+        <h1 className="truncate font-semibold text-xl">{agent.callsign}</h1>
+        {agent.tagline ? (
+          <p className="mt-0.5 text-muted-foreground text-sm">{agent.tagline}</p>
+        ) : (
+          canEdit && (
+            <button
+              type="button"
+              onClick={onEdit}
+              className="mt-0.5 text-left text-muted-foreground underline-offset-2 hover:underline"
+            >
+              {text("page_no_intro")}
+            </button>
+          )
+        )}
+        <Facts agent={agent} computer={computer} />
+        <div className="mt-4 flex flex-wrap gap-2">
+          <Button onClick={() => void startSession(agent.id)}>
+            <MessageSquare /> {text(isArchived ? "profile_open_chat" : "profile_start_thread")}
+          </Button>
+          {canEdit && (
+            <Button variant="outline" onClick={onEdit}>
+              <Pencil /> {text("page_edit_profile")}
+            </Button>
+          )}
+        </div>
+      </div>
+    </header>
+  );
+}
+
+/** The face of the lists, drawn larger: its parts keep their proportions. */
+function LargeFace({ agent, muted }: { readonly agent: AgentRecord; readonly muted: boolean }) {
+  return (
+    <span className="grid @xl:size-20 size-14 shrink-0 place-items-center">
+      <span className={mergeClassNames("@xl:scale-[1.43]", muted && "opacity-65 grayscale")}>
+        <EntityAvatar kind="agent" name={agent.callsign} avatar={agent.avatar} size="lg" />
+      </span>
+    </span>
+  );
+}
+
+function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
+  const { formatDateTime } = useI18n();
+  const text = useAgentText();
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const creator = useWorkspaceMembers().find(({ user_id }) => user_id === agent.created_by);
+  const topics = useTopicsQuery(activeWorkspaceId, agent.id).data;
+  const isArchived = agent.archived_at !== null;
+  const isBusy = !isArchived && topics?.sessions.some(({ running }) => running);
+  const isLocal = agent.runtime_kind === "local";
+  const Icon = isLocal ? Monitor : Cloud;
+  const runtime = !isLocal
+    ? text("page_pill_cloud")
+    : computer?.name
+      ? text("page_pill_local_on", { computer: computer.name })
+      : text("page_pill_local");
+  const origin = agent.system_owned
+    ? text("page_builtin_agent")
+    : creator && text("page_created_by", { name: creator.name || creator.email });
+  const joined = formatDateTime(agent.created_at, {
+    year: "numeric",
+    month: "short",
+    day: "numeric",
+  });
+  return (
+    <p className="mt-2 flex flex-wrap items-center gap-x-2 gap-y-1 text-muted-foreground text-xs">
+      {isArchived && <Badge>{text("badge_archived")}</Badge>}
+      <Badge>
+        <Icon className="size-3" /> {runtime}
+      </Badge>
+      <span>{[origin, text("member_joined", { date: joined })].filter(Boolean).join(" · ")}</span>
+      {isBusy && (
+        <span className="inline-flex items-center gap-1.5 text-link">
+          <BusyDots /> {text("page_busy")}
+        </span>
+      )}
+    </p>
+  );
+}
+
+export function ProfileHeaderSkeleton() {
+  const bar = (className: string): ReactNode => <Skeleton className={className} />;
+  return (
+    <div className={column} aria-hidden="true">
+      <div className="flex items-start gap-5">
+        {bar("size-20 shrink-0 rounded-full")}
+        <div className="flex grow flex-col gap-2.5 pt-1">
+          {bar("h-6 w-40")}
+          {bar("h-4 w-64 max-w-full")}
+          {bar("h-4 w-32")}
+        </div>
+      </div>
+      <div className="flex flex-col gap-3">
+        {bar("h-4 w-28")}
+        {bar("h-32 rounded-xl")}
+      </div>
+    </div>
+  );
+}
+
+function SuggestedAsks({ agent }: { readonly agent: AgentRecord }) {
+  const { locale } = useI18n();
+  const text = useAgentText();
+  const startSession = useStartAgentSession();
+  const canTalk = agent.can.talk;
+  const { data } = useServiceQuery<{ readonly asks?: readonly string[] }>(
+    agentPath(agent.id, "/asks"),
+    canTalk,
+    { locale },
+  );
+  const asks = data?.asks ?? [];
+  if (!canTalk || asks.length === 0) return null;
+  return (
+    <ProfileSection id="asks" icon={Sparkles} title={text("page_try_title")}>
+      <div className="flex flex-wrap gap-2">
+        {asks.map((ask) => (
+          <button
+            key={ask}
+            type="button"
+            onClick={() => void startSession(agent.id, ask)}
+            className="rounded-full border bg-card px-3.5 py-1.5 text-left hover:bg-accent/60"
+          >
+            {ask}
+          </button>
+        ))}
+      </div>
+    </ProfileSection>
+  );
+}

@@ -1,0 +1,140 @@
+// The settings of one agent, as a page of the workbench and in a dialog over any other.
+
+import { ChevronLeft, Files, type LucideIcon, TriangleAlert, UserRound } from "lucide-react";
+import { useState } from "react";
+import { coreErrorText } from "../../data/errors.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceRecord } from "../../data/workspace.ts";
+import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { AgentFilesPanel } from "./agent-files.tsx";
+import { useAgentQuery } from "./agents-api.ts";
+import { AgentDangerZone } from "./danger-zone.tsx";
+import { useAgentText } from "./models.ts";
+import { AgentProfileForm } from "./profile-form.tsx";
+
+type Tab = "profile" | "files" | "danger";
+
+const tabs: readonly { readonly tab: Tab; readonly icon: LucideIcon }[] = [
+  { tab: "profile", icon: UserRound },
+  { tab: "files", icon: Files },
+  { tab: "danger", icon: TriangleAlert },
+];
+
+interface AgentSettingsPageProps {
+  readonly agentId: string;
+  readonly onClose?: () => void;
+}
+
+export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) {
+  const { t } = useI18n();
+  const text = useAgentText();
+  const { setMainView } = useWorkbenchStore();
+  const role = useWorkspaceRecord()?.role;
+  const { data, error, isError } = useAgentQuery(agentId);
+  const [active, setActive] = useState<Tab>("profile");
+  const agent = data?.agent;
+  const back = onClose ?? (() => setMainView({ kind: "agent-detail", agentId }));
+  if (!agent?.can.edit) {
+    return (
+      <div className="mx-auto flex w-full max-w-[920px] flex-col items-start gap-4 p-6">
+        <Button variant="ghost" onClick={agent ? back : () => setMainView({ kind: "members" })}>
+          <ChevronLeft /> {text("profile_back")}
+        </Button>
+        {agent ? (
+          <div className="rounded-xl border px-4 py-3">
+            <h2 className="font-medium">{text("settings_not_yours_title")}</h2>
+            <p className="text-muted-foreground">{text("settings_not_yours")}</p>
+          </div>
+        ) : isError ? (
+          <p role="alert" className="text-destructive">
+            {coreErrorText(t, error, text("error_load"))}
+          </p>
+        ) : (
+          ["h-9 w-2/3", "h-9 w-full", "h-32 w-full"].map((size) => (
+            <Skeleton key={size} className={size} />
+          ))
+        )}
+      </div>
+    );
+  }
+  return (
+    <div className="@container w-full">
+      <div className="flex @2xl:flex-row flex-col gap-6 p-6">
+        <div className="flex @2xl:w-52 shrink-0 flex-col gap-4">
+          <button
+            type="button"
+            aria-label={text("profile_back")}
+            onClick={back}
+            className="flex items-center gap-2 rounded-lg py-1.5 pr-2 text-left hover:bg-accent/60"
+          >
+            <ChevronLeft className="size-4 shrink-0 text-muted-foreground" />
+            <EntityAvatar kind="agent" name={agent.callsign} avatar={agent.avatar} />
+            <span className="min-w-0">
+              <span className="block truncate font-medium">{agent.callsign}</span>
+              <span className="block text-muted-foreground text-xs">
+                {text("profile_settings")}
+              </span>
+            </span>
+          </button>
+          <nav
+            aria-label={text("profile_settings")}
+            className="flex @2xl:flex-col flex-row gap-0.5"
+          >
+            {tabs.map(({ tab, icon: Icon }) => (
+              <button
+                key={tab}
+                type="button"
+                aria-current={tab === active ? "page" : undefined}
+                onClick={() => setActive(tab)}
+                className={mergeClassNames(
+                  "flex h-8 items-center gap-2 rounded-lg px-2.5 text-left font-medium",
+                  tab === active ? "bg-accent" : "text-muted-foreground hover:bg-accent/60",
+                  tab === "danger" && "text-destructive",
+                )}
+              >
+                <Icon className="size-4" /> {text(`settings_${tab}_title`)}
+              </button>
+            ))}
+          </nav>
+        </div>
+        <div className="min-w-0 max-w-[920px] grow">
+          <div hidden={active !== "profile"}>
+            <AgentProfileForm
+              key={agent.id}
+              agent={agent}
+              canManageSpending={role === "owner" || role === "admin"}
+            />
+          </div>
+          <div hidden={active !== "files"}>
+            <AgentFilesPanel agentId={agent.id} />
+          </div>
+          <div hidden={active !== "danger"}>
+            <AgentDangerZone agent={agent} />
+          </div>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+export function AgentSettingsDialog() {
+  const text = useAgentText();
+  const { editAgentId } = useWorkbenchOverlays();
+  const { setEditAgentId } = useWorkbenchStore();
+  const close = () => setEditAgentId(null);
+  return (
+    <Dialog open={editAgentId !== null} onOpenChange={close}>
+      <DialogContent className="h-[min(760px,88vh)] p-0 sm:max-w-4xl">
+        <DialogTitle className="sr-only">{text("profile_settings")}</DialogTitle>
+        {editAgentId && (
+          <AgentSettingsPage key={editAgentId} agentId={editAgentId} onClose={close} />
+        )}
+      </DialogContent>
+    </Dialog>
+  );
+}

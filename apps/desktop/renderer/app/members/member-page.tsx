@@ -1,0 +1,194 @@
+// Who a person is, and which of their computers and agents work in this workspace.
+
+import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
+import type { ReactNode } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import type { MemberView } from "../../../shared/records/members.ts";
+import { imageAvatar } from "../../data/avatar-image.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
+import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
+import { RoleBadge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { displayNameOf } from "./directory-groups.ts";
+import { DirectoryLayout } from "./members-view.tsx";
+import { NameTile } from "./name-tile.tsx";
+
+export function MemberPage({ userId }: { readonly userId: string }) {
+  const { t } = useI18n();
+  const { activeWorkspaceId: workspaceId, setMainView, openSettings } = useWorkbenchStore();
+  const viewerId = useWorkspaceIdentity()?.user_id;
+  const openDirect = useOpenDirect();
+  const known = useWorkspaceMembers().find(({ user_id }) => user_id === userId);
+  const { data } = useApiQuery<Partial<MemberView>>(
+    { path: `/api/app/views/member/${encodeURIComponent(userId)}`, workspaceId },
+    { enabled: workspaceId !== "" && userId !== "" },
+  );
+  const person = data?.member ?? known;
+  const { computers = [], agents = [] } = data ?? {};
+  if (!person) return <DirectoryLayout activePersonId={userId}>{null}</DirectoryLayout>;
+  const name = displayNameOf(person);
+  const isViewer = person.user_id === viewerId;
+  return (
+    <DirectoryLayout activePersonId={person.user_id}>
+      <article className="mx-auto flex max-w-[760px] flex-col gap-8 px-6 py-10">
+        <header className="flex @xl:flex-row flex-col items-center gap-5 @xl:text-left text-center">
+          <NameTile
+            name={name}
+            image={person.image}
+            className="size-20 rounded-2xl"
+            textClassName="text-3xl"
+          />
+          <div className="min-w-0 grow">
+            <div className="flex flex-wrap items-center @xl:justify-start justify-center gap-2">
+              <h1 className="min-w-0 truncate font-semibold text-xl">{name}</h1>
+              {isViewer && <RoleBadge label={t("settings.agents.directory_you")} />}
+              <RoleBadge label={t(`workspace.role.${person.role}`)} />
+            </div>
+            <p className="mt-0.5 select-text truncate text-muted-foreground">{person.email}</p>
+          </div>
+          {!isViewer && (
+            <Button onClick={() => void openDirect(peerOf(person))}>
+              <MessageSquare /> {t("settings.agents.profile_start_thread")}
+            </Button>
+          )}
+        </header>
+        <MemberSection
+          icon={Monitor}
+          title={t("settings.agents.member_computers")}
+          aside={computers.length}
+        >
+          <Cards empty={t("settings.agents.member_computers_empty")}>
+            {computers.map((computer) => (
+              <ComputerCard
+                key={computer.id}
+                computer={computer}
+                onOpen={() => openSettings("computers")}
+              />
+            ))}
+          </Cards>
+        </MemberSection>
+        <MemberSection icon={Bot} title={t("settings.agents.member_agents")} aside={agents.length}>
+          <Cards empty={t("settings.agents.member_agents_empty")}>
+            {agents.map((agent) => (
+              <AgentCard
+                key={agent.id}
+                agent={agent}
+                onOpen={() => setMainView({ kind: "agent-detail", agentId: agent.id })}
+              />
+            ))}
+          </Cards>
+        </MemberSection>
+      </article>
+    </DirectoryLayout>
+  );
+}
+
+interface MemberSectionProps {
+  readonly icon: LucideIcon;
+  readonly title: string;
+  readonly aside?: number;
+  readonly children: ReactNode;
+}
+
+export function MemberSection({ icon: Icon, title, aside, children }: MemberSectionProps) {
+  return (
+    <section>
+      <header className="mb-2.5 flex items-center gap-2">
+        <Icon className="size-4 text-muted-foreground" />
+        <h2 className="grow font-semibold text-sm">{title}</h2>
+        {aside !== undefined && (
+          <span className="text-muted-foreground text-xs tabular-nums">{aside}</span>
+        )}
+      </header>
+      {children}
+    </section>
+  );
+}
+
+function Cards({ empty, children }: { readonly empty: string; readonly children: ReactNode[] }) {
+  if (children.length === 0)
+    return (
+      <p className="rounded-xl border border-dashed px-4 py-5 text-center text-muted-foreground">
+        {empty}
+      </p>
+    );
+  return <ul className="grid @xl:grid-cols-2 grid-cols-1 gap-2">{children}</ul>;
+}
+
+interface CardProps {
+  readonly face: ReactNode;
+  readonly name: ReactNode;
+  readonly about: string;
+  readonly onOpen: () => void;
+}
+
+function Card({ face, name, about, onOpen }: CardProps) {
+  return (
+    <li className="min-w-0">
+      <button
+        type="button"
+        onClick={onOpen}
+        className="flex w-full items-center gap-3 rounded-xl border bg-card px-3 py-2.5 text-left hover:bg-accent/50"
+      >
+        {face}
+        <span className="min-w-0 grow">
+          <span className="flex items-center gap-2 font-medium">{name}</span>
+          <span className="block truncate text-muted-foreground text-xs">{about}</span>
+        </span>
+      </button>
+    </li>
+  );
+}
+
+interface ComputerCardProps {
+  readonly computer: ComputerRecord;
+  readonly onOpen: () => void;
+}
+
+function ComputerCard({ computer, onOpen }: ComputerCardProps) {
+  const { name, logo_url, state, description, hostname, platform } = computer;
+  return (
+    <Card
+      face={<Avatar name={name} avatar={imageAvatar(logo_url)} />}
+      name={
+        <>
+          <span className="truncate">{name}</span>
+          <span
+            aria-hidden="true"
+            className={mergeClassNames(
+              "size-2 shrink-0 rounded-full",
+              state === "online" ? "bg-success" : "bg-strong",
+            )}
+          />
+        </>
+      }
+      about={description || hostname || platform}
+      onOpen={onOpen}
+    />
+  );
+}
+
+interface AgentCardProps {
+  readonly agent: AgentRecord;
+  readonly onOpen: () => void;
+}
+
+function AgentCard({ agent, onOpen }: AgentCardProps) {
+  const { t } = useI18n();
+  const { callsign, avatar, tagline, description, runtime_kind } = agent;
+  const kind = runtime_kind === "local" ? "local" : "cloud";
+  return (
+    <Card
+      face={<AgentAvatar name={callsign} avatar={avatar} />}
+      name={<span className="truncate">{callsign}</span>}
+      about={tagline || description || t(`settings.agents.profile_runtime_${kind}`)}
+      onOpen={onOpen}
+    />
+  );
+}

@@ -1,0 +1,307 @@
+// The side list of all agents and people, one section for each kind.
+
+import { ChevronRight, Plus, UserPlus, X } from "lucide-react";
+import { type ReactNode, useEffect, useMemo, useState } from "react";
+import type { MemberRecord } from "../../../shared/records/workspace.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkspaceAgents,
+  useWorkspaceIdentity,
+  useWorkspaceMembers,
+  useWorkspaceRecord,
+  type WorkspaceAgent,
+} from "../../data/workspace.ts";
+import { AgentAvatar } from "../../design/avatar/avatar.tsx";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Collapsible } from "../../design/collapsible.tsx";
+import { SearchField } from "../../design/search-field.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { InviteDialog } from "../invite/invite-dialog.tsx";
+import {
+  type DirectorySection,
+  directoryGroups,
+  directorySections,
+  displayNameOf,
+} from "./directory-groups.ts";
+import { NameTile } from "./name-tile.tsx";
+
+const looks = {
+  cloud: { id: "cloud-agents", label: "settings.agents.directory_cloud_agents" },
+  local: { id: "local-agents", label: "settings.agents.directory_local_agents" },
+  humans: { id: "humans", label: "settings.agents.directory_humans" },
+  archived: { id: "archived-agents", label: "settings.agents.directory_archived_agents" },
+} as const;
+
+export interface DirectoryChoice {
+  readonly activeAgentId?: string | undefined;
+  readonly activePersonId?: string | undefined;
+}
+
+interface MembersDirectoryProps extends DirectoryChoice {
+  readonly className?: string;
+}
+
+export function MembersDirectory({
+  activeAgentId,
+  activePersonId,
+  className,
+}: MembersDirectoryProps) {
+  const { t } = useI18n();
+  const { setMainView } = useWorkbenchStore();
+  const agents = useWorkspaceAgents();
+  const people = useWorkspaceMembers();
+  const [query, setQuery] = useState("");
+  const [expanded, setExpanded] = useState<Readonly<Record<DirectorySection, boolean>>>({
+    cloud: true,
+    local: true,
+    humans: true,
+    archived: false,
+  });
+  const isSearching = query.trim() !== "";
+  const all = useMemo(() => directoryGroups(agents, people, ""), [agents, people]);
+  const found = useMemo(() => directoryGroups(agents, people, query), [agents, people, query]);
+
+  const isActiveArchived = all.archived.some(({ id }) => id === activeAgentId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each archived agent that is opened unfolds them anew
+  useEffect(() => {
+    if (isActiveArchived) setExpanded((known) => ({ ...known, archived: true }));
+  }, [isActiveArchived, activeAgentId]);
+
+  const search = (text: string) => {
+    setQuery(text);
+    if (text.trim()) setExpanded({ cloud: true, local: true, humans: true, archived: true });
+  };
+  const isShown = (section: DirectorySection) =>
+    isSearching ? found[section].length > 0 : section !== "archived" || all.archived.length > 0;
+  const isEmpty = directorySections.every((section) => found[section].length === 0);
+  return (
+    <aside
+      aria-label={t("settings.chat.nav_members")}
+      className={mergeClassNames("flex min-h-0 flex-col", className)}
+    >
+      <header className="flex h-12 shrink-0 items-center gap-2 pr-2 pl-4 [-webkit-app-region:drag]">
+        <h1 className="font-semibold text-sm">{t("settings.chat.nav_members")}</h1>
+        <span className="grow text-faint-foreground text-xs tabular-nums">
+          {agents.length + people.length}
+        </span>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          className="[-webkit-app-region:no-drag]"
+          aria-label={t("settings.chat.aria_close")}
+          onClick={() => setMainView({ kind: "conversation" })}
+        >
+          <X />
+        </Button>
+      </header>
+      <div className="px-3 pb-2">
+        <SearchField
+          value={query}
+          onValueChange={search}
+          placeholder={t("settings.agents.search_placeholder")}
+          aria-label={t("settings.agents.search_placeholder")}
+        />
+      </div>
+      <div className="min-h-0 grow overflow-y-auto px-2 pb-3">
+        {!isSearching && <DirectoryActions />}
+        {isEmpty ? (
+          <p className="px-3 py-8 text-center text-muted-foreground">
+            {query
+              ? t("settings.agents.no_results", { query })
+              : t("settings.agents.empty_headline")}
+          </p>
+        ) : (
+          directorySections.filter(isShown).map((section) => {
+            const { id, label } = looks[section];
+            return (
+              <section key={section} aria-labelledby={`${id}-heading`}>
+                <DirectorySectionHeader
+                  id={id}
+                  label={t(label)}
+                  count={all[section].length}
+                  expanded={expanded[section]}
+                  onToggle={() => setExpanded({ ...expanded, [section]: !expanded[section] })}
+                />
+                <Collapsible id={id} open={expanded[section]}>
+                  {section === "humans" ? (
+                    <DirectoryPeopleList people={found.humans} activePersonId={activePersonId} />
+                  ) : (
+                    <DirectoryAgentList agents={found[section]} activeAgentId={activeAgentId} />
+                  )}
+                </Collapsible>
+              </section>
+            );
+          })
+        )}
+      </div>
+    </aside>
+  );
+}
+
+/** What makes the workspace larger. */
+function DirectoryActions() {
+  const { t } = useI18n();
+  const { setCreateAgentOpen } = useWorkbenchStore();
+  const canInvite = useWorkspaceRecord()?.can.invite ?? false;
+  const [isInviting, setIsInviting] = useState(false);
+  const sign = "grid size-8 shrink-0 place-items-center rounded-lg border border-dashed";
+  return (
+    <div className="mb-1 flex flex-col">
+      <DirectoryRow
+        face={
+          <span className={sign}>
+            <Plus className="size-4 text-muted-foreground" />
+          </span>
+        }
+        name={t("settings.agents.deploy")}
+        about={t("settings.agents.directory_new_agent_hint")}
+        onOpen={() => setCreateAgentOpen(true)}
+      />
+      {canInvite && (
+        <DirectoryRow
+          face={
+            <span className={sign}>
+              <UserPlus className="size-4 text-muted-foreground" />
+            </span>
+          }
+          name={t("workspace.invite_person_seat")}
+          about={t("workspace.invite_person_seat_hint")}
+          onOpen={() => setIsInviting(true)}
+        />
+      )}
+      <InviteDialog open={isInviting} onOpenChange={setIsInviting} location="members_directory" />
+    </div>
+  );
+}
+
+interface DirectorySectionHeaderProps {
+  readonly id: string;
+  readonly label: string;
+  readonly count: number | null;
+  readonly expanded: boolean;
+  readonly onToggle: () => void;
+}
+
+export function DirectorySectionHeader({
+  id,
+  label,
+  count,
+  expanded,
+  onToggle,
+}: DirectorySectionHeaderProps) {
+  return (
+    <h2 id={`${id}-heading`} className="sticky top-0 z-10 bg-background pt-1">
+      <button
+        type="button"
+        aria-expanded={expanded}
+        aria-controls={id}
+        onClick={onToggle}
+        className="flex h-7 w-full items-center gap-1.5 rounded-md px-2 text-left font-medium text-[11px] text-muted-foreground uppercase tracking-wide hover:text-foreground"
+      >
+        <ChevronRight
+          className={mergeClassNames(
+            "size-3.5 transition-transform duration-fast",
+            expanded && "rotate-90",
+          )}
+        />
+        <span className="grow truncate">{label}</span>
+        {count !== null && <span className="tabular-nums">{count}</span>}
+      </button>
+    </h2>
+  );
+}
+
+interface DirectoryRowProps {
+  readonly face: ReactNode;
+  readonly name: ReactNode;
+  readonly about?: string | undefined;
+  readonly active?: boolean;
+  readonly onOpen: () => void;
+}
+
+function DirectoryRow({ face, name, about, active = false, onOpen }: DirectoryRowProps) {
+  return (
+    <button
+      type="button"
+      aria-current={active ? "page" : undefined}
+      onClick={onOpen}
+      className={mergeClassNames(
+        "flex min-h-11 w-full items-center gap-2.5 rounded-lg px-2 py-1 text-left",
+        active ? "bg-accent" : "hover:bg-accent/60",
+      )}
+    >
+      {face}
+      <span className="min-w-0 grow">
+        <span className="flex items-center gap-1.5 font-medium">{name}</span>
+        {about && <span className="block truncate text-muted-foreground text-xs">{about}</span>}
+      </span>
+    </button>
+  );
+}
+
+interface DirectoryAgentListProps {
+  readonly agents: readonly WorkspaceAgent[];
+  readonly activeAgentId?: string | undefined;
+}
+
+export function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) {
+  const { t } = useI18n();
+  const { setMainView } = useWorkbenchStore();
+  return agents.map(({ id, name, summary, avatar, archived }) => (
+    <DirectoryRow
+      key={id}
+      active={id === activeAgentId}
+      face={
+        <AgentAvatar name={name} avatar={avatar} {...(archived && { className: archivedFace })} />
+      }
+      name={
+        <>
+          <span className={mergeClassNames("truncate", archived && "text-muted-foreground")}>
+            {name}
+          </span>
+          {archived && <Badge>{t("settings.agents.badge_archived")}</Badge>}
+        </>
+      }
+      about={summary}
+      onOpen={() => setMainView({ kind: "agent-detail", agentId: id })}
+    />
+  ));
+}
+
+/** Archived agents keep their face, without its colour. */
+export const archivedFace = "opacity-65 grayscale";
+
+interface DirectoryPeopleListProps {
+  readonly people: readonly MemberRecord[];
+  readonly activePersonId?: string | undefined;
+}
+
+function DirectoryPeopleList({ people, activePersonId }: DirectoryPeopleListProps) {
+  const { t } = useI18n();
+  const { setMainView } = useWorkbenchStore();
+  const viewerId = useWorkspaceIdentity()?.user_id;
+  return people.map((person) => {
+    const name = displayNameOf(person);
+    return (
+      <DirectoryRow
+        key={person.user_id}
+        active={person.user_id === activePersonId}
+        face={<NameTile name={name} image={person.image} />}
+        name={
+          <>
+            <span className="truncate">{name}</span>
+            {person.user_id === viewerId && (
+              <span className="shrink-0 font-normal text-muted-foreground">
+                {t("settings.agents.directory_you")}
+              </span>
+            )}
+          </>
+        }
+        about={person.email === name ? undefined : person.email}
+        onOpen={() => setMainView({ kind: "person-detail", userId: person.user_id })}
+      />
+    );
+  });
+}
