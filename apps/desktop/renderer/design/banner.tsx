@@ -62,7 +62,12 @@ export function InlineBanner({
       )}
     >
       {icon ?? <BannerToneIcon tone={tone} />}
-      <span className="min-w-0 grow truncate">{children}</span>
+      <span
+        className="min-w-0 grow truncate"
+        title={typeof children === "string" ? children : undefined}
+      >
+        {children}
+      </span>
       {actionLabel && (
         <Button size="sm" variant="outline" className="text-foreground" onClick={onAction}>
           {actionLabel}

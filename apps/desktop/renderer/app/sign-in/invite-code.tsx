@@ -54,7 +54,8 @@ interface InviteCodeEntryProps {
 
 export function InviteCodeEntry({ code, onChange }: InviteCodeEntryProps) {
   const { t } = useI18n();
-  const [expanded, setExpanded] = useState(() => INVITE_CODE_PATTERN.test(code));
+  const [startedExpanded] = useState(() => INVITE_CODE_PATTERN.test(code));
+  const [expanded, setExpanded] = useState(startedExpanded);
   const [edited, setEdited] = useState(false);
   const status = useInviteCheck(code, edited);
   return (
@@ -74,6 +75,7 @@ export function InviteCodeEntry({ code, onChange }: InviteCodeEntryProps) {
       {expanded && (
         <div id="invite-entry" className="mt-3">
           <Input
+            autoFocus={!startedExpanded}
             value={code}
             onChange={(event) => {
               setEdited(true);
