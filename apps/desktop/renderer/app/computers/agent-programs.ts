@@ -1,6 +1,5 @@
 // Agent programs that were found on a computer, and what agents made of them are called.
 
-import type { AgentRecord } from "../../../shared/records/agents.ts";
 import type { LocalAgentProgram } from "../../../shared/records/computers.ts";
 
 export function readyAgentsFirst<Program extends { readonly ready: boolean }>(
@@ -31,18 +30,4 @@ export const LOCAL_DEFAULT_MODEL = "__default__";
 
 export function defaultModelIdOf(program: LocalAgentProgram): string {
   return program.default_model_id ?? program.models[0]?.id ?? LOCAL_DEFAULT_MODEL;
-}
-
-export type LocalAgentIssue = "driver_unavailable" | "model_unavailable";
-
-/** Why an agent can't work with the programs of its computer. */
-export function localAgentIssue(
-  agent: Pick<AgentRecord, "local_agent_driver" | "model">,
-  programs: readonly LocalAgentProgram[],
-): LocalAgentIssue | undefined {
-  const program = programs.find(({ id }) => id === agent.local_agent_driver);
-  if (!program?.models.length) return "driver_unavailable";
-  const isKnown =
-    agent.model === LOCAL_DEFAULT_MODEL || program.models.some(({ id }) => id === agent.model);
-  return isKnown ? undefined : "model_unavailable";
 }

@@ -139,16 +139,18 @@ function ComputerCard({ computer, ownLabel, onOpen }: ComputerCardProps) {
               </span>
             )}
           </span>
-          <span className="block truncate text-muted-foreground text-xs">
-            {computerSystem(t, computer)}
+          <span className="flex items-center justify-between gap-2">
+            <span className="truncate text-muted-foreground text-xs">
+              {computerSystem(t, computer)}
+            </span>
+            <ComputerStateBadge
+              state={isRetired ? "retired" : computerGroup(computer)}
+              label={t(
+                `settings.computers.${isRetired ? "needs_reconnect" : `state_${computer.state}`}`,
+              )}
+            />
           </span>
         </span>
-        <ComputerStateBadge
-          state={isRetired ? "retired" : computerGroup(computer)}
-          label={t(
-            `settings.computers.${isRetired ? "needs_reconnect" : `state_${computer.state}`}`,
-          )}
-        />
       </span>
       {computer.description && (
         <span className="line-clamp-2 text-muted-foreground text-xs">{computer.description}</span>

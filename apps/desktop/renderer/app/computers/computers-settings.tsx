@@ -12,6 +12,7 @@ import { Button } from "../../design/button.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { ComputerDetail } from "./computer-detail.tsx";
 import type { ThisComputerEntry } from "./computer-identity.tsx";
 import { ComputerList } from "./computer-list.tsx";
 import { useComputersList, usePolling } from "./computers-api.ts";
@@ -81,12 +82,21 @@ export function ComputersPage({ thisComputer, header, waiting = false }: Compute
   }, [chosen]);
   return (
     <div ref={container} className="scroll-mt-12">
-      <ComputerList
-        thisComputer={thisComputer}
-        header={header}
-        waiting={waiting}
-        onOpen={setChosen}
-      />
+      {chosen ? (
+        <ComputerDetail
+          key={chosen}
+          id={chosen}
+          thisComputer={chosen === thisComputer?.id ? thisComputer : undefined}
+          onBack={() => setChosen(null)}
+        />
+      ) : (
+        <ComputerList
+          thisComputer={thisComputer}
+          header={header}
+          waiting={waiting}
+          onOpen={setChosen}
+        />
+      )}
     </div>
   );
 }

@@ -120,3 +120,93 @@ test("An address that a shell could act on gives no command", async () => {
   await expect.element(page.getByRole("button", { name: "Try again" })).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Copy prompt" })).toBeDisabled();
 });
+
+async function openComputer(record: ComputerRecord) {
+  computers = [record];
+  await openComputers();
+  await page.getByRole("button", { name: new RegExp(`^${record.name}`) }).click();
+}
+
+test("A computer that left is brought back with a code that is asked for once", async () => {
+  service["POST /api/app/computers/oak%2F1/reconnect"] = {
+    server_url: "https://orvane.app",
+    code: codes[0],
+  };
+  await openComputer(
+    computer("oak/1", { name: "Oak", hostname: "oak.local", state: "offline", version: "0.4.20" }),
+  );
+  await expect.element(page.getByText(/Run it only on Oak \(oak.local\)/)).toBeVisible();
+  const release = core.hold("api.request");
+  const generate = page.getByRole("button", { name: "Generate reconnect details" });
+  await generate.click();
+  await expect.element(generate).not.toBeInTheDocument();
+  release();
+  await expect.element(page.getByText(new RegExp(`code=${codes[0]}`)).first()).toBeVisible();
+  // The code worked: nothing is left to be done, nor of the command.
+  computers = [computer("oak/1", { name: "Oak" })];
+  refresh();
+  await expect.element(page.getByText("Just now")).toBeInTheDocument();
+  await expect.element(page.getByText(new RegExp(`code=${codes[0]}`))).not.toBeInTheDocument();
+  expect(changes()).toHaveLength(1);
+});
+
+test("An update stops running tasks only when told to", async () => {
+  const path = "/api/app/computers/oak/update";
+  service[`POST ${path}`] = coreFailure("conflict", "computer_busy", "Busy");
+  await openComputer(computer("oak", { host_update: "1.2.0", vyn_update: "1.1.0" }));
+  await expect.element(page.getByText("Orvane Host 1.2.0 is available.")).toBeVisible();
+  await page.getByRole("button", { name: "Update now" }).click();
+  await expect.element(page.getByText(/^Tasks are running on this computer/)).toBeVisible();
+  service[`POST ${path}`] = { started: true, latest: "1.2.0" };
+  await page.getByRole("button", { name: "Update anyway" }).click();
+  await expect.element(page.getByText(/^Updating Orvane Host to 1.2.0/)).toBeVisible();
+  expect(changes().map(({ body }) => body)).toEqual([{ force: false }, { force: true }]);
+});
+
+test("What is wrong with programs is told, and one in use can't be removed", async () => {
+  const agents = [
+    program("Codex", { error: "exit 1", models: [] }),
+    program("Adapter", { custom: true, error: "slow" }),
+  ];
+  core.answers["agents.get"] = {
+    agents: [
+      {
+        id: "a1",
+        callsign: "Scout",
+        avatar: null,
+        runtime_kind: "local",
+        local_runtime_id: "oak",
+        local_agent_driver: "adapter",
+        model: "gone",
+        archived_at: 1,
+      },
+    ],
+  };
+  service["POST /api/app/computers/oak/refresh"] = { computer: computer("oak", { agents }) };
+  await openComputer(computer("oak", { agents }));
+  await page.getByRole("tab", { name: "Agents" }).click();
+  await expect.element(page.getByText(/^Detection failed/)).toBeVisible();
+  await page.getByRole("button", { name: /^Adapter/ }).click();
+  await expect.element(page.getByText("Use local default model")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Remove" })).toBeDisabled();
+  await page.getByRole("button", { name: "Detect again" }).first().click();
+  await expect.element(page.getByText(/^Refreshed, but 2 local agent/)).toBeVisible();
+  await page.getByRole("tab", { name: "Contacts" }).click();
+  await page.getByRole("button", { name: /Scout.*Model unavailable/ }).click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("This computer is unlinked by its own program, and a refusal keeps the question", async () => {
+  core.answers["host.getStatus"] = hostStatus({ computer_id: "oak" });
+  core.answers["host.disconnectSpace"] = coreFailure("conflict", "in_use", "In use");
+  await openComputer(computer("oak", {}));
+  await page.getByRole("button", { name: "Disconnect computer" }).click();
+  const question = page.getByRole("dialog", { name: "Disconnect oak?" });
+  await question.getByRole("button", { name: "Disconnect computer" }).click();
+  await expect.element(page.getByText(/^Reassign this computer's Orvane agents/)).toBeVisible();
+  await expect.element(question).toBeVisible();
+  core.answers["host.disconnectSpace"] = {};
+  await question.getByRole("button", { name: "Disconnect computer" }).click();
+  await expect.element(page.getByPlaceholder("Search computers...")).toBeVisible();
+  expect(changes()).toEqual([]);
+});

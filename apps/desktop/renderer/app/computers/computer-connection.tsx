@@ -1,0 +1,414 @@
+// How a computer is connected, and what brings it back or up to date. What was opened
+// or prepared here is about the computer's present condition and goes with it.
+
+import {
+  CircleCheck,
+  type LucideIcon,
+  PlugZap,
+  RefreshCw,
+  Server,
+  ShieldCheck,
+} from "lucide-react";
+import { type ReactNode, useId, useState } from "react";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import { Collapsible } from "../../design/collapsible.tsx";
+import { ToggleSwitch } from "../../design/switch.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { LabeledControlRow } from "../groups/group-controls.tsx";
+import { useComputerName } from "./computer-identity.tsx";
+import { useAttempt, useComputersApi } from "./computers-api.ts";
+import { ConfirmAction } from "./confirm-action.tsx";
+import {
+  hostInstallCommand,
+  hostPairingInstallCommand,
+  hostStartCommand,
+  safeCommandOrigin,
+} from "./host-commands.ts";
+import {
+  computerUpdateAction,
+  describeHostClient,
+  isHostVersionOutdated,
+  MANAGED_HOST_VERSION,
+  needsReconnecting,
+} from "./host-version.ts";
+import { RuntimeInstallPanel } from "./install-panel.tsx";
+
+interface ComputerProps {
+  readonly computer: ComputerRecord;
+}
+
+export function ComputerConnection({ computer }: ComputerProps) {
+  const text = useNamespacedT("settings.computers");
+  const { id, state, version, vyn_update: vynUpdate, host_update: hostUpdate } = computer;
+  const isOutdated = isHostVersionOutdated(version, MANAGED_HOST_VERSION);
+  const action = computerUpdateAction(state, isOutdated);
+  const condition = JSON.stringify([id, action, vynUpdate, hostUpdate]);
+  return (
+    <div className="flex flex-col gap-5">
+      {(state === "online" || state === "offline") && (
+        <section className="flex flex-col gap-2">
+          <h2 className="font-medium">{text("actions_title")}</h2>
+          {state === "offline" && (
+            <RecoveryPanel key={`recovery ${condition}`} computer={computer} />
+          )}
+          <UpdatePanel
+            key={`update ${condition}`}
+            computer={computer}
+            isWanted={action === "upgrade" || Boolean(vynUpdate || hostUpdate)}
+          />
+        </section>
+      )}
+      {computer.can.auto_allow && <CloudAgentsAccess computer={computer} />}
+      <ConnectionFacts computer={computer} />
+      <p className="flex items-start gap-2 text-muted-foreground text-xs">
+        <CircleCheck className="size-4 shrink-0 text-success" /> {text("outbound_note")}
+      </p>
+    </div>
+  );
+}
+
+interface FoldingPanelProps {
+  readonly icon?: LucideIcon;
+  readonly title: string;
+  readonly hint?: ReactNode;
+  readonly initiallyOpen?: boolean;
+  readonly children: ReactNode;
+}
+
+function FoldingPanel({
+  icon: Icon,
+  title,
+  hint,
+  initiallyOpen = false,
+  children,
+}: FoldingPanelProps) {
+  const text = useNamespacedT("settings.computers");
+  const [open, setOpen] = useState(initiallyOpen);
+  const id = useId();
+  return (
+    <div className="rounded-xl border bg-card">
+      <button
+        type="button"
+        aria-expanded={open}
+        aria-controls={id}
+        onClick={() => setOpen(!open)}
+        className="flex w-full items-start gap-3 rounded-xl px-3.5 py-3 text-left hover:bg-muted/60"
+      >
+        {Icon && <Icon className="mt-0.5 size-4 shrink-0 text-muted-foreground" />}
+        <span className="min-w-0 grow">
+          <span className="block font-medium">{title}</span>
+          {hint && <span className="block text-muted-foreground text-xs">{hint}</span>}
+        </span>
+        <span className="shrink-0 text-link text-xs leading-5">
+          {text(open ? "recovery_collapse" : "recovery_expand")}
+        </span>
+      </button>
+      <Collapsible id={id} open={open} lazy>
+        <div className="flex flex-col gap-4 border-t px-3.5 py-3.5">{children}</div>
+      </Collapsible>
+    </div>
+  );
+}
+
+interface CommandStepProps {
+  readonly title: string;
+  readonly description: string;
+  readonly children: ReactNode;
+}
+
+function CommandStep({ title, description, children }: CommandStepProps) {
+  return (
+    <div className="flex flex-col gap-2">
+      <div>
+        <h3 className="font-medium">{title}</h3>
+        <p className="text-muted-foreground text-xs">{description}</p>
+      </div>
+      {children}
+    </div>
+  );
+}
+
+function RecoveryPanel({ computer }: ComputerProps) {
+  const text = useNamespacedT("settings.computers");
+  const origin = useWorkspaceIdentity()?.origin ?? "";
+  const { client, can } = computer;
+  const isRetired = needsReconnecting(computer);
+  const steps = () => {
+    if (isRetired)
+      return can.edit ? (
+        <ReconnectStep computer={computer} hint="retired_runtime_step_hint" />
+      ) : (
+        <p>{text("retired_runtime_ask_owner")}</p>
+      );
+    return (
+      <>
+        {client?.name === "orvane-desktop" ? (
+          <p>{text("restart_desktop_hint")}</p>
+        ) : (
+          <CommandStep title={text("restart_title")} description={text("restart_hint")}>
+            <RuntimeInstallPanel
+              action="restart"
+              command={hostStartCommand(client)}
+              origin={origin}
+            />
+          </CommandStep>
+        )}
+        {can.edit && (
+          <FoldingPanel title={text("reconnect_fallback")}>
+            <ReconnectStep computer={computer} hint="reconnect_step_hint" />
+          </FoldingPanel>
+        )}
+      </>
+    );
+  };
+  return (
+    <FoldingPanel
+      icon={PlugZap}
+      title={text(isRetired ? "needs_reconnect" : "connection_recovery_title")}
+      hint={text(isRetired ? "retired_runtime_hint" : "connection_recovery_hint")}
+      initiallyOpen
+    >
+      {steps()}
+    </FoldingPanel>
+  );
+}
+
+interface ReconnectStepProps extends ComputerProps {
+  readonly hint: string;
+}
+
+function ReconnectStep({ computer, hint }: ReconnectStepProps) {
+  const text = useNamespacedT("settings.computers");
+  const name = useComputerName()(computer);
+  const origin = useWorkspaceIdentity()?.origin ?? "";
+  const { reconnectComputer } = useComputersApi();
+  const attempt = useAttempt();
+  const [command, setCommand] = useState("");
+  const [busy, setBusy] = useState(false);
+  const prepare = async () => {
+    if (busy || command) return;
+    setBusy(true);
+    await attempt(async () => {
+      const { server_url: serverUrl, code } = await reconnectComputer(computer.id);
+      setCommand(hostPairingInstallCommand(serverUrl, code));
+    }, "settings.computers.reconnect_failed");
+    setBusy(false);
+  };
+  const { hostname } = computer;
+  const target = text("reconnect_target", { computer: hostname ? `${name} (${hostname})` : name });
+  return (
+    <CommandStep title={text("reconnect_title")} description={`${text(hint)} ${target}`}>
+      <RuntimeInstallPanel
+        action="reconnect"
+        command={command}
+        origin={origin}
+        busy={busy}
+        onPrepare={() => void prepare()}
+      />
+    </CommandStep>
+  );
+}
+
+function useHostUpdate(id: string) {
+  const text = useNamespacedT("settings.computers");
+  const toast = useToast();
+  const errorText = useErrorText();
+  const { updateComputerVyn } = useComputersApi();
+  const [running, setRunning] = useState(false);
+  /** Tasks run there, which an update would stop. */
+  const [isBusy, setIsBusy] = useState(false);
+  const update = async (force: boolean) => {
+    setIsBusy(false);
+    setRunning(true);
+    try {
+      const { started, updated, latest = "", current = "" } = await updateComputerVyn(id, force);
+      if (started) toast.success(text("host_update_started", { version: latest }));
+      else if (updated) toast.success(text("vyn_updated", { version: latest }));
+      else toast.success(text("vyn_up_to_date", { version: current }));
+    } catch (error) {
+      const code = error instanceof CoreCallError ? error.code : "";
+      if (code === "computer_busy") setIsBusy(true);
+      else if (code === "computer_busy_elsewhere") toast.error(text("vyn_update_busy_elsewhere"));
+      else toast.error(errorText(error, text("vyn_update_failed")));
+    } finally {
+      setRunning(false);
+    }
+  };
+  return { update, running, isBusy, postpone: () => setIsBusy(false) };
+}
+
+interface UpdatePanelProps extends ComputerProps {
+  readonly isWanted: boolean;
+}
+
+function UpdatePanel({ computer, isWanted }: UpdatePanelProps) {
+  const text = useNamespacedT("settings.computers");
+  const origin = useWorkspaceIdentity()?.origin ?? "";
+  const { update, running, isBusy, postpone } = useHostUpdate(computer.id);
+  const announced = computer.host_update || computer.vyn_update;
+  const canUpdate = announced && computer.can.edit && computer.state === "online";
+  const command = safeCommandOrigin(origin) && hostInstallCommand(origin);
+  return (
+    <FoldingPanel
+      icon={RefreshCw}
+      title={text("program_update_title")}
+      hint={
+        <>
+          {text("program_update_hint")}
+          <br />
+          {text("program_version", { version: describeHostClient(computer) })}
+        </>
+      }
+      initiallyOpen={isWanted}
+    >
+      {canUpdate && (
+        <div className="flex items-center justify-between gap-3 rounded-lg bg-muted px-3 py-2">
+          {text("vyn_update_available", { version: announced })}
+          <Button size="sm" disabled={running} onClick={() => void update(false)}>
+            {text(running ? "vyn_updating" : "vyn_update_now")}
+          </Button>
+        </div>
+      )}
+      {isBusy && (
+        <div
+          role="alert"
+          className="flex flex-wrap items-center justify-end gap-2 rounded-lg border border-warning/50 px-3 py-2"
+        >
+          <span className="mr-auto">{text("vyn_update_busy")}</span>
+          <Button size="sm" variant="outline" onClick={postpone}>
+            {text("vyn_update_later")}
+          </Button>
+          <Button
+            size="sm"
+            variant="destructive"
+            disabled={running}
+            onClick={() => void update(true)}
+          >
+            {text("vyn_update_anyway")}
+          </Button>
+        </div>
+      )}
+      {(command || !origin) && (
+        <CommandStep
+          title={text("program_update_command")}
+          description={text("program_update_detail")}
+        >
+          <RuntimeInstallPanel action="upgrade" command={command} origin={origin} />
+        </CommandStep>
+      )}
+    </FoldingPanel>
+  );
+}
+
+function CloudAgentsAccess({ computer }: ComputerProps) {
+  const text = useNamespacedT("settings.computers");
+  const name = useComputerName()(computer);
+  const { setComputerAutoAllow } = useComputersApi();
+  const attempt = useAttempt();
+  const [saving, setSaving] = useState(false);
+  const [asking, setAsking] = useState(false);
+  const save = async (enabled: boolean) => {
+    setSaving(true);
+    await attempt(
+      () => setComputerAutoAllow(computer.id, enabled),
+      "settings.computers.auto_allow_error",
+    );
+    setSaving(false);
+  };
+  return (
+    <section className="flex flex-col gap-2">
+      <h2 className="flex items-center gap-2 font-medium">
+        <ShieldCheck className="size-4 text-muted-foreground" /> {text("auto_allow_section")}
+      </h2>
+      <div className="rounded-xl border bg-card">
+        <LabeledControlRow
+          label={text("auto_allow_title")}
+          hint={text(computer.auto_allow ? "auto_allow_on_hint" : "auto_allow_off_hint")}
+        >
+          <ToggleSwitch
+            aria-label={text("auto_allow_title")}
+            checked={computer.auto_allow}
+            disabled={saving}
+            onCheckedChange={(on) => (on ? setAsking(true) : void save(false))}
+          />
+        </LabeledControlRow>
+      </div>
+      <ConfirmAction
+        open={asking}
+        onOpenChange={setAsking}
+        title={text("auto_allow_confirm_title", { name })}
+        text={text("auto_allow_confirm_body")}
+        confirmLabel={text("auto_allow_confirm")}
+        cancelLabel={text("cancel")}
+        onConfirm={() => save(true)}
+      />
+    </section>
+  );
+}
+
+function ConnectionFacts({ computer }: ComputerProps) {
+  const { formatDateTime } = useI18n();
+  const text = useNamespacedT("settings.computers");
+  const { id, state, hostname, last_seen_at: lastSeen, created_at: created } = computer;
+  const date = (time: number) => formatDateTime(time, { dateStyle: "medium", timeStyle: "short" });
+  const seen = () => {
+    if (state === "online") return text("just_now");
+    return lastSeen ? date(lastSeen) : "—";
+  };
+  return (
+    <div className="grid gap-4 sm:grid-cols-2">
+      <FactGroup icon={PlugZap} title={text("connection_title")}>
+        <DetailRow label={text("connection_status")} value={text(`state_${state}`)} />
+        <DetailRow label={text("last_seen")} value={seen()} />
+        <DetailRow label={text("connected_at")} value={date(created)} />
+      </FactGroup>
+      <FactGroup icon={Server} title={text("runtime_title")}>
+        <DetailRow label={text("runtime_version")} value={describeHostClient(computer)} mono />
+        <DetailRow label={text("hostname")} value={hostname || "—"} mono />
+        <DetailRow label={text("runtime_id")} value={id} mono truncate />
+      </FactGroup>
+    </div>
+  );
+}
+
+interface FactGroupProps {
+  readonly icon: LucideIcon;
+  readonly title: string;
+  readonly children: ReactNode;
+}
+
+function FactGroup({ icon: Icon, title, children }: FactGroupProps) {
+  return (
+    <section className="min-w-0">
+      <h2 className="flex items-center gap-1.5 pb-1.5 font-medium text-[11px] text-muted-foreground uppercase tracking-wide">
+        <Icon className="size-3.5" /> {title}
+      </h2>
+      <dl className="divide-y rounded-xl border bg-card px-3.5">{children}</dl>
+    </section>
+  );
+}
+
+interface DetailRowProps {
+  readonly label: string;
+  readonly value: string;
+  readonly mono?: boolean;
+  readonly truncate?: boolean;
+}
+
+function DetailRow({ label, value, mono = false, truncate = false }: DetailRowProps) {
+  return (
+    <div className="grid grid-cols-[7rem_minmax(0,1fr)] items-baseline gap-2 py-2">
+      <dt className="text-muted-foreground">{label}</dt>
+      <dd
+        title={truncate ? value : undefined}
+        className={`text-right ${mono ? "font-mono text-[11px]" : ""} ${truncate ? "truncate" : "break-words"}`}
+      >
+        {value}
+      </dd>
+    </div>
+  );
+}

@@ -1,0 +1,230 @@
+// One computer: how it is connected, what runs on it, and who works there.
+
+import { ArrowLeft, Pencil, PlugZap, Trash2, Unplug } from "lucide-react";
+import { useState } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { toMediaUrl } from "../../data/media-url.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useAgentsQuery } from "../../data/workspace.ts";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { CountChip } from "../../design/segmented-control.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../design/tabs.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { ComputerConnection } from "./computer-connection.tsx";
+import { ComputerContacts } from "./computer-contacts.tsx";
+import {
+  ComputerPlatformIcon,
+  ComputerStateDot,
+  computerGroup,
+  computerSystem,
+  type ThisComputerEntry,
+  useComputerName,
+} from "./computer-identity.tsx";
+import { ComputerProfileDialog } from "./computer-profile.tsx";
+import { ComputerPrograms } from "./computer-programs.tsx";
+import { useAttempt, useComputersApi, useComputersList } from "./computers-api.ts";
+import { ConfirmAction } from "./confirm-action.tsx";
+import { needsReconnecting } from "./host-version.ts";
+
+interface ComputerDetailProps {
+  readonly id: string;
+  /** Present when the application runs on this very computer. */
+  readonly thisComputer: ThisComputerEntry | undefined;
+  readonly onBack: () => void;
+}
+
+export function ComputerDetail({ id, thisComputer, onBack }: ComputerDetailProps) {
+  const text = useNamespacedT("settings.computers");
+  const { data, error } = useComputersList();
+  const computer = data?.computers?.find((candidate) => candidate.id === id);
+  if (computer)
+    return <ComputerView computer={computer} thisComputer={thisComputer} onBack={onBack} />;
+  if (error)
+    return (
+      <div role="alert" className="rounded-xl bg-destructive-soft px-4 py-3 text-destructive">
+        {text("load_failed")}
+        <div className="font-mono text-xs">{error.message}</div>
+      </div>
+    );
+  if (!data) return <ComputerDetailSkeleton />;
+  return (
+    <div className="flex flex-col gap-4">
+      <BackToComputersButton onBack={onBack} />
+      <p className="text-muted-foreground">{text("not_found")}</p>
+    </div>
+  );
+}
+
+function BackToComputersButton({ onBack }: Pick<ComputerDetailProps, "onBack">) {
+  const text = useNamespacedT("settings.computers");
+  return (
+    <Button variant="ghost" size="sm" className="-ml-2.5 w-fit" onClick={onBack}>
+      <ArrowLeft /> {text("back")}
+    </Button>
+  );
+}
+
+const none: readonly AgentRecord[] = [];
+
+interface ComputerViewProps extends Omit<ComputerDetailProps, "id"> {
+  readonly computer: ComputerRecord;
+}
+
+function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
+  const text = useNamespacedT("settings.computers");
+  const { activeWorkspaceId } = useWorkbenchStore();
+  const agents = useAgentsQuery(activeWorkspaceId).data?.agents ?? none;
+  const assigned = agents.filter(
+    (agent) => agent.runtime_kind === "local" && agent.local_runtime_id === computer.id,
+  );
+  return (
+    <div className="flex flex-col gap-4">
+      <BackToComputersButton onBack={onBack} />
+      <ComputerHeader computer={computer} thisComputer={thisComputer} onBack={onBack} />
+      <Tabs defaultValue="connection" className="gap-4">
+        <TabsList variant="line" className="w-full justify-start border-b [&>button]:flex-none">
+          <TabsTrigger value="connection">{text("tab_connection")}</TabsTrigger>
+          <TabsTrigger value="agents">
+            {text("tab_agents")} <CountChip>{computer.capabilities.agents.length}</CountChip>
+          </TabsTrigger>
+          <TabsTrigger value="contacts">
+            {text("tab_contacts")} <CountChip>{assigned.length}</CountChip>
+          </TabsTrigger>
+        </TabsList>
+        {/* A code that was made for a command stays while the other tabs are looked at. */}
+        <TabsContent value="connection" keepMounted className="text-ui">
+          <ComputerConnection computer={computer} />
+        </TabsContent>
+        <TabsContent value="agents" className="text-ui">
+          <ComputerPrograms computer={computer} assigned={assigned} />
+        </TabsContent>
+        <TabsContent value="contacts" className="text-ui">
+          <ComputerContacts computer={computer} assigned={assigned} />
+        </TabsContent>
+      </Tabs>
+    </div>
+  );
+}
+
+function ComputerHeader({ computer, thisComputer, onBack }: ComputerViewProps) {
+  const { t } = useI18n();
+  const text = useNamespacedT("settings.computers");
+  const name = useComputerName()(computer);
+  const [editing, setEditing] = useState(false);
+  const { can, state } = computer;
+  const isRetired = needsReconnecting(computer);
+  const isOnline = state === "online";
+  const tone = isRetired ? "warning" : isOnline ? "success" : "neutral";
+  return (
+    <header className="flex items-start gap-4">
+      <span className="relative shrink-0">
+        <ComputerPlatformIcon
+          size="lg"
+          url={toMediaUrl(computer.logo_url) ?? null}
+          name={name}
+          platform={computer.platform}
+        />
+        <ComputerStateDot
+          state={computerGroup(computer)}
+          className="absolute -right-0.5 -bottom-0.5 size-3 ring-2 ring-popover"
+        />
+      </span>
+      <div className="min-w-0 grow">
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+          <h1 className="truncate font-semibold text-lg">{name}</h1>
+          {can.edit && (
+            <Button
+              variant="ghost"
+              size="icon-sm"
+              aria-label={text("edit_profile")}
+              title={text("edit_profile")}
+              onClick={() => setEditing(true)}
+            >
+              <Pencil className="size-3.5" />
+            </Button>
+          )}
+          {thisComputer && (
+            <Badge className="border bg-transparent text-foreground">{thisComputer.label}</Badge>
+          )}
+          <Badge tone={tone}>
+            {isOnline ? <PlugZap className="size-3" /> : <Unplug className="size-3" />}
+            {text(isRetired ? "needs_reconnect" : `state_${state}`)}
+          </Badge>
+        </div>
+        <p className="text-muted-foreground text-xs">{computerSystem(t, computer)}</p>
+        <p className="mt-1">{computer.description || text("detail_description")}</p>
+      </div>
+      {can.edit && (
+        <DisconnectButton computer={computer} thisComputer={thisComputer} onBack={onBack} />
+      )}
+      <ComputerProfileDialog computer={computer} open={editing} onOpenChange={setEditing} />
+    </header>
+  );
+}
+
+function DisconnectButton({ computer, thisComputer, onBack }: ComputerViewProps) {
+  const text = useNamespacedT("settings.computers");
+  const toast = useToast();
+  const name = useComputerName()(computer);
+  const { removeComputer } = useComputersApi();
+  const attempt = useAttempt();
+  const [asking, setAsking] = useState(false);
+  const disconnect = async () => {
+    const remove = () =>
+      attempt(() => removeComputer(computer.id), "settings.computers.disconnect_failed");
+    if (!(await (thisComputer?.disconnect ?? remove)())) return false;
+    toast.success(text("disconnected"));
+    onBack();
+    return true;
+  };
+  const label = text(computer.can.delete ? "disconnect" : "disconnect_in_use");
+  return (
+    <>
+      <span title={label}>
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={label}
+          disabled={!computer.can.delete}
+          onClick={() => setAsking(true)}
+        >
+          <Trash2 />
+        </Button>
+      </span>
+      <ConfirmAction
+        open={asking}
+        onOpenChange={setAsking}
+        title={text("disconnect_title", { name })}
+        text={text("disconnect_body")}
+        confirmLabel={text("disconnect")}
+        cancelLabel={text("cancel")}
+        onConfirm={disconnect}
+      />
+    </>
+  );
+}
+
+function ComputerDetailSkeleton() {
+  return (
+    <div className="flex flex-col gap-5">
+      <div className="flex gap-4">
+        <Skeleton className="size-14 rounded-[14px]" />
+        <div className="flex grow flex-col gap-2 pt-1">
+          <Skeleton className="h-4 w-1/3" />
+          <Skeleton className="h-3 w-1/4" />
+          <Skeleton className="h-3 w-1/2" />
+        </div>
+      </div>
+      <div className="grid grid-cols-2 gap-4">
+        <Skeleton className="h-28" />
+        <Skeleton className="h-28" />
+      </div>
+      <Skeleton className="h-20" />
+      <Skeleton className="h-20" />
+    </div>
+  );
+}

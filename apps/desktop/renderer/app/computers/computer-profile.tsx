@@ -1,0 +1,172 @@
+import { type FormEvent, useId, useState } from "react";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { Button } from "../../design/button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input, Textarea } from "../../design/input.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+import type { ImageUploadItem } from "../avatar/image-tiles.ts";
+import { ImageUploadList } from "../avatar/image-upload-list.tsx";
+import { useComputerName } from "./computer-identity.tsx";
+import { useAttempt, useComputersApi } from "./computers-api.ts";
+
+const LOGO_MOST_MB = 1.4;
+const NAME_LIMIT = 120;
+const DESCRIPTION_LIMIT = 1000;
+
+interface ComputerProfileDialogProps {
+  readonly computer: ComputerRecord;
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+export function ComputerProfileDialog({
+  computer,
+  open,
+  onOpenChange,
+}: ComputerProfileDialogProps) {
+  const [locked, setLocked] = useState(false);
+  return (
+    <Dialog open={open} onOpenChange={(next) => !locked && onOpenChange(next)}>
+      <DialogContent className="sm:max-w-xl">
+        <ProfileForm
+          computer={computer}
+          onLock={setLocked}
+          onClose={() => {
+            setLocked(false);
+            onOpenChange(false);
+          }}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+type LogoUpload = "uploading" | "failed" | null;
+
+function logoUploadOf(items: readonly ImageUploadItem[]): LogoUpload {
+  if (items.some(({ status }) => status === "uploading")) return "uploading";
+  return items.some(({ status }) => status === "error") ? "failed" : null;
+}
+
+interface ProfileFormProps {
+  readonly computer: ComputerRecord;
+  /** While something is on its way, the dialog stays. */
+  readonly onLock: (locked: boolean) => void;
+  readonly onClose: () => void;
+}
+
+function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
+  const text = useNamespacedT("settings.computers");
+  const toast = useToast();
+  const shownName = useComputerName()(computer);
+  const { updateComputer } = useComputersApi();
+  const attempt = useAttempt();
+  const [name, setName] = useState(shownName);
+  const [description, setDescription] = useState(computer.description);
+  const [logo, setLogo] = useState(computer.logo_url);
+  const [previews] = useState(() => (computer.logo_url ? [computer.logo_url] : []));
+  const [upload, setUpload] = useState<LogoUpload>(null);
+  const [saving, setSaving] = useState(false);
+  const id = useId();
+  const isUploading = upload === "uploading";
+  const takeLogo = (items: readonly ImageUploadItem[]) => {
+    const state = logoUploadOf(items);
+    setUpload(state);
+    onLock(state === "uploading");
+    const uploaded = items.find(({ status, url }) => status === "uploaded" && url)?.url;
+    if (uploaded) setLogo(uploaded);
+    else if (items.length === 0) setLogo(null);
+  };
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!name.trim() || upload || saving) return;
+    setSaving(true);
+    onLock(true);
+    const profile = { name: name.trim(), description: description.trim(), logo_url: logo };
+    const isSaved = await attempt(
+      () => updateComputer(computer.id, profile),
+      "settings.computers.profile_save_failed",
+    );
+    setSaving(false);
+    onLock(false);
+    if (!isSaved) return;
+    onClose();
+    toast.success(text("profile_saved"));
+  };
+  return (
+    <form className="contents" onSubmit={(event) => void save(event)}>
+      <DialogHeader>
+        <DialogTitle>{text("profile_title")}</DialogTitle>
+        <DialogDescription>{text("profile_description")}</DialogDescription>
+      </DialogHeader>
+      <div className="grid gap-5 sm:grid-cols-[9rem_minmax(0,1fr)]">
+        <div className="flex flex-col gap-1.5">
+          <span className="font-medium">{text("computer_logo")}</span>
+          <ImageUploadList
+            computerId={computer.id}
+            defaultPreviews={previews}
+            maxSizeMB={LOGO_MOST_MB}
+            emptyHint={text("computer_logo_hint")}
+            onChange={takeLogo}
+          />
+        </div>
+        <div className="flex flex-col gap-4">
+          <div className="flex flex-col gap-1.5">
+            <label htmlFor={`${id}-name`} className="font-medium">
+              {text("computer_name")}
+            </label>
+            <Input
+              id={`${id}-name`}
+              autoFocus
+              required
+              maxLength={NAME_LIMIT}
+              value={name}
+              onChange={({ target }) => setName(target.value)}
+            />
+          </div>
+          <div className="flex flex-col gap-1.5">
+            <label htmlFor={`${id}-description`} className="font-medium">
+              {text("computer_description")}
+            </label>
+            <Textarea
+              id={`${id}-description`}
+              rows={4}
+              maxLength={DESCRIPTION_LIMIT}
+              placeholder={text("computer_description_placeholder")}
+              value={description}
+              onChange={({ target }) => setDescription(target.value)}
+            />
+            <span className="text-right text-muted-foreground text-xs tabular-nums">
+              {description.length}/{DESCRIPTION_LIMIT}
+            </span>
+          </div>
+        </div>
+      </div>
+      {upload === "failed" && (
+        <p role="alert" className="text-destructive">
+          {text("computer_logo_error")}
+        </p>
+      )}
+      <DialogFooter>
+        <Button variant="outline" disabled={saving || isUploading} onClick={onClose}>
+          {text("cancel")}
+        </Button>
+        <Button
+          type="submit"
+          loading={saving || isUploading}
+          disabled={upload !== null || !name.trim()}
+        >
+          {text(isUploading ? "uploading_logo" : "save_changes")}
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}

@@ -1,0 +1,321 @@
+// The agent programs that were found on a computer, with what each can run and what
+// went wrong when it was looked at.
+
+import { Plus, RefreshCw } from "lucide-react";
+import { type FormEvent, useId, useState } from "react";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
+import { useErrorText } from "../../data/errors.ts";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Collapsible } from "../../design/collapsible.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../../design/dialog.tsx";
+import { Input } from "../../design/input.tsx";
+import { useToast } from "../../design/toast.tsx";
+import { useNamespacedT } from "../../i18n/provider.tsx";
+import { displayVersion, LOCAL_DEFAULT_MODEL, readyAgentsFirst } from "./agent-programs.ts";
+import { LocalAgentLogo } from "./computer-identity.tsx";
+import { useAttempt, useComputersApi } from "./computers-api.ts";
+import { isHostVersionOutdated, MANAGED_HOST_VERSION } from "./host-version.ts";
+
+export const cardGrid = "grid gap-2.5 sm:grid-cols-[repeat(auto-fill,minmax(220px,1fr))]";
+
+function useDetection(computerId: string) {
+  const text = useNamespacedT("settings.computers");
+  const toast = useToast();
+  const errorText = useErrorText();
+  const { refreshComputer } = useComputersApi();
+  const [detecting, setDetecting] = useState(false);
+  const detect = async () => {
+    setDetecting(true);
+    try {
+      const { computer } = await refreshComputer(computerId);
+      const count = computer.capabilities.agents.filter(({ error }) => error).length;
+      if (count > 0) toast.warning(text("agents_refreshed_with_warnings", { count }));
+      else toast.success(text("agents_refreshed"));
+    } catch (error) {
+      toast.error(errorText(error, text("refresh_agents_failed")));
+    } finally {
+      setDetecting(false);
+    }
+  };
+  return { detecting, detect };
+}
+
+interface ComputerProgramsProps {
+  readonly computer: ComputerRecord;
+  readonly assigned: readonly AgentRecord[];
+}
+
+export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) {
+  const text = useNamespacedT("settings.computers");
+  const { detecting, detect } = useDetection(computer.id);
+  const [adding, setAdding] = useState(false);
+  const { can, state, version, capabilities } = computer;
+  const isOnline = state === "online";
+  const canManage = isOnline && !isHostVersionOutdated(version, MANAGED_HOST_VERSION);
+  const obstacle = isOnline ? "upgrade" : "offline";
+  const detectHint = text(canManage ? "refresh_agents" : `refresh_agents_${obstacle}`);
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex items-start gap-3">
+        <div className="min-w-0 grow">
+          <h2 className="font-medium">
+            {text("local_agents")}{" "}
+            <span className="font-normal text-muted-foreground text-xs">
+              {text("detected_count", { count: capabilities.agents.length })}
+            </span>
+          </h2>
+          <p className="text-muted-foreground text-xs">{text("auto_detect_hint")}</p>
+        </div>
+        {can.edit && (
+          <>
+            <span title={detectHint}>
+              <Button
+                variant="outline"
+                size="icon"
+                aria-label={text("refresh_agents")}
+                disabled={!canManage || detecting}
+                onClick={() => void detect()}
+              >
+                <RefreshCw className={detecting ? "animate-spin" : ""} />
+              </Button>
+            </span>
+            <span title={canManage ? undefined : text(`custom_${obstacle}`)}>
+              <Button variant="outline" disabled={!canManage} onClick={() => setAdding(true)}>
+                <Plus /> {text("add_custom")}
+              </Button>
+            </span>
+          </>
+        )}
+      </div>
+      {capabilities.agents.length === 0 ? (
+        <p className="rounded-xl border border-dashed px-6 py-8 text-center text-muted-foreground">
+          {text("no_local_agents")}
+        </p>
+      ) : (
+        <div className={mergeClassNames(cardGrid, "items-start")}>
+          {readyAgentsFirst(capabilities.agents).map((program) => (
+            <ProgramCard
+              key={program.id}
+              computer={computer}
+              program={program}
+              isUsed={assigned.some((agent) => agent.local_agent_driver === program.id)}
+              canDetect={canManage && !detecting}
+              onDetect={() => void detect()}
+            />
+          ))}
+        </div>
+      )}
+      <p className="text-muted-foreground text-xs">{text("verification_hint")}</p>
+      <CustomProgramDialog computerId={computer.id} open={adding} onOpenChange={setAdding} />
+    </div>
+  );
+}
+
+interface ProgramCardProps {
+  readonly computer: ComputerRecord;
+  readonly program: LocalAgentProgram;
+  readonly isUsed: boolean;
+  readonly canDetect: boolean;
+  readonly onDetect: () => void;
+}
+
+function ProgramCard({ computer, program, isUsed, canDetect, onDetect }: ProgramCardProps) {
+  const text = useNamespacedT("settings.computers");
+  const [open, setOpen] = useState(false);
+  const id = useId();
+  const { error, models, custom } = program;
+  const hasFailed = Boolean(error) && models.length === 0;
+  const canEdit = computer.can.edit;
+  return (
+    <article
+      className={mergeClassNames("min-w-0 rounded-xl border bg-card", error && "border-warning/60")}
+    >
+      <button
+        type="button"
+        aria-expanded={open}
+        aria-controls={id}
+        onClick={() => setOpen(!open)}
+        className="flex w-full flex-col gap-2 rounded-xl p-3 text-left hover:bg-muted/60"
+      >
+        <span className="flex w-full items-center gap-2.5">
+          <LocalAgentLogo driverId={program.id} ready={!hasFailed} />
+          <span className="min-w-0 grow">
+            <span className="block truncate font-medium">{program.name}</span>
+            <span className="block truncate text-muted-foreground text-xs">
+              {displayVersion(program.version)}
+            </span>
+          </span>
+          {custom && <Badge>{text("custom_badge")}</Badge>}
+        </span>
+        {error ? (
+          <span className="w-full text-warning text-xs">
+            {text(hasFailed ? "agent_probe_failed" : "agent_probe_stale")}
+            <span className="block truncate font-mono text-[11px]" title={error}>
+              {error}
+            </span>
+          </span>
+        ) : (
+          <span className="text-muted-foreground text-xs">{text("agent_detected")}</span>
+        )}
+      </button>
+      <Collapsible id={id} open={open} lazy>
+        <div className="flex flex-col gap-2.5 border-t p-3 text-xs">
+          {error && <p className="break-words font-mono text-[11px] text-warning">{error}</p>}
+          {error && canEdit && (
+            <Button
+              size="sm"
+              variant="outline"
+              className="w-fit"
+              disabled={!canDetect}
+              onClick={onDetect}
+            >
+              <RefreshCw /> {text("refresh_agents")}
+            </Button>
+          )}
+          <ModelChips program={program} />
+          {custom && canEdit && (
+            <CustomProgramFooter computerId={computer.id} program={program} isUsed={isUsed} />
+          )}
+        </div>
+      </Collapsible>
+    </article>
+  );
+}
+
+function ModelChips({ program }: { readonly program: LocalAgentProgram }) {
+  const text = useNamespacedT("settings.computers");
+  const { models, error, default_model_id: defaultId } = program;
+  if (models.length === 0)
+    return error ? null : <p className="text-muted-foreground">{text("no_models")}</p>;
+  return (
+    <div className="flex flex-wrap gap-1">
+      {models.map(({ id, name, description }) => (
+        <Badge
+          key={id}
+          tone={id === defaultId ? "primary" : "neutral"}
+          title={description}
+          className="max-w-full"
+        >
+          <span className="truncate">
+            {id === LOCAL_DEFAULT_MODEL ? text("default_model") : name}
+          </span>
+        </Badge>
+      ))}
+    </div>
+  );
+}
+
+interface CustomProgramFooterProps {
+  readonly computerId: string;
+  readonly program: LocalAgentProgram;
+  readonly isUsed: boolean;
+}
+
+function CustomProgramFooter({ computerId, program, isUsed }: CustomProgramFooterProps) {
+  const text = useNamespacedT("settings.computers");
+  const toast = useToast();
+  const { removeComputerAgent } = useComputersApi();
+  const attempt = useAttempt();
+  const [removing, setRemoving] = useState(false);
+  const remove = async () => {
+    setRemoving(true);
+    const isRemoved = await attempt(
+      () => removeComputerAgent(computerId, program.id),
+      "settings.computers.custom_remove_failed",
+    );
+    setRemoving(false);
+    if (isRemoved) toast.success(text("custom_removed"));
+  };
+  return (
+    <div className="flex items-center justify-between gap-2 border-t pt-2.5 text-muted-foreground">
+      {text(isUsed ? "custom_in_use" : "custom_local_only")}
+      <Button
+        size="sm"
+        variant="destructive"
+        loading={removing}
+        disabled={isUsed}
+        onClick={() => void remove()}
+      >
+        {text("remove_custom")}
+      </Button>
+    </div>
+  );
+}
+
+interface CustomProgramDialogProps {
+  readonly computerId: string;
+  readonly open: boolean;
+  readonly onOpenChange: (open: boolean) => void;
+}
+
+function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDialogProps) {
+  const text = useNamespacedT("settings.computers");
+  const toast = useToast();
+  const { addComputerAgent } = useComputersApi();
+  const attempt = useAttempt();
+  const [path, setPath] = useState("");
+  const [busy, setBusy] = useState(false);
+  const id = useId();
+  const executable = path.trim();
+  const register = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!executable || busy) return;
+    setBusy(true);
+    const isAdded = await attempt(
+      () => addComputerAgent(computerId, executable),
+      "settings.computers.custom_add_failed",
+    );
+    setBusy(false);
+    if (!isAdded) return;
+    setPath("");
+    onOpenChange(false);
+    toast.success(text("custom_added"));
+  };
+  return (
+    <Dialog open={open} onOpenChange={(next) => !busy && onOpenChange(next)}>
+      <DialogContent showCloseButton={false}>
+        <form className="contents" onSubmit={(event) => void register(event)}>
+          <DialogHeader>
+            <DialogTitle>{text("custom_title")}</DialogTitle>
+            <DialogDescription>{text("custom_description")}</DialogDescription>
+          </DialogHeader>
+          <div className="flex flex-col gap-1.5">
+            <label htmlFor={id} className="font-medium">
+              {text("custom_path")}
+            </label>
+            <Input
+              id={id}
+              autoFocus
+              value={path}
+              disabled={busy}
+              placeholder="/usr/local/bin/my-fleet-agent"
+              onChange={({ target }) => setPath(target.value)}
+            />
+            <p className="text-muted-foreground text-xs">{text("custom_path_hint")}</p>
+          </div>
+          <p className="rounded-lg bg-muted px-3 py-2 font-mono text-[11px]">
+            {text("custom_protocol")}
+          </p>
+          <DialogFooter>
+            <Button variant="outline" disabled={busy} onClick={() => onOpenChange(false)}>
+              {text("cancel")}
+            </Button>
+            <Button type="submit" loading={busy} disabled={!executable}>
+              {text("register_custom")}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  );
+}
