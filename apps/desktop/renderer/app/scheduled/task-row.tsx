@@ -24,7 +24,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
   return (
     <li
       className={mergeClassNames(
-        "flex min-h-11 items-center gap-2.5 px-3",
+        "@container flex min-h-11 items-center gap-2.5 px-3",
         !job.enabled && "opacity-60",
       )}
     >
@@ -32,7 +32,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
         {titleOf(job)}
       </span>
       <span
-        className="hidden shrink-0 font-mono text-muted-foreground text-xs sm:inline"
+        className="hidden shrink-0 font-mono text-muted-foreground text-xs @md:inline"
         title={text("next_run", { when: formatTimestampOrDash(job.next_run_at, locale) })}
       >
         {job.schedule}
