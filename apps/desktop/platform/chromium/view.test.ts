@@ -11,7 +11,7 @@ let owner: ChromiumPage;
 beforeAll(async () => {
   running = await startTestHost();
   ({ page: owner } = await running.open(
-    `<body id="page" style="margin: 0; height: 100vh; background: white">Workbench`,
+    `<body id="page" style="margin: 0; height: 100vh; background: white; position: relative">Workbench`,
   ));
 }, 30_000);
 afterAll(() => running.end());
