@@ -62,7 +62,7 @@ function isAdded(agents: readonly AgentRecord[], computerId: string, programId: 
 }
 
 /** Rows that stand keep what was typed; new programs get names that nobody has. */
-export function withNewRows(
+function withNewRows(
   rows: Rows,
   programs: readonly LocalAgentProgram[],
   agents: readonly AgentRecord[],

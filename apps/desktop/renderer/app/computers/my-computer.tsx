@@ -30,7 +30,7 @@ type ApprovalMode = "ask" | "read" | "all";
 
 const approvalModes: readonly ApprovalMode[] = ["ask", "read", "all"];
 
-export function approvalModeOf(
+function approvalModeOf(
   flags: Pick<AccessFlags, "auto_allow_read" | "auto_allow_all">,
 ): ApprovalMode {
   if (flags.auto_allow_all) return "all";
