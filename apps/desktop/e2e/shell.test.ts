@@ -117,4 +117,6 @@ test("the page may hear, never see; other origins in it may do neither", async (
   const state = (name: string) =>
     app.evaluate(`navigator.permissions.query({ name: "${name}" }).then(({ state }) => state)`);
   expect([await state("microphone"), await state("camera")]).toEqual(["granted", "denied"]);
+  // What hears is a script, which the page's policy has to admit.
+  await app.evaluate(`new AudioContext().audioWorklet.addModule("/worklets/pcm-capture.js")`);
 });

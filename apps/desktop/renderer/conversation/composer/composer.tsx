@@ -347,7 +347,7 @@ export function MessageComposer(props: MessageComposerProps) {
   });
   const { recorder, isRecording } = voice;
   useRecordingShape(frame, content, isRecording);
-  useRecordingKeys(recorder, area, isRecording);
+  useRecordingKeys(recorder, frame, area, isRecording);
   const speak = () => {
     // The core adds what is said to the draft that it has.
     void flush();

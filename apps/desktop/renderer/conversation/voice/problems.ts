@@ -1,6 +1,6 @@
 // Why voice input did not work, in words that say how to go on.
 
-import type { CoreError } from "../../../shared/core-protocol.ts";
+import type { CoreError, CoreErrorCategory } from "../../../shared/core-protocol.ts";
 import type { BillingStatus } from "../../../shared/records/workspace.ts";
 import type { CreditsBlock } from "../../data/billing.ts";
 
@@ -21,23 +21,23 @@ export function speechProblemText(problem: SpeechProblem): string {
     : `settings.threads.speech_error_${problem}`;
 }
 
-const problemsByCode: Readonly<Record<string, SpeechProblem | null>> = {
-  speech_cancelled: null,
-  speech_scope_changed: null,
-  speech_too_short: "short",
-  speech_interrupted: "interrupted",
-  credits_depleted: "credits",
-  speech_rate_limited: "busy",
-  speech_concurrency_limited: "busy",
-  speech_no_speech: "empty",
-  speech_audio_too_large: "large",
-};
+const problemsByCode = new Map<string, SpeechProblem | null>([
+  ["speech_cancelled", null],
+  ["speech_scope_changed", null],
+  ["speech_too_short", "short"],
+  ["speech_interrupted", "interrupted"],
+  ["credits_depleted", "credits"],
+  ["speech_rate_limited", "busy"],
+  ["speech_concurrency_limited", "busy"],
+  ["speech_no_speech", "empty"],
+  ["speech_audio_too_large", "large"],
+]);
 
-const problemsByCategory: Readonly<Record<string, SpeechProblem | null>> = {
-  auth: null,
-  quota: "credits",
-  rate_limit: "busy",
-};
+const problemsByCategory = new Map<CoreErrorCategory, SpeechProblem | null>([
+  ["auth", null],
+  ["quota", "credits"],
+  ["rate_limit", "busy"],
+]);
 
 /** Null where nothing needs to be said. */
 export function speechProblemOf(
@@ -46,8 +46,7 @@ export function speechProblemOf(
 ): SpeechProblem | null {
   if (code === "budget_exceeded")
     return billing?.member_limit?.limit === "0" ? "member_paused" : "member_limit";
-  const known = problemsByCode[code];
-  if (known !== undefined) return known;
-  const general = problemsByCategory[category];
-  return general === undefined ? "failed" : general;
+  for (const known of [problemsByCode.get(code), problemsByCategory.get(category)])
+    if (known !== undefined) return known;
+  return "failed";
 }

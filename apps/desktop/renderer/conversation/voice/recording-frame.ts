@@ -50,25 +50,31 @@ export function useRecordingShape(
   }, [frame, content, isRecording]);
 }
 
-/** Keys that work wherever the focus is, which the text area gets back at the end. */
+/**
+ * Escape and Enter while nothing else has the focus, which the text area gets back at
+ * the end. They come first, since an open tooltip would keep Escape to itself.
+ */
 export function useRecordingKeys(
   recorder: VoiceRecorder,
+  frame: RefObject<HTMLElement | null>,
   area: RefObject<HTMLElement | null>,
   isRecording: boolean,
 ): void {
   useEffect(() => {
     if (!isRecording) return undefined;
+    const isFocusFree = () => document.activeElement === document.body;
     const onKey = (event: KeyboardEvent) => {
       if (event.defaultPrevented || isComposingEvent(event)) return;
-      if (event.key === "Escape") recorder.cancel("user");
-      else if (event.key === "Enter" && document.activeElement === document.body) recorder.stop();
+      const isInside = frame.current?.contains(document.activeElement);
+      if (event.key === "Escape" && (isFocusFree() || isInside)) recorder.cancel("user");
+      else if (event.key === "Enter" && isFocusFree()) recorder.stop();
       else return;
       event.preventDefault();
     };
-    addEventListener("keydown", onKey);
+    addEventListener("keydown", onKey, true);
     return () => {
-      removeEventListener("keydown", onKey);
-      if (document.activeElement === document.body) area.current?.focus();
+      removeEventListener("keydown", onKey, true);
+      if (isFocusFree()) area.current?.focus();
     };
-  }, [recorder, area, isRecording]);
+  }, [recorder, frame, area, isRecording]);
 }

@@ -100,7 +100,10 @@ test("Escape gives up what was said; a lost microphone says so, and the draft st
   core.hold("speech.start");
   const asked = vi.spyOn(navigator.mediaDevices, "getUserMedia");
   await button("Voice input").click();
-  await expect.element(button("Stop and transcribe")).toBeVisible();
+  await button("Stop and transcribe").hover();
+  await vi.waitFor(() =>
+    expect(document.querySelector("[data-slot=tooltip-content]")).toBeTruthy(),
+  );
   await userEvent.keyboard("{Escape}");
   await expect.element(composer()).toHaveFocus();
   const [start] = core.called("speech.start");
@@ -116,6 +119,14 @@ test("Escape gives up what was said; a lost microphone says so, and the draft st
   await expect.element(page.getByText(/^Voice input was cancelled when/)).toBeVisible();
   expect(core.called("speech.cancel")[1]).toMatchObject({ why: "interrupted" });
   await expect.element(composer()).toHaveValue("Plant a tree");
+
+  await button("Voice input").click();
+  await expect.element(button("Stop and transcribe")).toBeVisible();
+  remove();
+  await vi.waitFor(() => expect(core.called("speech.cancel")).toHaveLength(3));
+  expect(core.called("speech.cancel")[2]).toEqual({
+    streamId: core.called("speech.start")[2]?.streamId,
+  });
 });
 
 test("A refused microphone, and a core that fails, say how to go on", async () => {
