@@ -50,7 +50,7 @@ export function agentRecord(agent: AgentRow, accountId: string, role: Role): Age
     system_owned: agent.system_owned === 1,
     created_by: agent.created_by,
     created_at: agent.created_at,
-    can: { edit: leads(role) || agent.created_by === accountId, talk: true },
+    can: { edit: leads(role) || agent.created_by === accountId, talk: agent.archived_at === null },
   };
 }
 

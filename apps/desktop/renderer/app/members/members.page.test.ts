@@ -1,0 +1,163 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { AgentRecord } from "../../../shared/records/agents.ts";
+import type { MemberRecord } from "../../../shared/records/workspace.ts";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+function agent(callsign: string, fields: Partial<AgentRecord> = {}): AgentRecord {
+  return {
+    id: `agent-${callsign.toLowerCase()}`,
+    callsign,
+    tagline: "",
+    summary: "",
+    description: "",
+    avatar: null,
+    runtime_kind: "cloud",
+    model: null,
+    thinking_level: null,
+    local_runtime_id: null,
+    local_agent_driver: null,
+    monthly_budget_credits: null,
+    archived_at: null,
+    system_owned: false,
+    created_by: "u1",
+    created_at: Date.UTC(2026, 2, 2, 12),
+    can: { edit: true, talk: true },
+    ...fields,
+  };
+}
+
+const person = (user_id: string, name: string, email: string): MemberRecord => ({
+  user_id,
+  name,
+  email,
+  image: null,
+  role: "member",
+  created_at: 0,
+});
+
+const fern = agent("Fern", { summary: "Grows things", tagline: "Grows things" });
+const agents = [fern, agent("Moss"), agent("Reed", { archived_at: 1 })];
+const people = [person("u1", "Ada", "ada@example.com"), person("u2", "", "bo@example.com")];
+const models = [
+  { id: "anthropic/calm", name: "Calm", reasoning: true },
+  { id: "~openai/quick", name: "Quick", reasoning: false },
+  { id: "openai/quicker", name: "Quicker", reasoning: true },
+];
+const base = "/api/app/agents/agent-fern";
+
+let core: CoreDouble;
+let answers: Record<string, unknown>;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  await page.viewport(1320, 840);
+  core = orchardCore();
+  answers = {
+    [base]: { agent: fern },
+    [`${base}/asks`]: { asks: ["What ripens next?"] },
+    [`${base}/learnings`]: { learnings: [] },
+    [`${base}/assets`]: { soul: "", agents: "", user: "", tools: "", memory: "", skills: [] },
+    "/api/app/models": { default_model_id: "anthropic/calm", models },
+    "/api/app/scheduled-tasks": { tasks: [] },
+    "/api/app/views/member/u2": { member: people[1], computers: [], agents: [fern] },
+  };
+  Object.assign(core.answers, {
+    "agents.get": { agents },
+    "members.get": { members: people },
+    "api.request": ({ path, method }: { readonly path: string; readonly method: string }) =>
+      method === "GET" ? (answers[path] ?? {}) : {},
+    "conv.prepareSession": { convStreamId: "session:new" },
+  });
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Members", exact: true }).click();
+});
+afterEach(() => void remove());
+
+const directory = () => page.getByRole("complementary", { name: "Members" });
+const entry = (name: string | RegExp) => directory().getByRole("button", { name });
+const openFern = () => entry(/Grows things/).click();
+const changes = () =>
+  core.called("api.request").filter(({ method }) => method !== undefined && method !== "GET");
+
+test("A search finds agents by what they do and people by address, the archived too", async () => {
+  await expect.element(entry(/Invite someone/)).toBeVisible();
+  const search = directory().getByRole("textbox");
+  await search.fill("grows");
+  await expect.element(entry(/Grows things/)).toBeVisible();
+  await expect.element(entry(/Moss/)).not.toBeInTheDocument();
+  await expect.element(entry(/Invite someone/)).not.toBeInTheDocument();
+  await expect.element(entry("Cloud agents 2")).toBeVisible();
+  await search.fill("bo@");
+  await expect.element(entry(/bo@example.com/)).toBeVisible();
+  await search.fill("reed");
+  await expect.element(entry(/Reed Archived/)).toBeVisible();
+  await search.fill("nobody");
+  await expect.element(directory()).toHaveTextContent("No members match “nobody”.");
+});
+
+test("From a person's page one goes on to their agents, and asks one something", async () => {
+  await entry(/bo@example.com/).click();
+  await expect.element(page.getByRole("heading", { name: "bo@example.com" })).toBeVisible();
+  await page.getByRole("article").getByRole("button", { name: /Fern/ }).click();
+  await page.getByRole("button", { name: "What ripens next?" }).click();
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft")).toContainEqual(
+      expect.objectContaining({ convStreamId: "session:new", text: "What ripens next?" }),
+    ),
+  );
+});
+
+test("Another model is chosen by its vendor, and sent without what stayed", async () => {
+  await openFern();
+  await page.getByRole("button", { name: "Edit profile" }).click();
+  await page.getByLabelText("Model").click();
+  await expect.element(page.getByRole("button", { name: "Calm" }).last()).toBeVisible();
+  await page.getByRole("button", { name: "OpenAI" }).click();
+  await page.getByRole("button", { name: "Quick", exact: true }).click();
+  await expect.element(page.getByRole("combobox", { name: "Thinking level" })).toBeDisabled();
+  await page.getByRole("textbox", { name: "Tagline" }).fill(" Grows more ");
+  await page.getByRole("button", { name: "Save profile" }).click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  const body = {
+    callsign: "Fern",
+    tagline: "Grows more",
+    description: "",
+    model: "~openai/quick",
+  };
+  expect(changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
+});
+
+test("Those who can't change an agent see what it can, not what it knows", async () => {
+  const learnings = [
+    { created_at: Date.now(), kind: "skill", text: "Prune in March" },
+    { created_at: Date.now(), kind: "person", text: "Bo dislikes plums" },
+  ];
+  answers[`${base}/learnings`] = { learnings };
+  answers[base] = { agent: { ...fern, can: { edit: false, talk: true } } };
+  await openFern();
+  const profile = page.getByRole("article");
+  await expect.element(profile).toHaveTextContent(/Prune in March/);
+  await expect.element(profile).not.toHaveTextContent(/plums/);
+  for (const name of ["Undo", "Edit profile", /Advanced settings/])
+    await expect.element(profile.getByRole("button", { name })).not.toBeInTheDocument();
+});
+
+test("Activity grows by pages until all of it is shown", async () => {
+  const learnings = Array.from({ length: 30 }, (_, index) => ({
+    created_at: Date.now() - index,
+    kind: "rule",
+    text: `Rule ${index}`,
+  }));
+  answers[`${base}/learnings`] = { learnings };
+  await openFern();
+  const rules = page.getByText(/^Changed how it works · Rule/);
+  const more = page.getByRole("button", { name: "Show more" });
+  await expect.poll(() => rules.elements().length).toBe(8);
+  await more.click();
+  await expect.poll(() => rules.elements().length).toBe(24);
+  await more.click();
+  await expect.poll(() => rules.elements().length).toBe(30);
+  await expect.element(more).not.toBeInTheDocument();
+});
