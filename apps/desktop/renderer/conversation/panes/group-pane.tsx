@@ -114,7 +114,7 @@ export function GroupConversationPane({
     <div className="flex min-w-0 grow">
       <section
         aria-label={name}
-        className="relative flex min-w-[380px] grow flex-col"
+        className="relative flex min-w-[min(380px,38%)] grow flex-col"
         {...dropZoneProps}
       >
         <HeaderBar standaloneWindow={standaloneWindow}>
