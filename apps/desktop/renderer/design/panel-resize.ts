@@ -11,6 +11,8 @@ interface PanelResizeOptions {
   readonly initial: number;
   readonly min: number;
   readonly max: number;
+  /** A kept width beyond this was never chosen here, and counts as none. */
+  readonly widest?: number;
   /** Which of the panel's sides the edge is on. */
   readonly edge: "left" | "right";
   /** Wider than what is kept, until the user chooses a width. */
@@ -23,13 +25,14 @@ export function usePanelResize({
   initial,
   min,
   max,
+  widest = Number.POSITIVE_INFINITY,
   edge,
   atLeast = 0,
   onResize,
 }: PanelResizeOptions) {
   const [wanted, setWanted] = useState(() => {
     const stored = Number(readStored(storageKey) ?? Number.NaN);
-    return Number.isFinite(stored) && stored >= min ? stored : initial;
+    return stored >= min && stored <= widest ? stored : initial;
   });
   const [drag, setDrag] = useState<{ readonly x: number; readonly width: number }>();
   const clamp = (width: number) => Math.round(Math.max(min, Math.min(max, width)));

@@ -53,6 +53,7 @@ export function ConversationListColumn({
     initial: 276,
     min: LIST_MIN,
     max,
+    widest: LIST_MAX,
     edge: "right",
   });
   return (
