@@ -44,6 +44,11 @@ export function dropStagedPreviews(localIds: readonly string[]): void {
   }
 }
 
+interface ReadableFile {
+  readonly source: UploadSource;
+  readonly preview: LocalPreview;
+}
+
 interface StagingOptions {
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId;
@@ -79,8 +84,35 @@ export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions
     });
   };
 
+  const stageReadable = async (files: readonly ReadableFile[]): Promise<void> => {
+    const result = await stage({
+      workspaceId,
+      convStreamId,
+      files: files.map(({ source }) => source),
+    });
+    if (!result.ok && result.error.code === "file_unreadable" && files.length > 1) {
+      // One of them has gone or changed meanwhile. The others can do without it.
+      for (const file of files) await stageReadable([file]);
+      return;
+    }
+    if (!result.ok) {
+      for (const { preview } of files) release(preview);
+      toast.error(errorText(new CoreCallError(result.error), t("settings.threads.upload_failed")), {
+        description: files.map(({ source }) => source.name).join(", "),
+      });
+      return;
+    }
+    for (const [index, { local_id: localId }] of (
+      result.data as readonly StagedAttachment[]
+    ).entries()) {
+      const preview = files[index]?.preview;
+      if (preview?.blobUrl || preview?.snippet)
+        localAttachmentPreviews.set(localId, { convStreamId, preview });
+    }
+  };
+
   const stageFiles: StageFiles = async (files, snippets) => {
-    const readable: { readonly source: UploadSource; readonly preview: LocalPreview }[] = [];
+    const readable: ReadableFile[] = [];
     for (const file of accepted(files)) {
       const source = await toUploadSource(file).catch(() => undefined);
       if (!source) {
@@ -90,24 +122,7 @@ export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions
       const blobUrl = file.type.startsWith("image/") ? URL.createObjectURL(file) : null;
       readable.push({ source, preview: { blobUrl, snippet: snippets?.get(file.name) ?? null } });
     }
-    if (readable.length === 0) return;
-    const result = await stage({
-      workspaceId,
-      convStreamId,
-      files: readable.map(({ source }) => source),
-    });
-    if (!result.ok) {
-      for (const { preview } of readable) release(preview);
-      toast.error(errorText(new CoreCallError(result.error), t("settings.threads.upload_failed")));
-      return;
-    }
-    for (const [index, { local_id: localId }] of (
-      result.data as readonly StagedAttachment[]
-    ).entries()) {
-      const preview = readable[index]?.preview;
-      if (preview?.blobUrl || preview?.snippet)
-        localAttachmentPreviews.set(localId, { convStreamId, preview });
-    }
+    if (readable.length > 0) await stageReadable(readable);
     refresh();
   };
   return {
