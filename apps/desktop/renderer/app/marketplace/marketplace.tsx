@@ -15,7 +15,7 @@ import {
   Sparkles,
   Target,
 } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type {
   MarketplaceConfig,
   MarketplaceEntry,
@@ -41,6 +41,8 @@ import { LocalAgentsList } from "./local-agents.tsx";
 import { CardGridSkeleton, NothingToShow } from "./tiles.tsx";
 
 const SEARCH_LIMIT = 120;
+/** Quick answers follow each other without a placeholder between them. */
+const PATIENCE_MS = 150;
 /** The tab of what the user's own computers have; the service's tabs have other keys. */
 const LOCAL = "__local";
 
@@ -126,6 +128,18 @@ export function AgentMarketplace() {
   );
 }
 
+/** The question whose list is shown: the last one, until the next has its answer or is slow. */
+function useShownPath(path: string): string {
+  const { isLoading } = useApiQuery({ path });
+  const [shown, setShown] = useState(path);
+  if (!isLoading && shown !== path) setShown(path);
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(path), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, [path]);
+  return shown;
+}
+
 interface CatalogueProps {
   readonly tab: string;
   readonly search: string;
@@ -136,7 +150,7 @@ function Catalogue({ tab, search }: CatalogueProps) {
   const [chosen, setChosen] = useState<MarketplaceEntry>();
   const [open, setOpen] = useState(false);
   const question = new URLSearchParams({ locale, filter: tab, q: search.trim() });
-  const path = `/api/app/agent-marketplace?${question}`;
+  const path = useShownPath(`/api/app/agent-marketplace?${question}`);
   const choose = (entry: MarketplaceEntry) => {
     setChosen(entry);
     setOpen(true);
