@@ -88,11 +88,14 @@ test("menus open by key and pointer; their accelerators never reach the page", a
   await press(page, "F10");
   await press(page, "ArrowRight");
   await press(page, "Enter");
-  host.menus.setApplicationMenu([{ label: "Datei", submenu: [item("Neu")] }]);
   const click = { x: 20, y: 14, button: "left", clickCount: 1 };
   await page.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
   await page.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
+  // Another language comes while the menu is open, and puts a new button under the pointer.
+  host.menus.setApplicationMenu([{ label: "Datei", submenu: [item("Neu")] }]);
+  await page.evaluate("0");
   await press(page, "n", "KeyN");
+  await page.protocol("Input.dispatchMouseEvent", { type: "mouseMoved", x: 21, y: 14 });
   await press(page, "Enter");
   await press(page, "a", "KeyA");
   await vi.waitFor(() => expect(chosen).toEqual(["New by key", "Open", "Back", "Neu"]));

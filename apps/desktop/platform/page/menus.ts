@@ -51,7 +51,9 @@ export class PageMenus {
           else this.openBarMenu(index);
         };
         button.onpointerenter = () => {
-          if (this.panels.length > 0 && this.barActive >= 0) this.openBarMenu(index);
+          const isOpen = this.panels.length > 0 && this.barActive >= 0;
+          // A bar that is drawn anew puts a new button under the pointer.
+          if (isOpen && this.barActive !== index) this.openBarMenu(index);
         };
         return button;
       }),
