@@ -2,7 +2,7 @@
 
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -10,7 +10,10 @@ import type { ChatSnapshot } from "../../../apps/desktop/shared/records/conversa
 import type { DraftData } from "../../../apps/desktop/shared/records/drafts.ts";
 import { TestCore } from "./test-core.ts";
 
-const folder = join(import.meta.dirname, "..", "dist", "survival");
+// Inside the package, from where the core finds its database.
+const dist = join(import.meta.dirname, "..", "dist");
+mkdirSync(dist, { recursive: true });
+const folder = mkdtempSync(join(dist, "survival-"));
 const KILLS = 50;
 
 const victim = `
@@ -26,7 +29,6 @@ process.on("message", async ({ config, commands }) => {
 });`;
 
 beforeAll(async () => {
-  mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, "victim.cjs"), victim);
   await build({
     configFile: false,
