@@ -55,13 +55,15 @@ describe("dates and times", () => {
     expect(formatBuiltinDate(15, 45000)).toBeUndefined();
   });
 
-  test("every whole day of both date systems goes to a date and back", () => {
+  test("the days of both date systems go to a date and back", () => {
+    // The calendar repeats every 146,097 days: behind them, samples tell as much.
+    const everyDay = 150_000;
     for (const [date1904, days] of [
       [false, 2_958_466],
       [true, 2_957_004],
     ] as const) {
       let wrong = 0;
-      for (let serial = 0; serial < days; serial += 1) {
+      for (let serial = 0; serial < days; serial += serial < everyDay ? 1 : 97) {
         const date = serialToDate(serial, date1904);
         const { year, month, day } = datePartsOf(date.getTime());
         const sameDay =
