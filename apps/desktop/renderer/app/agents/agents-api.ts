@@ -3,7 +3,6 @@
 
 import { useMemo } from "react";
 import type { AgentChanges, AgentRecord, NewAgent } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { CoreCallError } from "../../data/errors.ts";
 import {
   type ApiRequest,
@@ -15,7 +14,6 @@ import {
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 
 const AGENTS = "/api/app/agents";
-const COMPUTERS = "/api/app/computers";
 
 export const MEMORY_INDEX = "memory/MEMORY.md";
 
@@ -69,12 +67,6 @@ export function useAgentsApi() {
         call("PUT", agentResourcePath(agentId, relPath), { content }),
       deleteAgentResource: (agentId: string, relPath: string) =>
         call("DELETE", agentResourcePath(agentId, relPath)),
-      refreshComputer: (computerId: string) =>
-        call<{ readonly computer: ComputerRecord }>(
-          "POST",
-          `${COMPUTERS}/${encodeURIComponent(computerId)}/refresh`,
-          {},
-        ),
     };
   }, [execute, workspaceId]);
 }
@@ -104,10 +96,4 @@ export function useAgentResource(
   enabled = true,
 ): QueryResult<{ readonly content: string }> {
   return useServiceQuery(agentResourcePath(agentId, relPath), enabled);
-}
-
-export function useComputersQuery(
-  enabled = true,
-): QueryResult<{ readonly computers: readonly ComputerRecord[] }> {
-  return useServiceQuery(COMPUTERS, enabled);
 }

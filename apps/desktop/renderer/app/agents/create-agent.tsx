@@ -1,15 +1,16 @@
-// A new AI teammate, and the first conversation with it.
+// A new AI teammate, in the cloud or on a computer, and the first conversation with it.
 
-import { type FormEvent, type ReactNode, useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
+import { type FormEvent, useId, useState } from "react";
+import type { AgentRecord, NewAgent } from "../../../shared/records/agents.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import { useApiRequest } from "../../data/hooks.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceAgents } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
+  DialogClose,
   DialogContent,
   DialogDescription,
   DialogFooter,
@@ -18,91 +19,207 @@ import {
 } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { plainName, uniqueName } from "../computers/agent-programs.ts";
+import { useComputersList } from "../computers/computers-api.ts";
+import { useAgentsApi } from "./agents-api.ts";
+import { Field } from "./field.tsx";
+import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
+import { LocalRuntimeFields } from "./local-runtime-fields.tsx";
+import { CloudModelSelect } from "./model-picker.tsx";
+import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
+import { type RuntimeKind, RuntimePicker } from "./runtime-picker.tsx";
+import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 export function CreateAgentDialog() {
+  const transport = useCoreTransport();
   const { createAgentOpen: open } = useWorkbenchOverlays();
-  const { setCreateAgentOpen } = useWorkbenchStore();
+  const store = useWorkbenchStore();
+  const { activeWorkspaceId: workspaceId, setCreateAgentOpen } = store;
+  const close = () => setCreateAgentOpen(false);
+  const startWith = async ({ id, callsign, avatar, runtime_kind, model }: AgentRecord) => {
+    close();
+    const agent = { id, name: callsign, avatar, runtime_kind, model_id: model };
+    const convStreamId = await prepareSession(transport, workspaceId, agent);
+    if (convStreamId) store.selectConversation(convStreamId);
+  };
   return (
     <Dialog open={open} onOpenChange={setCreateAgentOpen}>
       <DialogContent showCloseButton={false} className="sm:max-w-xl">
-        <AgentForm onClose={() => setCreateAgentOpen(false)} />
+        <CreateAgentForm
+          onCreated={startWith}
+          onBrowseAgentMarketplace={() => {
+            close();
+            store.setMainView({ kind: "marketplace" });
+          }}
+          onConnectRuntime={() => {
+            close();
+            store.openSettings("computers");
+          }}
+        />
       </DialogContent>
     </Dialog>
   );
 }
 
-function AgentForm({ onClose }: { readonly onClose: () => void }) {
-  const { t } = useI18n();
-  const errorText = useErrorText();
-  const transport = useCoreTransport();
-  const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
-  const { execute, pending } = useApiRequest();
-  const [fields, setFields] = useState({ name: "", tagline: "", description: "" });
-  const [error, setError] = useState("");
-  const text = (key: string) => t(`settings.agents.create.${key}`);
+interface CreateAgentFormProps {
+  readonly onCreated: (agent: AgentRecord) => Promise<void>;
+  readonly onBrowseAgentMarketplace: () => void;
+  readonly onConnectRuntime: () => void;
+}
 
-  const create = async (event: FormEvent) => {
-    event.preventDefault();
-    const callsign = fields.name.trim();
-    setError(callsign ? "" : text("name_required"));
-    if (!callsign || pending) return;
-    const body = {
-      callsign,
-      tagline: fields.tagline.trim(),
-      description: fields.description.trim(),
-      model: null,
-      thinking_level: null,
-      teammate_access: true,
-      runtime_kind: "cloud",
-      local_runtime_id: null,
-      local_agent_driver: null,
-    };
-    const result = await execute({ method: "POST", path: "/api/app/agents", workspaceId, body });
-    if (!result.ok) {
-      setError(errorText(new CoreCallError(result.error), text("create_failed")));
-      return;
-    }
-    onClose();
-    const { agent } = result.data as { readonly agent: AgentRecord };
-    const { id, avatar, runtime_kind, model } = agent;
-    const started = { id, name: agent.callsign, avatar, runtime_kind, model_id: model };
-    const convStreamId = await prepareSession(transport, workspaceId, started);
-    if (convStreamId) selectConversation(convStreamId);
-  };
-  const field = (
-    name: keyof typeof fields,
-    label: string,
-    Control: typeof Input | typeof Textarea,
-    placeholder: string,
-  ): ReactNode => (
-    <div>
-      <label htmlFor={`new-agent-${name}`} className="mb-1.5 block font-medium">
-        {t(label)}
-      </label>
-      <Control
-        id={`new-agent-${name}`}
-        disabled={pending}
-        value={fields[name]}
-        placeholder={placeholder}
-        onChange={({ target }: { readonly target: { readonly value: string } }) =>
-          setFields({ ...fields, [name]: target.value })
+/** Failures after which the computer may offer something else. */
+const runtimeFailures = ["computer_offline", "computer_capability_missing"];
+
+function CreateAgentForm({
+  onCreated,
+  onBrowseAgentMarketplace,
+  onConnectRuntime,
+}: CreateAgentFormProps) {
+  const { t } = useI18n();
+  const text = useAgentText();
+  const errorText = useErrorText();
+  const id = useId();
+  const { createAgent } = useAgentsApi();
+  const computers = useComputersList();
+  const defaultModel = useModelsQuery()?.default_model_id;
+  const taken = new Set(useWorkspaceAgents().map((agent) => plainName(agent.name)));
+  const [kind, setKind] = useState<RuntimeKind>("cloud");
+  const [wanted, setWanted] = useState(noBinding);
+  const [model, setModel] = useState<string | null>(null);
+  const [thinkingLevel, setThinkingLevel] = useState<string | null>(null);
+  /** Undefined until somebody types: then the name follows the program. */
+  const [typedName, setTypedName] = useState<string>();
+  const [tagline, setTagline] = useState("");
+  const [description, setDescription] = useState("");
+  const [submitting, setSubmitting] = useState(false);
+  const [error, setError] = useState("");
+
+  const isLocal = kind === "local";
+  const runtimes = (computers.data?.computers ?? []).filter(({ can }) => can.bind_agent);
+  const binding = offeredBinding(wanted, runtimes);
+  const runtime = runtimes.find((computer) => computer.id === binding.computerId);
+  const program = runtime?.capabilities.agents.find((known) => known.id === binding.programId);
+  const name = typedName ?? (isLocal && program ? uniqueName(program.name, taken) : "");
+  const modelId = resolveModelId(model, defaultModel);
+  const isPlaced = !isLocal || Boolean(binding.programId && binding.modelId);
+
+  const placement = (): Partial<NewAgent> =>
+    isLocal
+      ? {
+          model: binding.modelId,
+          thinking_level: binding.programId === THINKING_PROGRAM ? binding.thinkingLevel : null,
+          local_runtime_id: binding.computerId,
+          local_agent_driver: binding.programId,
         }
-      />
-    </div>
-  );
+      : { model, thinking_level: thinkingLevel, local_runtime_id: null, local_agent_driver: null };
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (submitting || !isPlaced) return;
+    const callsign = name.trim();
+    setError(callsign ? "" : text("create.name_required"));
+    if (!callsign) return;
+    setSubmitting(true);
+    try {
+      const agent = await createAgent({
+        callsign,
+        tagline: tagline.trim(),
+        description: description.trim(),
+        teammate_access: !isLocal,
+        runtime_kind: kind,
+        ...placement(),
+      });
+      await onCreated(agent);
+    } catch (reason) {
+      setError(errorText(reason, text("create.create_failed")));
+      if (reason instanceof CoreCallError && runtimeFailures.includes(reason.code))
+        setWanted({ ...binding, programId: "" });
+    }
+    setSubmitting(false);
+  };
   return (
-    <form noValidate onSubmit={(event) => void create(event)} className="flex flex-col gap-4">
-      <DialogHeader>
-        <DialogTitle>{text("title")}</DialogTitle>
-        <DialogDescription>{text("description")}</DialogDescription>
+    <form noValidate onSubmit={(event) => void submit(event)} className="flex flex-col gap-4">
+      <DialogHeader className="pr-0">
+        <DialogTitle>{text("create.title")}</DialogTitle>
+        <DialogDescription>{text("create.description")}</DialogDescription>
+        <p className="text-muted-foreground">
+          {t("agent-marketplace.create_hint")}{" "}
+          <button
+            type="button"
+            disabled={submitting}
+            onClick={onBrowseAgentMarketplace}
+            className="text-link hover:underline"
+          >
+            {t("agent-marketplace.browse_agent_marketplace")}
+          </button>
+        </p>
       </DialogHeader>
-      {field("name", "settings.agents.field_name", Input, text("name_placeholder"))}
-      {field("tagline", "settings.agents.field_tagline", Input, text("tagline_placeholder"))}
-      {field(
-        "description",
-        "settings.agents.field_description",
-        Textarea,
-        text("description_placeholder"),
+      <RuntimePicker
+        kind={kind}
+        onKindChange={setKind}
+        runtimes={runtimes}
+        selectedId={binding.computerId}
+        onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
+        onConnect={onConnectRuntime}
+        disabled={submitting}
+        loading={computers.isLoading && !computers.data}
+      />
+      {isLocal && runtime && (
+        <LocalRuntimeFields
+          key={runtime.id}
+          runtime={runtime}
+          binding={binding}
+          onChange={setWanted}
+          disabled={submitting}
+        />
+      )}
+      <Field label={text("field_name")} htmlFor={`${id}-name`}>
+        <Input
+          id={`${id}-name`}
+          required
+          disabled={submitting}
+          value={name}
+          placeholder={text("create.name_placeholder")}
+          onChange={(event) => setTypedName(event.target.value)}
+        />
+      </Field>
+      <Field label={text("field_tagline")} htmlFor={`${id}-tagline`}>
+        <Input
+          id={`${id}-tagline`}
+          disabled={submitting}
+          value={tagline}
+          placeholder={text("create.tagline_placeholder")}
+          onChange={(event) => setTagline(event.target.value)}
+        />
+      </Field>
+      <Field label={text("field_description")} htmlFor={`${id}-description`}>
+        <Textarea
+          id={`${id}-description`}
+          disabled={submitting}
+          value={description}
+          placeholder={text("create.description_placeholder")}
+          className="text-ui"
+          onChange={(event) => setDescription(event.target.value)}
+        />
+      </Field>
+      {!isLocal && (
+        <div className="grid gap-4 sm:grid-cols-2">
+          <Field label={text("field_model")} htmlFor={`${id}-model`}>
+            <CloudModelSelect
+              id={`${id}-model`}
+              value={modelId}
+              disabled={submitting}
+              onChange={setModel}
+            />
+          </Field>
+          <Field label={text("field_thinking_level")}>
+            <ThinkingLevelSelect
+              value={thinkingLevel}
+              modelId={modelId}
+              disabled={submitting}
+              onChange={setThinkingLevel}
+            />
+          </Field>
+        </div>
       )}
       {error && (
         <p role="alert" className="text-destructive">
@@ -110,11 +227,11 @@ function AgentForm({ onClose }: { readonly onClose: () => void }) {
         </p>
       )}
       <DialogFooter>
-        <Button variant="outline" disabled={pending} onClick={onClose}>
-          {text("cancel")}
-        </Button>
-        <Button type="submit" loading={pending}>
-          {text("submit")}
+        <DialogClose render={<Button variant="outline" />} disabled={submitting}>
+          {text("create.cancel")}
+        </DialogClose>
+        <Button type="submit" loading={submitting} disabled={!isPlaced}>
+          {text("create.submit")}
         </Button>
       </DialogFooter>
     </form>

@@ -3,42 +3,20 @@
 import { RotateCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { LOCAL_DEFAULT_MODEL } from "../computers/agent-programs.ts";
-import { useAgentsApi, useComputersQuery } from "./agents-api.ts";
+import { useComputersApi, useComputersList } from "../computers/computers-api.ts";
+import { Field } from "./field.tsx";
+import { type LocalBinding, THINKING_PROGRAM, withProgram } from "./local-binding.ts";
 import { isRuntimeVersionOutdated, useAgentText } from "./models.ts";
 import { LocalThinkingSelect } from "./thinking-select.tsx";
 
 const CONVERSATION_VERSION = [0, 2, 2] as const;
-/** The program whose models take a thinking level. */
-const THINKING_PROGRAM = "codex";
-
-export interface LocalBinding {
-  readonly computerId: string;
-  readonly programId: string;
-  readonly modelId: string;
-  readonly thinkingLevel: string | null;
-}
-
-function firstModelOf(program: LocalAgentProgram | undefined): string {
-  return program?.default_model_id ?? program?.models[0]?.id ?? "";
-}
-
-/** What follows from choosing a program: its own model, and a level only where there is one. */
-function withProgram(binding: LocalBinding, program: LocalAgentProgram | undefined): LocalBinding {
-  return {
-    ...binding,
-    programId: program?.id ?? "",
-    modelId: firstModelOf(program),
-    thinkingLevel: program?.id === THINKING_PROGRAM ? binding.thinkingLevel : null,
-  };
-}
-
 interface LocalExecutionProps {
   readonly agent: AgentRecord;
   readonly binding: LocalBinding;
@@ -50,7 +28,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
   const text = useAgentText();
   const { openSettings } = useWorkbenchStore();
   const { refresh, isRefreshing } = useComputerRefresh();
-  const computers = useComputersQuery().data?.computers ?? [];
+  const computers = useComputersList().data?.computers ?? [];
   const { computerId, programId, modelId, thinkingLevel } = binding;
   const eligible = computers.filter(
     ({ id, state, can }) => state === "online" && (can.bind_agent || id === agent.local_runtime_id),
@@ -90,7 +68,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
         <h3 className="font-medium">{text("local_binding_title")}</h3>
         <p className="text-muted-foreground text-xs">{text("local_binding_description")}</p>
       </div>
-      <Labelled label={text("local_computer_label")}>
+      <Field label={text("local_computer_label")}>
         <SelectField
           className="text-ui"
           aria-label={text("local_computer_label")}
@@ -103,9 +81,9 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
             onChange(withProgram({ ...binding, computerId: id }, first));
           }}
         />
-      </Labelled>
+      </Field>
       <div className="grid gap-4 sm:grid-cols-2">
-        <Labelled label={text("local_driver_label")}>
+        <Field label={text("local_driver_label")}>
           <SelectField
             className="text-ui"
             aria-label={text("local_driver_label")}
@@ -122,8 +100,8 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
               )
             }
           />
-        </Labelled>
-        <Labelled label={text("create.local_model_label")}>
+        </Field>
+        <Field label={text("create.local_model_label")}>
           <SelectField
             className="text-ui"
             aria-label={text("create.local_model_label")}
@@ -137,7 +115,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
             disabled={disabled || !program}
             onValueChange={(id) => onChange({ ...binding, modelId: id })}
           />
-        </Labelled>
+        </Field>
       </div>
       {isProgramGone && (
         <Warning>
@@ -147,7 +125,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
       )}
       {isModelGone && <Warning>{text("local_model_unavailable", { model: modelId })}</Warning>}
       {programId === THINKING_PROGRAM && (
-        <Labelled label={text("field_thinking_level")}>
+        <Field label={text("field_thinking_level")}>
           <LocalThinkingSelect
             value={thinkingLevel}
             onChange={(level) => onChange({ ...binding, thinkingLevel: level })}
@@ -157,7 +135,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
             online={isOnline}
             disabled={disabled}
           />
-        </Labelled>
+        </Field>
       )}
       {isTooOld ? (
         <div className="rounded-lg bg-warning-soft px-3 py-2 text-xs">
@@ -197,20 +175,6 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
   );
 }
 
-interface LabelledProps {
-  readonly label: string;
-  readonly children: ReactNode;
-}
-
-function Labelled({ label, children }: LabelledProps) {
-  return (
-    <div className="flex min-w-0 flex-col gap-1.5">
-      <span className="font-medium">{label}</span>
-      {children}
-    </div>
-  );
-}
-
 function Warning({ children }: { readonly children: ReactNode }) {
   return (
     <p role="status" className="text-warning text-xs">
@@ -223,7 +187,7 @@ function useComputerRefresh() {
   const text = useAgentText();
   const toast = useToast();
   const errorText = useErrorText();
-  const { refreshComputer } = useAgentsApi();
+  const { refreshComputer } = useComputersApi();
   const [isRefreshing, setIsRefreshing] = useState(false);
   const refresh = async (computerId: string) => {
     setIsRefreshing(true);

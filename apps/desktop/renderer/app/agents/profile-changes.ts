@@ -3,7 +3,7 @@
 import type { AgentChanges, AgentRecord } from "../../../shared/records/agents.ts";
 import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import { sameAvatar } from "../../data/avatar-image.ts";
-import type { LocalBinding } from "./local-execution.tsx";
+import type { LocalBinding } from "./local-binding.ts";
 
 export interface ProfileDraft {
   readonly name: string;

@@ -1,6 +1,6 @@
 // Changes who an agent is and how it runs.
 
-import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { type FormEvent, useId, useState } from "react";
 import type { AgentRecord } from "../../../shared/records/agents.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { Button } from "../../design/button.tsx";
@@ -9,6 +9,7 @@ import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { AvatarEditor } from "../avatar/avatar-editor.tsx";
 import { useAgentsApi } from "./agents-api.ts";
+import { Field } from "./field.tsx";
 import { LocalExecution } from "./local-execution.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
 import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
@@ -112,27 +113,6 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
         {text("settings_save_profile")}
       </Button>
     </form>
-  );
-}
-
-interface FieldProps {
-  readonly label: string;
-  readonly htmlFor?: string;
-  readonly children: ReactNode;
-}
-
-function Field({ label, htmlFor, children }: FieldProps) {
-  return (
-    <div className="flex min-w-0 flex-col gap-1.5">
-      {htmlFor ? (
-        <label htmlFor={htmlFor} className="font-medium">
-          {label}
-        </label>
-      ) : (
-        <span className="font-medium">{label}</span>
-      )}
-      {children}
-    </div>
   );
 }
 

@@ -15,9 +15,10 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useComputersList } from "../computers/computers-api.ts";
 import { AgentActivity } from "./agent-activity.tsx";
 import { AgentOverview } from "./agent-overview.tsx";
-import { agentPath, useAgentQuery, useComputersQuery, useServiceQuery } from "./agents-api.ts";
+import { agentPath, useAgentQuery, useServiceQuery } from "./agents-api.ts";
 import { BusyDots } from "./busy-dots.tsx";
 import { defaultThinkingLevelFor, resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
 import { AgentProfileForm } from "./profile-form.tsx";
@@ -46,7 +47,7 @@ const column = "mx-auto flex max-w-[760px] flex-col gap-7 px-6 py-10";
 /** Where a local agent runs: on which computer, and what there. */
 function useLocalRuntime({ runtime_kind, local_runtime_id, local_agent_driver }: AgentRecord) {
   const isLocal = runtime_kind === "local";
-  const { data } = useComputersQuery(isLocal);
+  const { data } = useComputersList(isLocal);
   const computer = data?.computers.find(({ id }) => isLocal && id === local_runtime_id);
   const program = computer?.capabilities.agents.find(({ id }) => id === local_agent_driver);
   return { isLocal, computer, program };

@@ -21,6 +21,7 @@ import {
 import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
+import { useAgentsApi } from "../agents/agents-api.ts";
 import {
   defaultModelIdOf,
   displayVersion,
@@ -93,7 +94,7 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
   const text = useNamespacedT("settings.computers.add_agents");
   const errorText = useErrorText();
   const { activeWorkspaceId } = useWorkbenchStore();
-  const { createAgent } = useComputersApi();
+  const { createAgent } = useAgentsApi();
   const agents = useAgentsQuery(activeWorkspaceId).data?.agents;
   const computer = useComputersList().data?.computers?.find(({ id }) => id === computerId);
   const programs = readyAgentsFirst(computer?.capabilities.agents ?? []);

@@ -2,7 +2,6 @@
 // screen what changed; no call changes it by itself.
 
 import { useCallback, useEffect, useMemo, useRef } from "react";
-import type { NewAgent } from "../../../shared/records/agents.ts";
 import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import {
@@ -18,9 +17,11 @@ import { useI18n } from "../../i18n/provider.tsx";
 
 const COMPUTERS = "/api/app/computers";
 
-export function useComputersList(): QueryResult<{ readonly computers: readonly ComputerRecord[] }> {
+export function useComputersList(
+  enabled = true,
+): QueryResult<{ readonly computers: readonly ComputerRecord[] }> {
   const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
-  return useApiQuery({ path: COMPUTERS, workspaceId }, { enabled: workspaceId !== "" });
+  return useApiQuery({ path: COMPUTERS, workspaceId }, { enabled: enabled && workspaceId !== "" });
 }
 
 /** What a computer needs to connect; the code works once. */
@@ -77,7 +78,6 @@ export function useComputersApi() {
         call("POST", `${pathOf(id)}/agents`, { executable }),
       removeComputerAgent: (id: string, programId: string) =>
         call("DELETE", `${pathOf(id)}/agents/${encodeURIComponent(programId)}`),
-      createAgent: (agent: NewAgent) => call("POST", "/api/app/agents", { ...agent }),
     };
   }, [execute, workspaceId]);
 }

@@ -295,17 +295,17 @@ export const settingsAgents: MessageCatalog = {
   "settings.agents.create.local_view_diagnostics": "Manage computer / View detection details",
   "settings.agents.create.local_state_select_computer": "Choose a computer",
   "settings.agents.create.local_state_select_computer_hint": "Its local agents are shown here.",
-  "settings.agents.create.local_state_offline": "Computer offline",
-  "settings.agents.create.local_state_offline_hint":
-    "Bring the computer online to see its local agents.",
-  "settings.agents.create.local_state_upgrade": "Update needed",
-  "settings.agents.create.local_state_upgrade_hint": "Update the local program to detect agents.",
-  "settings.agents.create.local_state_checking": "Looking for local agents…",
+  "settings.agents.create.local_state_offline": "Computer is offline",
+  "settings.agents.create.local_state_offline_hint": "Restore its connection, then detect again.",
+  "settings.agents.create.local_state_upgrade": "Local program needs an update",
+  "settings.agents.create.local_state_upgrade_hint":
+    "This version does not support local-agent conversations. Update the local program first.",
+  "settings.agents.create.local_state_checking": "Detecting local agents",
   "settings.agents.create.local_state_checking_hint":
     "Reading installed programs and model information. The list updates automatically; no test messages are sent.",
-  "settings.agents.create.local_state_undetected": "Not detected yet",
+  "settings.agents.create.local_state_undetected": "No local agents detected yet",
   "settings.agents.create.local_state_undetected_hint":
-    "Detect the local agents of this computer first.",
+    "Install a supported CLI on this computer, then detect again.",
   "settings.agents.create.local_state_failed": "Detection failed",
   "settings.agents.create.local_state_failed_hint": "Check the computer and detect again.",
   "settings.agents.create.local_agent_none": "No local agent found",

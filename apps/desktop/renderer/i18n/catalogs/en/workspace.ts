@@ -133,7 +133,7 @@ export const workspace: MessageCatalog = {
   "workspace.profile_failed": "Could not save",
   "workspace.name_label": "Name",
   "workspace.avatar_label": "Avatar",
-  "workspace.avatar_kind_default": "Default",
+  "workspace.avatar_kind_default": "Initial",
   "workspace.sign_in_to_join": "Sign in to join",
   "workspace.edit_profile": "Edit space",
   "workspace.profile_hint":

@@ -1,0 +1,193 @@
+// Which of the agent programs on a computer runs the new agent, and with which model.
+
+import { BotMessageSquare, RotateCw } from "lucide-react";
+import { useState } from "react";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { useErrorText } from "../../data/errors.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { SelectField } from "../../design/select.tsx";
+import { displayVersion, LOCAL_DEFAULT_MODEL } from "../computers/agent-programs.ts";
+import { LocalAgentLogo } from "../computers/computer-identity.tsx";
+import { useComputersApi } from "../computers/computers-api.ts";
+import { isHostVersionOutdated } from "../computers/host-version.ts";
+import { Field } from "./field.tsx";
+import { type LocalBinding, THINKING_PROGRAM, withProgram } from "./local-binding.ts";
+import { useAgentText } from "./models.ts";
+import { LocalThinkingSelect } from "./thinking-select.tsx";
+
+const DETECTING_VERSION = [0, 2, 2];
+const DETECTING_AGAIN_VERSION = [0, 4, 13];
+
+interface LocalRuntimeFieldsProps {
+  readonly runtime: ComputerRecord;
+  readonly binding: LocalBinding;
+  readonly onChange: (binding: LocalBinding) => void;
+  readonly disabled: boolean;
+}
+
+export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
+  const text = useAgentText();
+  const { openSettings } = useWorkbenchStore();
+  const { runtime, disabled } = props;
+  const { detect, isDetecting, failure } = useDetection(runtime.id);
+  const isOnline = runtime.state === "online";
+  const isTooOld = isHostVersionOutdated(runtime.version, DETECTING_VERSION);
+  const isOld = isHostVersionOutdated(runtime.version, DETECTING_AGAIN_VERSION);
+  const hasPrograms = runtime.capabilities.agents.length > 0;
+  const state = !isOnline
+    ? "offline"
+    : isTooOld
+      ? "upgrade"
+      : isDetecting
+        ? "checking"
+        : "undetected";
+  return (
+    <section
+      aria-label={text("create.local_agent_label")}
+      className="flex flex-col gap-3 rounded-xl border p-3"
+    >
+      <header className="flex items-center gap-2">
+        <BotMessageSquare className="size-4 text-muted-foreground" />
+        <h3 className="grow font-medium">{text("create.local_agent_label")}</h3>
+        <Button
+          variant="outline"
+          size="sm"
+          title={isOld ? text("create.local_detection_upgrade") : undefined}
+          disabled={disabled || isDetecting || !isOnline || !runtime.can.edit || isOld}
+          onClick={() => void detect()}
+        >
+          <RotateCw className={mergeClassNames(isDetecting && "animate-spin")} />
+          {text(isDetecting ? "create.local_refreshing" : "create.local_refresh")}
+        </Button>
+      </header>
+      {!isTooOld && (!isDetecting || hasPrograms) && (
+        <p role={isDetecting ? "status" : undefined} className="text-muted-foreground text-xs">
+          {text(isDetecting ? "create.local_state_checking_hint" : "create.local_refresh_hint")}
+        </p>
+      )}
+      {isOld && (
+        <p className="text-muted-foreground text-xs">{text("create.local_detection_upgrade")}</p>
+      )}
+      {failure && (
+        <p role="alert" className="text-destructive text-xs">
+          {failure}
+        </p>
+      )}
+      {hasPrograms ? (
+        <ProgramChoice {...props} />
+      ) : (
+        <div role="status" className="rounded-lg bg-muted px-3 py-2.5">
+          <p className="font-medium">{text(`create.local_state_${state}`)}</p>
+          <p className="text-muted-foreground text-xs">
+            {text(`create.local_state_${state}_hint`)}
+          </p>
+        </div>
+      )}
+      <Button
+        variant="link"
+        size="sm"
+        className="self-start px-0"
+        onClick={() => openSettings("computers")}
+      >
+        {text(isOld ? "create.local_update_program" : "create.local_view_diagnostics")}
+      </Button>
+    </section>
+  );
+}
+
+/** What it finds arrives with the list of computers. */
+function useDetection(computerId: string) {
+  const text = useAgentText();
+  const errorText = useErrorText();
+  const { refreshComputer } = useComputersApi();
+  const [isDetecting, setIsDetecting] = useState(false);
+  const [failure, setFailure] = useState("");
+  const detect = async () => {
+    setIsDetecting(true);
+    setFailure("");
+    try {
+      await refreshComputer(computerId);
+    } catch (error) {
+      setFailure(errorText(error, text("create.local_refresh_failed")));
+    }
+    setIsDetecting(false);
+  };
+  return { detect, isDetecting, failure };
+}
+
+function ProgramChoice({ runtime, binding, onChange, disabled }: LocalRuntimeFieldsProps) {
+  const text = useAgentText();
+  const { computerId, programId, modelId, thinkingLevel } = binding;
+  const programs = runtime.capabilities.agents;
+  const program = programs.find(({ id }) => id === programId);
+  const models = program?.models ?? [];
+  const labels = {
+    program: text("create.local_agent_label"),
+    model: text("create.local_model_label"),
+    thinking: text("field_thinking_level"),
+  };
+  return (
+    <>
+      <div className="grid gap-3 sm:grid-cols-2">
+        <Field label={labels.program}>
+          <SelectField
+            className="text-ui"
+            aria-label={labels.program}
+            placeholder={text("create.local_agent_placeholder")}
+            value={programId}
+            disabled={disabled}
+            options={programs.map(({ id, name, version }) => ({
+              value: id,
+              label: name,
+              description: displayVersion(version) ?? text("create.local_agent_ready"),
+              icon: <LocalAgentLogo driverId={id} className="size-5 rounded" />,
+            }))}
+            onValueChange={(id) =>
+              onChange(
+                withProgram(
+                  binding,
+                  programs.find((known) => known.id === id),
+                ),
+              )
+            }
+          />
+        </Field>
+        <Field label={labels.model}>
+          <SelectField
+            className="text-ui"
+            aria-label={labels.model}
+            placeholder={text("create.local_model_placeholder")}
+            value={modelId}
+            disabled={disabled || !program}
+            options={models.map(({ id, name, description }) => ({
+              value: id,
+              label: id === LOCAL_DEFAULT_MODEL ? text("create.local_default_model") : name,
+              ...(description && { description }),
+            }))}
+            onValueChange={(id) => onChange({ ...binding, modelId: id })}
+          />
+        </Field>
+      </div>
+      {programId === THINKING_PROGRAM && (
+        <Field label={labels.thinking}>
+          <LocalThinkingSelect
+            value={thinkingLevel}
+            onChange={(level) => onChange({ ...binding, thinkingLevel: level })}
+            model={models.find(({ id }) => id === modelId) ?? null}
+            selectionKey={`${computerId}:${programId}:${modelId}`}
+            runtimeVersion={runtime.version}
+            online={runtime.state === "online"}
+            disabled={disabled}
+          />
+        </Field>
+      )}
+      {program && (
+        <p className="text-muted-foreground text-xs">
+          {text("create.local_agent_execution_note", { agent: program.name })}
+        </p>
+      )}
+    </>
+  );
+}

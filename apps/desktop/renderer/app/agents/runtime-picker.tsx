@@ -1,0 +1,178 @@
+// Where a new agent runs: in the cloud, or on one of the computers that are online.
+
+import { Check, Cloud, type LucideIcon, Monitor } from "lucide-react";
+import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { Badge } from "../../design/badge.tsx";
+import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
+import { Spinner } from "../../design/message-status.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { ComputerPlatformIcon, ComputerStateDot } from "../computers/computer-identity.tsx";
+import { useAgentText } from "./models.ts";
+
+export type RuntimeKind = "cloud" | "local";
+
+const kinds: readonly { readonly kind: RuntimeKind; readonly icon: LucideIcon }[] = [
+  { kind: "cloud", icon: Cloud },
+  { kind: "local", icon: Monitor },
+];
+
+interface RuntimePickerProps {
+  readonly kind: RuntimeKind;
+  readonly onKindChange: (kind: RuntimeKind) => void;
+  readonly runtimes: readonly ComputerRecord[];
+  readonly selectedId: string;
+  readonly onRuntimeSelect: (id: string) => void;
+  readonly onConnect: () => void;
+  readonly disabled: boolean;
+  readonly loading: boolean;
+}
+
+export function RuntimePicker({ kind, onKindChange, ...computers }: RuntimePickerProps) {
+  const text = useAgentText();
+  return (
+    <fieldset className="flex flex-col gap-2">
+      <legend className="mb-1.5 font-medium">{text("create.runtime_label")}</legend>
+      <div className="grid grid-cols-2 gap-2">
+        {kinds.map(({ kind: option, icon: Icon }) => (
+          <button
+            key={option}
+            type="button"
+            aria-pressed={option === kind}
+            disabled={computers.disabled}
+            onClick={() => onKindChange(option)}
+            className={mergeClassNames(
+              "flex items-center gap-3 rounded-xl border px-3 py-2.5 text-left disabled:opacity-50",
+              option === kind
+                ? "border-ring bg-primary-soft ring-1 ring-ring"
+                : "hover:bg-accent/50",
+            )}
+          >
+            <Icon className="size-4.5 shrink-0 text-muted-foreground" />
+            <span className="min-w-0">
+              <span className="block font-medium">{text(`create.runtime_${option}`)}</span>
+              <span className="block text-muted-foreground text-xs">
+                {text(`create.runtime_${option}_hint`)}
+              </span>
+            </span>
+          </button>
+        ))}
+      </div>
+      {kind === "local" && <ComputerChoice {...computers} />}
+    </fieldset>
+  );
+}
+
+type ComputerChoiceProps = Omit<RuntimePickerProps, "kind" | "onKindChange">;
+
+function ComputerChoice({
+  runtimes,
+  selectedId,
+  onRuntimeSelect,
+  onConnect,
+  disabled,
+  loading,
+}: ComputerChoiceProps) {
+  const text = useAgentText();
+  const { openSettings } = useWorkbenchStore();
+  const online = runtimes.filter(({ state }) => state === "online");
+  const offline = runtimes.filter(({ state }) => state === "offline").length;
+  if (loading) {
+    return (
+      <div className="grid place-items-center rounded-xl border py-6">
+        <Spinner size={16} />
+      </div>
+    );
+  }
+  if (online.length === 0) {
+    return (
+      <div className="flex items-center gap-4 rounded-xl border px-4 py-3">
+        <div className="min-w-0 grow">
+          <p className="font-medium">{text("create.runtime_none_online")}</p>
+          <p className="text-muted-foreground text-xs">
+            {offline > 0
+              ? text("create.runtime_offline_count", { count: offline })
+              : text("create.runtime_none_hint")}
+          </p>
+        </div>
+        <Button variant="outline" size="sm" disabled={disabled} onClick={onConnect}>
+          {text("create.runtime_connect")}
+        </Button>
+      </div>
+    );
+  }
+  return (
+    <div className="rounded-xl border p-2">
+      <p className="px-2 py-1 text-muted-foreground text-xs">{text("create.runtime_choose")}</p>
+      {online.map((computer) => (
+        <ComputerRow
+          key={computer.id}
+          computer={computer}
+          selected={computer.id === selectedId}
+          disabled={disabled}
+          onSelect={() => onRuntimeSelect(computer.id)}
+        />
+      ))}
+      <div className="flex gap-4 px-2 pt-1">
+        <Button variant="link" size="sm" className="px-0" disabled={disabled} onClick={onConnect}>
+          {text("create.runtime_connect_another")}
+        </Button>
+        {selectedId && (
+          <Button
+            variant="link"
+            size="sm"
+            className="px-0"
+            disabled={disabled}
+            onClick={() => openSettings("computers")}
+          >
+            {text("create.runtime_manage_selected")}
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface ComputerRowProps {
+  readonly computer: ComputerRecord;
+  readonly selected: boolean;
+  readonly disabled: boolean;
+  readonly onSelect: () => void;
+}
+
+function ComputerRow({ computer, selected, disabled, onSelect }: ComputerRowProps) {
+  const { t } = useI18n();
+  const text = useAgentText();
+  const { name, hostname, platform, arch, logo_url, capabilities } = computer;
+  const shownName = name || hostname || text("create.runtime_unnamed");
+  const found = capabilities.agents.length;
+  return (
+    <button
+      type="button"
+      aria-pressed={selected}
+      disabled={disabled}
+      onClick={onSelect}
+      className={mergeClassNames(
+        "flex w-full items-center gap-3 rounded-lg px-2 py-1.5 text-left disabled:opacity-50",
+        selected ? "bg-accent" : "hover:bg-accent/50",
+      )}
+    >
+      <span className="relative">
+        <ComputerPlatformIcon url={logo_url} name={shownName} platform={platform} />
+        <ComputerStateDot
+          state="online"
+          className="absolute -right-0.5 -bottom-0.5 ring-2 ring-background"
+        />
+      </span>
+      <span className="min-w-0 grow">
+        <span className="block truncate font-medium">{shownName}</span>
+        <span className="block truncate text-muted-foreground text-xs">
+          {[platform, arch].filter(Boolean).join(" · ") || t("settings.computers.unknown_system")}
+        </span>
+      </span>
+      {found > 0 && <Badge>{t("settings.computers.ready_short", { count: found })}</Badge>}
+      {selected && <Check className="size-4 shrink-0 text-primary" />}
+    </button>
+  );
+}
