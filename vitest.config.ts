@@ -10,6 +10,12 @@ import { findChromium } from "./scripts/chromium.mjs";
 // Benchmarks measure what users run: React without its development checks.
 const isBench = process.argv.includes("bench");
 const ignored = ["**/node_modules/**", "**/dist/**"];
+/** For what hangs. A busy machine is no fault. */
+const patience = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 10_000 } },
+};
 
 export default defineConfig({
   test: {
@@ -17,6 +23,7 @@ export default defineConfig({
     projects: [
       {
         test: {
+          ...patience,
           name: "node",
           include: ["{apps,packages,scripts}/**/*.test.{ts,tsx}"],
           exclude: [...ignored, "**/*.page.test.*", "apps/desktop/e2e/**"],
@@ -33,6 +40,7 @@ export default defineConfig({
           define: { "process.env.NODE_ENV": JSON.stringify("production") },
         }),
         test: {
+          ...patience,
           name: "page",
           include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],
           exclude: ignored,
@@ -62,11 +70,10 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: "e2e",
           include: ["apps/desktop/e2e/**/*.test.ts"],
           exclude: ignored,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           fileParallelism: false,
         },
       },

@@ -84,4 +84,4 @@ test(`${KILLS} kills right after a send lose nothing and double nothing`, async 
   expect(draft?.text).toBe(`draft ${KILLS - 1}`);
   expect(await after.get("settings.getLanguage")).toMatchObject({ preference: "ko", locale: "ko" });
   await after.discard();
-}, 60_000);
+});

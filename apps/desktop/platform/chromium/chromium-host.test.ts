@@ -9,7 +9,7 @@ import { ORIGIN, startTestHost, type TestHost } from "./test-host.ts";
 let running: TestHost;
 beforeAll(async () => {
   running = await startTestHost();
-}, 30_000);
+});
 afterAll(() => running.end());
 
 async function press(page: ChromiumPage, key: string, code = key, modifiers = 0): Promise<void> {

@@ -13,7 +13,7 @@ beforeAll(async () => {
   ({ page: owner } = await running.open(
     `<body id="page" style="margin: 0; height: 100vh; background: white; position: relative">Workbench`,
   ));
-}, 30_000);
+});
 afterAll(() => running.end());
 
 let lastView = 0;
@@ -117,8 +117,8 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   const links: string[] = [];
   view.onEscape(escaped);
   view.onLink((url) => links.push(url));
-  await view.load("/");
   view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
   const topmost = (x: number, y: number) =>
     owner.evaluate(`document.elementFromPoint(${x}, ${y}).id || "view"`);
   await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
@@ -148,6 +148,33 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   await vi.waitFor(() => expect(escaped).toHaveBeenCalledOnce());
   expect(await view.capture("png")).toMatch(/^data:image\/png;base64,.{100}/);
   view.close();
+});
+
+test("a site that a view embeds finds nothing of the last view", async () => {
+  const embedded = `<script>
+    parent.postMessage([localStorage.left, document.cookie].join(), "*");
+    localStorage.left = "here";
+    document.cookie = "left=here; SameSite=None; Secure";
+  </script>`;
+  const found = async () => {
+    const { view } = openView("", {
+      async answer({ url }) {
+        const isEmbedded = new URL(url).hostname === "shared.example";
+        const html = isEmbedded
+          ? embedded
+          : `<script>onmessage = ({ data }) => { found = data; }</script>
+             <iframe src="https://shared.example/"></iframe>`;
+        const body = new TextEncoder().encode(html);
+        return { status: 200, headers: [["Content-Type", "text/html"]], body };
+      },
+    });
+    await view.load("/");
+    await vi.waitFor(async () => expect(await view.evaluate("typeof found")).toBe("string"));
+    const answer = await view.evaluate("found");
+    view.close();
+    return answer;
+  };
+  expect([await found(), await found()]).toEqual([",", ","]);
 });
 
 function redPage(): string {

@@ -32,7 +32,7 @@ function visualOrder(levels: Uint8Array): string {
   return order.map((index) => seen[index]!).join(" ");
 }
 
-test("every sequence of classes gets its levels", { timeout: 30_000 }, () => {
+test("every sequence of classes gets its levels", () => {
   const directions = ["auto", "ltr", "rtl"];
   const failures: string[] = [];
   let cases = 0;
@@ -58,7 +58,7 @@ test("every sequence of classes gets its levels", { timeout: 30_000 }, () => {
   expect(cases).toBe(770_241);
 });
 
-test("every text gets its levels and its order", { timeout: 30_000 }, () => {
+test("every text gets its levels and its order", () => {
   const lines = readLines("bidi-character-test");
   const failures = lines.filter((line) => {
     const [codes = "", direction, paragraphLevel, levels = "", order] = line.split(";");
