@@ -144,7 +144,7 @@ test("Of five toasts the newest four stay, each for its time", async () => {
       .elements()
       .map(({ textContent }) => textContent),
   ).toEqual(["No 3", "No 4", "No 5"]);
-  await expect.element(page.getByText("No 5"), { timeout: 4500 }).not.toBeInTheDocument();
+  await expect.element(page.getByText("No 5")).not.toBeInTheDocument();
 });
 
 function Choice() {

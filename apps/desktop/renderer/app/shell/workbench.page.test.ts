@@ -105,7 +105,7 @@ test("Being offline is told after two seconds, an expired sign-in at once and al
   const offline = page.getByText(/You're offline/);
   const start = performance.now();
   tell({ online: false });
-  await expect.element(offline, { timeout: 3000 }).toBeVisible();
+  await expect.element(offline).toBeVisible();
   expect(performance.now() - start).toBeGreaterThan(1990);
   tell({ online: false, auth_state: "reauth_required" });
   await page.getByRole("button", { name: "Sign in again" }).click();
