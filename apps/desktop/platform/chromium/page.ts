@@ -47,6 +47,8 @@ export class ChromiumPage implements Page {
   mainFrame: string | undefined;
   readonly relays: RelayLink;
   readonly views = new Set<ChromiumView>();
+  /** Settles when nothing is left of the views that were closed. */
+  viewStorage: Promise<unknown> = Promise.resolve();
   private address = "";
   /** Where `load` sends the page. */
   private ordered = "";
@@ -95,6 +97,8 @@ export class ChromiumPage implements Page {
       if (frame.parentId) return;
       this.address = frame.url;
       for (const view of [...this.views]) view.close();
+      // What frames of the last document have stored, no other document can read.
+      this.viewStorage = Promise.resolve();
       this.newDocument.fire();
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
@@ -172,6 +176,26 @@ export class ChromiumPage implements Page {
     if (this.session) this.session.tell("Page.navigate", { url });
     else this.hooks.open(url);
     return ended;
+  }
+
+  /**
+   * All views of one document share what other sites store in their frames. The key of
+   * one of them tells those of all. While something is left, no further view opens.
+   */
+  clearViewStorage(view: DevToolsSession, frameId: string, origins: ReadonlySet<string>): void {
+    const clear = async () => {
+      const { storageKey: ofView } = await view.call("Storage.getStorageKey", { frameId });
+      const shared = ofView.replace(/^https:\/\/[^/]*/, "");
+      const keys = [...origins].map((origin) => origin + shared);
+      const types = { storageTypes: "all" };
+      await Promise.all(
+        keys.map((storageKey) =>
+          this.protocol("Storage.clearDataForStorageKey", { storageKey, ...types }),
+        ),
+      );
+    };
+    this.viewStorage = Promise.all([this.viewStorage, clear()]);
+    this.viewStorage.catch(() => undefined);
   }
 
   reload(ignoreCache = false): void {

@@ -16,6 +16,8 @@ export class ChromiumView implements View {
   private closed = false;
   private focused = false;
   private bounds: Rect | null = null;
+  /** Every site that it asked for anything, and that may have stored something. */
+  private readonly reached = new Set<string>();
   private loaded: (() => void) | undefined;
   private readonly gone = new Signal<[reason: string]>();
   private readonly input = new Signal<["mouseDown" | "keyDown"]>();
@@ -37,15 +39,17 @@ export class ChromiumView implements View {
     return this.options.escape === "taken";
   }
 
-  load(path: string): Promise<void> {
-    if (this.closed) return Promise.resolve();
+  async load(path: string): Promise<void> {
+    await this.page.viewStorage;
+    if (this.closed) return;
     const { host, background, content } = this.options;
     const url = `https://${host}${path}`;
     const isSandboxed = content === "active";
-    return new Promise((resolve) => {
+    await new Promise<void>((resolve) => {
       this.loaded = resolve;
       const order = { kind: "openView", view: host, url, background, isSandboxed } as const;
       if (!this.page.relays.order(order)) resolve();
+      this.place(this.bounds);
     });
   }
 
@@ -57,7 +61,9 @@ export class ChromiumView implements View {
   async decide(request: PausedRequest): Promise<Verdict> {
     const { url, frameId, isDocument } = request;
     if (this.closed || !/^https:/i.test(url)) return { kind: "refuse" };
-    const leadsAway = new URL(url).hostname !== this.host;
+    const { origin, hostname } = new URL(url);
+    this.reached.add(origin);
+    const leadsAway = hostname !== this.host;
     if (isDocument && leadsAway && frameId !== undefined && frameId === this.mainFrame) {
       this.link.fire(url);
       return { kind: "stay" };
@@ -135,6 +141,8 @@ export class ChromiumView implements View {
     if (this.closed) return;
     this.closed = true;
     this.loadEnded();
+    const { session, mainFrame } = this;
+    if (session && mainFrame) this.page.clearViewStorage(session, mainFrame, this.reached);
     this.page.relays.order({ kind: "closeView", view: this.host });
     this.page.views.delete(this);
     this.processes.forget();
