@@ -2,6 +2,8 @@
 // drawn through them; whatever is remembered per context is remembered for the
 // real one behind them.
 
+import type { Affine } from "./affine.ts";
+
 export type Context2d = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
 const realContexts = new WeakMap<object, Context2d>();
@@ -12,4 +14,9 @@ export function registerStandIn(standIn: Context2d, real: Context2d): void {
 
 export function realContext(context: Context2d): Context2d {
   return realContexts.get(context) ?? context;
+}
+
+/** Undefined for contexts that cannot tell. */
+export function currentTransform(context: Context2d): Affine | undefined {
+  return typeof context.getTransform === "function" ? context.getTransform() : undefined;
 }

@@ -12,14 +12,14 @@ import {
   transformPoint,
   translation,
 } from "../canvas/affine.ts";
-import type { Context2d } from "../canvas/context-2d.ts";
+import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { patternScaleOf, patternTransformOf } from "../canvas/pattern-frame.ts";
 import type { Surface } from "../canvas/surfaces.ts";
 import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./brush-surface.ts";
 import type { OutlineRoutine } from "./captured-outline.ts";
 import { colorToCss } from "./colours.ts";
 import type { Edges, Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
-import { currentTransform, rectStrokeBox } from "./enclosure-box.ts";
+import { rectStrokeBox } from "./enclosure-box.ts";
 import { isRectOrShapeRadialGradient, rasterisePathGradient } from "./path-gradient.ts";
 import { patternBrush } from "./pattern-brush.ts";
 

@@ -2,16 +2,20 @@
 // drawn through it reaches. There is one for each real context.
 
 import { determinant, identity } from "../canvas/affine.ts";
-import { type Context2d, realContext, registerStandIn } from "../canvas/context-2d.ts";
+import {
+  type Context2d,
+  currentTransform,
+  realContext,
+  registerStandIn,
+} from "../canvas/context-2d.ts";
 import type { Rect } from "./drawing-records.ts";
+import { pathEnclosureBox } from "./enclosure-box.ts";
 import {
   buildsPath,
   createEnclosureRecord,
-  currentTransform,
   type EnclosureRecord,
-  pathEnclosureBox,
   recordEnclosureOp,
-} from "./enclosure-box.ts";
+} from "./enclosure-record.ts";
 
 /** By recording context. */
 const records = new WeakMap<Context2d, EnclosureRecord>();
