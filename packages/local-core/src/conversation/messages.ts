@@ -70,6 +70,11 @@ export function addMessage(store: Store, place: Place, message: NewMessage): Mes
   return row;
 }
 
+/** Whoever has a new name has it on everything they wrote. */
+export function renameAuthor(store: Store, authorId: string, name: string): void {
+  store.run("UPDATE messages SET author_name = ? WHERE author_id = ?", name, authorId);
+}
+
 function noteMentions(
   store: Store,
   { seq, conversation_id, author_id }: MessageRow,

@@ -3,6 +3,7 @@ import type {
   AuthSessionRecord,
 } from "../../../../apps/desktop/shared/records/account.ts";
 import { endSignIns } from "../account/operations.ts";
+import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
 import type { WebRequest, WebRoutes } from "./routes.ts";
@@ -39,6 +40,7 @@ export const accountRoutes: WebRoutes = {
     const name = optionalText(body, "name")?.trim().slice(0, 100) || account.name;
     const image = Object.hasOwn(body, "image") ? optionalText(body, "image") : account.avatar_url;
     store.run("UPDATE accounts SET name = ?, avatar_url = ? WHERE id = ?", name, image, account.id);
+    if (name !== account.name) renameAuthor(store, account.id, name);
     for (const id of store.values<string>(
       "SELECT workspace_id FROM members WHERE account_id = ?",
       account.id,

@@ -2,6 +2,7 @@ import type {
   AgentAssets,
   ModelCatalogue,
 } from "../../../../apps/desktop/shared/records/agents.ts";
+import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText, wholeNumber } from "../input.ts";
 import { type AgentRow, toStored } from "../store/rows.ts";
@@ -131,6 +132,7 @@ export const agentRoutes: WebRoutes = {
       archived === undefined ? agent.archived_at : archived ? Date.now() : null,
       agent.id,
     );
+    if (callsign !== agent.callsign) renameAuthor(call.store, agent.id, callsign);
     tell(request, agent);
     request.changes.lists("/api/app/groups");
     return {};

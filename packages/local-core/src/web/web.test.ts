@@ -79,6 +79,26 @@ test("a change is told on every list that shows it", async () => {
   await expect(outside).rejects.toThrow("invalid_path");
 });
 
+test("a new name stands on everything its owner wrote", async () => {
+  const workspaceId = await core.signIn();
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const wren = agents.find(({ callsign }) => callsign === "Wren");
+  const { groups } = await core.call<{ groups: { id: string }[] }>("GET", "/api/app/groups");
+  const convStreamId = `group:${groups[0]?.id}`;
+  const senders = async () => {
+    const group = await core.get<{ messages: { sender: { id?: string; name: string } }[] }>(
+      "conv.open",
+      { workspaceId, convStreamId },
+    );
+    return group.messages.flatMap(({ sender }) => (sender.id === wren?.id ? [sender.name] : []));
+  };
+  expect(await senders()).toContain("Wren");
+  core.events.length = 0;
+  await core.call("PATCH", `/api/app/agents/${wren?.id}`, { callsign: "Robin" });
+  expect(core.events.map(({ topic }) => topic)).toContain(`conv:${convStreamId}`);
+  expect(new Set(await senders())).toEqual(new Set(["Robin"]));
+});
+
 test("reading all activity leaves what came afterwards unread", async () => {
   await core.signIn();
   const feed = (filter: string) =>
