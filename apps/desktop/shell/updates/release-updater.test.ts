@@ -17,6 +17,18 @@ interface Offer {
   readonly sent?: Buffer;
   readonly signedBy?: typeof makers;
   readonly changed?: boolean;
+  readonly askedTwice?: boolean;
+}
+
+function inTwoParts(bytes: Uint8Array): ReadableStream {
+  return new ReadableStream({
+    async start(controller) {
+      controller.enqueue(bytes.subarray(0, 3));
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      controller.enqueue(bytes.subarray(3));
+      controller.close();
+    },
+  });
 }
 
 async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Offer) {
@@ -26,9 +38,9 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
   const key = (offer.signedBy ?? makers).privateKey;
   const signature = sign(null, Buffer.from(release), key).toString("base64");
   const feed = { release: offer.changed ? release.replace("1.10", "1.11") : release, signature };
-  const answers: Readonly<Record<string, string | Uint8Array<ArrayBuffer>>> = {
-    [FEED]: JSON.stringify(feed),
-    "https://releases.example/stable/orvane.tar.gz": Uint8Array.from(sent),
+  const answers: Readonly<Record<string, () => BodyInit>> = {
+    [FEED]: () => JSON.stringify(feed),
+    "https://releases.example/stable/orvane.tar.gz": () => inTwoParts(sent),
   };
   const downloadsDir = join(testFolder(), "releases");
   const updater = new ReleaseUpdater({
@@ -41,16 +53,19 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     applicationDir: "/nowhere",
     downloadsDir,
     installerPath: "/nowhere",
-    fetch: async (url) => new Response(answers[String(url)]),
+    fetch: async (url) => new Response(answers[String(url)]?.()),
     quit: () => undefined,
   });
   const heard: string[] = [];
+  let open = offer.askedTwice ? 2 : 1;
   const settled = new Promise((resolve) =>
     updater.onEvent(({ kind }) => {
       if (kind !== "progress") heard.push(kind);
-      if (/^(?:downloaded|error|notAvailable)$/.test(kind)) resolve(undefined);
+      if (/^(?:downloaded|error|notAvailable)$/.test(kind)) open -= 1;
+      if (open === 0) resolve(undefined);
     }),
   );
+  if (offer.askedTwice) await updater.check();
   await updater.check().then(
     () => settled,
     () => heard.push("error"),
@@ -61,6 +76,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
 
 test.each<[string, Offer, string, number]>([
   ["a newer release", {}, "downloaded", 1],
+  ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", 1],
   ["the version that runs", { version: "1.9.0" }, "notAvailable", 0],
   ["an older version", { version: "1.8.3" }, "error", 0],
   ["somebody else's signature", { signedBy: others }, "error", 0],

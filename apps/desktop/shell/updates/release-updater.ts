@@ -51,6 +51,8 @@ export class ReleaseUpdater implements Updater {
   private readonly said = new Signal<[UpdaterEvent]>();
   readonly onEvent = (callback: (event: UpdaterEvent) => void) => void this.said.on(callback);
   private downloaded: Downloaded | undefined;
+  /** One after the other: people may ask again while a release is on its way. */
+  private downloading: Promise<void> = Promise.resolve();
   private checking: Promise<void> | undefined;
   private restart = false;
 
@@ -99,12 +101,12 @@ export class ReleaseUpdater implements Updater {
       this.said.fire({ kind: "notAvailable" });
       return;
     }
-    const { notes } = release;
+    const { notes, archive } = release;
     this.said.fire({ kind: "available", version: release.version, notes });
     // People go on working meanwhile.
-    this.download(release.archive)
-      .then((downloaded) => {
-        this.downloaded = downloaded;
+    this.downloading = this.downloading
+      .then(async () => {
+        this.downloaded = await this.download(archive);
         this.said.fire({ kind: "downloaded", version: release.version, notes });
       })
       .catch((error) => this.said.fire({ kind: "error", error }));
