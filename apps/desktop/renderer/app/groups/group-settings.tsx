@@ -1,6 +1,6 @@
 // What a group is called, who sees it, how agents behave in it, and who belongs to it.
 
-import { ChevronRight, Globe, Lock } from "lucide-react";
+import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { GroupMeta } from "../../../shared/records/conversation.ts";
 import type { GroupVisibility } from "../../../shared/records/groups.ts";
@@ -13,6 +13,7 @@ import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/d
 import { Input, Textarea } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { AvatarDialog } from "../avatar/avatar-dialog.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { useModalScreen } from "../shell/screens.ts";
 import { AddMembers } from "./add-members.tsx";
@@ -231,7 +232,7 @@ function NameField({
   };
   return (
     <div className="flex items-end gap-3">
-      <Avatar name={group.name} avatar={group.avatar} size="lg" fallback="room" />
+      <AvatarButton group={group} disabled={!canEdit} />
       <div className="min-w-0 grow">
         <label htmlFor={NAME_ID} className="mb-1.5 block font-medium">
           {t("settings.chat.group_name_label")}
@@ -253,6 +254,47 @@ function NameField({
         </Button>
       )}
     </div>
+  );
+}
+
+interface AvatarButtonProps {
+  readonly group: GroupMeta["group"];
+  readonly disabled: boolean;
+}
+
+function AvatarButton({ group, disabled }: AvatarButtonProps) {
+  const { t } = useI18n();
+  const { request } = useGroupRequest(group.id);
+  const [isEditing, setIsEditing] = useState(false);
+  const { id, name, avatar } = group;
+  return (
+    <>
+      <button
+        type="button"
+        aria-label={t("settings.chat.group_avatar_edit")}
+        disabled={disabled}
+        onClick={() => setIsEditing(true)}
+        className="group relative shrink-0 rounded-[14px]"
+      >
+        <Avatar name={name} avatar={avatar} size="lg" fallback="room" />
+        <span className="absolute inset-0 grid place-items-center rounded-[14px] bg-black/45 text-white opacity-0 group-focus-visible:opacity-100 group-enabled:group-hover:opacity-100">
+          <Pencil className="size-4" />
+        </span>
+      </button>
+      <AvatarDialog
+        open={isEditing}
+        onOpenChange={setIsEditing}
+        title={t("settings.chat.group_avatar_label")}
+        name={name}
+        value={avatar}
+        upload={{ groupId: id }}
+        fallback="room"
+        labels={{ cancel: t("settings.chat.group_cancel"), save: t("settings.chat.group_save") }}
+        onSave={async (value) => {
+          if (!(await request("PATCH", "", { avatar: value }))) throw new Error("Not saved");
+        }}
+      />
+    </>
   );
 }
 

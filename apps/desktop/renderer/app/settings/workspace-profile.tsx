@@ -1,5 +1,6 @@
 import { type FormEvent, useId, useState } from "react";
 import type { WorkspaceRecord } from "../../../shared/records/workspace.ts";
+import { sameAvatar } from "../../data/avatar-image.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -12,6 +13,7 @@ import {
 import { Input } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { AvatarEditor } from "../avatar/avatar-editor.tsx";
 import { useServiceRequest } from "../service-request.ts";
 
 interface WorkspaceProfileDialogProps {
@@ -29,7 +31,7 @@ export function WorkspaceProfileDialog({
   const [isBusy, setBusy] = useState(false);
   return (
     <Dialog open={open} onOpenChange={(next) => !isBusy && onOpenChange(next)}>
-      <DialogContent className="sm:max-w-md">
+      <DialogContent className="sm:max-w-lg">
         <DialogHeader>
           <DialogTitle>{t("workspace.edit_profile")}</DialogTitle>
           <DialogDescription>{t("workspace.profile_hint")}</DialogDescription>
@@ -58,14 +60,19 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
   const nameId = useId();
   const { request } = useServiceRequest("workspace.profile_failed");
   const [name, setName] = useState(workspace.name);
+  const [avatar, setAvatar] = useState({ value: workspace.avatar, ready: true });
   const wanted = name.trim();
-  const canSave = wanted !== "" && wanted !== workspace.name && !busy;
+  const changes = {
+    ...(wanted !== workspace.name && { name: wanted }),
+    ...(!sameAvatar(avatar.value, workspace.avatar) && { avatar: avatar.value }),
+  };
+  const canSave = wanted !== "" && avatar.ready && Object.keys(changes).length > 0 && !busy;
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSave) return;
     setBusy(true);
     const path = `/api/app/workspaces/${encodeURIComponent(workspace.id)}`;
-    const answer = await request({ method: "PATCH", path, body: { name: wanted } });
+    const answer = await request({ method: "PATCH", path, body: changes });
     setBusy(false);
     if (!answer) return;
     toast.success(t("workspace.profile_saved"));
@@ -73,6 +80,14 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
   };
   return (
     <form onSubmit={(event) => void save(event)} className="flex flex-col gap-4">
+      <AvatarEditor
+        name={wanted || workspace.name}
+        value={workspace.avatar}
+        onChange={(value, ready) => setAvatar({ value, ready })}
+        upload={{ workspaceId: workspace.id }}
+        resetKey={workspace.id}
+        fallback="initial"
+      />
       <label htmlFor={nameId} className="flex flex-col gap-1.5 font-medium">
         {t("workspace.name_label")}
         <Input

@@ -1,0 +1,93 @@
+import { useState } from "react";
+import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import { sameAvatar } from "../../data/avatar-image.ts";
+import type { AvatarFallback } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
+import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
+import { AvatarEditor } from "./avatar-editor.tsx";
+import type { PictureOwner } from "./upload-file.ts";
+
+interface AvatarDialogProps extends AvatarFormProps {
+  readonly open: boolean;
+  readonly title: string;
+}
+
+/** Chooses an avatar, and stays open until it is saved. */
+export function AvatarDialog({ open, title, onOpenChange, ...form }: AvatarDialogProps) {
+  const [saving, setSaving] = useState(false);
+  const change = (next: boolean) => {
+    if (!saving) onOpenChange(next);
+  };
+  return (
+    <Dialog open={open} onOpenChange={change}>
+      <DialogContent className="sm:max-w-lg">
+        <DialogTitle>{title}</DialogTitle>
+        <AvatarForm {...form} onOpenChange={onOpenChange} saving={saving} setSaving={setSaving} />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface AvatarFormProps {
+  readonly onOpenChange: (open: boolean) => void;
+  readonly name: string;
+  readonly value: AvatarValue | null;
+  readonly upload: PictureOwner;
+  readonly fallback: AvatarFallback;
+  /** Whoever rejects has told why. */
+  readonly onSave: (value: AvatarValue | null) => Promise<void>;
+  readonly labels: { readonly cancel: string; readonly save: string };
+}
+
+interface SavingProps {
+  readonly saving: boolean;
+  readonly setSaving: (saving: boolean) => void;
+}
+
+/** It lives while the dialog is open, so each opening starts from the stored value. */
+function AvatarForm({
+  onOpenChange,
+  name,
+  value,
+  upload,
+  fallback,
+  onSave,
+  labels,
+  saving,
+  setSaving,
+}: AvatarFormProps & SavingProps) {
+  const [draft, setDraft] = useState({ value, ready: true });
+  const save = async () => {
+    setSaving(true);
+    const isSaved = await onSave(draft.value).then(
+      () => true,
+      () => false,
+    );
+    setSaving(false);
+    if (isSaved) onOpenChange(false);
+  };
+  return (
+    <>
+      <AvatarEditor
+        name={name}
+        value={value}
+        upload={upload}
+        fallback={fallback}
+        resetKey=""
+        onChange={(next, ready) => setDraft({ value: next, ready })}
+      />
+      <DialogFooter>
+        <Button variant="outline" disabled={saving} onClick={() => onOpenChange(false)}>
+          {labels.cancel}
+        </Button>
+        <Button
+          loading={saving}
+          disabled={!draft.ready || sameAvatar(draft.value, value)}
+          onClick={() => void save()}
+        >
+          {labels.save}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}

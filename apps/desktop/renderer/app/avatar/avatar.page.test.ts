@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { CoreDouble } from "../../dev/core-double.ts";
+import { orchardCore } from "../../dev/orchard.ts";
+import { showApplication } from "../../dev/show.tsx";
+
+let core: CoreDouble;
+let remove = () => undefined as unknown;
+beforeEach(async () => {
+  await page.viewport(1320, 840);
+  core = orchardCore();
+  core.answers["transfer.upload"] = ({ name }: { readonly name: string }) => ({
+    file_url: `/api/app/files/${name}`,
+  });
+  remove = showApplication(core);
+  await page.getByRole("button", { name: /ada@example.com/ }).click();
+  await page.getByRole("menuitem", { name: "Account settings" }).click();
+  await page.getByRole("button", { name: "General" }).click();
+  await page.getByRole("button", { name: "Edit space" }).click();
+  await page.getByRole("radio", { name: "Image" }).click();
+});
+afterEach(() => void remove());
+
+const save = () => page.getByRole("button", { name: "Save", exact: true });
+const saved = () => core.called("api.request").filter(({ method }) => method === "PATCH");
+
+function pick(name: string, { type = "image/png", size = 10 } = {}): void {
+  const input = document.querySelector<HTMLInputElement>("input[type=file][accept='image/*']");
+  const files = new DataTransfer();
+  files.items.add(new File([new Uint8Array(size)], name, { type }));
+  if (input) input.files = files.files;
+  input?.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+test("Of two pictures the later one stays, though its upload ends first", async () => {
+  const finishFirst = core.hold("transfer.upload");
+  pick("first.png");
+  await vi.waitFor(() => expect(core.called("transfer.upload")).toHaveLength(1));
+  await expect.element(save()).toBeDisabled();
+  const finishSecond = core.hold("transfer.upload");
+  pick("second.png");
+  await vi.waitFor(() => expect(core.called("transfer.upload")).toHaveLength(2));
+  finishSecond();
+  await expect.element(save()).toBeEnabled();
+  finishFirst();
+  await save().click();
+  const avatar = { kind: "image", value: "/api/app/files/second.png", color: null };
+  await vi.waitFor(() => expect(saved()).toMatchObject([{ body: { avatar } }]));
+  expect(core.called("transfer.upload")[0]).toMatchObject({
+    target: { kind: "workspace", id: "w1" },
+  });
+});
+
+test("What is no picture, or too large a one, is refused with its name", async () => {
+  pick("plan.pdf", { type: "application/pdf" });
+  await expect.element(page.getByText('"plan.pdf" is not an image')).toBeVisible();
+  pick("huge.png", { size: 1_468_007 });
+  await expect.element(page.getByText('"huge.png" exceeds the 1.4MB limit')).toBeVisible();
+  pick("large.png", { size: 1_468_006 });
+  await expect.element(save()).toBeEnabled();
+  await page.getByRole("button", { name: "Remove image" }).click();
+  await expect.element(page.getByRole("radio", { name: "Initial" })).toBeChecked();
+  expect(core.called("transfer.upload")).toHaveLength(1);
+});
+
+test("An emoji is saved with its colour once one was picked", async () => {
+  await page.getByRole("radio", { name: "Emoji" }).click();
+  await expect.element(save()).toBeDisabled();
+  await page.getByRole("button", { name: "#d9efd6" }).click();
+  await page.getByRole("radio", { name: "😀", exact: true }).click();
+  await save().click();
+  const avatar = { kind: "emoji", value: "😀", color: "#d9efd6" };
+  await vi.waitFor(() => expect(saved()).toMatchObject([{ body: { avatar } }]));
+});
