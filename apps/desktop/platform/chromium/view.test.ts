@@ -32,10 +32,13 @@ function openView(
     escape: "shared",
     async answer(request) {
       asked.push(request);
-      const isOwn = new URL(request.url).hostname === host;
+      const { hostname, searchParams } = new URL(request.url);
+      const isOwn = hostname === host;
+      const next = searchParams.get("leads-to");
       return {
-        status: isOwn ? 200 : 403,
+        status: next ? 302 : isOwn ? 200 : 403,
         headers: [
+          ...(next ? [["Location", next] as const] : []),
           ["Content-Type", "text/html; charset=utf-8"],
           ["Access-Control-Allow-Origin", "*"],
         ],
@@ -60,6 +63,7 @@ test("nothing gets out of a view but what its owner answers", async () => {
     const tries = {
       https: () => fetch("https://${local}/a").then((response) => response.status),
       http: () => fetch("http://${local}/b"),
+      redirect: () => fetch("https://public.example/?leads-to=https://${local}/e").then(({ status }) => status),
       beacon: () => navigator.sendBeacon("https://${local}/c", "x"),
       worker: () => new Promise((resolve) => {
         const script = new Blob(["fetch('https://${local}/d').then(({ status }) => postMessage(status))"]);
@@ -95,6 +99,7 @@ test("nothing gets out of a view but what its owner answers", async () => {
   expect(await view.evaluate("done")).toEqual({
     https: 403,
     http: "refused",
+    redirect: 403,
     beacon: true,
     worker: 403,
     socket: "refused",
@@ -104,7 +109,9 @@ test("nothing gets out of a view but what its owner answers", async () => {
     top: "refused",
   });
   expect(reached).toEqual([]);
-  expect(asked.map(({ url }) => new URL(url).pathname).sort()).toEqual(["/", "/a", "/c", "/d"]);
+  expect(asked.map(({ url }) => new URL(url).pathname).sort()).toEqual([
+    ...["/", "/", "/a", "/c", "/d", "/e"],
+  ]);
   view.close();
   tcp.close();
   udp.close();
