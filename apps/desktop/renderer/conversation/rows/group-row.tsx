@@ -73,12 +73,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
       data-message-id={message.id}
       data-sender-name={name}
       aria-current={threadOpen || undefined}
-      className={mergeClassNames(
-        "group/row relative flex gap-3",
-        rowGap(gap),
-        threadOpen &&
-          "before:-inset-x-[50vw] before:absolute before:inset-y-0 before:top-[calc(var(--row-gap)/2)] before:-z-1 before:bg-muted",
-      )}
+      className={mergeClassNames("group/row relative flex gap-3", rowGap(gap))}
     >
       <div {...notQuoted} className="w-8 shrink-0">
         {isTurnStart && (

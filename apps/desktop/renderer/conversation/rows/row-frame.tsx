@@ -50,7 +50,7 @@ export function RowHoverActions({
   return (
     <div
       className={mergeClassNames(
-        "pointer-events-none flex items-center gap-0.5 rounded-lg bg-popover p-0.5 opacity-0 shadow-float ring-1 ring-border",
+        "pointer-events-none flex items-center gap-0.5 rounded-lg bg-popover p-0.5 opacity-0 shadow-float ring-1 ring-border in-data-key-active:invisible",
         "group-hover/row:pointer-events-auto group-hover/row:opacity-100 has-focus-visible:pointer-events-auto has-focus-visible:opacity-100 has-data-popup-open:pointer-events-auto has-data-popup-open:opacity-100",
         className,
       )}

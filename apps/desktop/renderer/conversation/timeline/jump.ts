@@ -23,24 +23,38 @@ interface JumpOptions {
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-async function reveal(keeper: ScrollKeeper, messageId: string): Promise<void> {
-  const isWanted = () => keeper.jumpTarget === messageId;
-  for (
-    let frame = 0;
-    frame < FRAMES_TO_APPEAR && isWanted() && !keeper.rowOf(messageId);
-    frame += 1
-  )
+async function rowOnceDrawn(keeper: ScrollKeeper, messageId: string): Promise<HTMLElement | null> {
+  for (let frame = 0; frame < FRAMES_TO_APPEAR && keeper.jumpTarget === messageId; frame += 1) {
+    if (keeper.rowOf(messageId)) break;
     await nextFrame();
-  const row = keeper.rowOf(messageId);
+  }
+  return keeper.rowOf(messageId);
+}
+
+/** The rows around it still take their real heights. */
+async function keepCentred(keeper: ScrollKeeper, messageId: string): Promise<void> {
+  for (let frame = 0; frame < FRAMES_CENTRED && keeper.jumpTarget === messageId; frame += 1) {
+    keeper.centre(messageId);
+    await nextFrame();
+  }
+}
+
+/** For a message that may be far away and isn't to be marked. */
+export async function goToMessage(keeper: ScrollKeeper, messageId: string): Promise<void> {
+  keeper.pinned = false;
+  keeper.jumpTarget = messageId;
+  if (await rowOnceDrawn(keeper, messageId)) await keepCentred(keeper, messageId);
+  keeper.endJump(messageId);
+}
+
+async function reveal(keeper: ScrollKeeper, messageId: string): Promise<void> {
+  const row = await rowOnceDrawn(keeper, messageId);
   if (!row) {
     keeper.endJump(messageId);
     return;
   }
   row.dataset.jumped = "";
-  for (let frame = 0; frame < FRAMES_CENTRED && isWanted(); frame += 1) {
-    keeper.centre(messageId);
-    await nextFrame();
-  }
+  await keepCentred(keeper, messageId);
   setTimeout(() => {
     delete row.dataset.jumped;
     keeper.endJump(messageId);

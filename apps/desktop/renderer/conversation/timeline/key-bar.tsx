@@ -38,12 +38,11 @@ export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: Me
   const [top, setTop] = useState(0);
   useLayoutEffect(() => {
     const list = listRef.current;
-    const row = bar.current?.closest<HTMLElement>("[data-message-row]");
+    const row = bar.current?.closest<HTMLElement>("[data-message-id]");
     if (!list || !row || !bar.current) return undefined;
     const half = bar.current.offsetHeight / 2;
-    const gapOwner = row.querySelector("[data-message-id]") ?? row;
     const place = () => {
-      const gap = Number.parseFloat(getComputedStyle(gapOwner).getPropertyValue("--row-gap")) || 0;
+      const gap = Number.parseFloat(getComputedStyle(row).getPropertyValue("--row-gap")) || 0;
       const wanted = Math.max(0, gap - 8) - half;
       const highest = list.getBoundingClientRect().top + 4 - row.getBoundingClientRect().top;
       setTop(Math.max(wanted, highest));

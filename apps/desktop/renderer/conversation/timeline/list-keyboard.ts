@@ -49,6 +49,9 @@ function selectedText(): string {
 const ownMenu =
   "a[href], img, input, textarea, select, [contenteditable]:not([contenteditable=false])";
 
+const controls =
+  "a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, summary";
+
 export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const { listRef, ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = options;
   const { t } = useI18n();
@@ -64,6 +67,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const idsBefore = useRef(ids);
   const menuTrigger = useRef<HTMLDivElement>(null);
 
+  const optionId = (id: string) => `${listId}-${id}`;
   const isDrawn = chosen !== null && (chosen === rootId || options.drawn.includes(chosen));
   const isKnown = (id: string) => id === rootId || ids.includes(id);
   const choose = (id: string | null, { scroll = true } = {}) => {
@@ -73,6 +77,19 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     if (!scroll) return;
     if (id === rootId) scrollToRoot();
     else scrollTo(ids.indexOf(id));
+  };
+  /** Files, links and answers in a message are worked with Tab once the keyboard is among them. */
+  const enter = (id: string) => {
+    const row = document.getElementById(optionId(id));
+    const isLast = id === ids.at(-1);
+    const isReached = (control: Element) =>
+      row !== null &&
+      (row.contains(control) ||
+        (isLast &&
+          (row.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0)) &&
+      control.closest("[data-key-bar]") === null &&
+      control.checkVisibility({ visibilityProperty: true });
+    [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].find(isReached)?.focus();
   };
   const leave = () => {
     setChosen(null);
@@ -168,6 +185,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     if (!chosenActions || chosen === null) return;
     const { reply, quote, thread, react, text } = chosenActions;
     if (isPlain && event.key === "ArrowUp") handled(() => move(-1));
+    else if (isPlain && event.key === "Enter") handled(() => enter(chosen));
     else if (isPlain && event.key === "ArrowDown") handled(() => move(1));
     else if (reply && is("messageReply")) handled(reply);
     else if (quote && is("messageQuote")) handled(quote);
@@ -215,7 +233,6 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     );
   };
 
-  const optionId = (id: string) => `${listId}-${id}`;
   const optionProps = (id: string) => {
     const actions = actionsOf(id);
     const isChosen = id === chosen;

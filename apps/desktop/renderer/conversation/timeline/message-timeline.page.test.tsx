@@ -213,6 +213,10 @@ test("The newest message is followed until the reader goes up, and counted after
   add(7000);
   await settled();
   expect(distance()).toBeLessThan(2);
+  // The composer below grows with what is written.
+  Object.assign((stage.list.closest("section") as HTMLElement).style, { height: "560px" });
+  await settled();
+  expect(distance()).toBeLessThan(2);
   await stage.scrollBy(-1500);
   await settled();
   add(7001);
@@ -277,6 +281,30 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   await userEvent.keyboard("{Escape}");
   expect(document.activeElement).toBe(composer);
   expect(chosen()).toBeUndefined();
+});
+
+test("The message that keys have chosen comes into view, however far away it is", async () => {
+  stage = new Stage(400);
+  const { list } = stage;
+  const isInView = () => {
+    const view = list.getBoundingClientRect();
+    const row = document.querySelector("[data-key-chosen]")?.getBoundingClientRect();
+    return row !== undefined && row.top < view.bottom && row.bottom > view.top;
+  };
+  await settled();
+  await stage.scrollBy(-9000);
+  await settled();
+  await userEvent.tab();
+  await settled();
+  await settled();
+  expect(document.querySelector<HTMLElement>("[data-key-chosen]")?.dataset.key).toBe("m1399");
+  expect(isInView()).toBe(true);
+  for (let step = 0; step < 12; step += 1) {
+    await userEvent.keyboard("{ArrowUp}");
+    await frame();
+    await frame();
+    expect(isInView()).toBe(true);
+  }
 });
 
 test("Text of one message can be quoted, text across two can't", async () => {

@@ -17,7 +17,7 @@ import { Spinner } from "../../design/message-status.tsx";
 import { useLatest } from "../rows/latest.ts";
 import { useComposerFocusReturn } from "./focus-return.ts";
 import { JumpToLatestButton } from "./furniture.tsx";
-import { useJump } from "./jump.ts";
+import { goToMessage, useJump } from "./jump.ts";
 import { MessageKeyBar } from "./key-bar.tsx";
 import { useMessageListKeyboard } from "./list-keyboard.ts";
 import type { MessageActions, QuoteRequest } from "./message-actions.ts";
@@ -27,6 +27,7 @@ import { useOlderPages } from "./older-pages.ts";
 import { type Focus, ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
 import { rowsAround } from "./virtual-rows.ts";
+import "./message-timeline.css";
 
 export interface MessageTimelineProps {
   /** The pane owns it, and scrolls it to the end by itself at times. */
@@ -138,12 +139,19 @@ export function MessageTimeline({
     hasOlder,
     loadOlder: older.load,
     scrollTo: (index) => {
-      keeper.touch();
-      const row = keeper.rowOf(ids[index] ?? "");
-      if (row) row.scrollIntoView({ block: "nearest" });
-      else setFocus({ place: "middle", id: ids[index] ?? "" });
+      const id = ids[index] ?? "";
+      const row = keeper.rowOf(id);
+      if (row) {
+        keeper.show(row);
+        return;
+      }
+      setFocus({ place: "middle", id });
+      void goToMessage(keeper, id);
     },
-    scrollToRoot: () => keeper.rowOf(rootId ?? "")?.scrollIntoView({ block: "nearest" }),
+    scrollToRoot: () => {
+      const row = keeper.rowOf(rootId ?? "");
+      if (row) keeper.show(row);
+    },
   });
   const { chosen, chosenActions, picking, setPicking } = keyboard;
   const hasBar =

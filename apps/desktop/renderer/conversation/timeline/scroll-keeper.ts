@@ -36,6 +36,11 @@ interface Listener {
   readonly onPill: (shown: boolean) => void;
 }
 
+/** Moves when the content grows, and also when the window for it shrinks. */
+function endOf({ scrollHeight, clientHeight }: Element): number {
+  return scrollHeight - clientHeight;
+}
+
 export class ScrollKeeper {
   pinned: boolean;
   jumpTarget: string | null = null;
@@ -48,7 +53,7 @@ export class ScrollKeeper {
   private starts: Float64Array = new Float64Array(1);
   private shift = 0;
   private lastOffset = 0;
-  private lastHeight = 0;
+  private lastEnd = 0;
   private touchedAt = Number.NEGATIVE_INFINITY;
   private scrolledAt = Number.NEGATIVE_INFINITY;
   private holdUntil = 0;
@@ -149,7 +154,7 @@ export class ScrollKeeper {
     } else if (this.pinned) {
       this.shift = 0;
       this.place(elements);
-      if (scroller.scrollHeight !== this.lastHeight) this.toEnd("instant");
+      if (endOf(scroller) !== this.lastEnd) this.toEnd("instant");
     } else if (this.anchor && this.isHeld) {
       if (restoreScrollAnchor(scroller, content, this.anchor)) this.lastOffset = scroller.scrollTop;
     } else if (this.anchor) {
@@ -157,7 +162,7 @@ export class ScrollKeeper {
     } else {
       this.anchor = captureScrollAnchor(scroller, content);
     }
-    this.lastHeight = scroller.scrollHeight;
+    this.lastEnd = endOf(scroller);
   }
 
   private correct(elements: Elements, drift: number): void {
@@ -267,6 +272,13 @@ export class ScrollKeeper {
         `[data-message-id="${CSS.escape(messageId)}"]`,
       ) ?? null
     );
+  }
+
+  /** Moves the list no farther than the row needs; the reader asked for it. */
+  show(row: Element): void {
+    this.touch();
+    row.scrollIntoView({ block: "nearest" });
+    this.scrolled();
   }
 
   centre(messageId: string): boolean {
