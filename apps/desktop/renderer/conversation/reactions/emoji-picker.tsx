@@ -16,6 +16,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { Input } from "../../design/input.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { onArrowKeys } from "./arrow-keys.ts";
 import {
   EMOJI_CATEGORIES,
   type EmojiCategory,
@@ -36,6 +37,8 @@ const icons: Readonly<Record<EmojiCategoryId, LucideIcon>> = {
   symbols: Hash,
   flags: Flag,
 };
+
+const onGridKeys = onArrowKeys(10);
 
 interface EmojiPickerProps {
   readonly value: string;
@@ -86,6 +89,11 @@ export function EmojiPicker({ value, onPick }: EmojiPickerProps) {
           placeholder={t("workspace.emoji_search")}
           value={query}
           onChange={(event) => setQuery(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== "ArrowDown") return;
+            event.preventDefault();
+            grid.current?.querySelector("button")?.focus();
+          }}
           className="h-8 pl-8"
         />
       </div>
@@ -126,6 +134,7 @@ export function EmojiPicker({ value, onPick }: EmojiPickerProps) {
           role="radiogroup"
           aria-label={label}
           onScroll={searching ? undefined : onScroll}
+          onKeyDown={onGridKeys}
           className="relative h-52 overflow-y-auto"
         >
           {searching ? (

@@ -4,10 +4,13 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { hoverButton } from "../blocks/copy-message.tsx";
+import { onArrowKeys } from "./arrow-keys.ts";
 import { QUICK_REACTIONS } from "./emoji-data.ts";
 import { EmojiPicker } from "./emoji-picker.tsx";
 
 export type ReactionSource = "chip" | "bar" | "panel";
+
+const onQuickKeys = onArrowKeys(1);
 
 interface ReactionAddButtonProps {
   readonly onPick: (emoji: string, source: ReactionSource) => void;
@@ -55,6 +58,7 @@ export function ReactionAddButton({
         side="top"
         align="start"
         className={full ? "w-80" : "w-auto flex-row gap-0 p-1"}
+        onKeyDown={full ? undefined : onQuickKeys}
         {...(finalFocus && { finalFocus })}
       >
         {full ? (
