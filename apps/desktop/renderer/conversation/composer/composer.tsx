@@ -83,6 +83,7 @@ export interface MessageComposerProps {
   readonly onConsumePendingQuote?: () => void;
   readonly onJumpToMessage?: (messageId: string) => void;
   readonly onOpenFile: (file: AttachmentOpenRequest) => void;
+  readonly onSent?: () => void;
   readonly stageFilesRef?: RefObject<StageFiles | null>;
   readonly setTextRef?: RefObject<((text: string) => void) | null>;
   readonly threadRootId?: string;
@@ -375,6 +376,7 @@ export function MessageComposer(props: MessageComposerProps) {
       recorder.dismissProblem();
       staging.drop(staged.map(({ local_id: localId }) => localId));
       save(draftOf(left));
+      props.onSent?.();
     },
   });
   const hasContent = text.trim() !== "" || quotes.length > 0 || staged.length > 0;

@@ -114,6 +114,8 @@ export function AgentConversationPane({
 
   const [searchOpen, setSearchOpen] = useState(false);
   const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
+  /** Messages that were delivered at once and never waited in the outbox. */
+  const [sent, setSent] = useState(0);
   const scroller = useRef<HTMLDivElement>(null);
   const stageFiles = useRef<StageFiles>(null);
   const setText = useRef<(text: string) => void>(null);
@@ -257,7 +259,7 @@ export function AgentConversationPane({
                   agentProfile={profile ?? (agent && unlisted(agent))}
                 />
               }
-              outboxCount={outbox.length}
+              outboxCount={outbox.length + sent}
               onQuote={canWrite ? setPendingQuote : undefined}
             />
           </UiSubmitProvider>
@@ -280,6 +282,7 @@ export function AgentConversationPane({
             onJumpToMessage={(messageId) => store.scrollToMessage(convStreamId, messageId)}
             onOpenFile={rows.onOpenFile}
             stageFilesRef={stageFiles}
+            onSent={() => setSent(sent + 1)}
             setTextRef={setText}
             agentName={agent?.name}
             peerName={peer?.name}

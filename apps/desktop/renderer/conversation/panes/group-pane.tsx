@@ -42,6 +42,16 @@ interface GroupPaneProps {
 
 const noMessages: readonly GroupMessage[] = [];
 
+/** The thread beside the group is the one being read or searched. */
+function threadClaimsFind(): boolean {
+  const panel = document.querySelector("[data-thread-panel]:not([hidden])");
+  return (
+    panel !== null &&
+    (panel.contains(document.activeElement) ||
+      panel.querySelector("[data-local-search-bar]") !== null)
+  );
+}
+
 export function GroupConversationPane({
   workspaceId,
   convStreamId,
@@ -77,6 +87,8 @@ export function GroupConversationPane({
   const [settingsOpen, setSettingsOpen] = useState(false);
   const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
   const [pendingReply, setPendingReply] = useState<ReplyTarget | null>(null);
+  /** Messages that were delivered at once and never waited in the outbox. */
+  const [sent, setSent] = useState(0);
   const scroller = useRef<HTMLDivElement>(null);
   const stageFiles = useRef<StageFiles>(null);
   const target = useTargetMessage(convStreamId);
@@ -158,7 +170,7 @@ export function GroupConversationPane({
           open={searchOpen}
           onOpenChange={setSearchOpen}
           onJump={jumpTo}
-          claimFind={() => !document.activeElement?.closest("[data-thread-panel]")}
+          claimFind={() => !threadClaimsFind()}
         />
         {failed > 0 && (
           <UnsentBanner
@@ -179,7 +191,7 @@ export function GroupConversationPane({
           loadLabel={t("settings.chat.group_load_earlier")}
           target={target}
           onQuote={setPendingQuote}
-          outboxCount={outbox.length}
+          outboxCount={outbox.length + sent}
           head={messages.length === 0 && !snapshot.loading && meta && <GroupIntro meta={meta} />}
           tail={
             <>
@@ -214,6 +226,7 @@ export function GroupConversationPane({
           onJumpToMessage={jumpTo}
           onOpenFile={rows.onOpenFile}
           stageFilesRef={stageFiles}
+          onSent={() => setSent(sent + 1)}
         />
         {isDragOver && <DropHint />}
       </section>

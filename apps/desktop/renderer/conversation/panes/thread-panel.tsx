@@ -60,6 +60,8 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const [pendingReply, setPendingReply] = useState<ReplyTarget | null>(null);
   const [searchOpen, setSearchOpen] = useState(false);
   const panel = useRef<HTMLElement>(null);
+  /** Messages that were delivered at once and never waited in the outbox. */
+  const [sent, setSent] = useState(0);
   const scroller = useRef<HTMLDivElement>(null);
   const stageFiles = useRef<StageFiles>(null);
   const target = useTargetMessage(convStreamId);
@@ -186,7 +188,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
         loadLabel={t("settings.chat.group_load_earlier")}
         target={target}
         onQuote={setPendingQuote}
-        outboxCount={outbox.length}
+        outboxCount={outbox.length + sent}
         head={head}
         tail={
           <>
@@ -223,6 +225,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
         onJumpToMessage={(messageId) => scrollToMessage(convStreamId, messageId)}
         onOpenFile={rows.onOpenFile}
         stageFilesRef={stageFiles}
+        onSent={() => setSent(sent + 1)}
       />
       {isDragOver && <DropHint />}
     </aside>
