@@ -49,6 +49,7 @@ export function PendingAgentRows({
           agentName={member.name}
           avatar={member.avatar}
           stage={stage}
+          group
         />
       );
     });

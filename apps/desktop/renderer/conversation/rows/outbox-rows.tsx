@@ -200,7 +200,7 @@ export function UnsentBanner({ count = 1, onClick }: UnsentBannerProps) {
     <button
       type="button"
       onClick={onClick}
-      className="mx-auto mt-2 flex h-7 items-center gap-1.5 rounded-full bg-destructive-soft px-3 font-medium text-destructive text-xs"
+      className="mx-auto mt-2 flex h-7 shrink-0 items-center gap-1.5 rounded-full bg-destructive-soft px-3 font-medium text-destructive text-xs"
     >
       <CircleAlert className="size-3.5" />
       {t("desktop.chat.unsent_banner")}

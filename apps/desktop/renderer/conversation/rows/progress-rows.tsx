@@ -87,12 +87,15 @@ interface AgentProgressRowProps extends AgentLook {
   readonly agentName: string;
   readonly stage?: string;
   readonly screen?: readonly ScreenAction[] | undefined;
+  /** Several agents may be at work, each with a row like the group's messages. */
+  readonly group?: boolean;
 }
 
 export function AgentProgressRow({
   agentName,
   stage = "working",
   screen = [],
+  group = false,
   ...look
 }: AgentProgressRowProps) {
   const { t } = useI18n();
@@ -103,7 +106,10 @@ export function AgentProgressRow({
       role="status"
       aria-live="off"
       aria-label={t("settings.threads.typing_label", { agent: agentName })}
-      className={mergeClassNames("flex gap-3", rowGap(look.continues ? "turn-part" : "dm-turn"))}
+      className={mergeClassNames(
+        "flex gap-3",
+        rowGap(group ? "group-turn" : look.continues ? "turn-part" : "dm-turn"),
+      )}
     >
       <AgentColumn name={agentName} busy {...look} />
       <div className="min-w-0 grow text-muted-foreground text-ui">
@@ -127,7 +133,7 @@ export function AgentProgressRow({
             ))}
           </ul>
         )}
-        {isStale && (
+        {isStale && !group && (
           <p aria-live="polite" className="pt-1">
             {t("settings.threads.progress_stale")}
           </p>
