@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { ContextMenuRequest, MenuItem } from "../../platform/host.ts";
 import { MemoryHost } from "../../platform/memory-host.ts";
 import { createTestShell } from "../test-shell.ts";
@@ -107,5 +107,17 @@ test.each([
   ["a text field", { editable: true }, ["Cut", "Copy", "Paste", "-", "Select All"]],
 ])("a right click on %s", (_name, change, items) => {
   const page = { edit: () => {}, copyImage: () => {} };
-  expect(labels(contextMenu({ ...clicked, ...change }, page, () => {}))).toEqual(items);
+  expect(labels(contextMenu({ ...clicked, ...change }, page, { copyText: () => {} }))).toEqual(
+    items,
+  );
+});
+
+test("a Mac looks up what is selected, named by its beginning", () => {
+  const lookUp = vi.fn();
+  const selection = "an  extraordinarily\nlong selection";
+  const page = { edit: () => {}, copyImage: () => {} };
+  const menu = contextMenu({ ...clicked, selection }, page, { copyText: () => {}, lookUp });
+  expect(labels(menu)).toEqual(["Look Up “an extraordinarily long …”", "-", "Copy"]);
+  menu[0]?.click?.({ window: null, byAccelerator: false });
+  expect(lookUp).toHaveBeenCalledWith("an extraordinarily long selection");
 });
