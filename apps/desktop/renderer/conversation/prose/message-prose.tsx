@@ -48,6 +48,8 @@ const controls: ControlsConfig = {
   mermaid: { fullscreen: true, panZoom: false, copy: false, download: false },
 };
 const linkSafety = { enabled: false };
+/** The conversation scrolls; a table in it that did too would catch the wheel. */
+const wholeTables = { tableMaxHeight: 0 };
 
 const noMentions: readonly MentionRange[] = [];
 
@@ -94,6 +96,7 @@ export const MessageProse = memo(function MessageProse({
           lineNumbers={variant !== "human"}
           linkSafety={linkSafety}
           controls={controls}
+          {...wholeTables}
           components={variant === "agent" ? agentComponents : humanComponents}
           translations={texts}
           {...(blocks && rendererParts(blocks))}
