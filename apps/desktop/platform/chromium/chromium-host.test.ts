@@ -183,6 +183,45 @@ test("links and scripts can lead nowhere but through the shell", async () => {
   expect(running.host.windows.all().filter((each) => each.page.url() === here)).toHaveLength(1);
 });
 
+test("a card's scripts open no links and press no keys; a press of the person's opens one link", async () => {
+  const { host, open } = running;
+  const card = `<body style="margin: 0"><a href="https://example.com/pressed">a link</a><script>
+    onmessage = () => {
+      dispatchEvent(new PointerEvent("pointerdown"));
+      dispatchEvent(new KeyboardEvent("keydown", { key: "k", code: "KeyK", ctrlKey: true }));
+      open("https://example.com/unasked");
+      parent.postMessage("", "*");
+    };
+    document.querySelector("a").onclick = () => setTimeout(onmessage);
+  </script>`;
+  host.profile.serve("https://card.artifact.invalid", async () => ({
+    status: 200,
+    headers: [["Content-Type", "text/html"]],
+    body: new TextEncoder().encode(card),
+  }));
+  const heard = new Set<string>();
+  const click = () => heard.add("a menu item");
+  host.menus.setApplicationMenu([
+    { label: "Go", submenu: [{ label: "Next", accelerator: "CommandOrControl+K", click }] },
+  ]);
+  const { page } = await open(`<script>acted = 0; onmessage = () => { acted += 1; };</script>
+    <iframe sandbox="allow-scripts" src="https://card.artifact.invalid/"
+      style="position: fixed; left: 0; top: 100px; border: 0"></iframe>`);
+  page.onNewWindow((url) => heard.add(url));
+  page.onNavigate(({ url }) => heard.add(url));
+  await page.evaluate(`frames[0].postMessage("", "*")`);
+  await vi.waitFor(async () => expect(await page.evaluate("acted")).toBe(1));
+  // The browser finds a frame by what it has painted last.
+  await vi.waitFor(async () => {
+    const mouse = { x: 10, y: 108, button: "left", clickCount: 1 };
+    await page.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...mouse });
+    await page.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...mouse });
+    expect(await page.evaluate("acted")).toBeGreaterThan(1);
+  });
+  expect([...heard]).toEqual(["https://example.com/pressed"]);
+  host.menus.setApplicationMenu([]);
+});
+
 test("a request that the page drops cancels the shell's stream", async () => {
   const { host, open } = running;
   const { page } = await open("");

@@ -18,8 +18,9 @@ export class PageKeys {
     private readonly report: (report: RelayReport) => void,
     private readonly menus?: PageMenus,
   ) {
-    addEventListener("keydown", (event) => this.down(event), { capture: true });
-    addEventListener("keyup", (event) => this.up(event), { capture: true });
+    // Only the person's own: a script in a frame could act any other.
+    addEventListener("keydown", (event) => event.isTrusted && this.down(event), { capture: true });
+    addEventListener("keyup", (event) => event.isTrusted && this.up(event), { capture: true });
   }
 
   private down(event: KeyboardEvent): void {

@@ -138,10 +138,21 @@ function serveWindow(): void {
 
 function serveFrame(): void {
   const keys = new PageKeys(report);
-  watchLinks(report);
+  // Strangers wrote this document, and its scripts can act a press or a click. As in a
+  // browser, one press of the person's opens one link.
+  let mayOpen = false;
+  watchLinks((link) => {
+    if (!mayOpen || !navigator.userActivation.isActive) return;
+    mayOpen = false;
+    report(link);
+  });
   addEventListener("focus", () => report({ kind: "focus", focused: true }));
   addEventListener("blur", () => report({ kind: "focus", focused: false }));
-  const pressed = (by: "mouse" | "key") => () => report({ kind: "pressed", by });
+  const pressed = (by: "mouse" | "key") => (event: Event) => {
+    if (!event.isTrusted) return;
+    mayOpen = true;
+    report({ kind: "pressed", by });
+  };
   addEventListener("pointerdown", pressed("mouse"), { capture: true });
   addEventListener("keydown", pressed("key"), { capture: true });
   globalThis.orvaneOrder = (order) => {
