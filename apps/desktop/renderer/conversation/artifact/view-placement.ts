@@ -1,6 +1,7 @@
-// Keeps a native view exactly over its place in the page. While something of the page
-// covers that place, a still image stands in: the view goes only when the image has
-// been painted, and the image only when the view is back, so that nothing flickers.
+// Keeps a native view exactly over its place in the page. Where views lie above the
+// page's menus, a still image stands in while something covers that place: the view
+// goes only when the image has been painted, and the image only when the view is back,
+// so that nothing flickers.
 
 import type { ArtifactViewBridge } from "../../../shared/bridge.ts";
 import { OverlayWatch } from "./view-covered.ts";
@@ -54,7 +55,8 @@ export class ViewPlacement {
     }
     const place = this.host.getBoundingClientRect();
     const isVisible = place.width > 0 && place.height > 0;
-    const covered = isVisible && this.overlays.isViewCovered(this.host, place);
+    const mustGiveWay = isVisible && !this.bridge.isBelowOverlays;
+    const covered = mustGiveWay && this.overlays.isViewCovered(this.host, place);
     if (covered !== this.covered) {
       this.covered = covered;
       if (covered) this.cover();
