@@ -113,7 +113,7 @@ export function ComposerTextArea({
       )}
       <span
         aria-hidden="true"
-        className="pointer-events-none absolute top-3.5 right-3 hidden items-center gap-1.5 text-faint-foreground text-xs [section:has([data-message-list]:focus)_&]:flex"
+        className="pointer-events-none absolute top-3.5 right-3 hidden items-center gap-1.5 bg-card pl-2 text-faint-foreground text-xs [section:has([data-message-list]:focus)_&]:flex"
       >
         <Kbd>esc</Kbd> {t("desktop.composer.back_here")}
       </span>

@@ -120,8 +120,10 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   };
 
   useEffect(() => {
-    document.addEventListener("keydown", watchTab, true);
-    return () => document.removeEventListener("keydown", watchTab, true);
+    // A listener for each list: with one for all, the first to go would take it along.
+    const watch = (event: globalThis.KeyboardEvent) => watchTab(event);
+    document.addEventListener("keydown", watch, true);
+    return () => document.removeEventListener("keydown", watch, true);
   }, []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the messages change, with what holds then

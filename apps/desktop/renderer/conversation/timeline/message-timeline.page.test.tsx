@@ -271,6 +271,8 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   });
   stage.list.closest("section")?.append(composer);
   await settled();
+  // A thread beside the list was open for a while.
+  new Stage(3).remove();
   await userEvent.tab();
   const chosen = () => document.querySelector<HTMLElement>("[data-key-chosen]")?.dataset.key;
   expect(chosen()).toBe("m1028");
