@@ -17,7 +17,10 @@ const draft = { draft: { text: "Plant a tree", entities: [], quote: null, reply_
 const spoken = { draft: { text: "Plant a tree by the river" } };
 
 let remove = () => undefined as unknown;
-beforeEach(() => localStorage.clear());
+beforeEach(async () => {
+  localStorage.clear();
+  await page.viewport(1320, 840);
+});
 afterEach(() => {
   vi.restoreAllMocks();
   remove();
