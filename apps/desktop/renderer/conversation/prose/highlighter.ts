@@ -37,7 +37,9 @@ async function load(): Promise<Loaded> {
     themes: [light.default, dark.default],
     engine: createJavaScriptRegexEngine({ forgiving: true }),
   });
-  loaded = { core, languages: bundledLanguages as Record<string, LanguageImport> };
+  // Texts name languages as they like: "constructor" must not find what every object has.
+  const languages = Object.assign(Object.create(null), bundledLanguages);
+  loaded = { core, languages };
   return loaded;
 }
 
