@@ -90,15 +90,16 @@ async function mediaResponse(
 }
 
 function mediaResponseHeaders(media: MediaFetchResult): [string, string][] {
-  const type = (media.contentType.split(";", 1)[0] ?? "").trim().toLowerCase();
+  // Whoever sent the file named its type. Of several, browsers would follow the last.
+  const named = /^\s*([\w.+-]+\/[\w.+-]+)\s*(?:;[^,\0\r\n]*)?$/.exec(media.contentType)?.[1];
+  const type = named?.toLowerCase() ?? "application/octet-stream";
   // Attachments come from the pages' own origin: as script, style or module one of
   // them could run as the application itself.
-  const runnable = /^(?:text|application)\/(?:x-)?(?:java|ecma)script$|^text\/css$|wasm$/.test(
-    type,
-  );
+  const runnable = /(?:java|ecma|live|j)script[\d.]*$|^text\/css$|wasm$/.test(type);
   const isDocument = /^(?:text\/html|text\/xml|application\/xml)$|\+xml$/.test(type);
+  const sentType = runnable ? "text/plain; charset=utf-8" : named ? media.contentType : type;
   return [
-    ["Content-Type", runnable ? "text/plain; charset=utf-8" : media.contentType],
+    ["Content-Type", sentType],
     ...(isDocument ? [["Content-Security-Policy", MEDIA_SANDBOX_CSP] as [string, string]] : []),
     ...SECURITY_HEADERS.map(([name, value]): [string, string] => [name, value]),
     ...rangeHeaders(media).map(([name, value]): [string, string] => [name, value]),

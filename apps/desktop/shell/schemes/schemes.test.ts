@@ -70,6 +70,10 @@ test("media streams chunk by chunk, and a dropped request closes the core's stre
 
 test.each([
   ["text/javascript; charset=utf-8", "text/plain; charset=utf-8", false],
+  ["text/javascript1.5", "text/plain; charset=utf-8", false],
+  ["text/jscript", "text/plain; charset=utf-8", false],
+  ["text/plain, text/javascript", "application/octet-stream", false],
+  ["image/png\0Content-Security-Policy: none", "application/octet-stream", false],
   ["application/wasm", "text/plain; charset=utf-8", false],
   ["text/html", "text/html", true],
   ["image/svg+xml", "image/svg+xml", true],
