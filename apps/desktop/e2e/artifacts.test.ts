@@ -3,6 +3,7 @@ import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { expect, test } from "vitest";
 import { Application } from "./application.ts";
+import { startSignedIn } from "./sign-in.ts";
 
 test("an agent's page shows at its place, and reaches nothing on this machine", async () => {
   let reached = 0;
@@ -55,6 +56,36 @@ test("a page that never rests is stopped, and the workbench goes on", async () =
     expect(await app.evaluate("1 + 1")).toBe(2);
     await app.until("stopped.length > 0");
     expect(await app.evaluate("stopped")).toEqual(["slot"]);
+  } finally {
+    await app.discard();
+  }
+});
+
+test("a file opens beside its conversation, below the page's menus", async () => {
+  const app = await startSignedIn();
+  const press = async (x: number, y: number) => {
+    const mouse = { x, y, button: "left", clickCount: 1 };
+    for (const type of ["mousePressed", "mouseReleased"])
+      await app.protocol("Input.dispatchMouseEvent", { type, ...mouse });
+  };
+  const pressOn = async (element: string) => {
+    await app.until(element);
+    const place = `${element}.getBoundingClientRect().toJSON()`;
+    const { x, y, width, height } = await app.evaluate<DOMRect>(place);
+    await press(x + width / 2, y + height / 2);
+  };
+  const named = (text: string) =>
+    `[...document.querySelectorAll("*")].findLast(({ textContent }) => textContent === "${text}")`;
+  try {
+    await pressOn(named("Ines"));
+    await pressOn(named("launch-page.html"));
+    // What the shell lays over a page stands beside its body.
+    await app.until(`document.elementFromPoint(1000, 400).matches("html > div")`);
+    await pressOn(`document.querySelector("button[aria-label=More]")`);
+    await app.until(`document.querySelector("[role=menu]")`);
+    // A press in the view is one outside the menu.
+    await press(1000, 400);
+    await app.until(`!document.querySelector("[role=menu]")`);
   } finally {
     await app.discard();
   }
