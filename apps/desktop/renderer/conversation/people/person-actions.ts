@@ -1,10 +1,16 @@
 // What the rows know about people, and what one can do from their cards.
 
 import { useMemo } from "react";
+import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
 import type { AgentRecord } from "../../../shared/records/agents.ts";
 import type { MemberRecord } from "../../../shared/records/workspace.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
-import { type Peer, useOpenDirect } from "../../data/open-conversation.ts";
+import {
+  type Peer,
+  resolveDirectConversation,
+  useOpenDetached,
+  useOpenDirect,
+} from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -81,7 +87,14 @@ export function usePersonActions(
       ),
     };
   });
-  const onMessagePerson = useLatest((peer: Peer) => void openDirect(peer));
+  const openDetached = useOpenDetached();
+  // A detached window shows one conversation: another one gets a window of its own.
+  const onMessagePerson = useLatest(async (peer: Peer) => {
+    if (!standaloneWindow) return openDirect(peer);
+    const direct: ConvStreamId = `direct:${peer.user_id}`;
+    const found = await resolveDirectConversation(transport, workspaceId, direct);
+    openDetached(workspaceId, found, peer.name);
+  });
   const onOpenPersonProfile = useLatest((userId: string) =>
     setMainView({ kind: "person-detail", userId }),
   );
