@@ -273,7 +273,8 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   await settled();
   // A thread beside the list was open for a while.
   new Stage(3).remove();
-  await userEvent.tab();
+  composer.focus();
+  await userEvent.tab({ shift: true });
   const chosen = () => document.querySelector<HTMLElement>("[data-key-chosen]")?.dataset.key;
   expect(chosen()).toBe("m1028");
   await userEvent.keyboard("{ArrowUp}{ArrowUp}q");
