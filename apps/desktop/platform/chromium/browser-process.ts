@@ -82,6 +82,8 @@ function prepareProfile({ profileDir, downloads }: BrowserOptions): void {
   mkdirSync(dirname(file), { recursive: true });
   const preferences = {
     download: { prompt_for_download: true, default_directory: downloads },
+    // Our pages tell of a saved file themselves.
+    download_bubble: { partial_view_enabled: false },
     credentials_enable_service: false,
     autofill: { profile_enabled: false, credit_card_enabled: false },
   };
