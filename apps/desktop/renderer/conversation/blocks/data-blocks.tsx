@@ -40,7 +40,8 @@ export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) 
             <tr className="border-b bg-muted/50">
               {headers.map((header, column) => (
                 <th
-                  key={header}
+                  // biome-ignore lint/suspicious/noArrayIndexKey: two columns may have one name
+                  key={column}
                   className={mergeClassNames(smallCaps, "px-3 py-2 text-left", emphasis(column))}
                 >
                   {header}
@@ -85,10 +86,11 @@ const metricTones = { warn: "text-warning", good: "text-link", default: undefine
 export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }) {
   return (
     <div className="grid grid-cols-2 gap-2 @2xl:grid-cols-4">
-      {block.items.map(({ label, value, trend, deltaPct, tone = "default" }) => {
+      {block.items.map(({ label, value, trend, deltaPct, tone = "default" }, index) => {
         const Trend = trend && trends[trend];
         return (
-          <div key={label} className={mergeClassNames(frame, "px-3 py-2.5")}>
+          // biome-ignore lint/suspicious/noArrayIndexKey: two numbers may have one name
+          <div key={index} className={mergeClassNames(frame, "px-3 py-2.5")}>
             <div className={mergeClassNames(smallCaps, "truncate")}>{label}</div>
             <div className={mergeClassNames("mt-1 font-mono text-xl", metricTones[tone])}>
               {value}

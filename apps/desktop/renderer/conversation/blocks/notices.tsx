@@ -134,7 +134,7 @@ interface CreditsStopProps {
 export function CreditsStopNotice({ agentName, onTopUp, onContinue }: CreditsStopProps) {
   const { t } = useI18n();
   return (
-    <div role="alert" className="max-w-[500px] rounded-xl bg-warning-soft px-4 py-3">
+    <div role="alert" className="max-w-[500px] rounded-xl bg-alert-soft px-4 py-3">
       <div className="font-medium">{t("desktop.credits.stop_title")}</div>
       <p className="mt-1 text-muted-foreground">
         {agentName

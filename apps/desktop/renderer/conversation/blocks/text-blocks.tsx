@@ -167,7 +167,8 @@ export function CitationBlockView({ block }: { readonly block: BlockOf<"citation
         {block.sources.length}
       </div>
       {block.sources.map(({ url, title, snippet, kind }, index) => (
-        <WebLink key={url} url={url} className="flex gap-2 px-3 py-2 hover:bg-muted/60">
+        // biome-ignore lint/suspicious/noArrayIndexKey: one page may be cited twice
+        <WebLink key={index} url={url} className="flex gap-2 px-3 py-2 hover:bg-muted/60">
           <span className="font-mono text-muted-foreground text-xs">[{index + 1}]</span>
           <span className="min-w-0">
             <span className="flex items-center gap-1 font-medium">
