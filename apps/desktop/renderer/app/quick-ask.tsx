@@ -2,6 +2,7 @@
 
 import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import type { QuickAskShortcutState } from "../../shared/bridge.ts";
 import type { SessionRow } from "../../shared/records/inbox.ts";
 import type { WorkspaceShell } from "../../shared/records/workspace.ts";
 import { coreErrorText } from "../data/errors.ts";
@@ -14,13 +15,12 @@ import { SelectField } from "../design/select.tsx";
 import { useToast } from "../design/toast.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 
-interface QuickAskShortcut {
-  readonly keys: string;
-  readonly enabled: boolean;
-}
-
-function useQuickAskShortcut(): QuickAskShortcut | undefined {
-  const { data, refetch } = useCoreQuery<QuickAskShortcut>([], "system.getQuickAskShortcut", {});
+function useQuickAskShortcut(): QuickAskShortcutState | undefined {
+  const { data, refetch } = useCoreQuery<QuickAskShortcutState>(
+    [],
+    "system.getQuickAskShortcut",
+    {},
+  );
   useEffect(() => {
     const onFocus = () => void refetch();
     addEventListener("focus", onFocus);
@@ -118,6 +118,7 @@ export function QuickAskWindow() {
       <footer className="flex h-11 shrink-0 items-center justify-between border-t px-4 text-faint-foreground text-xs">
         <span>
           {shortcut?.enabled &&
+            !shortcut.conflict &&
             t("desktop.quick_ask.shortcut_hint", { shortcut: formatChord(shortcut.keys) })}
         </span>
         <Button

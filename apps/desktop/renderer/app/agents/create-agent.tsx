@@ -174,6 +174,7 @@ function CreateAgentForm({
       )}
       <Field label={text("field_name")} htmlFor={`${id}-name`}>
         <Input
+          autoFocus
           id={`${id}-name`}
           required
           disabled={submitting}
