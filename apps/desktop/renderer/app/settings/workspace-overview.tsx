@@ -110,7 +110,7 @@ function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
       <h3 className="font-medium">{t("workspace.overview_title")}</h3>
       <dl className="grid grid-cols-3 gap-2">
         {counts.map(([label, count]) => (
-          <div key={label} className="flex flex-col-reverse">
+          <div key={label} className="flex flex-col-reverse justify-end">
             <dt className="text-muted-foreground text-xs">{t(label)}</dt>
             <dd className="font-semibold text-lg tabular-nums">
               {count === undefined ? "—" : formatNumber(count)}
