@@ -47,6 +47,9 @@ const stops: readonly Stop[] = [
     overlay: true,
   },
   { name: "members", press: ["Members"] },
+  { name: "agent-profile", press: ["Finds the number"] },
+  { name: "edit-profile", press: ["Edit profile"], overlay: true },
+  { name: "member", press: ["(you)"] },
   { name: "invite", press: ["Invite"], overlay: true },
   { name: "marketplace", press: ["Explore agents"] },
 ];

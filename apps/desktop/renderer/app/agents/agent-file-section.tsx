@@ -46,9 +46,11 @@ export function AgentFileSection({ agent, assets, relPath, title, empty }: Agent
         onClick={() => setExpanded(!expanded)}
         className="flex min-h-11 w-full items-center gap-3 px-4 py-2 text-left hover:bg-accent/40"
       >
-        <span className="w-36 shrink-0 font-medium">{title}</span>
-        <span className="min-w-0 grow truncate text-muted-foreground text-xs">
-          {!expanded && summary}
+        <span className="@xl:flex min-w-0 grow items-baseline gap-3">
+          <span className="block w-36 shrink-0 font-medium">{title}</span>
+          <span className="block min-w-0 grow truncate text-muted-foreground text-xs">
+            {!expanded && summary}
+          </span>
         </span>
         <ChevronRight
           className={mergeClassNames(

@@ -134,8 +134,10 @@ interface FactProps {
 function Fact({ label, value, action }: FactProps) {
   return (
     <div className="flex min-h-12 items-center gap-3 px-4 py-2">
-      <dt className="w-36 shrink-0 text-muted-foreground">{label}</dt>
-      <dd className="min-w-0 grow">{value}</dd>
+      <div className="@xl:flex min-w-0 grow items-baseline gap-3">
+        <dt className="w-36 shrink-0 @max-xl:text-xs text-muted-foreground">{label}</dt>
+        <dd className="min-w-0 grow">{value}</dd>
+      </div>
       {action}
     </div>
   );

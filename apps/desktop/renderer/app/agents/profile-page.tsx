@@ -42,7 +42,7 @@ export function AgentProfilePage({ agentId }: { readonly agentId: string }) {
   );
 }
 
-const column = "mx-auto flex max-w-[760px] flex-col gap-7 px-6 py-10";
+const column = "mx-auto flex max-w-[760px] flex-col gap-7 px-5 @xl:px-6 py-10";
 
 /** Where a local agent runs: on which computer, and what there. */
 function useLocalRuntime({ runtime_kind, local_runtime_id, local_agent_driver }: AgentRecord) {
@@ -123,7 +123,7 @@ function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
   const isArchived = agent.archived_at !== null;
   const canEdit = agent.can.edit;
   return (
-    <header className="flex items-start gap-5">
+    <header className="flex items-start @xl:gap-5 gap-4">
       <LargeFace agent={agent} muted={isArchived} />
       <div className="min-w-0 grow">
         <h1 className="truncate font-semibold text-xl">{agent.callsign}</h1>
@@ -210,7 +210,7 @@ export function ProfileHeaderSkeleton() {
   const bar = (className: string): ReactNode => <Skeleton className={className} />;
   return (
     <div className={column} aria-hidden="true">
-      <div className="flex items-start gap-5">
+      <div className="flex items-start @xl:gap-5 gap-4">
         {bar("size-20 shrink-0 rounded-full")}
         <div className="flex grow flex-col gap-2.5 pt-1">
           {bar("h-6 w-40")}
