@@ -14,7 +14,7 @@ import {
 } from "node:fs";
 import { copyFile, mkdtemp, open, rename } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ATTACHMENT_BYTES_LIMIT } from "../../../../apps/desktop/shared/records/drafts.ts";
 import { fail } from "../failure.ts";
@@ -52,12 +52,17 @@ export class FileStore {
         fail("validation", "file_too_large", "The file is too large");
       const key = randomUUID();
       const unfinished = this.pathOf(key) + UNFINISHED;
-      await pipeline(
-        source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT }),
-        createWriteStream(unfinished, { flush: true }),
-      );
-      await rename(unfinished, this.pathOf(key));
-      return this.add(key, file, facts.size);
+      try {
+        await pipeline(
+          source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT }),
+          createWriteStream(unfinished, { flush: true }),
+        );
+        await rename(unfinished, this.pathOf(key));
+        return this.add(key, file, facts.size);
+      } catch (error) {
+        this.clear(key);
+        throw error;
+      }
     } finally {
       await source.close();
     }
@@ -67,8 +72,18 @@ export class FileStore {
     if (bytes.length > ATTACHMENT_BYTES_LIMIT)
       fail("validation", "file_too_large", "The file is too large");
     const key = randomUUID();
-    writeFileSync(this.pathOf(key), bytes, { flush: true });
-    return this.add(key, file, bytes.length);
+    try {
+      writeFileSync(this.pathOf(key), bytes, { flush: true });
+      return this.add(key, file, bytes.length);
+    } catch (error) {
+      this.clear(key);
+      throw error;
+    }
+  }
+
+  /** On a full disk, what is left of a failed copy would keep everything else from being saved. */
+  private clear(key: string): void {
+    for (const ending of ["", UNFINISHED]) rmSync(this.pathOf(key) + ending, { force: true });
   }
 
   private add(key: string, file: NewFile, size: number): FileRow {
@@ -118,14 +133,21 @@ export class FileStore {
 
   /** A copy under its own name, alone in a fresh private folder. */
   async localCopy(file: FileRow): Promise<string> {
-    const path = join(await mkdtemp(join(tmpdir(), "orvane-file-")), safeFileName(file.name));
-    await copyFile(this.pathOf(file.key), path);
-    return path;
+    const folder = await mkdtemp(join(tmpdir(), "orvane-file-"));
+    const path = join(folder, safeFileName(file.name));
+    try {
+      await copyFile(this.pathOf(file.key), path);
+      return path;
+    } catch (error) {
+      rmSync(folder, { recursive: true, force: true });
+      throw error;
+    }
   }
 
   /** Whole under its name, or not there at all. */
   async saveAs(file: FileRow, destination: string): Promise<void> {
-    const unfinished = `${destination}.${randomUUID().slice(0, 8)}${UNFINISHED}`;
+    // The name that the person chose may be as long as names can be.
+    const unfinished = join(dirname(destination), randomUUID() + UNFINISHED);
     try {
       await copyFile(this.pathOf(file.key), unfinished);
       await rename(unfinished, destination);

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -55,6 +55,30 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   expect((await core.core.fetchMedia(null, mediaPath, "bytes=10-")).status).toBe(416);
   const copy = await core.run<{ path: string }>("system.quickLookAttachment", { url: mediaPath });
   expect(readFileSync(copy.path, "utf8")).toBe("0123456789");
+  const destPath = join(folder, `${"n".repeat(251)}.txt`);
+  await core.run("system.downloadAttachment", { url: mediaPath, destPath });
+  expect(readFileSync(destPath, "utf8")).toBe("0123456789");
+});
+
+test("a file that can't be kept leaves nothing on a disk that may be full", async () => {
+  const workspaceId = await core.signIn();
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const stored = () => readdirSync(join(core.folder, "files")).sort();
+  const before = stored();
+  core.core.store.run(
+    "CREATE TRIGGER full BEFORE INSERT ON files BEGIN SELECT raise(ABORT, 'disk full'); END",
+  );
+  const localPath = join(core.folder, "core.db");
+  const files = [
+    { name: "a", localPath },
+    { name: "b", data: "aGk=" },
+  ];
+  await core.run("conv.stageAttachment", { ...place, files });
+  await core.until(async () => {
+    const { staged } = await core.get<DraftData>("conv.getDraft", place);
+    return staged.every(({ status }) => status === "failed");
+  });
+  expect(stored()).toEqual(before);
 });
 
 test("accounts of one store never see each other's things, whatever they name", async () => {
@@ -97,6 +121,7 @@ test.each([
   ["con.txt", "_con.txt"],
   ["..", "_"],
   ["a\u202egpj.exe", "a_gpj.exe"],
+  [`${"é".repeat(250)}.txt`, `${"é".repeat(98)}.txt`],
 ])("%j is kept as %j", (given, kept) => {
   expect(safeFileName(given)).toBe(kept);
 });
