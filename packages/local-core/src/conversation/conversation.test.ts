@@ -192,8 +192,8 @@ describe("search", () => {
     expect((await search("we")).length).toBeGreaterThan(0);
   });
 
-  test.each(['"', "'", 'a" OR 1=1 --', "NEAR(", "%", "*", "\\", "a b c", '""" x'])(
-    "takes %s as text",
+  test.each(['"', "'", 'a" OR 1=1 --', "NEAR(", "%", "*", "\\", "a b c", '""" x', "we\0are"])(
+    "takes %j as text",
     async (odd) => {
       await expect(search(odd)).resolves.toBeInstanceOf(Array);
     },

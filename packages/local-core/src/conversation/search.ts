@@ -15,7 +15,8 @@ type Found = MessageRow & { readonly title: string; readonly group_id: string | 
 
 export const queryLocal: Query = ({ store, account }, args): SearchHit[] => {
   const workspaceId = text(args, "workspaceId");
-  const wanted = text(args, "query").trim();
+  // The index's syntax ends at a NUL, even in quotes.
+  const wanted = text(args, "query").replaceAll("\0", "").trim();
   if (wanted === "") return [];
   const streamId = optionalText(args, "convStreamId");
   const place = streamId === null ? null : findPlace(store, workspaceId, streamId, account.id);
