@@ -2,7 +2,7 @@
 
 import { readdirSync, readFileSync } from "node:fs";
 import { rename, writeFile } from "node:fs/promises";
-import { arch, platform, release } from "node:os";
+import { arch, homedir, platform, release } from "node:os";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
 import type { LocalCore } from "./core.ts";
@@ -40,8 +40,12 @@ export async function exportDiagnostics(
     "facts.json": strToU8(JSON.stringify(facts, null, 2)),
   };
   const folder = logFolder();
+  // It mostly bears the person's name.
+  const home = homedir();
   for (const name of folder ? readdirSync(folder) : []) {
-    if (name.endsWith(".log")) entries[`logs/${name}`] = readFileSync(join(folder ?? "", name));
+    if (!name.endsWith(".log")) continue;
+    const text = readFileSync(join(folder ?? "", name), "utf8");
+    entries[`logs/${name}`] = strToU8(home.length > 1 ? text.replaceAll(home, "~") : text);
   }
   const written = `${path}.part`;
   await writeFile(written, zipSync(entries));

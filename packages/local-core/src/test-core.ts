@@ -93,18 +93,20 @@ export class TestCore {
     return (await this.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
   }
 
-  /** Where the browser is sent: without one, the core says it. */
+  /** Where the browser is sent: without one, the core tells the terminal, and no log. */
   async signInAddress(inviteCode: string | null = null): Promise<string> {
-    const log = console.warn;
+    const { stderr } = process;
+    const write = stderr.write;
     let address = "";
-    console.warn = (text: string) => {
-      address = /http:\S+/.exec(text)?.[0] ?? address;
+    stderr.write = (text) => {
+      address = /http:\S+/.exec(String(text))?.[0] ?? address;
+      return true;
     };
     await withoutPrograms(async () => {
       await this.run("auth.startBrowserSignIn", { inviteCode });
       while (address === "") await new Promise((resolve) => setImmediate(resolve));
     });
-    console.warn = log;
+    stderr.write = write;
     return address;
   }
 

@@ -75,7 +75,8 @@ async function storeInTurn(
     try {
       file = await store(index);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      // The system's own message would put the name of somebody's file into the log.
+      const reason = (error as NodeJS.ErrnoException).code ?? error;
       console.warn("[Core] a file could not be attached:", reason);
     }
     // The application may have ended meanwhile: the next start marks it as failed.

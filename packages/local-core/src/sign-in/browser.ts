@@ -14,7 +14,8 @@ export function openBrowser(url: string): void {
 function openWith([opener, ...others]: readonly (readonly string[])[], url: string): void {
   const [command, ...args] = opener ?? [];
   if (!command) {
-    console.warn(`[Core] no browser was found. Open this address yourself: ${url}`);
+    // For the terminal alone: what the console says is also logged.
+    process.stderr.write(`[Core] no browser was found. Open this address yourself: ${url}\n`);
     return;
   }
   const startedAt = Date.now();
