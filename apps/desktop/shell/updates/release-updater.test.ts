@@ -38,7 +38,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
   const key = (offer.signedBy ?? makers).privateKey;
   const signature = sign(null, Buffer.from(release), key).toString("base64");
   const feed = { release: offer.changed ? release.replace("1.10", "1.11") : release, signature };
-  const answers: Readonly<Record<string, () => BodyInit>> = {
+  const answers: Readonly<Record<string, () => string | ReadableStream>> = {
     [FEED]: () => JSON.stringify(feed),
     "https://releases.example/stable/orvane.tar.gz": () => inTwoParts(sent),
   };
