@@ -52,7 +52,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     system: "linux-x64",
     applicationDir: "/nowhere",
     downloadsDir,
-    installerPath: "/nowhere",
+    installerPath: import.meta.filename,
     fetch: async (url) => new Response(answers[String(url)]?.()),
     quit: () => undefined,
   });
@@ -75,8 +75,8 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
 }
 
 test.each<[string, Offer, string, number]>([
-  ["a newer release", {}, "downloaded", 1],
-  ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", 1],
+  ["a newer release, with its installer", {}, "downloaded", 2],
+  ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", 2],
   ["the version that runs", { version: "1.9.0" }, "notAvailable", 0],
   ["an older version", { version: "1.8.3" }, "error", 0],
   ["somebody else's signature", { signedBy: others }, "error", 0],

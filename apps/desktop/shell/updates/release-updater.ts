@@ -46,6 +46,7 @@ interface Downloaded {
 }
 
 const FEED_LIMIT = 1024 * 1024;
+const INSTALLER = "install-release.mjs";
 
 export class ReleaseUpdater implements Updater {
   private readonly said = new Signal<[UpdaterEvent]>();
@@ -76,10 +77,7 @@ export class ReleaseUpdater implements Updater {
   /** A downloaded release also comes with the next normal end. */
   installOnQuit(): void {
     if (!this.downloaded) return;
-    const { applicationDir, downloadsDir, installerPath } = this.parts;
-    // The application's folder, with the installer in it, is what gets replaced.
-    const installer = join(downloadsDir, "install-release.mjs");
-    copyFileSync(installerPath, installer);
+    const { applicationDir, downloadsDir } = this.parts;
     const installation: Installation = {
       ...this.downloaded,
       applicationDir,
@@ -87,6 +85,7 @@ export class ReleaseUpdater implements Updater {
       restart: this.restart ? [process.execPath, ...process.argv.slice(1, 2)] : null,
     };
     const options = { detached: true, stdio: "ignore", cwd: downloadsDir } as const;
+    const installer = join(downloadsDir, INSTALLER);
     spawn(process.execPath, [installer, JSON.stringify(installation)], options).unref();
   }
 
@@ -113,7 +112,7 @@ export class ReleaseUpdater implements Updater {
   }
 
   private async download({ url, size, sha256 }: ReleaseArchive): Promise<Downloaded> {
-    const { downloadsDir } = this.parts;
+    const { downloadsDir, installerPath } = this.parts;
     const path = join(downloadsDir, `${sha256}.tar.gz`);
     if (this.downloaded?.path === path) return this.downloaded;
     this.downloaded = undefined;
@@ -140,6 +139,9 @@ export class ReleaseUpdater implements Updater {
       await pipeline(await this.open(url), counted, createWriteStream(unchecked, { mode: 0o600 }));
       if (received !== size || hash.digest("hex") !== sha256)
         throw new Error("The release arrived broken");
+      // The application's folder, with the installer in it, is what gets replaced. The
+      // copy is made now: a full disk must not get in the way of the application's end.
+      copyFileSync(installerPath, join(downloadsDir, INSTALLER));
       renameSync(unchecked, path);
       return { path, sha256 };
     } catch (error) {
