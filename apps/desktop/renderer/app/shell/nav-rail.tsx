@@ -24,7 +24,7 @@ interface NavRailProps {
 export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
   const { t } = useI18n();
   const [creating, setCreating] = useState(false);
-  const { collapsed, revealed, toggle, listProps } = useCollapsedRail();
+  const { collapsed, revealed, toggleProps, listProps } = useCollapsedRail();
   return (
     <nav className="flex w-13 shrink-0 flex-col items-center gap-1 bg-rail pb-3">
       <div
@@ -51,7 +51,7 @@ export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
           variant="ghost"
           size="icon"
           aria-label={t(collapsed ? "workspace.rail_expand" : "workspace.rail_collapse")}
-          onClick={toggle}
+          {...toggleProps}
         >
           {collapsed ? <ChevronsUpDown /> : <ChevronsDownUp />}
         </Button>
@@ -136,8 +136,11 @@ function useCollapsedRail() {
     clearTimeout(timer.current);
     if (!mustLeaveFirst.current) setRevealed(true);
   };
-  const hide = () => {
+  const leave = () => {
     mustLeaveFirst.current = false;
+  };
+  const hide = () => {
+    leave();
     clearTimeout(timer.current);
     timer.current = setTimeout(() => setRevealed(false), HIDE_DELAY_MS);
   };
@@ -154,7 +157,7 @@ function useCollapsedRail() {
   return {
     collapsed,
     revealed,
-    toggle,
+    toggleProps: { onClick: toggle, onPointerLeave: leave, onBlur: leave },
     listProps: { onPointerEnter: reveal, onPointerLeave: hide, onFocus: reveal, onBlur },
   };
 }

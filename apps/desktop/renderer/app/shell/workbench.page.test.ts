@@ -140,3 +140,14 @@ test("A new space opens once it is made, and the reason shows when it isn't", as
     { method: "POST", path: "/api/app/workspaces", body: { name: "Mill" } },
   ]);
 });
+
+test("Hidden spaces come back under the pointer, also right after they were hidden", async () => {
+  await open();
+  const mill = space("Mill");
+  await page.getByRole("button", { name: "Hide other spaces" }).click();
+  await expect.element(mill).not.toBeInTheDocument();
+  await space("Orchard").hover();
+  await expect.element(mill).toBeVisible();
+  await page.getByText("Fern was here").hover();
+  await expect.element(mill).not.toBeInTheDocument();
+});
