@@ -1,9 +1,9 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { chmodSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { takeInstanceLock } from "./instance-lock.ts";
 
 const folders: string[] = [];
@@ -13,6 +13,7 @@ const folder = () => {
   return made;
 };
 afterEach(() => {
+  vi.unstubAllEnvs();
   for (const made of folders.splice(0)) rmSync(made, { recursive: true, force: true });
 });
 
@@ -23,6 +24,17 @@ test("a later start hands over its arguments and gets no lock", async () => {
   expect(await takeInstanceLock(dir, ["orvane-desktop://x"], () => undefined)).toBe(false);
   expect(await received).toEqual(["orvane-desktop://x"]);
 });
+
+test.skipIf(process.platform === "win32")(
+  "where a long path needs a shared folder, nobody else can wait there for our links",
+  async () => {
+    vi.stubEnv("TMPDIR", folder());
+    const dir = join(folder(), "long".repeat(30));
+    expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
+    chmodSync(join(tmpdir(), `orvane-${process.getuid?.()}`), 0o777);
+    await expect(takeInstanceLock(dir, [], () => undefined)).rejects.toThrow("open to others");
+  },
+);
 
 test("a socket whose owner was killed is no lock, and one of several starts takes its place", async () => {
   const dir = folder();

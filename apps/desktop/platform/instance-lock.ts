@@ -3,7 +3,7 @@
 // nobody answers was left by a start that was killed.
 
 import { createHash } from "node:crypto";
-import { chmodSync, mkdirSync, rmSync, statSync } from "node:fs";
+import { chmodSync, lstatSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -42,6 +42,10 @@ function socketAddress(userDataDir: string): string {
   if (Buffer.byteLength(inside) <= ADDRESS_LIMIT) return inside;
   const folder = join(tmpdir(), `orvane-${process.getuid?.() ?? ""}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
+  // Anybody can make folders there, and would get the links that later starts hand over.
+  const { uid, mode } = lstatSync(folder);
+  if (uid !== process.getuid?.() || (mode & 0o077) !== 0)
+    throw new Error(`${folder} is open to others. Remove it to start the application.`);
   return join(folder, `${name}.sock`);
 }
 

@@ -63,8 +63,10 @@ export function loadAppIdentity(app: App): AppIdentity {
     chromiumSessionDir: join(userDataDir, "chromium"),
     businessDataDir: join(userDataDir, "v2"),
   };
-  mkdirSync(identity.chromiumSessionDir, { recursive: true });
-  mkdirSync(identity.businessDataDir, { recursive: true });
+  // Other people of this machine have no business in it.
+  const own = { recursive: true, mode: 0o700 };
+  mkdirSync(identity.chromiumSessionDir, own);
+  mkdirSync(identity.businessDataDir, own);
   app.setIdentity({ name: identity.name, userDataDir, pageDataDir: identity.chromiumSessionDir });
   return identity;
 }

@@ -1,3 +1,5 @@
+import { statSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { MemoryHost } from "../../platform/memory-host.ts";
 import { testFolder } from "../test-folder.ts";
@@ -37,6 +39,9 @@ test("the application starts with a window, and follows links that later starts 
   const [window] = host.opened;
   window?.readyToShow.fire();
   expect(host.linkSchemes).toEqual(["orvane-desktop-dev"]);
+  if (process.platform !== "win32") {
+    expect(statSync(join(appData, "app.orvane.desktop.dev")).mode & 0o777).toBe(0o700);
+  }
   await window?.page.call("core:subscribe", [["navigation"]]);
   host.laterStart.fire(["--new", "orvane-desktop://app/w/W?settings=profile"]);
   host.laterStart.fire([]);
