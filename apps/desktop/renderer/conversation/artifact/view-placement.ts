@@ -16,7 +16,8 @@ export interface StillImage {
 }
 
 export class ViewPlacement {
-  private readonly overlays = new OverlayWatch();
+  /** Only where the view has to give way to them. */
+  private readonly overlays: OverlayWatch | undefined;
   private covered = false;
   private withheld = false;
   /** Answers that belong to an earlier cover are dropped. */
@@ -32,12 +33,13 @@ export class ViewPlacement {
     private readonly host: HTMLElement,
     private readonly showStill: (still: StillImage | null) => void,
   ) {
+    this.overlays = bridge.isBelowOverlays ? undefined : new OverlayWatch();
     this.step();
   }
 
   stop(): void {
     cancelAnimationFrame(this.frame);
-    this.overlays.stop();
+    this.overlays?.stop();
     this.turn();
   }
 
@@ -55,8 +57,7 @@ export class ViewPlacement {
     }
     const place = this.host.getBoundingClientRect();
     const isVisible = place.width > 0 && place.height > 0;
-    const mustGiveWay = isVisible && !this.bridge.isBelowOverlays;
-    const covered = mustGiveWay && this.overlays.isViewCovered(this.host, place);
+    const covered = isVisible && this.overlays?.isViewCovered(this.host, place) === true;
     if (covered !== this.covered) {
       this.covered = covered;
       if (covered) this.cover();
