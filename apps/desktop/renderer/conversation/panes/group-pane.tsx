@@ -198,6 +198,7 @@ export function GroupConversationPane({
               <GroupOutbox
                 outbox={outbox}
                 last={messages.at(-1) ?? null}
+                rightRail="wide"
                 rows={rows}
                 onRetryOutbox={retry}
                 onDeleteOutbox={discard}

@@ -195,6 +195,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
             <GroupOutbox
               outbox={outbox}
               last={messages.at(-1) ?? null}
+              rightRail="narrow"
               rows={rows}
               onRetryOutbox={retry}
               onDeleteOutbox={discard}

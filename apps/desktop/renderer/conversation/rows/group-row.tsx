@@ -21,12 +21,14 @@ import { AgentPopover } from "../people/agent-card.tsx";
 import { PersonPopover } from "../people/person-card.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
 import { MapsPlaceEmbed } from "../prose/place-embed.tsx";
+import { ReactionAddButton } from "../reactions/reaction-button.tsx";
+import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { useClockTime } from "./days.ts";
 import { groupSenderKey } from "./group-text.ts";
 import { MemberJoinedRow } from "./joined-row.tsx";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
-import { MessageReactions, notQuoted, RowHoverActions, rowGap } from "./row-frame.tsx";
+import { MessageReactions, notQuoted, rowGap } from "./row-frame.tsx";
 import { ThreadSummary } from "./thread-summary.tsx";
 
 const FOLDED_ABOVE = 1200;
@@ -60,6 +62,9 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   const isTurnStart =
     !prev || Boolean(prev.system_event) || groupSenderKey(prev.sender) !== groupSenderKey(sender);
   const flush = !prev || Boolean(prev.system_event);
+  const { onToggleReaction } = rows;
+  const reacts = message.reactions && onToggleReaction;
+  const canOpenThread = onOpenThread && !message.thread_root_id;
   const isAfterThread = onOpenThread && (prev?.reply_count ?? 0) > 0;
   const gap = flush
     ? "flush"
@@ -82,7 +87,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
           </SenderCard>
         )}
       </div>
-      <div className="flex min-w-0 grow flex-col gap-1.5 pr-16 text-prose">
+      <div className="flex min-w-0 grow flex-col gap-1.5 text-prose">
         {isTurnStart && (
           <div {...notQuoted} className="flex h-5 items-center gap-1.5">
             <SenderCard {...{ message, name, rows }}>
@@ -126,11 +131,10 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
         <MessageReactions message={message} rows={rows} />
         {onOpenThread && <ThreadSummary message={message} onOpen={onOpenThread} />}
       </div>
-      <RowHoverActions
-        message={message}
-        rows={rows}
-        keyBar={keyBar}
-        className="absolute top-[calc(var(--row-gap)-8px)] right-0 z-10"
+      {keyBar}
+      <MessageHoverRail
+        size={onOpenThread ? "wide" : "narrow"}
+        spacerOnly={Boolean(keyBar) || (!onReplyMessage && !canOpenThread && !reacts)}
       >
         {onReplyMessage && (
           <TooltipHint content={t("desktop.message.reply")} shortcut={shortcutText("messageReply")}>
@@ -144,7 +148,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             </button>
           </TooltipHint>
         )}
-        {onOpenThread && !message.thread_root_id && (
+        {canOpenThread && (
           <TooltipHint
             content={t("settings.chat.group_open_thread")}
             shortcut={shortcutText("messageThread")}
@@ -159,7 +163,13 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             </button>
           </TooltipHint>
         )}
-      </RowHoverActions>
+        {reacts && (
+          <ReactionAddButton
+            keys="+"
+            onPick={(emoji, source) => onToggleReaction(message.id, emoji, source)}
+          />
+        )}
+      </MessageHoverRail>
     </div>
   );
 });

@@ -15,6 +15,7 @@ import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx
 import { useI18n } from "../../i18n/provider.tsx";
 import { OutboxAttachmentPreviews } from "../files/message-attachments.tsx";
 import { MessageProse } from "../prose/message-prose.tsx";
+import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { outboxFile } from "./outbox-files.ts";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
@@ -113,6 +114,8 @@ interface GroupOutboxRowProps extends OutboxProps {
   readonly viewerAvatar?: AvatarValue | null;
   /** The row above is the user's own. */
   readonly continues?: boolean;
+  /** As wide as beside the messages above. */
+  readonly rightRail: "wide" | "narrow";
 }
 
 export function GroupOutboxRow({
@@ -121,6 +124,7 @@ export function GroupOutboxRow({
   viewerName,
   viewerAvatar = null,
   continues = false,
+  rightRail,
   ...actions
 }: GroupOutboxRowProps) {
   const { reply_to: replyTo, status } = outboxItem;
@@ -136,7 +140,7 @@ export function GroupOutboxRow({
       <div className="w-8 shrink-0">
         {!continues && <PersonAvatar name={viewerName} avatar={viewerAvatar} />}
       </div>
-      <div className="flex min-w-0 grow flex-col gap-1.5 pr-16 text-prose">
+      <div className="flex min-w-0 grow flex-col gap-1.5 text-prose">
         {!continues && (
           <div className="flex h-5 items-center gap-1.5">
             <b className="truncate font-semibold text-ui">{viewerName}</b>
@@ -160,6 +164,7 @@ export function GroupOutboxRow({
           {continues && indicator}
         </div>
       </div>
+      <MessageHoverRail size={rightRail} spacerOnly />
     </div>
   );
 }
@@ -168,6 +173,7 @@ interface GroupOutboxProps extends Omit<OutboxProps, "outboxItem"> {
   readonly outbox: readonly OutboxItem[];
   /** The newest message above. */
   readonly last: GroupMessage | null;
+  readonly rightRail: "wide" | "narrow";
 }
 
 export function GroupOutbox({ outbox, last, ...row }: GroupOutboxProps) {

@@ -5,6 +5,7 @@ import { CopyMessageButton } from "../blocks/copy-message.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import { ReactionChips } from "../reactions/reaction-chips.tsx";
+import { hoverBar } from "../timeline/hover-rail.tsx";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
 
 /** Text that a selection passes over when it is quoted. */
@@ -48,13 +49,7 @@ export function RowHoverActions({
   const reactable = message.reactions && onToggleReaction;
   if (!reactable && !children) return null;
   return (
-    <div
-      className={mergeClassNames(
-        "pointer-events-none flex items-center gap-0.5 rounded-lg bg-popover p-0.5 opacity-0 shadow-float ring-1 ring-border in-data-key-active:invisible",
-        "group-hover/row:pointer-events-auto group-hover/row:opacity-100 has-focus-visible:pointer-events-auto has-focus-visible:opacity-100 has-data-popup-open:pointer-events-auto has-data-popup-open:opacity-100",
-        className,
-      )}
-    >
+    <div className={mergeClassNames(hoverBar, className)}>
       {children}
       {reactable && (
         <ReactionAddButton
