@@ -22,6 +22,8 @@ interface StagedAttachmentTrayProps {
 }
 
 const PINNED_WITHIN = 24;
+/** While the strip scrolls by itself, its place says nothing about the user. */
+const OWN_SCROLL_MS = 360;
 
 export function StagedAttachmentTray({
   staged,
@@ -32,22 +34,29 @@ export function StagedAttachmentTray({
 }: StagedAttachmentTrayProps) {
   const strip = useRef<HTMLUListElement>(null);
   const isPinned = useRef(true);
+  const ownScrollUntil = useRef(0);
   const last = staged.at(-1)?.local_id;
   const before = useRef({ count: 0, last });
   useLayoutEffect(() => {
     const grew = staged.length > before.current.count && last !== before.current.last;
     before.current = { count: staged.length, last };
-    if (grew && isPinned.current)
-      strip.current?.scrollTo({ left: strip.current.scrollWidth, behavior: "smooth" });
+    if (!grew || !isPinned.current) return;
+    ownScrollUntil.current = performance.now() + OWN_SCROLL_MS;
+    strip.current?.scrollTo({ left: strip.current.scrollWidth, behavior: "smooth" });
   }, [staged.length, last]);
   if (staged.length === 0) return null;
   return (
     <ul
       ref={strip}
       onScroll={({ currentTarget: { scrollWidth, scrollLeft, clientWidth } }) => {
+        if (performance.now() < ownScrollUntil.current) return;
         isPinned.current = scrollWidth - scrollLeft - clientWidth <= PINNED_WITHIN;
       }}
+      onPointerDown={() => {
+        ownScrollUntil.current = 0;
+      }}
       onWheel={(event) => {
+        ownScrollUntil.current = 0;
         if (event.deltaX === 0) event.currentTarget.scrollLeft += event.deltaY;
       }}
       className="flex gap-2 overflow-x-auto px-3 pt-3 [scrollbar-width:none]"
