@@ -8,20 +8,22 @@ const hasServer = spawnSync("Xvfb", ["-help"]).error === undefined;
 const CONTROL = 37;
 const SHIFT = 50;
 const SPACE = 65;
+const repeats = ["-ardelay", "40", "-arinterval", "20"];
 
-/** Presses these keys on the server's own keyboard. */
-async function press(client: XClient, ...keys: readonly number[]): Promise<void> {
+/** Holds these keys of the server's own keyboard until it has repeated the last one. */
+async function hold(client: XClient, ...keys: readonly number[]): Promise<void> {
   const keyboard = await new Promise<{
     FakeInput(type: number, key: number, time: number, window: number, x: number, y: number): void;
   }>((resolve, reject) =>
     client.require("xtest", (error, found) => (error ? reject(error) : resolve(found))),
   );
   for (const key of keys) keyboard.FakeInput(2, key, 0, 0, 0, 0);
+  await new Promise((resolve) => setTimeout(resolve, 150));
   for (const key of [...keys].reverse()) keyboard.FakeInput(3, key, 0, 0, 0, 0);
 }
 
 test.runIf(hasServer)("a chord works until it is given back, and is one program's", async () => {
-  const server = spawn("Xvfb", ["-displayfd", "3", "-nolisten", "tcp"], {
+  const server = spawn("Xvfb", ["-displayfd", "3", "-nolisten", "tcp", ...repeats], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
   });
   const [number] = await once(server.stdio[3] ?? server, "data");
@@ -36,8 +38,10 @@ test.runIf(hasServer)("a chord works until it is given back, and is one program'
   expect(await ours.register(chord, pressed)).toBe(true);
   expect(await others.register(chord, () => undefined)).toBe(false);
   expect(await others.register("CommandOrControl+Shift+9", () => undefined)).toBe(true);
-  await press(person, CONTROL, SHIFT, SPACE);
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce());
+  for (const count of [1, 2]) {
+    await hold(person, CONTROL, SHIFT, SPACE);
+    await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(count));
+  }
   ours.unregister(chord);
   await vi.waitFor(async () => expect(await others.register(chord, () => undefined)).toBe(true));
   vi.unstubAllEnvs();

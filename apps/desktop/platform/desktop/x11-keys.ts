@@ -23,6 +23,14 @@ const keySymbols: Readonly<Record<string, number>> = {
   Right: 0xff53,
 };
 
+interface KeyEvent {
+  readonly name: string;
+  readonly keycode: number;
+  readonly buttons: number;
+  /** The server's clock. */
+  readonly time: number;
+}
+
 interface Grab {
   readonly modifiers: number;
   readonly key: number;
@@ -32,6 +40,7 @@ interface Grab {
 export class X11Keys implements GlobalKeys {
   private client: Promise<XClient> | undefined;
   private readonly grabs = new Map<string, Grab>();
+  private releasedAt: number | undefined;
 
   async register(accelerator: string, callback: () => void): Promise<boolean> {
     try {
@@ -68,8 +77,10 @@ export class X11Keys implements GlobalKeys {
 
   private connect(): Promise<XClient> {
     this.client ??= connectDisplay().then((client) => {
-      client.on("event", (event: { name: string; keycode: number; buttons: number }) => {
-        if (event.name === "KeyPress") this.pressed(event.keycode, event.buttons);
+      client.on("event", (event: KeyEvent) => {
+        if (event.name === "KeyRelease") this.releasedAt = event.time;
+        // A held key is let go and pressed again in the same moment.
+        else if (event.name === "KeyPress" && event.time !== this.releasedAt) this.pressed(event);
       });
       return client;
     });
@@ -79,7 +90,7 @@ export class X11Keys implements GlobalKeys {
     return this.client;
   }
 
-  private pressed(key: number, state: number): void {
+  private pressed({ keycode: key, buttons: state }: KeyEvent): void {
     const held = state & (SHIFT | CONTROL | ALT | SUPER);
     for (const grab of this.grabs.values()) {
       if (grab.key === key && grab.modifiers === held) grab.callback();
