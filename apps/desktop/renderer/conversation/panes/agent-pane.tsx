@@ -153,7 +153,7 @@ export function AgentConversationPane({
       : () => openDetached(workspaceId, convStreamId, name),
   };
   return (
-    <div className="flex min-w-0 grow">
+    <div className="flex min-h-0 min-w-0 grow">
       <section
         aria-label={name}
         className="relative flex min-w-[min(380px,38%)] grow flex-col"

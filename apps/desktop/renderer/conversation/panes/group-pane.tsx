@@ -123,7 +123,7 @@ export function GroupConversationPane({
   const failed = outbox.filter(({ status }) => status === "failed").length;
   const jumpTo = (messageId: string) => store.scrollToMessage(convStreamId, messageId);
   return (
-    <div className="flex min-w-0 grow">
+    <div className="flex min-h-0 min-w-0 grow">
       <section
         aria-label={name}
         className="relative flex min-w-[min(380px,38%)] grow flex-col"
