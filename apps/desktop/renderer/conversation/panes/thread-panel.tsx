@@ -6,6 +6,7 @@ import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversat
 import type { DraftData, ReplyTarget } from "../../../shared/records/drafts.ts";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
 import { focusComposer } from "../../app/shell/focus.ts";
+import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -101,6 +102,11 @@ export function ThreadPanel(props: ThreadPanelProps) {
     event.preventDefault();
     close();
   };
+  // The first message belongs to the group, and so do the pages in its cards.
+  const rootRows = useMemo(
+    () => ({ ...rows, cardSrc: inAppCardUrl(`group:${groupId}`) }),
+    [rows, groupId],
+  );
   const head = (keyBar: ReactNode) => (
     <>
       {root && (
@@ -110,7 +116,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
             prev={null}
             quoted={null}
             onReplyMessage={replyTo}
-            rows={rows}
+            rows={rootRows}
             keyBar={keyBar}
           />
         </MessageErrorBoundary>
