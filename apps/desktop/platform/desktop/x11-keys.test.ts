@@ -17,9 +17,12 @@ async function hold(client: XClient, ...keys: readonly number[]): Promise<void> 
   }>((resolve, reject) =>
     client.require("xtest", (error, found) => (error ? reject(error) : resolve(found))),
   );
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   for (const key of keys) keyboard.FakeInput(2, key, 0, 0, 0, 0);
-  await new Promise((resolve) => setTimeout(resolve, 150));
+  await pause(150);
   for (const key of [...keys].reverse()) keyboard.FakeInput(3, key, 0, 0, 0, 0);
+  // Nobody presses a key again in the same moment.
+  await pause(10);
 }
 
 test.runIf(hasServer)("a chord works until it is given back, and is one program's", async () => {
