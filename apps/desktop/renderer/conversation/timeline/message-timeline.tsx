@@ -202,7 +202,7 @@ export function MessageTimeline({
           ref={content}
           role="presentation"
           className={mergeClassNames(
-            "@container flex min-h-full flex-col justify-end pb-6",
+            "@container isolate flex min-h-full flex-col justify-end pb-6",
             className,
           )}
         >
