@@ -25,7 +25,7 @@ export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId
       initialConvStreamId={initialConvStreamId}
     >
       {surface === "detached" ? (
-        <main className="flex h-screen flex-col overflow-hidden">
+        <main className="flex h-screen overflow-hidden">
           <DetachedConversation
             workspaceId={initialWorkspaceId}
             initialConvStreamId={initialConvStreamId}

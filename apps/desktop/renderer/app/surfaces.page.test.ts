@@ -1,0 +1,26 @@
+import { afterEach, expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { orchardCore } from "../dev/orchard.ts";
+import { showApplication } from "../dev/show.tsx";
+import { message, snapshot } from "../dev/workspace-answers.ts";
+
+const address = location.href;
+let remove = () => undefined as unknown;
+afterEach(() => {
+  remove();
+  history.replaceState(null, "", address);
+});
+
+test("A long conversation in a window of its own ends at the message box", async () => {
+  await page.viewport(920, 720);
+  const route = encodeURIComponent("/conv/session%3Afern");
+  history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
+  const core = orchardCore();
+  const messages = Array.from({ length: 40 }, (_, index) =>
+    message(`m${index}`, "agent", `Apple ${index}`),
+  );
+  core.answers["conv.open"] = snapshot(messages, { conv_stream_id: "session:fern" });
+  remove = showApplication(core);
+  await expect.element(page.getByText("Apple 39")).toBeInViewport();
+  await expect.element(page.getByRole("textbox")).toBeInViewport({ ratio: 1 });
+});
