@@ -1,7 +1,7 @@
 // The files of an agent's workspace: all of them in a list, and one in an editor.
 
 import { ChevronLeft, ChevronRight, Files, FileText, NotebookText } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useErrorText } from "../../data/errors.ts";
 import { Button } from "../../design/button.tsx";
 import { Textarea } from "../../design/input.tsx";
@@ -128,15 +128,12 @@ function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
   const text = useAgentText();
   const errorText = useErrorText();
   const { putAgentResource, deleteAgentResource } = useAgentsApi();
-  const { data, isLoading } = useAgentResource(agentId, relPath);
-  const [content, setContent] = useState(data?.content ?? "");
+  const { data, isError } = useAgentResource(agentId, relPath);
+  /** What was typed stays when the agent writes to the file meanwhile. */
+  const [typed, setTyped] = useState<string>();
+  const content = typed ?? data?.content ?? "";
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState("");
-  useEffect(() => {
-    if (!data) return;
-    setContent(data.content);
-    setError("");
-  }, [data]);
   const run = async (action: Promise<unknown>, failure: string) => {
     setBusy(true);
     setError("");
@@ -156,15 +153,19 @@ function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
         </Button>
         <span className="truncate font-mono text-xs">{relPath}</span>
       </div>
-      {isLoading && !data ? (
-        <Skeleton className="h-[50vh]" />
+      {!data ? (
+        isError ? (
+          <p className="text-muted-foreground">{text("page_file_read_failed")}</p>
+        ) : (
+          <Skeleton className="h-[50vh]" />
+        )
       ) : (
         <Textarea
           aria-label={relPath}
           spellCheck={false}
           disabled={busy}
           value={content}
-          onChange={(event) => setContent(event.target.value)}
+          onChange={(event) => setTyped(event.target.value)}
           className="max-h-[70vh] min-h-[50vh] font-mono text-ui"
         />
       )}

@@ -67,6 +67,7 @@ export function useImageTiles({
 
   const given = defaultPreviews.join("\n");
   const seen = useRef(given);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only other pictures matter here
   useEffect(() => {
     if (seen.current === given) return;
     seen.current = given;
@@ -74,8 +75,7 @@ export function useImageTiles({
     // The owner gives back what it was told a moment ago.
     if (own.join("\n") === given) return;
     latest.current.forEach(release);
-    latest.current = presetTiles(given ? given.split("\n") : []);
-    setTiles(latest.current);
+    apply(presetTiles(given ? given.split("\n") : []));
   }, [given]);
 
   const upload = async (id: string, uploadKey: string, file: File) => {
