@@ -32,7 +32,7 @@ interface TopicPage {
 }
 
 /** The agent's conversations: the first page follows the core, further ones are read once. */
-export function useAgentTopics(agentId: string) {
+function useAgentTopics(agentId: string) {
   const transport = useCoreTransport();
   const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
   const first = useTopicsQuery(workspaceId, agentId).data;

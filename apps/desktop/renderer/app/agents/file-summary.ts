@@ -1,6 +1,6 @@
 // What a collapsed file shows of itself: its first paragraph, in one line.
 
-export function stripHtmlComments(text: string): string {
+function stripHtmlComments(text: string): string {
   return text.replace(/<!--[\s\S]*?-->/g, "");
 }
 

@@ -14,7 +14,7 @@ interface ModelVendorIconProps {
   readonly size?: number;
 }
 
-export function ModelVendorIcon({ modelId, size = 16 }: ModelVendorIconProps) {
+function ModelVendorIcon({ modelId, size = 16 }: ModelVendorIconProps) {
   return <VendorLogo vendor={vendorOfModel(modelId.split("/", 1)[0])} size={size} />;
 }
 
@@ -29,7 +29,7 @@ interface ModelPickerProps extends ModelChoiceProps {
   readonly models: readonly ModelEntry[];
 }
 
-export function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPickerProps) {
+function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPickerProps) {
   const [open, setOpen] = useState(false);
   const [vendor, setVendor] = useState<string>();
   const groups = groupByVendor(models);

@@ -5,7 +5,7 @@ import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceQuery } from "./agents-api.ts";
 
 /** When neither the agent nor the catalogue names a model. */
-export const DEFAULT_MODEL_ID = "anthropic/claude-opus-5.5";
+const DEFAULT_MODEL_ID = "anthropic/claude-opus-5.5";
 export const THINKING_LEVELS = ["minimal", "low", "medium", "high", "xhigh"] as const;
 
 const vendorLabels: Readonly<Record<string, string>> = {
@@ -25,13 +25,13 @@ export function useModelsQuery(enabled = true): ModelCatalogue | undefined {
   return useServiceQuery<ModelCatalogue>("/api/app/models", enabled).data;
 }
 
-export function modelVendor({ id }: Pick<ModelEntry, "id">): string {
+function modelVendor({ id }: Pick<ModelEntry, "id">): string {
   const name = id.replace(/^~/, "");
   const slash = name.indexOf("/");
   return slash > 0 ? name.slice(0, slash) : name;
 }
 
-export interface VendorGroup {
+interface VendorGroup {
   readonly vendor: string;
   readonly label: string;
   readonly models: readonly ModelEntry[];

@@ -19,7 +19,7 @@ export interface ProfileDraft {
   readonly limit: string;
 }
 
-export type ProfileOutcome =
+type ProfileOutcome =
   | { readonly kind: "changes"; readonly changes: AgentChanges }
   | { readonly kind: "invalid"; readonly problem: string };
 

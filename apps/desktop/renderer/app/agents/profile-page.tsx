@@ -206,7 +206,7 @@ function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
   );
 }
 
-export function ProfileHeaderSkeleton() {
+function ProfileHeaderSkeleton() {
   const bar = (className: string): ReactNode => <Skeleton className={className} />;
   return (
     <div className={column} aria-hidden="true">

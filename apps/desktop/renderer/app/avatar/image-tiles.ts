@@ -19,7 +19,7 @@ interface Tile extends ImageUploadItem {
   readonly uploadKey?: string;
 }
 
-export interface ImageTilesOptions {
+interface ImageTilesOptions {
   readonly limit: number;
   readonly maxSizeMB: number;
   readonly defaultPreviews: readonly string[];

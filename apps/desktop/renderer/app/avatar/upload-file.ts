@@ -12,7 +12,7 @@ export interface PictureOwner {
   readonly workspaceId?: string;
 }
 
-export interface UploadTarget {
+interface UploadTarget {
   readonly kind: "agent" | "group" | "computer" | "workspace";
   readonly id: string;
 }

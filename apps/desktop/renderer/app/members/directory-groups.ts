@@ -6,7 +6,7 @@ import type { WorkspaceAgent } from "../../data/workspace.ts";
 export const directorySections = ["cloud", "local", "humans", "archived"] as const;
 export type DirectorySection = (typeof directorySections)[number];
 
-export interface DirectoryGroups {
+interface DirectoryGroups {
   readonly cloud: readonly WorkspaceAgent[];
   readonly local: readonly WorkspaceAgent[];
   readonly humans: readonly MemberRecord[];

@@ -96,7 +96,7 @@ interface MemberSectionProps {
   readonly children: ReactNode;
 }
 
-export function MemberSection({ icon: Icon, title, aside, children }: MemberSectionProps) {
+function MemberSection({ icon: Icon, title, aside, children }: MemberSectionProps) {
   return (
     <section>
       <header className="mb-2.5 flex items-center gap-2">

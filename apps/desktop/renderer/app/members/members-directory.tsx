@@ -184,7 +184,7 @@ interface DirectorySectionHeaderProps {
   readonly onToggle: () => void;
 }
 
-export function DirectorySectionHeader({
+function DirectorySectionHeader({
   id,
   label,
   count,
@@ -246,7 +246,7 @@ interface DirectoryAgentListProps {
   readonly activeAgentId?: string | undefined;
 }
 
-export function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) {
+function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) {
   const { t } = useI18n();
   const { setMainView } = useWorkbenchStore();
   return agents.map(({ id, name, summary, avatar, archived }) => (
@@ -271,7 +271,7 @@ export function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentList
 }
 
 /** Archived agents keep their face, without its colour. */
-export const archivedFace = "opacity-65 grayscale";
+const archivedFace = "opacity-65 grayscale";
 
 interface DirectoryPeopleListProps {
   readonly people: readonly MemberRecord[];
