@@ -186,7 +186,9 @@ describe("search", () => {
     expect(hit).toMatchObject({
       sender_name: "Milo",
       conversation_title: expect.stringMatching(/^Milo · /),
+      snippet: expect.stringMatching(/^Thursday did it\. The newsletter/),
     });
+    expect((await search("**Thursday"))[0]?.snippet).toMatch(/^\*\*Thursday/);
     expect(await search("newsletter did it", hit?.conv_stream_id)).toEqual([]);
     expect(await search("Thursday did it", hit?.conv_stream_id)).toHaveLength(1);
     expect((await search("we")).length).toBeGreaterThan(0);

@@ -69,7 +69,10 @@ const SNIPPET_LENGTH = 240;
 
 /** The line around the first word that is found. */
 function snippetOf(plainText: string, words: readonly string[]): string {
-  const line = plainText.replace(/\s+/g, " ");
+  const isWhole = (text: string) =>
+    words.every((word) => text.toLowerCase().includes(word.toLowerCase()));
+  const unmarked = withoutMarks(plainText);
+  const line = (isWhole(unmarked) ? unmarked : plainText).replace(/\s+/g, " ").trim();
   const lower = line.toLowerCase();
   const places = words.map((word) => lower.indexOf(word.toLowerCase())).filter((at) => at >= 0);
   const start = places.length > 0 ? Math.max(0, Math.min(...places) - BEFORE) : 0;
@@ -77,4 +80,11 @@ function snippetOf(plainText: string, words: readonly string[]): string {
   // Pairs of surrogates stay together.
   const shown = line.slice(start, end).replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, "");
   return `${start > 0 ? "…" : ""}${shown}${line.length > end ? "…" : ""}`;
+}
+
+/** As the message reads: without the marks of lists, headings and stressed words. */
+function withoutMarks(markdown: string): string {
+  return markdown
+    .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
+    .replace(/(?<!\w)(\*\*|__|[*_`])(?=\S)([^\n]*?\S)\1(?!\w)/g, "$2");
 }
