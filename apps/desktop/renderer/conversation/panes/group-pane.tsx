@@ -6,6 +6,7 @@ import type { DraftData, ReplyTarget } from "../../../shared/records/drafts.ts";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
 import { GroupSettingsDialog } from "../../app/groups/group-settings.tsx";
 import { focusComposer } from "../../app/shell/focus.ts";
+import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
@@ -212,6 +213,14 @@ export function GroupConversationPane({
             </>
           }
         />
+        {!threadRootId && (
+          <GroupConnectorCards
+            groupId={groupId}
+            groupName={name}
+            workspaceId={workspaceId}
+            onOpenFile={rows.onOpenFile}
+          />
+        )}
         <ComposerDock
           workspaceId={workspaceId}
           convStreamId={convStreamId}
@@ -219,7 +228,7 @@ export function GroupConversationPane({
           draft={draft}
           billing={billing}
           members={members}
-          canMentionAll={group?.can.mention_everyone ?? false}
+          canMentionAll={group?.can?.mention_everyone ?? false}
           pendingReply={pendingReply}
           onConsumePendingReply={() => setPendingReply(null)}
           pendingQuote={pendingQuote}
@@ -239,6 +248,7 @@ export function GroupConversationPane({
           rootId={threadRootId}
           seedRoot={messages.find(({ id }) => id === threadRootId) ?? null}
           record={meta ?? null}
+          billing={billing}
           standaloneWindow={standaloneWindow}
           hidden={artifact !== undefined}
           onClose={closeThread}

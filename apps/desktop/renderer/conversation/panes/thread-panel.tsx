@@ -1,11 +1,13 @@
 // The replies to one message of a group, beside it.
 
-import { Search, X } from "lucide-react";
+import { X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversation.ts";
 import type { DraftData, ReplyTarget } from "../../../shared/records/drafts.ts";
 import type { GroupMessage } from "../../../shared/records/messages.ts";
+import type { BillingStatus } from "../../../shared/records/workspace.ts";
 import { focusComposer } from "../../app/shell/focus.ts";
+import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
@@ -25,7 +27,7 @@ import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { MessageTimeline } from "../timeline/message-timeline.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationFind } from "./conversation-find.tsx";
-import { headerButton } from "./headers.tsx";
+import { ConversationHeaderActions, headerButton } from "./headers.tsx";
 import { isFreeEscape } from "./panel-escape.ts";
 
 interface ThreadPanelProps {
@@ -35,6 +37,7 @@ interface ThreadPanelProps {
   /** The first message, when the group has it already. */
   readonly seedRoot: GroupMessage | null;
   readonly record: GroupMeta | null;
+  readonly billing: BillingStatus | undefined;
   readonly standaloneWindow: boolean;
   /** A file lies over it. */
   readonly hidden: boolean;
@@ -154,15 +157,10 @@ export function ThreadPanel(props: ThreadPanelProps) {
         >
           {t("settings.chat.group_thread")}
         </button>
-        <button
-          type="button"
-          aria-label={t("desktop.shortcuts.find_in_conversation")}
-          aria-pressed={searchOpen}
-          onClick={() => setSearchOpen(!searchOpen)}
-          className={headerButton}
-        >
-          <Search />
-        </button>
+        <ConversationHeaderActions
+          searchOpen={searchOpen}
+          onToggleSearch={() => setSearchOpen(!searchOpen)}
+        />
         <button
           type="button"
           aria-label={t("settings.chat.aria_close")}
@@ -215,8 +213,15 @@ export function ThreadPanel(props: ThreadPanelProps) {
           </>
         }
       />
+      <GroupConnectorCards
+        groupId={groupId}
+        groupName={record?.group.name ?? ""}
+        workspaceId={workspaceId}
+        onOpenFile={rows.onOpenFile}
+      />
       <ComposerDock
         compact
+        billing={props.billing}
         workspaceId={workspaceId}
         convStreamId={convStreamId}
         surface="thread"
@@ -224,7 +229,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
         autoFocus
         draft={draft}
         members={members}
-        canMentionAll={record?.group.can.mention_everyone ?? false}
+        canMentionAll={record?.group.can?.mention_everyone ?? false}
         pendingReply={pendingReply}
         onConsumePendingReply={() => setPendingReply(null)}
         pendingQuote={pendingQuote}
