@@ -188,6 +188,9 @@ describe("search", () => {
       conversation_title: expect.stringMatching(/^Milo · /),
       snippet: expect.stringMatching(/^Thursday did it\. The newsletter/),
     });
+    expect((await search("Questions to support"))[0]?.snippet).toMatch(
+      / Questions to support 11 2$/,
+    );
     expect((await search("**Thursday"))[0]?.snippet).toMatch(/^\*\*Thursday/);
     expect(await search("newsletter did it", hit?.conv_stream_id)).toEqual([]);
     expect(await search("Thursday did it", hit?.conv_stream_id)).toHaveLength(1);

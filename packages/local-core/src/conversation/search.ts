@@ -82,9 +82,10 @@ function snippetOf(plainText: string, words: readonly string[]): string {
   return `${start > 0 ? "…" : ""}${shown}${line.length > end ? "…" : ""}`;
 }
 
-/** As the message reads: without the marks of lists, headings and stressed words. */
+/** As the message reads: without the marks of tables, lists, headings and stressed words. */
 function withoutMarks(markdown: string): string {
   return markdown
+    .replace(/^[ \t]*\|.*$/gm, (row) => (/^[\s:|-]+$/.test(row) ? "" : row.replaceAll("|", " ")))
     .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+/gm, "")
     .replace(/(?<!\w)(\*\*|__|[*_`])(?=\S)([^\n]*?\S)\1(?!\w)/g, "$2");
 }
