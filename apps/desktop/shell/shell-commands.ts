@@ -5,6 +5,7 @@ import type { System } from "../platform/host.ts";
 import { type CoreResult, coreFailure } from "../shared/core-protocol.ts";
 import type { PageCommands } from "./page-command.ts";
 import type { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
+import type { CrashReports } from "./reports/crash-reports.ts";
 import type { UpdateController } from "./updates/update-controller.ts";
 import type { WindowManager } from "./windows/window-manager.ts";
 
@@ -12,12 +13,15 @@ export interface ShellCommandParts {
   readonly windowManager: WindowManager;
   readonly updater: UpdateController;
   readonly globalKeys: GlobalShortcutRegistry;
+  readonly crashReports: Pick<CrashReports, "reportPageFault">;
   readonly system: Pick<System, "openExternal">;
   readonly nextRev: () => number;
 }
 
 const MICROPHONE_SETTINGS_URL =
   "x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone";
+
+const LONGEST_FAULT_PART = 10_000;
 
 export function shellQueries({
   updater,
@@ -64,6 +68,17 @@ export function shellCommands(parts: ShellCommandParts): PageCommands {
       });
       if (!changed) return coreFailure("conflict", "SHORTCUT_TAKEN", "another app holds this key");
       return success(nextRev, globalKeys.state);
+    },
+
+    "diagnostics.reportFault"({ params }) {
+      const part = (name: string) => String(params[name] ?? "").slice(0, LONGEST_FAULT_PART);
+      parts.crashReports.reportPageFault({
+        name: part("name"),
+        message: part("message"),
+        stack: part("stack"),
+        componentStack: part("componentStack"),
+      });
+      return success(nextRev, null);
     },
 
     async "system.openMicrophoneSettings"() {

@@ -2,6 +2,7 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import "../design/styles.css";
 import { CrashBoundary } from "./crash.tsx";
+import { reportFault, reportUncaughtFaults } from "./fault-reports.ts";
 import { AppRoot } from "./root.tsx";
 
 /** Marks the page while its user moves by keyboard. */
@@ -15,11 +16,14 @@ function installKeyboardNavMarker(): void {
 }
 
 installKeyboardNavMarker();
+reportUncaughtFaults();
 const container = document.getElementById("root");
 if (container) {
   const root = createRoot(container, {
-    onCaughtError: (error, { componentStack }) =>
-      console.error("[ErrorBoundary]", error, componentStack),
+    onCaughtError: (error, { componentStack }) => {
+      console.error("[ErrorBoundary]", error, componentStack);
+      reportFault(error, componentStack);
+    },
   });
   // At once, so that the first frame has the theme already.
   flushSync(() =>

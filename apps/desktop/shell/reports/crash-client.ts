@@ -3,9 +3,19 @@ import { nodeStackLineParser, ServerRuntimeClient } from "@sentry/core/server";
 import type { CrashReportConfig } from "../core/core-host.ts";
 import { scrubCrashEvent } from "./crash-text.ts";
 
+/** An error of a page, as far as it can be told in text. */
+export interface PageFault {
+  readonly name: string;
+  readonly message: string;
+  readonly stack: string;
+  /** Where in the interface it happened, when a part of it gave way. */
+  readonly componentStack: string;
+}
+
 export interface CrashClient {
   readonly scope: Scope;
   captureFatal(error: unknown): void;
+  capturePageFault(fault: PageFault): void;
   flush(timeoutMs: number): PromiseLike<boolean>;
 }
 
@@ -44,6 +54,12 @@ export function createCrashClient(
     scope,
     captureFatal: (error) => {
       client.captureException(error, { captureContext: { level: "fatal" } }, scope);
+    },
+    capturePageFault: ({ name, message, stack, componentStack }) => {
+      const error = Object.assign(new Error(message), { name, stack });
+      const contexts = componentStack ? { react: { componentStack } } : {};
+      const captureContext = { tags: { process: "renderer" }, contexts };
+      client.captureException(error, { captureContext }, scope);
     },
     flush: (timeoutMs) => client.flush(timeoutMs),
   };

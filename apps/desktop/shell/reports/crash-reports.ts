@@ -1,11 +1,11 @@
-// Reports of the shell's own crashes, for builds that name an endpoint. All others
+// Reports of the shell's own crashes and of its pages' errors, for builds that name an endpoint. All others
 // send nothing, and load nothing for it.
 
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { App } from "../../platform/host.ts";
 import type { CrashReportConfig } from "../core/core-host.ts";
-import type { CrashClient } from "./crash-client.ts";
+import type { CrashClient, PageFault } from "./crash-client.ts";
 
 const FLUSH_MS = 2000;
 
@@ -30,6 +30,10 @@ export class CrashReports {
 
   reportFatal(error: unknown): void {
     this.withClient((client) => client.captureFatal(error));
+  }
+
+  reportPageFault(fault: PageFault): void {
+    this.withClient((client) => client.capturePageFault(fault));
   }
 
   /** The process ends as it would without us, once somebody has heard why. */

@@ -38,12 +38,14 @@ export interface ConnectedPages {
 const FIRST_REVISION = 100_001;
 
 export function connectPages(managers: Managers, trusted: TrustedUrls): ConnectedPages {
-  const { host, core, events, windowManager, globalKeys, updater, sandboxPool } = managers;
+  const { host, core, events, crashReports, windowManager, globalKeys, updater, sandboxPool } =
+    managers;
   let next = FIRST_REVISION;
   const nextRev = () => next++;
 
   const uploadFiles = new UploadFileRegistry();
-  const answered = { windowManager, updater, globalKeys, system: host.system, nextRev };
+  const { system } = host;
+  const answered = { windowManager, updater, globalKeys, crashReports, system, nextRev };
   const router = new IpcRouter({
     core,
     windowManager,
