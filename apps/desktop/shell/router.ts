@@ -141,14 +141,17 @@ export class IpcRouter {
   }
 
   private query(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
-    const own = ownEntry(this.parts.queries, name);
-    return own?.() ?? this.parts.core.query(this.buildCallerContext(page), String(name), params);
+    const called = String(name);
+    const own = ownEntry(this.parts.queries, called);
+    return own?.() ?? this.parts.core.query(this.buildCallerContext(page), called, params);
   }
 
   private command(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
     const newContext = () => this.buildCallerContext(page);
-    const own = ownEntry(this.parts.commands, name);
-    if (!own) return this.parts.core.command(newContext(), String(name), params);
+    // The core would know a list of one name by that name: the shell must, too.
+    const called = String(name);
+    const own = ownEntry(this.parts.commands, called);
+    if (!own) return this.parts.core.command(newContext(), called, params);
     const window = this.parts.host.windows.fromPage(page);
     return own({ page, window, params: isRecord(params) ? params : {}, newContext });
   }
@@ -200,6 +203,6 @@ export class IpcRouter {
   }
 }
 
-function ownEntry<T>(entries: Readonly<Record<string, T>>, name: unknown): T | undefined {
-  return typeof name === "string" && Object.hasOwn(entries, name) ? entries[name] : undefined;
+function ownEntry<T>(entries: Readonly<Record<string, T>>, name: string): T | undefined {
+  return Object.hasOwn(entries, name) ? entries[name] : undefined;
 }

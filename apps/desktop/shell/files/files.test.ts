@@ -52,6 +52,8 @@ test("a page uploads what it was given, and nothing else", async () => {
   expect(await command(page, "transfer.upload", { fileHandle, files: [] })).toMatchObject(
     refused("FILE_NOT_REGISTERED"),
   );
+  const disguised = [["conv.stageAttachment"], { files: [{ localPath }] }];
+  expect(await page.call("core:command", disguised)).toMatchObject(refused("FILE_NOT_REGISTERED"));
   expect(shell.asked).toHaveLength(before);
 
   rmSync(localPath);
