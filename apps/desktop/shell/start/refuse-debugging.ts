@@ -6,7 +6,11 @@ const debugSwitch = /^--?(?:remote-debugging-|inspect)/i;
 
 export function refuseDebugging(app: App): void {
   const { NODE_OPTIONS = "" } = process.env;
-  const refused = findDebugSwitch([...NODE_OPTIONS.split(/\s+/), ...process.execArgv, ...app.argv]);
+  const refused = findDebugSwitch([
+    ...NODE_OPTIONS.split(/[\s"]+/),
+    ...process.execArgv,
+    ...app.argv,
+  ]);
   if (refused) {
     console.error(`[Main] refusing to start with ${refused}`);
     app.exit(1);

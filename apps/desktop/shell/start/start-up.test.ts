@@ -23,10 +23,11 @@ test.each([["--inspect=0.0.0.0:9229"], ["-Inspect-brk"], ["--remote-debugging-po
 );
 
 test("a packaged build refuses an inspector from the environment, and knows one stage", async () => {
-  vi.spyOn(console, "error").mockReturnValue();
-  vi.stubEnv("NODE_OPTIONS", "--max-old-space-size=500 --inspect");
+  const error = vi.spyOn(console, "error").mockReturnValue();
+  vi.stubEnv("NODE_OPTIONS", '--max-old-space-size=500 "--inspect"');
   vi.stubEnv("ORVANE_STAGE", "dev");
   await expect(startApplication(new MemoryHost({ packaged: true }))).rejects.toThrow("code 1");
+  expect(error.mock.calls).toEqual([["[Main] refusing to start with --inspect"]]);
   expect(resolveStage({ packaged: true })).toBe("prod");
 });
 
