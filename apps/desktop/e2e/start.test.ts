@@ -61,6 +61,12 @@ test("killed at any moment, it leaves no browser behind and starts again", async
   if (existsSync(state)) expect(() => JSON.parse(readFileSync(state, "utf8"))).not.toThrow();
 });
 
+test("a start without a place for its data says so to the person", async () => {
+  const application = start({ env: { ...smallCore, XDG_CONFIG_HOME: "/dev/null" } });
+  await application.ended();
+  expect(application.output.join("")).toContain("Orvane can't start");
+});
+
 test("a second start hands over to the first and ends", async () => {
   const first = start({ env: smallCore });
   await first.until("window.orvane");

@@ -2,6 +2,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
+import { tellOfFailedStart } from "./reports/fatal-start.ts";
 import { type BuildSettings, startApplication } from "./start/start-up.ts";
 
 declare const __APP_VERSION__: string;
@@ -10,18 +11,18 @@ declare const __BUILD_SETTINGS__: BuildSettings;
 
 const here = dirname(fileURLToPath(import.meta.url));
 
-startApplication(
-  createChromiumHost({
-    executable: ensureChromium(),
-    packaged: __PACKAGED__,
-    version: __APP_VERSION__,
-    relayScript: join(here, "relay.js"),
-    resources: join(here, "..", "..", "resources"),
-    argv: process.argv.slice(2),
-    pageServer: __PACKAGED__ ? undefined : process.env.ORVANE_PAGE_SERVER,
-  }),
-  __BUILD_SETTINGS__,
-).catch((error: unknown) => {
+const host = createChromiumHost({
+  executable: ensureChromium(),
+  packaged: __PACKAGED__,
+  version: __APP_VERSION__,
+  relayScript: join(here, "relay.js"),
+  resources: join(here, "..", "..", "resources"),
+  argv: process.argv.slice(2),
+  pageServer: __PACKAGED__ ? undefined : process.env.ORVANE_PAGE_SERVER,
+});
+
+startApplication(host, __BUILD_SETTINGS__).catch((error: unknown) => {
   console.error("[Main] the application did not start:", error);
+  tellOfFailedStart(host);
   process.exit(1);
 });

@@ -9,7 +9,7 @@ import { shellTextIn } from "../texts.ts";
 import type { CrashReports } from "./crash-reports.ts";
 
 export async function reportFatalStartupError(
-  { app, dialogs }: Pick<WindowHost, "app" | "dialogs">,
+  host: Pick<WindowHost, "app" | "dialogs">,
   crashReports: CrashReports,
   userDataDir: string,
   error: unknown,
@@ -18,13 +18,17 @@ export async function reportFatalStartupError(
   console.error("[Main] fatal startup error:", text);
   logFatalError(join(userDataDir, "logs"), text);
   crashReports.reportFatal(error);
+  tellOfFailedStart(host);
+  await crashReports.flush().catch(() => undefined);
+  return host.app.exit(1);
+}
+
+export function tellOfFailedStart({ app, dialogs }: Pick<WindowHost, "app" | "dialogs">): void {
   const locale = normalizeLocale(app.systemLanguages()[0]);
   dialogs.errorBox(
     shellTextIn(locale, "desktop.startup.failed_title"),
     shellTextIn(locale, "desktop.startup.failed_body"),
   );
-  await crashReports.flush().catch(() => undefined);
-  return app.exit(1);
 }
 
 function logFatalError(folder: string, text: string): void {
