@@ -61,6 +61,19 @@ test("calls arrive in order, with values, files and the true frame", async () =>
   expect(from[0]).toEqual({ url: page.url(), isMain: true });
 });
 
+test("a message that the shell fails on ends nothing", async () => {
+  const { host, open } = running;
+  const failed = vi.spyOn(console, "error").mockReturnValue();
+  host.messages.onMessage("broken", () => {
+    throw new Error("No such thing");
+  });
+  host.messages.onRequest("next", () => "answered");
+  const { page } = await open("");
+  expect(await page.evaluate(`shell.post("broken"); shell.request("next")`)).toBe("answered");
+  expect(failed).toHaveBeenCalledWith("[Windows] broken failed:", new Error("No such thing"));
+  failed.mockRestore();
+});
+
 test("menus open by key and pointer; their accelerators never reach the page", async () => {
   const { host, open } = running;
   const { page } = await open(`<script>

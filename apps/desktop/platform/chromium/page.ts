@@ -359,16 +359,20 @@ export class ChromiumPage implements Page {
 
   private enqueue({ text, files }: Extract<RelayReport, { kind: "call" }>, from: Relay): void {
     const found = files.length > 0 ? Promise.all(files.map((id) => hostFile(id, from))) : [];
-    this.calls = this.calls.then(async () =>
-      this.call(text, Array.isArray(found) ? found : await found, from),
-    );
+    this.calls = this.calls
+      .then(async () => this.call(text, Array.isArray(found) ? found : await found, from))
+      .catch((error) => console.error("[Windows] a page's call can't be read:", error));
   }
 
   private call(text: string, files: readonly HostFile[], from: Relay): void {
     const { id, channel, args } = decodeCall(text, files);
     const frame = this.relays.isOpen(from) ? { url: this.address, isMain: true } : null;
     const answer = this.hooks.receive({ page: this, frame }, channel, args);
-    if (id === undefined) return;
+    if (id === undefined) {
+      // The page waits for nothing, and its fault must not end the application.
+      answer?.catch((error) => console.error(`[Windows] ${channel} failed:`, error));
+      return;
+    }
     (answer ?? Promise.reject(new Error(`No handler for ${channel}`))).then(
       (value) => this.relays.deliver({ kind: "answer", id, value }, from),
       (error: unknown) => {
