@@ -22,12 +22,15 @@ export function GroupConnectorCards({
 }: GroupConnectorCardsProps) {
   const { t } = useI18n();
   const path = `/api/app/groups/${encodeURIComponent(groupId)}/connector-cards`;
-  const { data } = useApiResource<CardList>(workspaceId, path, { topics: [CONNECTORS_TOPIC] });
-  if (!data || data.approvals.length + data.requests.length === 0) return null;
+  const { data } = useApiResource<Partial<CardList>>(workspaceId, path, {
+    topics: [CONNECTORS_TOPIC],
+  });
+  const { approvals = [], requests = [] } = data ?? {};
+  if (approvals.length + requests.length === 0) return null;
   return (
     <div className="flex max-h-[45%] shrink-0 flex-col gap-2 overflow-y-auto border-t px-4 py-3">
       <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
-      {data.approvals.map((approval) => (
+      {approvals.map((approval) => (
         <ConnectorApprovalCard
           key={approval.id}
           approval={approval}
@@ -35,7 +38,7 @@ export function GroupConnectorCards({
           onOpenFile={onOpenFile}
         />
       ))}
-      {data.requests.map((request) => (
+      {requests.map((request) => (
         <ConnectorRequestCard
           key={request.id}
           request={request}

@@ -74,7 +74,7 @@ export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: Me
                 className="flex h-7 items-center gap-1.5 rounded-md px-2 text-muted-foreground hover:bg-accent hover:text-foreground"
               >
                 <Icon className="size-4" />
-                <Kbd>{shortcutText(shortcut)}</Kbd>
+                <Kbd className="@max-sm:hidden">{shortcutText(shortcut)}</Kbd>
               </button>
             </TooltipHint>
           )
@@ -89,7 +89,7 @@ export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: Me
             keys={ariaKeyShortcuts("messageReact")}
             finalFocus={listRef}
           />
-          <Kbd>{shortcutText("messageReact")}</Kbd>
+          <Kbd className="@max-sm:hidden">{shortcutText("messageReact")}</Kbd>
         </span>
       )}
     </div>

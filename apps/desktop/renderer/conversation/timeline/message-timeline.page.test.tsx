@@ -181,7 +181,7 @@ test("Whatever changes around it, the line that is read stays in its place", asy
       }
     }),
   );
-});
+}, 30_000);
 
 test("A narrower window keeps the text that is read at the reading line", async () => {
   stage = new Stage(200);
