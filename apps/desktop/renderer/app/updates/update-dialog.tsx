@@ -26,13 +26,20 @@ export function UpdateDialog() {
   const state = useUpdateState();
   const handedOff = useRef(false);
   const finalFocus = useDialogFocusReturn(open, handedOff);
+  const dialog = useRef<HTMLDivElement>(null);
   const current = state?.current_version ?? "";
   const available = state?.available_version ?? "";
   const notes = releaseNotesFor(state?.release_notes, locale);
   const close = () => setUpdateDialogOpen(false);
   return (
     <Dialog open={open} onOpenChange={setUpdateDialogOpen}>
-      <DialogContent className="sm:max-w-[468px]" finalFocus={finalFocus}>
+      <DialogContent
+        ref={dialog}
+        // A second Enter neither restarts nor leads away.
+        initialFocus={dialog}
+        finalFocus={finalFocus}
+        className="sm:max-w-[468px]"
+      >
         <div className="flex items-center gap-3">
           <AppLogo size={40} />
           <div className="min-w-0">
