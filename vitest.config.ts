@@ -11,11 +11,7 @@ import { findChromium } from "./scripts/chromium.mjs";
 const isBench = process.argv.includes("bench");
 const ignored = ["**/node_modules/**", "**/dist/**"];
 /** For what hangs. A busy machine is no fault. */
-const patience = {
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
-  expect: { poll: { timeout: 10_000 } },
-};
+const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
 
 export default defineConfig({
   test: {
@@ -40,7 +36,6 @@ export default defineConfig({
           define: { "process.env.NODE_ENV": JSON.stringify("production") },
         }),
         test: {
-          ...patience,
           name: "page",
           include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],
           exclude: ignored,
@@ -48,6 +43,8 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            // What a window of the application has at first.
+            viewport: { width: 1320, height: 840 },
             screenshotFailures: false,
             provider: playwright({
               launchOptions: {
