@@ -1,5 +1,8 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { MemoryWindow } from "../../platform/memory-window.ts";
+import { testFolder } from "../test-folder.ts";
 import { createTestShell } from "../test-shell.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -25,6 +28,15 @@ test("a conversation has one window, which opens where it stood", () => {
   vi.advanceTimersByTime(250);
   const { options } = detach(createTestShell({ dataDir: shell.dataDir }));
   expect([options.x, options.width]).toEqual([undefined, 700]);
+});
+
+test.each([
+  { x: 0, y: 0, width: 1e9, height: -5 },
+  { x: "0", y: null, width: "700", height: null },
+])("a window opens in its usual size when the file says %j", (state) => {
+  const dataDir = testFolder();
+  writeFileSync(join(dataDir, "window-state.json"), JSON.stringify({ "detached:group:g": state }));
+  expect(detach(createTestShell({ dataDir })).options).toMatchObject({ width: 920, height: 720 });
 });
 
 test("a page that stays silent closes after its time; one that acts stays", async () => {

@@ -25,6 +25,10 @@ const SETTLE_MS = 250;
 /** So much of a window must lie on a display for it to count as seen there. */
 const SEEN_WIDTH = 120;
 const SEEN_HEIGHT = 80;
+/** Window systems refuse larger ones, and then there would be no window at all. */
+const LARGEST = 32_767;
+
+const isSize = (size: unknown) => typeof size === "number" && size > 0 && size <= LARGEST;
 
 export class WindowStateStore {
   private readonly filePath: string;
@@ -41,9 +45,10 @@ export class WindowStateStore {
   getBounds(key: string, defaults: { width: number; height: number }): WindowBounds {
     const saved = this.cache[key];
     if (!saved) return defaults;
-    if (this.isSeen(saved)) return saved;
-    const { width, height, isMaximized } = saved;
-    return { width: width || defaults.width, height: height || defaults.height, isMaximized };
+    const width = isSize(saved.width) ? saved.width : defaults.width;
+    const height = isSize(saved.height) ? saved.height : defaults.height;
+    const state = { ...saved, width, height };
+    return this.isSeen(state) ? state : { width, height, isMaximized: saved.isMaximized };
   }
 
   track(key: string, window: HostWindow): void {
