@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../dev/core-double.ts";
 import { takeDrawn } from "../dev/drawn.ts";
@@ -6,7 +6,6 @@ import { showApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
 
 let remove = () => undefined as unknown;
-beforeEach(() => page.viewport(1320, 840));
 afterEach(() => void remove());
 
 async function openConversation(count: number) {

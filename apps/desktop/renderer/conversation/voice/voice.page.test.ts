@@ -17,10 +17,7 @@ const draft = { draft: { text: "Plant a tree", entities: [], quote: null, reply_
 const spoken = { draft: { text: "Plant a tree by the river" } };
 
 let remove = () => undefined as unknown;
-beforeEach(async () => {
-  localStorage.clear();
-  await page.viewport(1320, 840);
-});
+beforeEach(() => localStorage.clear());
 afterEach(() => {
   vi.restoreAllMocks();
   remove();
