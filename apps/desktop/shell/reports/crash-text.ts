@@ -16,6 +16,8 @@ function withoutHome(text: string, home: string): string {
 export function scrubCrashEvent<Report extends Event>(event: Report, home: string): Report {
   delete event.request;
   delete event.server_name;
+  // Where a record was thrown in place of an error, this holds the record.
+  delete event.extra;
   const { id } = event.user ?? {};
   if (id === undefined) delete event.user;
   else event.user = { id };

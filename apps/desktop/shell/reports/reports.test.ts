@@ -49,16 +49,17 @@ test("a report tells what broke, and neither who nor where at home", async () =>
     stack: "TypeError: no row\n    at draw (https://orvane.localhost/assets/index.js:7:5)",
     componentStack: "at RowList",
   });
+  reports.reportFatal({ content: "Dear Ada" });
   await reports.flush();
   server.close();
-  expect(sent).toHaveLength(2);
+  expect(sent).toHaveLength(3);
   for (const part of ["TypeError", "no row …", "assets/index.js", "at RowList", "renderer"])
     expect(sent[1]).toContain(part);
   expect(sent[1]).not.toMatch(/Salaries|server_name/);
   expect(sent[0]).toContain('"id":"user-7"');
   for (const part of ["fatal", "app_locale", "~/notes is missing for …", "orvane-desktop@1.0.0"])
     expect(sent[0]).toContain(part);
-  expect(sent[0]).not.toMatch(/Ada|server_name/);
+  expect(sent.join()).not.toMatch(/Ada|server_name/);
   expect(sent[0]).not.toContain(process.cwd());
 });
 
