@@ -56,9 +56,8 @@ export function mergeEmojiData(
   const languages = extras.map(
     (records) => new Map(records.map((record) => [record.hexcode, record])),
   );
-  const byCategory = Map.groupBy(
-    english.toSorted((left, right) => (left.order ?? Infinity) - (right.order ?? Infinity) || 0),
-    ({ group }) => (group === undefined ? undefined : categoryOfGroup[group]),
+  const sorted = english.toSorted(
+    (left, right) => (left.order ?? Infinity) - (right.order ?? Infinity) || 0,
   );
   const entryOf = (record: EmojiRecord): EmojiEntry => {
     const words = [record, ...languages.map((language) => language.get(record.hexcode))].flatMap(
@@ -66,7 +65,12 @@ export function mergeEmojiData(
     );
     return { emoji: record.unicode, key: words.filter(Boolean).join(" ").toLowerCase() };
   };
-  return EMOJI_CATEGORIES.map((id) => ({ id, emojis: (byCategory.get(id) ?? []).map(entryOf) }));
+  return EMOJI_CATEGORIES.map((id) => ({
+    id,
+    emojis: sorted
+      .filter(({ group }) => group !== undefined && categoryOfGroup[group] === id)
+      .map(entryOf),
+  }));
 }
 
 let loading: Promise<readonly EmojiCategory[]> | undefined;
