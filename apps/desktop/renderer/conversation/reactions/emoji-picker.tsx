@@ -43,9 +43,11 @@ const onGridKeys = onArrowKeys(10);
 interface EmojiPickerProps {
   readonly value: string;
   readonly onPick: (emoji: string) => void;
+  /** Typing searches at once. */
+  readonly focusSearch?: boolean;
 }
 
-export function EmojiPicker({ value, onPick }: EmojiPickerProps) {
+export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerProps) {
   const { t } = useI18n();
   const [categories, setCategories] = useState<readonly EmojiCategory[]>();
   const [query, setQuery] = useState("");
@@ -85,6 +87,7 @@ export function EmojiPicker({ value, onPick }: EmojiPickerProps) {
       <div className="relative">
         <Search className="absolute top-2 left-2.5 size-4 text-muted-foreground" />
         <Input
+          autoFocus={focusSearch}
           aria-label={t("workspace.emoji_search")}
           placeholder={t("workspace.emoji_search")}
           value={query}

@@ -62,7 +62,7 @@ export function ReactionAddButton({
         {...(finalFocus && { finalFocus })}
       >
         {full ? (
-          <EmojiPicker value="" onPick={(emoji) => pick(emoji, "panel")} />
+          <EmojiPicker value="" focusSearch onPick={(emoji) => pick(emoji, "panel")} />
         ) : (
           <>
             {QUICK_REACTIONS.map((emoji) => (
