@@ -37,7 +37,7 @@ export function ConversationListColumn({
   children,
 }: ConversationListColumnProps) {
   const { t } = useI18n();
-  const column = useRef<HTMLDivElement>(null);
+  const column = useRef<HTMLElement>(null);
   const [rowWidth, setRowWidth] = useState<number>();
   useLayoutEffect(() => {
     const row = column.current?.parentElement;
@@ -57,8 +57,9 @@ export function ConversationListColumn({
     edge: "right",
   });
   return (
-    <div
+    <aside
       ref={column}
+      aria-label={workspace?.name}
       className="relative flex shrink-0 flex-col bg-sidebar"
       style={collapsed ? { display: "none" } : { width }}
     >
@@ -70,7 +71,7 @@ export function ConversationListColumn({
         title={t("settings.chat.aria_resize_list")}
         className="absolute inset-y-0 -right-1 z-10 w-2 cursor-col-resize touch-none after:absolute after:inset-y-0 after:left-1 after:w-px after:bg-border hover:after:w-0.5 hover:after:bg-ring focus-visible:outline-none focus-visible:after:w-0.5 focus-visible:after:bg-ring"
       />
-    </div>
+    </aside>
   );
 }
 
