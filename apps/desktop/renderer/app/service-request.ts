@@ -1,9 +1,10 @@
-// A request to the service whose refusal is told to the user.
+// Requests to the service, whose refusals are told to the user or thrown.
 
 import { useCallback } from "react";
 import type { CoreError } from "../../shared/core-protocol.ts";
-import { coreErrorText } from "../data/errors.ts";
-import { type ApiRequest, useApiRequest } from "../data/hooks.ts";
+import { CoreCallError, coreErrorText } from "../data/errors.ts";
+import { type ApiRequest, type Params, useApiRequest } from "../data/hooks.ts";
+import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
 import { useToast } from "../design/toast.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 
@@ -32,4 +33,22 @@ export function useServiceRequest(
     [execute, showError, t, failure, textOf],
   );
   return { request, pending };
+}
+
+/** Asks about the workspace that is shown. Refusals are thrown as `CoreCallError`. */
+export function useServiceCall() {
+  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const { execute } = useApiRequest();
+  return useCallback(
+    async <Answer = unknown>(
+      method: ApiRequest["method"],
+      path: string,
+      body?: Params,
+    ): Promise<Answer> => {
+      const result = await execute({ method, path, workspaceId, ...(body && { body }) });
+      if (!result.ok) throw new CoreCallError(result.error);
+      return result.data as Answer;
+    },
+    [execute, workspaceId],
+  );
 }

@@ -3,15 +3,9 @@
 
 import { useMemo } from "react";
 import type { AgentChanges, AgentRecord, NewAgent } from "../../../shared/records/agents.ts";
-import { CoreCallError } from "../../data/errors.ts";
-import {
-  type ApiRequest,
-  type Params,
-  type QueryResult,
-  useApiQuery,
-  useApiRequest,
-} from "../../data/hooks.ts";
+import { type Params, type QueryResult, useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useServiceCall } from "../service-request.ts";
 
 const AGENTS = "/api/app/agents";
 
@@ -43,18 +37,8 @@ export function agentResourcePath(agentId: string, relPath: string): string {
 
 /** Refusals are thrown as `CoreCallError`. */
 export function useAgentsApi() {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
-  const { execute } = useApiRequest();
+  const call = useServiceCall();
   return useMemo(() => {
-    const call = async <Answer>(
-      method: ApiRequest["method"],
-      path: string,
-      body?: Params,
-    ): Promise<Answer> => {
-      const result = await execute({ method, path, workspaceId, ...(body && { body }) });
-      if (!result.ok) throw new CoreCallError(result.error);
-      return result.data as Answer;
-    };
     return {
       async createAgent(agent: NewAgent): Promise<AgentRecord> {
         const answer = await call<{ readonly agent: AgentRecord }>("POST", AGENTS, { ...agent });
@@ -68,7 +52,7 @@ export function useAgentsApi() {
       deleteAgentResource: (agentId: string, relPath: string) =>
         call("DELETE", agentResourcePath(agentId, relPath)),
     };
-  }, [execute, workspaceId]);
+  }, [call]);
 }
 
 /** Reads a path of the service, and again whenever the core says that it changed. */

@@ -3,17 +3,12 @@
 
 import { useCallback, useEffect, useMemo, useRef } from "react";
 import type { ComputerRecord } from "../../../shared/records/computers.ts";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import {
-  type ApiRequest,
-  type Params,
-  type QueryResult,
-  useApiQuery,
-  useApiRequest,
-} from "../../data/hooks.ts";
+import { useErrorText } from "../../data/errors.ts";
+import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useServiceCall } from "../service-request.ts";
 
 const COMPUTERS = "/api/app/computers";
 
@@ -49,18 +44,8 @@ interface ComputerProfile {
 
 /** Refusals are thrown as `CoreCallError`. */
 export function useComputersApi() {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
-  const { execute } = useApiRequest();
+  const call = useServiceCall();
   return useMemo(() => {
-    const call = async <Answer = unknown>(
-      method: ApiRequest["method"],
-      path: string,
-      body?: Params,
-    ): Promise<Answer> => {
-      const result = await execute({ method, path, workspaceId, ...(body && { body }) });
-      if (!result.ok) throw new CoreCallError(result.error);
-      return result.data as Answer;
-    };
     const pathOf = (id: string) => `${COMPUTERS}/${encodeURIComponent(id)}`;
     return {
       registerComputer: () => call<Registration>("POST", COMPUTERS),
@@ -79,7 +64,7 @@ export function useComputersApi() {
       removeComputerAgent: (id: string, programId: string) =>
         call("DELETE", `${pathOf(id)}/agents/${encodeURIComponent(programId)}`),
     };
-  }, [execute, workspaceId]);
+  }, [call]);
 }
 
 /** Runs an action and answers whether it went well; a failure is told. */
