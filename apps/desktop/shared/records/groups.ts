@@ -9,10 +9,3 @@ export interface GroupRecord {
   readonly visibility: GroupVisibility;
   readonly is_direct: boolean;
 }
-
-export interface NewGroup {
-  readonly name: string;
-  readonly visibility: GroupVisibility;
-  readonly agent_ids: readonly string[];
-  readonly user_ids: readonly string[];
-}

@@ -1,5 +1,5 @@
 import { useCallback } from "react";
-import type { WorkspaceInvite } from "../../../shared/records/members.ts";
+import type { InviteRequest, WorkspaceInvite } from "../../../shared/records/members.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { webOrigin } from "../../data/web-origin.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
@@ -16,12 +16,6 @@ export interface InviteChoices {
   readonly groupId?: string;
 }
 
-export interface InviteRequestBody {
-  readonly max_uses: number | null;
-  readonly expires_in_hours: number | null;
-  readonly group_id?: string;
-}
-
 export const MOST_PEOPLE = 1000;
 const LONGEST_HOURS = 365 * 24;
 
@@ -30,7 +24,7 @@ function wholeNumber(text: string, most: number): number | null {
   return value >= 1 && value <= most ? value : null;
 }
 
-export function inviteRequestBody(choices: InviteChoices): InviteRequestBody | null {
+export function inviteRequestBody(choices: InviteChoices): InviteRequest | null {
   const { uses, customUses, expiry, customAmount, customUnit, groupId } = choices;
   const maxUses = uses === "custom" ? wholeNumber(customUses, MOST_PEOPLE) : Number(uses);
   const perUnit = customUnit === "days" ? 24 : 1;

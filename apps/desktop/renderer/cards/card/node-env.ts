@@ -1,6 +1,5 @@
 // What a card gives to each of its nodes.
 
-import { useMemo } from "react";
 import type { UiSubmission } from "../../../shared/records/messages.ts";
 import type { LinkNavigation } from "../../conversation/prose/prose-context.ts";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
@@ -37,9 +36,4 @@ export function uiTemplateText({ scope, streaming }: Pick<UiNodeEnv, "scope" | "
     const isUnfinished = open >= 0 && !text.includes("}}", open);
     return fillTemplate(isUnfinished ? text.slice(0, open) : text, scope);
   };
-}
-
-export function useTemplateText(env: UiNodeEnv): (text: string | undefined) => string {
-  const { scope, streaming } = env;
-  return useMemo(() => uiTemplateText({ scope, streaming }), [scope, streaming]);
 }
