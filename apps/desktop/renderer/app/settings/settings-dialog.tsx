@@ -14,7 +14,7 @@ import {
   UserRound,
   UsersRound,
 } from "lucide-react";
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
@@ -72,17 +72,19 @@ export function SettingsDialog() {
   const { closeSettings } = useWorkbenchStore();
   const handedOff = useRef(false);
   const finalFocus = useDialogFocusReturn(open, handedOff);
+  const currentEntry = useRef<HTMLButtonElement>(null);
   const tab = settingsTab === "appearance" ? "preferences" : settingsTab;
   const current = highlightOf[tab] ?? tab;
   const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
   return (
     <Dialog open={open} onOpenChange={(next) => !next && closeSettings()}>
       <DialogContent
+        initialFocus={currentEntry}
         finalFocus={finalFocus}
         className="grid h-[min(760px,calc(100vh-4rem))] grid-cols-[14rem_minmax(0,1fr)] grid-rows-[minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-[min(1080px,calc(100vw-4rem))]"
       >
         <DialogTitle className="sr-only">{title ? t(title.label) : ""}</DialogTitle>
-        <SettingsNav current={current} />
+        <SettingsNav current={current} currentEntry={currentEntry} />
         <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-8 py-7">
           <FreePlanBanner />
           <SettingsPage tab={tab} handedOff={handedOff} />
@@ -92,7 +94,12 @@ export function SettingsDialog() {
   );
 }
 
-function SettingsNav({ current }: { readonly current: string }) {
+interface SettingsNavProps {
+  readonly current: string;
+  readonly currentEntry: RefObject<HTMLButtonElement | null>;
+}
+
+function SettingsNav({ current, currentEntry }: SettingsNavProps) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchStore();
   const workspace = useWorkspaceRecord();
@@ -102,6 +109,7 @@ function SettingsNav({ current }: { readonly current: string }) {
       {entries.map(({ tab, label, Icon }) => (
         <button
           key={tab}
+          ref={tab === current ? currentEntry : undefined}
           type="button"
           aria-current={tab === current ? "page" : undefined}
           onClick={() => openSettings(tab)}
