@@ -100,6 +100,13 @@ test.each([
   expect(left).toHaveLength(0);
 });
 
+test("A short text can't ask for a table of a million cells", async () => {
+  const rows = "|b".repeat(20);
+  const content = `${"|a".repeat(2000)}\n${"|-".repeat(2000)}\n${`${rows}\n`.repeat(500)}`;
+  const container = await show({ content });
+  await vi.waitFor(() => expect(container.querySelectorAll("td")).toHaveLength(10_000));
+});
+
 test("A ticked item answers the agent, and falls back when that fails", async () => {
   const send = vi.fn(async () => undefined);
   const content = "- [ ] Water the ferns\n- [x] Sweep";

@@ -19,6 +19,7 @@ import {
   type MessageProseScope,
 } from "./prose-context.ts";
 import { useProseTexts } from "./prose-texts.ts";
+import { markdownSteps } from "./sparse-tables.ts";
 import { TaskListCheckbox } from "./task-checkbox.tsx";
 import "./message-prose.css";
 
@@ -93,6 +94,7 @@ export const MessageProse = memo(function MessageProse({
           key={keyOf(mentions)}
           parseIncompleteMarkdown
           plugins={plugins}
+          remarkPlugins={markdownSteps}
           lineNumbers={variant !== "human"}
           linkSafety={linkSafety}
           controls={controls}
