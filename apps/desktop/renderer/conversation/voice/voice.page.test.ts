@@ -81,7 +81,7 @@ test("Speech goes to the core as it is spoken, and comes back as text that can b
 test("A recording goes to the core whole where it takes no stream", async () => {
   const { core, frames } = await open(whole);
   await button("Voice input").click();
-  await expect.element(page.getByText("0:01")).toBeVisible();
+  await expect.element(page.getByText("0:01", { exact: true })).toBeVisible();
   await button("Stop and transcribe").click();
   await expect.element(composer()).toHaveValue("Plant a tree by the river");
   const [sent] = core.called("speech.transcribeFile");
