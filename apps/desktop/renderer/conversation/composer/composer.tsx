@@ -1,9 +1,7 @@
-// Where the user writes. The draft lives in the core; this holds what is between
-// two saves, and keeps mentions true while the text is edited.
+// Where the user writes. The draft lives in the core; this holds what is between two
+// saves: the text, what it answers and quotes, and the files beside it.
 
 import {
-  type ChangeEvent,
-  type ClipboardEvent,
   type KeyboardEvent,
   type RefObject,
   useCallback,
@@ -14,18 +12,10 @@ import {
 } from "react";
 import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
 import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import {
-  ATTACHMENT_LIMIT,
-  type ComposerMention,
-  type ReplyTarget,
-  type StagedAttachment,
-  type StoredDraft,
-} from "../../../shared/records/drafts.ts";
+import type { ReplyTarget, StagedAttachment, StoredDraft } from "../../../shared/records/drafts.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { cutText } from "../../data/text-preview.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isComposingEvent } from "../../design/keys.ts";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useLatest } from "../rows/latest.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
@@ -34,24 +24,14 @@ import { RecordingLayer } from "../voice/recording-bar.tsx";
 import { useRecordingKeys, useRecordingShape } from "../voice/recording-frame.ts";
 import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
-import { useCaretTracking } from "./caret-tracking.ts";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
-import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
 import { type ComposerDraft, useDraftSaving } from "./draft-saving.ts";
+import { useDraftText } from "./draft-text.ts";
 import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
 import { composerBox } from "./frame.tsx";
-import type { Span } from "./highlight-overlay.tsx";
 import { useMentionCandidates } from "./mention-candidates.ts";
-import {
-  type MentionRanges,
-  mentionEdgeForArrow,
-  mentionRangeAtCaret,
-  remapMentionRanges,
-  shiftMentionRanges,
-  snapCaretOutOfMention,
-  validMentionRanges,
-} from "./mention-edits.ts";
+import { mentionEdgeForArrow, remapMentionRanges, validMentionRanges } from "./mention-edits.ts";
 import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
 import {
   allMentionWord,
@@ -61,7 +41,7 @@ import {
   type MentionCandidate,
   type MentionMember,
 } from "./mention-query.ts";
-import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
+import { usePasting } from "./pasting.ts";
 import { makeQuote, parseQuoteDraft, serializeQuoteDraft } from "./quotes.ts";
 import { type DraftContent, useSending } from "./sending.ts";
 import { StagedAttachmentTray } from "./staged-tray.tsx";
@@ -130,66 +110,21 @@ export function MessageComposer(props: MessageComposerProps) {
     sendDisabled = false,
     onJumpToMessage,
   } = props;
-  const { t, locale } = useI18n();
-  const toast = useToast();
+  const { locale } = useI18n();
   const { takeJustSelected } = useWorkbenchStore();
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
-  const area = useRef<HTMLTextAreaElement>(null);
   const frame = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const menuId = useId();
 
-  const [text, setText] = useState(initialDraft?.text ?? "");
-  const [ranges, setRanges] = useState<MentionRanges>(() =>
-    validMentionRanges(initialDraft?.text ?? "", initialDraft?.entities ?? []),
-  );
-  const [quotes, setQuotes] = useState(() => parseQuoteDraft(initialDraft?.quote));
-  const [replyTo, setReplyTo] = useState<ReplyTarget | null>(initialDraft?.reply_to ?? null);
-  const [composition, setComposition] = useState<Span | null>(null);
-  const compositionBase = useRef<{ readonly start: number; readonly length: number }>(undefined);
-  const history = useRef(newDraftHistory(text, ranges));
-  /** A mention that the next change of the text brings. */
-  const arriving = useRef<ComposerMention>(undefined);
-  const now = useRef<DraftContent>({ text, ranges, quotes, replyTo });
-  now.current = { text, ranges, quotes, replyTo };
-
-  const [caret, setCaret] = useState(text.length);
   const [focused, setFocused] = useState(false);
   const [mentionArmed, setMentionArmed] = useState(false);
-
-  const commit = (nextText: string, nextRanges: MentionRanges, pushHistory = true) => {
-    setText(nextText);
-    setRanges(nextRanges);
-    now.current = { ...now.current, text: nextText, ranges: nextRanges };
-    if (pushHistory) history.current = pushDraftHistory(history.current, nextText, nextRanges);
-  };
-  const focusAt = (position?: number) => {
-    requestAnimationFrame(() => {
-      area.current?.focus();
-      if (position !== undefined) area.current?.setSelectionRange(position, position);
-    });
-  };
-  /** An edit that the platform's own undo knows; without it, by hand. */
-  const edit = (start: number, end: number, inserted: string) => {
-    const element = area.current;
-    if (!element) return;
-    element.focus();
-    element.setSelectionRange(start, end);
-    const isNative = inserted
-      ? document.execCommand("insertText", false, inserted)
-      : document.execCommand("delete");
-    if (isNative) return;
-    const before = now.current;
-    const after = before.text.slice(0, start) + inserted + before.text.slice(end);
-    const shifted = shiftMentionRanges(before.ranges, { a: start, b: end, n: inserted.length });
-    const mention = arriving.current;
-    arriving.current = undefined;
-    commit(after, validMentionRanges(after, mention ? [...shifted, mention] : shifted));
-    focusAt(start + inserted.length);
-  };
-
-  // The draft
+  const draft = useDraftText(initialDraft, () => setMentionArmed(false));
+  const { area, text, ranges, caret } = draft;
+  const [quotes, setQuotes] = useState(() => parseQuoteDraft(initialDraft?.quote));
+  const [replyTo, setReplyTo] = useState<ReplyTarget | null>(initialDraft?.reply_to ?? null);
+  const contentNow = useLatest((): DraftContent => ({ ...draft.latest(), quotes, replyTo }));
 
   const draftOf = (content: DraftContent): ComposerDraft => ({
     workspaceId,
@@ -199,10 +134,8 @@ export function MessageComposer(props: MessageComposerProps) {
     quote: serializeQuoteDraft(content.quotes),
     replyTo: isGroupLike ? content.replyTo : null,
   });
-  const { flush, save } = useDraftSaving(draftOf(now.current), initialDraft !== undefined);
+  const { flush, save } = useDraftSaving(draftOf(contentNow()), initialDraft !== undefined);
   const staging = useStaging({ workspaceId, convStreamId, staged });
-
-  // Mentions
 
   const menu = useMentionCandidates({
     surface,
@@ -220,15 +153,9 @@ export function MessageComposer(props: MessageComposerProps) {
     const found = findMentionQuery(text, caret, ranges);
     if (!found) return;
     const name = kind === "all" ? allMentionWord(locale) : shownName;
-    arriving.current = {
-      type: "mention",
-      kind,
-      id,
-      name,
-      offset: found.triggerOffset,
-      length: name.length + 1,
-    };
-    edit(found.triggerOffset, caret, `@${name} `);
+    const offset = found.triggerOffset;
+    const mention = { type: "mention", kind, id, name, offset, length: name.length + 1 } as const;
+    draft.edit(offset, caret, `@${name} `, mention);
     setMentionArmed(false);
   };
   const pressMentionButton = () => {
@@ -246,89 +173,10 @@ export function MessageComposer(props: MessageComposerProps) {
       selectionStart === selectionEnd && findMentionQuery(text, selectionStart, ranges);
     if (!hasQuery) {
       const needsBlank = /[A-Za-z\d_.@-]$/.test(text.slice(0, selectionStart));
-      edit(selectionStart, selectionEnd, needsBlank ? " @" : "@");
+      draft.edit(selectionStart, selectionEnd, needsBlank ? " @" : "@");
     }
     setMentionArmed(true);
   };
-
-  // Typing
-
-  const onChange = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
-    const { value, selectionEnd } = target;
-    const { inputType } = nativeEvent as InputEvent;
-    const step = { historyUndo: true, historyRedo: false }[inputType];
-    const remembered = step === undefined ? -1 : findDraftHistory(history.current, value, step);
-    const entry = history.current.entries[remembered];
-    let next = entry
-      ? validMentionRanges(value, entry.entities)
-      : remapMentionRanges(now.current.text, value, now.current.ranges, selectionEnd);
-    if (entry) history.current = { ...history.current, at: remembered };
-    if (arriving.current) {
-      next = validMentionRanges(value, [...next, arriving.current]);
-      arriving.current = undefined;
-    }
-    const base = compositionBase.current;
-    commit(value, next, !entry && !base);
-    if (base)
-      setComposition({
-        start: base.start,
-        end: base.start + Math.max(0, value.length - base.length),
-      });
-    setCaret(selectionEnd);
-    setMentionArmed(true);
-    menu.offer();
-  };
-  const onCompositionStart = () => {
-    const { selectionStart = 0, selectionEnd = 0 } = area.current ?? {};
-    compositionBase.current = {
-      start: selectionStart,
-      length: text.length - (selectionEnd - selectionStart),
-    };
-    setComposition({ start: selectionStart, end: selectionStart });
-  };
-  const onCompositionEnd = () => {
-    compositionBase.current = undefined;
-    setComposition(null);
-    setTimeout(() => {
-      history.current = pushDraftHistory(history.current, now.current.text, now.current.ranges);
-    });
-  };
-
-  useCaretTracking(area, {
-    isComposing: () => compositionBase.current !== undefined,
-    snap: (position) => snapCaretOutOfMention(text, ranges, position),
-    onMove: (position) => {
-      if (position === caret || area.current?.value !== text) return;
-      setCaret(position);
-      setMentionArmed(false);
-    },
-  });
-
-  // React has no event for what is about to be typed.
-  const onBeforeInput = useLatest((event: InputEvent) => {
-    const direction = { deleteContentBackward: "backspace", deleteContentForward: "delete" }[
-      event.inputType
-    ];
-    const element = area.current;
-    if (!direction || !element || compositionBase.current) return;
-    if (element.selectionStart !== element.selectionEnd) return;
-    const span = mentionRangeAtCaret(
-      text,
-      ranges,
-      element.selectionEnd,
-      direction as "backspace" | "delete",
-    );
-    if (!span) return;
-    event.preventDefault();
-    edit(span.start, span.end, "");
-  });
-  useEffect(() => {
-    const element = area.current;
-    element?.addEventListener("beforeinput", onBeforeInput);
-    return () => element?.removeEventListener("beforeinput", onBeforeInput);
-  }, [onBeforeInput]);
-
-  // Speaking
 
   const [voiceUsed, setVoiceUsed] = useState(false);
   const voice = useVoiceInput({
@@ -336,14 +184,13 @@ export function MessageComposer(props: MessageComposerProps) {
     convStreamId,
     onDraft({ text: spoken, entities = [] }) {
       setVoiceUsed(true);
-      commit(
+      const before = draft.latest();
+      draft.replace(
         spoken,
         entities.length > 0
           ? validMentionRanges(spoken, entities)
-          : remapMentionRanges(now.current.text, spoken, now.current.ranges, spoken.length),
+          : remapMentionRanges(before.text, spoken, before.ranges, spoken.length),
       );
-      setCaret(spoken.length);
-      focusAt(spoken.length);
     },
   });
   const { recorder, isRecording } = voice;
@@ -355,8 +202,6 @@ export function MessageComposer(props: MessageComposerProps) {
     void recorder.start();
   };
 
-  // Sending
-
   const { isSending, send } = useSending({
     message: {
       workspaceId,
@@ -367,9 +212,9 @@ export function MessageComposer(props: MessageComposerProps) {
     staged,
     takesReplies: isGroupLike,
     flush,
-    content: () => now.current,
+    content: contentNow,
     onSent: (left) => {
-      commit(left.text, left.ranges);
+      draft.commit(left.text, left.ranges);
       setQuotes(left.quotes);
       setReplyTo(left.replyTo);
       setVoiceUsed(false);
@@ -386,8 +231,6 @@ export function MessageComposer(props: MessageComposerProps) {
   const sendIfReady = () => {
     if (canSend) void send();
   };
-
-  // Keys and files
 
   const onMenuKey = (event: KeyboardEvent): boolean => {
     if (candidates.length === 0) return false;
@@ -422,49 +265,24 @@ export function MessageComposer(props: MessageComposerProps) {
       if (edge === null) return;
       event.preventDefault();
       event.currentTarget.setSelectionRange(edge, edge);
-      setCaret(edge);
+      draft.setCaret(edge);
       setMentionArmed(false);
     } else if (key === "Enter" && !shiftKey) {
       event.preventDefault();
       sendIfReady();
     }
   };
-  const onPaste = (event: ClipboardEvent) => {
-    const taken = new Set(staged.map(({ name }) => name));
-    const files = filesFromClipboard(event.clipboardData, taken);
-    if (files.length > 0) {
-      event.preventDefault();
-      void staging.stageFiles(files);
-      return;
-    }
-    const pasted = event.clipboardData.getData("text/plain");
-    if (!isLongPastedText(pasted) || staged.length >= ATTACHMENT_LIMIT) return;
-    event.preventDefault();
-    const name = nextPastedTextName(taken);
-    const firstLine = pasted.split("\n").find((line) => line.trim() !== "");
-    const snippet = firstLine === undefined ? name : cutText(firstLine.trim(), 120);
-    void staging.stageFiles(
-      [new File([pasted], name, { type: "text/plain" })],
-      new Map([[name, snippet]]),
-    );
-    toast.message(t("settings.threads.paste_as_file"));
-  };
+  const onPaste = usePasting(staged, staging.stageFiles);
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: isRecording,
     stopPropagation: true,
     onDropFiles: (files) => void staging.stageFiles(files),
   });
 
-  // What the pane asks for
-
   const stageFiles = useLatest<Parameters<StageFiles>, Promise<void>>((...args) =>
     staging.stageFiles(...args),
   );
-  const setTextFromPane = useLatest((next: string) => {
-    commit(next, []);
-    setCaret(next.length);
-    focusAt(next.length);
-  });
+  const setTextFromPane = useLatest((next: string) => draft.replace(next, []));
   useSlot(props.stageFilesRef, stageFiles);
   useSlot(props.setTextRef, setTextFromPane);
 
@@ -472,7 +290,7 @@ export function MessageComposer(props: MessageComposerProps) {
   const takeReply = useLatest((reply: ReplyTarget) => {
     if (isGroupLike) setReplyTo(reply);
     onConsumePendingReply?.();
-    focusAt();
+    draft.focusAt();
   });
   const takeQuote = useLatest((request: QuoteRequest) => {
     const quote = makeQuote(request);
@@ -480,7 +298,7 @@ export function MessageComposer(props: MessageComposerProps) {
     const isRepeated = quote && last?.text === quote.text && last.messageId === quote.messageId;
     if (quote && !isRepeated) setQuotes([...quotes, quote]);
     onConsumePendingQuote?.();
-    focusAt();
+    draft.focusAt();
   });
   useEffect(() => {
     if (pendingReply) takeReply(pendingReply);
@@ -490,7 +308,7 @@ export function MessageComposer(props: MessageComposerProps) {
   }, [pendingQuote, takeQuote]);
   const focusFirst = useCallback(() => {
     if (props.autoFocus || takeJustSelected(convStreamId)) area.current?.focus();
-  }, [props.autoFocus, takeJustSelected, convStreamId]);
+  }, [props.autoFocus, takeJustSelected, convStreamId, area]);
   useEffect(focusFirst, [focusFirst]);
 
   const isMentioning = candidates.length > 0;
@@ -547,7 +365,7 @@ export function MessageComposer(props: MessageComposerProps) {
           areaRef={area}
           text={text}
           ranges={ranges}
-          composition={composition}
+          composition={draft.composition}
           placeholder={placeholder}
           aria-label={placeholder}
           aria-autocomplete={isGroupLike ? "list" : undefined}
@@ -555,13 +373,16 @@ export function MessageComposer(props: MessageComposerProps) {
           aria-activedescendant={
             isMentioning ? mentionOptionId(menuId, menu.activeIndex) : undefined
           }
-          onChange={onChange}
+          {...draft.handlers}
+          onChange={(event) => {
+            draft.handlers.onChange(event);
+            setMentionArmed(true);
+            menu.offer();
+          }}
           onKeyDown={onKeyDown}
           onPaste={onPaste}
           onFocus={() => setFocused(true)}
           onBlur={() => setFocused(false)}
-          onCompositionStart={onCompositionStart}
-          onCompositionEnd={onCompositionEnd}
         />
         <ComposerToolbar
           onFiles={(files) => void staging.stageFiles(files)}

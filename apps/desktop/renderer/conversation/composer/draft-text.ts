@@ -1,0 +1,160 @@
+// The text of a draft while it is typed, composed and undone, with its mentions kept
+// true all the while.
+
+import { type ChangeEvent, useEffect, useRef, useState } from "react";
+import type { ComposerMention, StoredDraft } from "../../../shared/records/drafts.ts";
+import { useLatest } from "../rows/latest.ts";
+import { useCaretTracking } from "./caret-tracking.ts";
+import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
+import type { Span } from "./highlight-overlay.tsx";
+import {
+  type MentionRanges,
+  mentionRangeAtCaret,
+  remapMentionRanges,
+  shiftMentionRanges,
+  snapCaretOutOfMention,
+  validMentionRanges,
+} from "./mention-edits.ts";
+
+const deletions = {
+  deleteContentBackward: "backspace",
+  deleteContentForward: "delete",
+} as const;
+
+/** `onCaretMove` hears of moves that no typing has caused. */
+export function useDraftText(
+  initialDraft: StoredDraft | null | undefined,
+  onCaretMove: () => void,
+) {
+  const area = useRef<HTMLTextAreaElement>(null);
+  const [text, setText] = useState(initialDraft?.text ?? "");
+  const [ranges, setRanges] = useState<MentionRanges>(() =>
+    validMentionRanges(initialDraft?.text ?? "", initialDraft?.entities ?? []),
+  );
+  const [caret, setCaret] = useState(text.length);
+  const [composition, setComposition] = useState<Span | null>(null);
+  const compositionBase = useRef<{ readonly start: number; readonly length: number }>(undefined);
+  const history = useRef(newDraftHistory(text, ranges));
+  /** A mention that the next change of the text brings. */
+  const arriving = useRef<ComposerMention>(undefined);
+  const now = useRef({ text, ranges });
+  now.current = { text, ranges };
+
+  const commit = (nextText: string, nextRanges: MentionRanges, pushHistory = true) => {
+    setText(nextText);
+    setRanges(nextRanges);
+    now.current = { text: nextText, ranges: nextRanges };
+    if (pushHistory) history.current = pushDraftHistory(history.current, nextText, nextRanges);
+  };
+  const focusAt = (position?: number) => {
+    requestAnimationFrame(() => {
+      area.current?.focus();
+      if (position !== undefined) area.current?.setSelectionRange(position, position);
+    });
+  };
+  const replace = (nextText: string, nextRanges: MentionRanges) => {
+    commit(nextText, nextRanges);
+    setCaret(nextText.length);
+    focusAt(nextText.length);
+  };
+  /** An edit that the platform's own undo knows; without it, by hand. */
+  const edit = (start: number, end: number, inserted: string, mention?: ComposerMention) => {
+    const element = area.current;
+    if (!element) return;
+    arriving.current = mention;
+    element.focus();
+    element.setSelectionRange(start, end);
+    const isNative = inserted
+      ? document.execCommand("insertText", false, inserted)
+      : document.execCommand("delete");
+    if (isNative) return;
+    arriving.current = undefined;
+    const before = now.current;
+    const after = before.text.slice(0, start) + inserted + before.text.slice(end);
+    const shifted = shiftMentionRanges(before.ranges, { a: start, b: end, n: inserted.length });
+    commit(after, validMentionRanges(after, mention ? [...shifted, mention] : shifted));
+    focusAt(start + inserted.length);
+  };
+
+  const onChange = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
+    const { value, selectionEnd } = target;
+    const { inputType } = nativeEvent as InputEvent;
+    const step = { historyUndo: true, historyRedo: false }[inputType];
+    const remembered = step === undefined ? -1 : findDraftHistory(history.current, value, step);
+    const entry = history.current.entries[remembered];
+    let next = entry
+      ? validMentionRanges(value, entry.entities)
+      : remapMentionRanges(now.current.text, value, now.current.ranges, selectionEnd);
+    if (entry) history.current = { ...history.current, at: remembered };
+    if (arriving.current) {
+      next = validMentionRanges(value, [...next, arriving.current]);
+      arriving.current = undefined;
+    }
+    const base = compositionBase.current;
+    commit(value, next, !entry && !base);
+    if (base)
+      setComposition({
+        start: base.start,
+        end: base.start + Math.max(0, value.length - base.length),
+      });
+    setCaret(selectionEnd);
+  };
+  const onCompositionStart = () => {
+    const { selectionStart = 0, selectionEnd = 0 } = area.current ?? {};
+    compositionBase.current = {
+      start: selectionStart,
+      length: text.length - (selectionEnd - selectionStart),
+    };
+    setComposition({ start: selectionStart, end: selectionStart });
+  };
+  const onCompositionEnd = () => {
+    compositionBase.current = undefined;
+    setComposition(null);
+    setTimeout(() => {
+      history.current = pushDraftHistory(history.current, now.current.text, now.current.ranges);
+    });
+  };
+
+  useCaretTracking(area, {
+    isComposing: () => compositionBase.current !== undefined,
+    snap: (position) => snapCaretOutOfMention(text, ranges, position),
+    onMove: (position) => {
+      if (position === caret || area.current?.value !== text) return;
+      setCaret(position);
+      onCaretMove();
+    },
+  });
+
+  // React has no event for what is about to be typed.
+  const onBeforeInput = useLatest((event: InputEvent) => {
+    const direction = deletions[event.inputType as keyof typeof deletions];
+    const element = area.current;
+    if (!direction || !element || compositionBase.current) return;
+    if (element.selectionStart !== element.selectionEnd) return;
+    const span = mentionRangeAtCaret(text, ranges, element.selectionEnd, direction);
+    if (!span) return;
+    event.preventDefault();
+    edit(span.start, span.end, "");
+  });
+  useEffect(() => {
+    const element = area.current;
+    element?.addEventListener("beforeinput", onBeforeInput);
+    return () => element?.removeEventListener("beforeinput", onBeforeInput);
+  }, [onBeforeInput]);
+
+  return {
+    area,
+    text,
+    ranges,
+    caret,
+    setCaret,
+    composition,
+    /** As it is by now, drawn or not. */
+    latest: () => now.current,
+    commit,
+    replace,
+    edit,
+    focusAt,
+    handlers: { onChange, onCompositionStart, onCompositionEnd },
+  };
+}

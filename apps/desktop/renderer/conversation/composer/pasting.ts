@@ -1,0 +1,33 @@
+import type { ClipboardEvent } from "react";
+import { ATTACHMENT_LIMIT, type StagedAttachment } from "../../../shared/records/drafts.ts";
+import { cutText } from "../../data/text-preview.ts";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
+import type { StageFiles } from "./staging.ts";
+
+/** Pasted files are attached, and so are texts too long to be read in a composer. */
+export function usePasting(
+  staged: readonly StagedAttachment[],
+  stageFiles: StageFiles,
+): (event: ClipboardEvent) => void {
+  const { t } = useI18n();
+  const toast = useToast();
+  return (event) => {
+    const taken = new Set(staged.map(({ name }) => name));
+    const files = filesFromClipboard(event.clipboardData, taken);
+    if (files.length > 0) {
+      event.preventDefault();
+      void stageFiles(files);
+      return;
+    }
+    const pasted = event.clipboardData.getData("text/plain");
+    if (!isLongPastedText(pasted) || staged.length >= ATTACHMENT_LIMIT) return;
+    event.preventDefault();
+    const name = nextPastedTextName(taken);
+    const firstLine = pasted.split("\n").find((line) => line.trim() !== "");
+    const snippet = firstLine === undefined ? name : cutText(firstLine.trim(), 120);
+    void stageFiles([new File([pasted], name, { type: "text/plain" })], new Map([[name, snippet]]));
+    toast.message(t("settings.threads.paste_as_file"));
+  };
+}
