@@ -31,8 +31,8 @@ export interface TaskRow {
 }
 
 const RETRY_MS = 60_000;
-/** Timers hold no more than 31 bits. */
-const LONGEST_WAIT_MS = 2 ** 31 - 1;
+/** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
+const LONGEST_WAIT_MS = 60_000;
 
 export class ScheduledTasks {
   private timer: NodeJS.Timeout | undefined;

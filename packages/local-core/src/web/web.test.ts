@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ActivityFeed } from "../../../../apps/desktop/shared/records/activity.ts";
 import type { AgentRecord } from "../../../../apps/desktop/shared/records/agents.ts";
 import type { ChatSnapshot } from "../../../../apps/desktop/shared/records/conversation.ts";
@@ -163,6 +163,14 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   const { runs } = await core.call<{ runs: { session_id: string }[] }>("GET", `${path}/runs`);
   expect(new Set(runs.map(({ session_id }) => session_id)).size).toBe(1);
   expect((await tasks())[0]).toMatchObject({ run_count: 2, last_status: "ok" });
+
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  await core.call("PATCH", path, { enabled: true });
+  // The machine slept over it.
+  vi.setSystemTime((task?.next_run_at ?? 0) + 1000);
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect((await tasks())[0]?.run_count).toBe(3);
 });
 
 test("the marketplace gives single agents and whole teams", async () => {
