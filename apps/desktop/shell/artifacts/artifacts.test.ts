@@ -78,6 +78,15 @@ test.each([
   expect([view.isClosed(), view.crashed, stopped()]).toEqual([true, crashed, ["a"]]);
 });
 
+test("a view goes on when the machine slept before it could answer", async () => {
+  const { open } = startShell();
+  const view = Object.assign(await open("a"), { answersPings: false });
+  await vi.advanceTimersByTimeAsync(600);
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
+  await vi.advanceTimersByTimeAsync(600);
+  expect(view.isClosed()).toBe(false);
+});
+
 test("only a person's click opens a link, and only one", async () => {
   const { open, links } = startShell();
   const view = await open("a");

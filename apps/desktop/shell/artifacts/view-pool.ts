@@ -32,7 +32,7 @@ interface ArtifactViewRecord {
   readonly view: View;
   readonly content: ArtifactViewContent;
   lastUsedAt: number;
-  /** Of the question that is still open. */
+  /** Of the question that is still open, on a clock that neither sleeps nor is set. */
   pingSentAt: number | undefined;
   lastInputAt: number;
   saving: boolean;
@@ -159,12 +159,12 @@ export class ArtifactSandboxPool {
         .then((used = 0) => used > MAX_MEMORY_KIB && this.stop(record, "memory"))
         .catch((error) => console.warn("[Orvane Main] a view can't be measured:", error));
       if (pingSentAt === undefined) {
-        record.pingSentAt = Date.now();
+        record.pingSentAt = performance.now();
         const answered = () => {
           record.pingSentAt = undefined;
         };
         view.evaluate("0").then(answered, answered);
-      } else if (Date.now() - pingSentAt > PATIENCE_MS) {
+      } else if (performance.now() - pingSentAt > PATIENCE_MS) {
         view.crash();
         this.stop(record, "unresponsive");
       }
