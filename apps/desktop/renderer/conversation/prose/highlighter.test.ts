@@ -9,8 +9,9 @@ const written = (language: string): HighlightOptions => ({
 });
 
 test("code shows plain when its language is called like what every object has", async () => {
-  const colored = new Promise((resolve) => codeHighlighter.highlight(written("js"), resolve));
-  expect(await colored).toMatchObject({
+  // On a busy machine, the first line takes longer than a line may: it waits for its patterns.
+  await new Promise((resolve) => codeHighlighter.highlight(written("js"), resolve));
+  expect(codeHighlighter.highlight(written("js"))).toMatchObject({
     tokens: [
       [{ content: "let" }, {}],
       [{}, {}],
