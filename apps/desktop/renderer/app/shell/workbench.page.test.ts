@@ -42,7 +42,8 @@ test("Another workspace shows its list and conversation together, at the latest 
   await open();
   const release = core.hold("conv.open");
   const start = performance.now();
-  await space("Mill").click();
+  // At once, so that the 300 ms can't pass before the look.
+  (space("Mill").element() as HTMLElement).click();
   expect(row("Wren").query()).toBeNull();
   await expect.element(row("Wren")).toHaveAttribute("aria-current", "page");
   expect(performance.now() - start).toBeGreaterThan(280);
