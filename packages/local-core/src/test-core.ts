@@ -147,7 +147,7 @@ function dataOf<T>(result: CoreResult): T {
 }
 
 /** Neither a browser nor a script of this machine starts meanwhile. */
-async function withoutPrograms<T>(step: () => Promise<T>): Promise<T> {
+export async function withoutPrograms<T>(step: () => Promise<T>): Promise<T> {
   const saved = { ...process.env };
   process.env.PATH = "";
   delete process.env.ORVANE_CHROMIUM;

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BootstrapData } from "../../../../apps/desktop/shared/records/workspace.ts";
-import { TestCore } from "../test-core.ts";
+import { TestCore, withoutPrograms } from "../test-core.ts";
 
 let core: TestCore;
 beforeEach(() => {
@@ -27,7 +27,7 @@ test("the browser's page opens a furnished workspace, and works once", async () 
   await core.core.handleAuthCallback(`orvane-desktop-dev://auth/callback?code=x&state=${state}`);
   expect(core.events).toEqual([]);
 
-  const done = await post(address, "<Mo>", "Mo@x.y");
+  const done = await withoutPrograms(() => post(address, "<Mo>", "Mo@x.y"));
   expect(await done.text()).toContain("Hello, &#60;Mo&#62;");
   expect(core.events.map(({ kind }) => kind)).toContain("auth_state_changed");
   expect(await bootstrap()).toMatchObject({
