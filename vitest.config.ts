@@ -70,6 +70,7 @@ export default defineConfig({
           ...patience,
           name: "e2e",
           include: ["apps/desktop/e2e/**/*.test.ts"],
+          benchmark: { include: [] },
           exclude: ignored,
           fileParallelism: false,
         },
