@@ -15,7 +15,7 @@ function watchedCanvas(width: number, height: number) {
 test("a long message on a slide shows four lines, the last cut between characters", () => {
   const { context, fillText } = watchedCanvas(960, 540);
   const measureText = vi.spyOn(context, "measureText");
-  const message = "文書👨‍👩‍👧‍👦が読めません🇯🇵".repeat(20);
+  const message = "文書WWWWWWWWWW👨‍👩‍👧‍👦WWWWWWWWWW🇯🇵".repeat(20);
   const paint = parseErrorPlaceholder(tools);
   paint(context, 960, 540, 7, message);
   const [sign, title, ...detail] = fillText.mock.calls.map(([text]) => text);
