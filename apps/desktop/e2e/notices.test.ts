@@ -1,43 +1,15 @@
 // A desktop's notification service, and the application that speaks to it.
 
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import dbus, { type DefinedInterface, defineInterface } from "dbus-native";
 import { expect, test, vi } from "vitest";
+import { noticeService, type ShownNotice, startTestBus } from "../platform/desktop/test-bus.ts";
 import { startSignedIn } from "./sign-in.ts";
 
 test.runIf(process.platform === "linux")(
   "an answer that nobody sees raises one notice, whose click leads to it",
   async () => {
-    const folder = mkdtempSync(join(tmpdir(), "orvane-bus-"));
-    const broker = dbus.createBroker();
-    const address = await new Promise<string>((resolve, reject) =>
-      broker.listen({ socket: join(folder, "bus") }, (error, at) =>
-        error ? reject(error) : resolve(at),
-      ),
-    );
-    const desktop = dbus.createClient({ busAddress: address });
-    const shown: { summary: string; body: string }[] = [];
-    const daemon: DefinedInterface = defineInterface({
-      name: "org.freedesktop.Notifications",
-      methods: {
-        GetCapabilities: { out: { known: "as" }, handler: () => ["body"] },
-        CloseNotification: { in: { id: "u" }, handler: () => undefined },
-        Notify: {
-          in: {
-            ...{ app: "s", replaces: "u", icon: "s", summary: "s", body: "s" },
-            ...{ actions: "as", hints: "a{sv}", expires: "i" },
-          },
-          out: { id: "u" },
-          handler: ({ summary, body }) => shown.push({ summary, body }),
-        },
-      },
-      signals: {
-        ActionInvoked: { args: { id: "u", key: "s" } },
-        NotificationClosed: { args: { id: "u", reason: "u" } },
-      },
-    });
+    const { address, desktop, end } = await startTestBus();
+    const shown: ShownNotice[] = [];
+    const daemon = noticeService(shown);
     await desktop.export("/org/freedesktop/Notifications", daemon);
     await desktop.ownName("org.freedesktop.Notifications");
     const app = await startSignedIn({ DBUS_SESSION_BUS_ADDRESS: address });
@@ -62,9 +34,7 @@ test.runIf(process.platform === "linux")(
       });
     } finally {
       await app.discard();
-      await desktop.close();
-      broker.close();
-      rmSync(folder, { recursive: true, force: true });
+      await end();
     }
   },
 );

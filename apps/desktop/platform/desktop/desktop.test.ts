@@ -1,31 +1,22 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import dbus, { type MessageBus as Bus, defineInterface } from "dbus-native";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { BusNotices } from "./bus-notices.ts";
 import { BusSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
 import { MessageBus } from "./message-bus.ts";
+import { noticeService, type ShownNotice, startTestBus } from "./test-bus.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "orvane-bus-"));
-const broker = dbus.createBroker();
+let testBus: Awaited<ReturnType<typeof startTestBus>>;
 let desktop: Bus;
 let bus: MessageBus;
 beforeAll(async () => {
-  const address = await new Promise<string>((resolve, reject) =>
-    broker.listen({ socket: join(folder, "bus") }, (error, at) =>
-      error ? reject(error) : resolve(at),
-    ),
-  );
-  desktop = dbus.createClient({ busAddress: address });
-  bus = new MessageBus(address);
+  testBus = await startTestBus();
+  desktop = testBus.desktop;
+  bus = new MessageBus(testBus.address);
 });
 afterAll(async () => {
   await bus.leave();
-  await desktop.close();
-  broker.close();
-  rmSync(folder, { recursive: true, force: true });
+  await testBus.end();
 });
 
 test.each([
@@ -34,29 +25,8 @@ test.each([
 ])(
   "%s shows a notice's text as it is, and tells of its click and end",
   async (_name, known, text) => {
-    const shown: { summary: string; body: string }[] = [];
-    const daemon = defineInterface({
-      name: "org.freedesktop.Notifications",
-      methods: {
-        GetCapabilities: { out: { known: "as" }, handler: () => known },
-        CloseNotification: {
-          in: { id: "u" },
-          handler: ({ id }) => daemon.emit.NotificationClosed?.(id, 3),
-        },
-        Notify: {
-          in: {
-            ...{ app: "s", replaces: "u", icon: "s", summary: "s", body: "s" },
-            ...{ actions: "as", hints: "a{sv}", expires: "i" },
-          },
-          out: { id: "u" },
-          handler: ({ summary, body }) => shown.push({ summary, body }),
-        },
-      },
-      signals: {
-        ActionInvoked: { args: { id: "u", key: "s" } },
-        NotificationClosed: { args: { id: "u", reason: "u" } },
-      },
-    });
+    const shown: ShownNotice[] = [];
+    const daemon = noticeService(shown, known);
     const offered = await desktop.export("/org/freedesktop/Notifications", daemon);
     const name = await desktop.ownName("org.freedesktop.Notifications");
     const notice = new BusNotices(bus, () => "Orvane").create({

@@ -22,6 +22,8 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
 
+const FAILED = "workspace.credit_limit_failed";
+
 export function isLimitReached({ used, limit }: BillingMemberRow): boolean {
   return limit !== null && readAmount(used) >= readAmount(limit);
 }
@@ -73,15 +75,16 @@ interface CreditLimitDialogProps {
 }
 
 export function CreditLimitDialog({ member, periodEnd, onOpenChange }: CreditLimitDialogProps) {
-  const [isBusy, setBusy] = useState(false);
+  const { t } = useI18n();
+  const saving = useServiceRequest(FAILED, () => t(FAILED));
   return (
-    <Dialog open={member !== null} onOpenChange={(open) => !isBusy && onOpenChange(open)}>
+    <Dialog open={member !== null} onOpenChange={(open) => !saving.pending && onOpenChange(open)}>
       <DialogContent className="sm:max-w-md">
         {member && (
           <LimitForm
             member={member}
             periodEnd={periodEnd}
-            setBusy={setBusy}
+            saving={saving}
             onClose={() => onOpenChange(false)}
           />
         )}
@@ -93,18 +96,16 @@ export function CreditLimitDialog({ member, periodEnd, onOpenChange }: CreditLim
 interface LimitFormProps {
   readonly member: BillingMemberRow;
   readonly periodEnd: string;
-  readonly setBusy: (busy: boolean) => void;
+  readonly saving: ReturnType<typeof useServiceRequest>;
   readonly onClose: () => void;
 }
 
-const FAILED = "workspace.credit_limit_failed";
-
-function LimitForm({ member, periodEnd, setBusy, onClose }: LimitFormProps) {
+function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const { t, locale, formatDateTime } = useI18n();
   const toast = useToast();
   const fieldId = useId();
   const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
-  const { request, pending } = useServiceRequest(FAILED, () => t(FAILED));
+  const { request, pending } = saving;
   const [isLimited, setIsLimited] = useState(member.limit !== null);
   const [amount, setAmount] = useState(
     member.limit === null ? "" : String(readAmount(member.limit) / 1_000_000n),
@@ -114,11 +115,9 @@ function LimitForm({ member, periodEnd, setBusy, onClose }: LimitFormProps) {
   const canSave = !pending && (!isLimited || isValid);
   const save = async () => {
     if (!canSave) return;
-    setBusy(true);
     const path = `/api/app/billing/members/${encodeURIComponent(member.user_id)}`;
     const body = { monthly_budget_credits: isLimited ? Number(text) : null };
     const answer = await request({ method: "PATCH", path, workspaceId, body });
-    setBusy(false);
     if (!answer) return;
     toast.success(t("workspace.credit_limit_saved"));
     onClose();

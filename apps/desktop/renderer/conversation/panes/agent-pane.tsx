@@ -10,8 +10,8 @@ import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import {
+  useAgentMap,
   useAgentsById,
-  useAgentsQuery,
   useBillingStatus,
   useInboxRow,
   useWorkspaceIdentity,
@@ -93,7 +93,7 @@ export function AgentConversationPane({
   const { isDirect, agent, peer, row, name } = identity;
   useOwnDirectId(identity, convStreamId, standaloneWindow);
 
-  const record = useAgentsQuery(workspaceId).data?.agents.find(({ id }) => id === agent?.id);
+  const record = useAgentMap(workspaceId).get(agent?.id ?? "");
   const profile = agent && agents.get(agent.id);
   const archived = Boolean(record?.archived_at);
   const canWrite = identity.writable && !archived;

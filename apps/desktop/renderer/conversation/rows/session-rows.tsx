@@ -161,8 +161,35 @@ export const AgentMessageRow = memo(function AgentMessageRow({
   );
 }, hasSameProps);
 
-/** The bubble's corners beside its sender point at them. */
-const bubble = "min-w-0 rounded-2xl px-3.5 py-2 text-prose";
+/** What a person wrote. The corners beside them point at them. */
+function Bubble({
+  message,
+  rows,
+  isGroupStart,
+  side,
+}: Pick<SessionRowProps, "message" | "rows" | "isGroupStart"> & {
+  readonly side: "left" | "right";
+}) {
+  const look =
+    side === "right"
+      ? ["rounded-br-md bg-bubble", !isGroupStart && "rounded-tr-md"]
+      : ["rounded-bl-md bg-muted", !isGroupStart && "rounded-tl-md"];
+  return (
+    <div
+      className={mergeClassNames(
+        "flex min-w-0 flex-col gap-2 rounded-2xl px-3.5 py-2 text-prose",
+        ...look,
+      )}
+    >
+      <MessageBlockList
+        messageId={message.id}
+        blocks={message.blocks}
+        variant="human"
+        rows={rows}
+      />
+    </div>
+  );
+}
 
 export const OwnMessageRow = memo(function OwnMessageRow({
   message,
@@ -197,20 +224,7 @@ export const OwnMessageRow = memo(function OwnMessageRow({
         {submission ? (
           <UiSubmittedChip submission={submission} />
         ) : (
-          <div
-            className={mergeClassNames(
-              bubble,
-              "flex flex-col gap-2 rounded-br-md bg-bubble",
-              !isGroupStart && "rounded-tr-md",
-            )}
-          >
-            <MessageBlockList
-              messageId={message.id}
-              blocks={message.blocks}
-              variant="human"
-              rows={rows}
-            />
-          </div>
+          <Bubble {...{ message, rows, isGroupStart }} side="right" />
         )}
       </div>
       <MessageReactions message={message} rows={rows} align="end" />
@@ -262,20 +276,7 @@ export const PeerMessageRow = memo(function PeerMessageRow({
             />
           )}
         </div>
-        <div
-          className={mergeClassNames(
-            bubble,
-            "flex flex-col gap-2 rounded-bl-md bg-muted",
-            !isGroupStart && "rounded-tl-md",
-          )}
-        >
-          <MessageBlockList
-            messageId={message.id}
-            blocks={message.blocks}
-            variant="human"
-            rows={rows}
-          />
-        </div>
+        <Bubble {...{ message, rows, isGroupStart }} side="left" />
         <RowHoverActions message={message} rows={rows} keyBar={keyBar} className="self-start">
           <CopyRowButton message={message} rows={rows} />
         </RowHoverActions>
