@@ -47,7 +47,7 @@ test.runIf(process.platform === "linux")(
     const answer = await (await post(address, "Mo", "mo@x.y")).text();
     const link = /href="([^"]+)/.exec(answer)?.[1]?.replaceAll("&#38;", "&") ?? "";
     expect((await bootstrap()).shell).toBeNull();
-    await core.core.handleAuthCallback(link.replace(/state=./, "state=_"));
+    await core.core.handleAuthCallback(link.replace("state=", "state=x"));
     expect((await bootstrap()).shell).toBeNull();
     await core.core.handleAuthCallback(link);
     expect((await bootstrap()).shell).toMatchObject({ identity: { name: "Mo" } });
