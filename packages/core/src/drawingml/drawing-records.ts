@@ -1,6 +1,8 @@
 // Fills and lines as the parsers deliver them, for every document format alike.
 // Colours are RRGGBB or RRGGBBAA; angles are degrees, clockwise.
 
+import type { PictureEffect } from "./effect-records.ts";
+
 /** Insets as fractions of a rectangle; a missing side counts as 0. */
 export interface Edges {
   readonly l?: number;
@@ -45,9 +47,67 @@ export interface PatternFill {
   readonly bg: string;
 }
 
-/** Pictures are painted by their own road; here they only have to be told apart. */
+/** Fractions cut off each side; a negative one adds a transparent margin. */
+export interface Crop {
+  readonly l: number;
+  readonly t: number;
+  readonly r: number;
+  readonly b: number;
+}
+
+/** The corner of the box that the first tile sits on; absent is "tl". */
+export type TileCorner = "tl" | "t" | "tr" | "l" | "ctr" | "r" | "bl" | "b" | "br";
+
+export interface Tile {
+  /** 1 is the picture's own size. */
+  readonly sx?: number;
+  readonly sy?: number;
+  /** Offsets in EMU. */
+  readonly tx?: number;
+  readonly ty?: number;
+  readonly algn?: TileCorner;
+  readonly flip?: "none" | "x" | "y" | "xy";
+}
+
+export interface Duotone {
+  readonly clr1: string;
+  readonly clr2: string;
+}
+
+/** A length of older vector markup: a fraction of the host's size, else points. */
+export interface VmlLength {
+  readonly value: number;
+  readonly fraction?: boolean;
+}
+
+export interface VmlBrush {
+  readonly alignShape?: boolean;
+  readonly size?: readonly [VmlLength, VmlLength];
+  readonly repeat?: boolean;
+  readonly aspect?: string;
+  readonly position?: readonly [number, number];
+  readonly origin?: readonly [number, number];
+}
+
 export interface ImageFill {
   readonly fillType: "image";
+  readonly imagePath: string;
+  readonly mimeType: string;
+  /** The same picture as a vector drawing. */
+  readonly svgImagePath?: string;
+  readonly srcRect?: Crop;
+  readonly fillRect?: Edges;
+  /** Stands exactly where `tile` does not. */
+  readonly stretch?: true;
+  readonly tile?: Tile;
+  /** Of a tiled picture; absent or not positive is 96. */
+  readonly dpi?: number;
+  readonly alpha?: number;
+  readonly duotone?: Duotone;
+  /** Applied to the picture before it fills anything. */
+  readonly blipEffects?: readonly PictureEffect[];
+  readonly rotWithShape?: boolean;
+  readonly vml?: VmlBrush;
 }
 
 export type Fill =
@@ -86,4 +146,33 @@ export interface Rect {
   readonly y: number;
   readonly w: number;
   readonly h: number;
+}
+
+/** One path of a custom geometry; coordinates run from 0 to 1 across the frame. */
+export type Subpath = readonly PathCommand[];
+export type PathCommand =
+  | { readonly cmd: "moveTo" | "lineTo"; readonly x: number; readonly y: number }
+  | {
+      readonly cmd: "quadTo";
+      readonly x1: number;
+      readonly y1: number;
+      readonly x: number;
+      readonly y: number;
+    }
+  | {
+      readonly cmd: "cubicTo";
+      readonly x1: number;
+      readonly y1: number;
+      readonly x2: number;
+      readonly y2: number;
+      readonly x: number;
+      readonly y: number;
+    }
+  | { readonly cmd: "close" };
+
+/** How the subpath of the same index is painted; absent members mean a normal fill and outline. */
+export interface SubpathPaint {
+  readonly fill?: PathFill;
+  readonly stroke?: boolean;
+  readonly fillRule?: "nonzero" | "evenodd";
 }

@@ -1,0 +1,477 @@
+// One chart as the parsers deliver it, flat: the prefixes `catAxis`, `valAxis` and
+// `title` name what a member belongs to. An absent member is one that the document
+// does not set. Members ending in `Emu` are EMU, in `Hpt` hundredths of a point;
+// percent axes count 1 as 100 %.
+//
+// Beside a format code `<prefix>Code` may stand `__<prefix>Locales`, a language for
+// each of its sections, and `<prefix>Divisors`; copies must keep them.
+
+import type { Fill, Line } from "../drawingml/drawing-records.ts";
+import type { ShapeEffects } from "../drawingml/effect-records.ts";
+
+export interface ChartModel extends ValAxisFields, CatAxisFields {
+  readonly chartType: string;
+  readonly varyColors?: boolean;
+  readonly scatterStyle?: string;
+  readonly radarStyle?: string;
+  readonly roundedCorners?: boolean;
+  readonly authoredWithoutSeries?: boolean;
+  readonly plotVisibleOnly?: boolean;
+  readonly dispBlanksAs?: "gap" | "zero" | "span";
+  readonly date1904?: boolean;
+  readonly ofPie?: {
+    readonly customSplitIndices?: readonly number[];
+    readonly splitType?: string;
+    readonly splitPos?: number;
+    readonly secondPieSize?: number;
+    readonly ofPieType?: "pie" | "bar";
+    readonly gapWidth?: number;
+  };
+  readonly themeMajorFontLatin?: string;
+  readonly themeMinorFontLatin?: string;
+  readonly holeSize?: number;
+  readonly firstSliceAngle?: number;
+  readonly bubbleScale?: number;
+  readonly showNegativeBubbles?: boolean;
+  readonly sizeRepresents?: "area" | "w";
+  readonly categories: readonly string[];
+  readonly categoriesNumeric?: boolean;
+  readonly categoryLevels?: string[][];
+  readonly categorySourceHidden?: readonly boolean[];
+  readonly subtotalIndices?: readonly number[];
+  readonly series: readonly ChartSeries[];
+  readonly plotGroups?: readonly PlotGroup[];
+  readonly barOverlap?: number;
+  readonly barGapWidth?: number;
+  readonly barGroupDecorations?: {
+    readonly barGroupIndex?: number;
+    readonly seriesLines?: ChartLine;
+  }[];
+  readonly title?: string;
+  readonly titleRichRuns?: readonly RichRun[];
+  readonly titleStyle?: BoxStyle;
+  readonly titleFontSizeHpt?: number;
+  readonly titleFontFace?: string;
+  readonly titleFontBold?: boolean;
+  readonly titleFontItalic?: boolean;
+  readonly titleFontColor?: string;
+  readonly titleManualLayout?: ManualLayout;
+  readonly showLegend?: boolean;
+  readonly legendPos?: "r" | "l" | "t" | "b";
+  readonly legendOverlay?: boolean;
+  readonly legendEntries?: {
+    readonly idx: number;
+    readonly deleted?: boolean;
+    readonly textOverride?: TextStyle;
+  }[];
+  readonly legendManualLayout?: ManualLayout;
+  readonly showDataLabels?: boolean;
+  readonly dataLabelPosition?: LabelPosition;
+  readonly dataLabelFontSizeHpt?: number;
+  readonly dataLabelFontColor?: string;
+  readonly dataLabelFontBold?: boolean;
+  readonly dataLabelFontFace?: string;
+  readonly dataLabelFormatCode?: string;
+
+  readonly dataTable?: {
+    readonly fontSizeHpt?: number;
+    readonly fontFace?: string;
+    readonly fontBold?: boolean;
+    readonly fontItalic?: boolean;
+    readonly showKeys?: boolean;
+    readonly showHorzBorder?: boolean;
+    readonly showVertBorder?: boolean;
+    readonly showOutline?: boolean;
+  };
+  readonly chartFill?: Fill;
+  readonly chartFillHidden?: boolean;
+  readonly chartBg?: string;
+  readonly chartBorderLineFill?: Fill;
+  readonly chartBorderColor?: string;
+  readonly chartBorderHidden?: boolean;
+  readonly chartBorderWidthEmu?: number;
+  readonly chartBorderDash?: string;
+  readonly chartBorderCustomDash?: readonly number[];
+  readonly chartBorderCap?: "rnd" | "sq" | "flat";
+  readonly chartBorderJoin?: "round" | "bevel" | "miter";
+  readonly chartBorderCompound?: Line["cmpd"];
+  readonly chartAreaStyle?: ShapeStyle;
+  readonly plotAreaStyle?: BoxStyle;
+  readonly plotAreaManualLayout?: ManualLayout & { readonly layoutTarget?: "inner" | "outer" };
+  readonly chartStyleRoles?: {
+    readonly chartArea?: ShapeStyle;
+    readonly title?: ShapeStyle;
+    readonly axisTitle?: ShapeStyle;
+    readonly dataPointLine?: ShapeStyle;
+  };
+  readonly chartTextBoxes?: readonly ChartTextBox[];
+  readonly secondaryValAxis?: SecondaryValAxis;
+  readonly secondaryCatAxis?: SecondaryCatAxis;
+
+  readonly view3D?: {
+    readonly rotX?: number;
+    readonly rotY?: number;
+    readonly perspective?: number;
+    readonly rightAngleAxes?: boolean;
+    readonly heightPercent?: number;
+    readonly depthPercent?: number;
+  };
+  readonly chartexBox?: {
+    readonly categories: readonly string[];
+    readonly series: {
+      readonly name?: string;
+      readonly valuesByCategory: number[][];
+      readonly color?: string;
+    }[];
+  };
+  readonly chartexSunburst?: { readonly rows: readonly HierarchyRow[] };
+  readonly chartexTreemap?: {
+    readonly rows: readonly HierarchyRow[];
+    readonly parentLabelLayout?: "overlapping" | "banner" | "none";
+  };
+  readonly chartexRegionMap?: {
+    readonly rows: { readonly region: string; readonly value: number | null }[];
+  };
+  readonly chartexHistogramBinning?: {
+    readonly binSize?: number;
+    readonly binCount?: number;
+    readonly underflow?: number;
+    readonly overflow?: number;
+    readonly intervalClosed?: "r" | "l";
+    readonly edgeFormatCode?: string;
+  };
+  readonly chartexParetoSortDescending?: boolean;
+  readonly chartexParetoOwnerIndex?: number;
+  readonly chartexParetoFlatEndpoint?: boolean;
+  readonly chartexShowUnpairedPercentageAxis?: boolean;
+  readonly chartexSuppressGeometry?: boolean;
+  readonly chartexPrimaryAxisRight?: boolean;
+  readonly chartexDataPointStyle?: ChartexStyle;
+  readonly chartexDataPointLineStyle?: ChartexStyle;
+}
+
+export interface PlotGroup {
+  readonly seriesStart: number;
+  readonly seriesCount: number;
+  readonly kind: "bar" | "line" | "area" | "scatter" | string;
+  readonly grouping?: "clustered" | "stacked" | "percentStacked" | "standard";
+  readonly valueAxis?: "primary" | "secondary";
+  readonly categoryAxis?: "primary" | "secondary";
+}
+export interface HierarchyRow {
+  readonly path: readonly string[];
+  readonly value: number | null;
+}
+
+export interface ChartSeries {
+  readonly name?: string;
+  readonly values: (number | null)[];
+  readonly seriesType?: string;
+  readonly useSecondaryAxis?: boolean;
+
+  readonly categories?: readonly string[];
+  readonly categoriesNumeric?: boolean;
+  readonly categoryOuterLevels?: string[][];
+  readonly sourceHidden?: readonly boolean[];
+  readonly bubbleSizes?: readonly number[];
+
+  readonly barGroupIndex?: number;
+  readonly barGroupDirection?: "bar" | "col";
+  readonly barGroupGrouping?: "clustered" | "stacked" | "percentStacked";
+  readonly barGroupOverlap?: number;
+  readonly barGroupGapWidth?: number;
+
+  readonly color?: string;
+  readonly labelColor?: string;
+  readonly fill?: Fill;
+  readonly pictureMode?: "stretch" | "stack" | "stackScale";
+  readonly pictureStackUnit?: number;
+  readonly invertIfNegative?: boolean;
+  readonly dataPointColors?: (string | null)[];
+  readonly dataLabelColors?: (string | null)[];
+  readonly dataPointOverrides?: readonly PointOverride[];
+
+  readonly seriesDataLabels?: DataLabels;
+  readonly dataLabelOverrides?: (DataLabels & {
+    readonly idx: number;
+    readonly deleted?: boolean;
+  })[];
+
+  readonly catFormatCode?: string;
+  readonly catFormatCodes?: readonly string[];
+  readonly catFormatBuiltinId?: number;
+  readonly valFormatCode?: string;
+
+  readonly smooth?: boolean;
+  readonly showMarker?: boolean;
+  readonly markerSymbol?: string;
+  readonly markerSize?: number;
+  readonly markerFill?: Fill;
+  readonly markerLine?: ChartLine;
+  readonly markerLineWidthEmu?: number;
+  readonly lineColor?: string;
+  readonly lineHidden?: boolean;
+  readonly lineWidthEmu?: number;
+
+  readonly errBars?: {
+    readonly plus: (number | null)[];
+    readonly minus: (number | null)[];
+    readonly direction?: "x" | "y";
+    readonly noEndCap?: boolean;
+    readonly line?: ChartLine;
+  }[];
+  readonly trendLines?: {
+    readonly type: string;
+    readonly order?: number;
+    readonly period?: number;
+    readonly forward?: number;
+    readonly backward?: number;
+    readonly intercept?: number;
+    readonly name?: string;
+    readonly displayEquation?: boolean;
+    readonly displayRSquared?: boolean;
+    readonly line?: ChartLine;
+  }[];
+
+  readonly chartexStyle?: ChartexStyle;
+  readonly chartexFormatIdx?: number;
+}
+
+export interface PointOverride {
+  readonly idx: number;
+  readonly color?: string;
+  readonly fill?: Fill;
+  readonly lineColor?: string;
+  readonly lineHidden?: boolean;
+  readonly lineWidthEmu?: number;
+  readonly markerSymbol?: string;
+  readonly markerSize?: number;
+  readonly markerFill?: Fill;
+  readonly markerLine?: ChartLine;
+  readonly markerLineWidthEmu?: number;
+  readonly explosion?: number;
+  readonly chartexStyle?: ChartexStyle;
+}
+
+export interface DataLabels {
+  readonly showVal?: boolean;
+  readonly showCatName?: boolean;
+  readonly showSerName?: boolean;
+  readonly showPercent?: boolean;
+  readonly showBubbleSize?: boolean;
+  readonly showLegendKey?: boolean;
+  readonly formatCode?: string;
+  readonly percentFormatCode?: string;
+  readonly separator?: string;
+  readonly text?: string;
+  readonly richRuns?: readonly RichRun[];
+  readonly position?: LabelPosition;
+  readonly fontColor?: string;
+  readonly fontSizeHpt?: number;
+  readonly fontBold?: boolean;
+  readonly fontFace?: string;
+  readonly manualLayout?: ManualLayout;
+  readonly labelBox?: BoxStyle;
+  readonly showLeaderLines?: boolean;
+}
+export type LabelPosition =
+  "bestFit" | "outEnd" | "inEnd" | "inBase" | "ctr" | "l" | "r" | "t" | "b";
+
+export interface ValAxisFields {
+  readonly valMin?: number;
+  readonly valMax?: number;
+  readonly valAxisMajorUnit?: number;
+  readonly valAxisMinorUnit?: number;
+  readonly valAxisLogBase?: number;
+  readonly valAxisReversed?: boolean;
+  readonly valAxisCrosses?: "autoZero" | "min" | "max";
+  readonly valAxisCrossesAt?: number;
+  readonly valAxisCrossBetween?: "between" | "midCat";
+  readonly valAxisMajorTickMark?: TickMark;
+  readonly valAxisMinorTickMark?: TickMark;
+  readonly valAxisMajorGridlines?: boolean;
+  readonly valAxisMajorGridlineStyle?: ChartLine;
+  readonly valAxisMinorGridlines?: boolean;
+  readonly valAxisMinorGridlineStyle?: ChartLine;
+  readonly valAxisHidden?: boolean;
+  readonly valAxisLineHidden?: boolean;
+  readonly valAxisLineColor?: string;
+  readonly valAxisLineWidthEmu?: number;
+  readonly valAxisTickLabelPos?: TickLabelPos;
+  readonly valAxisFontSizeHpt?: number;
+  readonly valAxisFontFace?: string;
+  readonly valAxisFontBold?: boolean;
+  readonly valAxisFontItalic?: boolean;
+  readonly valAxisFontColor?: string;
+  readonly valAxisFormatCode?: string;
+  readonly valAxisDisplayUnits?: number;
+  readonly valAxisTitle?: string;
+  readonly valAxisTitleRotation?: number;
+  readonly valAxisTitleVerticalMode?: string;
+}
+export interface CatAxisFields {
+  readonly catAxisHidden?: boolean;
+  readonly catAxisLineHidden?: boolean;
+  readonly catAxisLineColor?: string;
+  readonly catAxisLineWidthEmu?: number;
+  readonly catAxisReversed?: boolean;
+  readonly catAxisDate?: {
+    readonly baseTimeUnit?: "days" | "months" | "years";
+    readonly majorUnit?: number;
+    readonly majorTimeUnit?: string;
+    readonly minorUnit?: number;
+    readonly minorTimeUnit?: string;
+  };
+  readonly catAxisMajorTickMark?: TickMark;
+  readonly catAxisMinorTickMark?: TickMark;
+  readonly catAxisMajorGridlines?: boolean;
+  readonly catAxisMajorGridlineStyle?: ChartLine;
+  readonly catAxisTickLabelPos?: TickLabelPos;
+  readonly catAxisTickMarkSkip?: number;
+  readonly catAxisTickLabelSkip?: number;
+  readonly catAxisLabelOffsetPercent?: number;
+  readonly catAxisNoMultiLevelLabels?: boolean;
+  readonly catAxisFontSizeHpt?: number;
+  readonly catAxisFontFace?: string;
+  readonly catAxisFontBold?: boolean;
+  readonly catAxisFontItalic?: boolean;
+  readonly catAxisFormatCode?: string;
+  readonly catAxisTitle?: string;
+  readonly catAxisTitleRotation?: number;
+  readonly catAxisTitleVerticalMode?: string;
+}
+export type TickMark = "none" | "in" | "out" | "cross";
+export type TickLabelPos = "nextTo" | "high" | "low" | "none";
+
+export interface AxisCommon {
+  readonly hidden?: boolean;
+  readonly lineHidden?: boolean;
+  readonly lineColor?: string;
+  readonly lineWidthEmu?: number;
+  readonly lineDash?: string;
+  readonly majorTickMark?: TickMark;
+  readonly minorTickMark?: TickMark;
+  readonly tickLabelPos?: TickLabelPos;
+  readonly formatCode?: string;
+  readonly displayUnits?: number;
+  readonly orientation?: "minMax" | "maxMin";
+  readonly fontSizeHpt?: number;
+  readonly fontFace?: string;
+  readonly fontBold?: boolean;
+  readonly fontItalic?: boolean;
+  readonly fontColor?: string;
+  readonly title?: string;
+  readonly titleFontSizeHpt?: number;
+  readonly titleFontColor?: string;
+  readonly titleFontBold?: boolean;
+  readonly titleFontItalic?: boolean;
+  readonly titleFontFace?: string;
+  readonly titleRotation?: number;
+  readonly titleVerticalMode?: string;
+  readonly titleManualLayout?: ManualLayout;
+  readonly titleStyle?: BoxStyle;
+}
+export interface SecondaryValAxis extends AxisCommon {
+  readonly logBase?: number;
+  readonly min?: number;
+  readonly max?: number;
+  readonly majorUnit?: number;
+  readonly minorUnit?: number;
+}
+export interface SecondaryCatAxis extends AxisCommon {
+  readonly crossesAt?: number;
+  readonly crosses?: "min" | "max";
+  readonly labelOffsetPercent?: number;
+  readonly tickLabelSkip?: number;
+  readonly tickMarkSkip?: number;
+  readonly dateAxis?: CatAxisFields["catAxisDate"];
+  readonly majorGridlines?: boolean;
+  readonly minorGridlines?: boolean;
+}
+
+export interface ManualLayout {
+  readonly x?: number;
+  readonly y?: number;
+  readonly w?: number;
+  readonly h?: number;
+  readonly xMode?: "edge" | "factor";
+  readonly yMode?: "edge" | "factor";
+  readonly wMode?: "edge" | "factor";
+  readonly hMode?: "edge" | "factor";
+}
+export interface ChartLine {
+  readonly color?: string;
+  readonly fill?: Fill;
+  readonly hidden?: boolean;
+  readonly widthEmu?: number;
+  readonly dash?: string;
+  readonly customDash?: readonly number[];
+  readonly cap?: "rnd" | "sq" | "flat";
+  readonly join?: "round" | "bevel" | "miter";
+}
+export interface BoxStyle {
+  readonly style?: ShapeStyle;
+  readonly effectFallbackStyle?: ShapeStyle;
+  readonly effectStyleIndex?: number;
+  readonly effectFallbackIndex?: number;
+  readonly fillHidden?: boolean;
+  readonly fillPaint?: Fill;
+  readonly fill?: string;
+  readonly borderHidden?: boolean;
+  readonly borderFill?: Fill;
+  readonly borderColor?: string;
+  readonly borderWidthEmu?: number;
+  readonly borderDash?: string;
+  readonly borderCustomDash?: readonly number[];
+  readonly borderCap?: "rnd" | "sq" | "flat";
+  readonly borderJoin?: "round" | "bevel" | "miter";
+}
+export interface ShapeStyle {
+  readonly effects?: (ShapeEffects | null)[];
+}
+export interface ChartexStyle {
+  readonly lineWidthEmu?: number;
+  readonly lineDash?: string;
+  readonly lineCustomDash?: readonly number[];
+  readonly lineCap?: "rnd" | "sq" | "flat";
+  readonly lineJoin?: "round" | "bevel" | "miter";
+  readonly linePaints?: (Fill | null)[];
+  readonly lineColors?: (string | null)[];
+  readonly lineColorIndex?: number;
+  readonly linePaintAuthored?: boolean;
+  readonly lineHidden?: boolean;
+  readonly lineNoStyle?: boolean;
+  readonly fillPaints?: (Fill | null)[];
+  readonly fillColors?: (string | null)[];
+}
+export interface RichRun {
+  readonly text: string;
+  readonly fontSizeHpt?: number;
+  readonly fontFace?: string;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly color?: string;
+}
+export type TextStyle = Omit<RichRun, "text">;
+export interface ChartTextBox {
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+  readonly lIns?: number;
+  readonly rIns?: number;
+  readonly tIns?: number;
+  readonly bIns?: number;
+  readonly wrap?: "none" | "square";
+  readonly verticalAnchor?: "t" | "ctr" | "b";
+  readonly paragraphs: {
+    readonly align?: "l" | "ctr" | "r";
+    readonly runs: {
+      readonly text: string;
+      readonly fontSizeHpt?: number;
+      readonly bold?: boolean;
+      readonly fontFace?: string;
+      readonly color?: string;
+    }[];
+  }[];
+}

@@ -1,0 +1,344 @@
+// Slides as the parsers deliver them: every style, placeholder and group is
+// resolved. Geometry and line widths are EMU, font sizes points, angles degrees.
+
+import type { ChartModel } from "../chart/chart-model.ts";
+import type {
+  Crop,
+  Duotone,
+  Fill,
+  Line,
+  PatternFill,
+  Subpath,
+  SubpathPaint,
+} from "../drawingml/drawing-records.ts";
+import type {
+  PictureEffect,
+  Reflection,
+  Shadow,
+  ShapeEffects,
+} from "../drawingml/effect-records.ts";
+import type { MathNode } from "./equation.ts";
+
+export interface DeckBootstrap {
+  readonly slideCount: number;
+  readonly slideWidth: number;
+  readonly slideHeight: number;
+  readonly slides: {
+    readonly hidden?: boolean;
+    readonly notes?: string;
+    readonly comments?: readonly SlideComment[];
+    readonly id?: string;
+    readonly partPath?: string;
+  }[];
+  readonly majorFont?: string;
+  readonly minorFont?: string;
+  readonly cjkLanguage?: "sc" | "tc" | "hk" | "jp" | "kr";
+  readonly embeddedFonts?: {
+    readonly family: string;
+    readonly weight: 400 | 700;
+    readonly style: "normal" | "italic";
+    readonly id: string;
+  }[];
+  readonly partFailures?: {
+    readonly slideIndex: number;
+    readonly partPath?: string;
+    readonly message: string;
+  }[];
+}
+export interface SlideComment {
+  readonly id: string;
+  readonly parentId?: string;
+  readonly author?: string;
+  readonly date?: string;
+  readonly text: string;
+  readonly status?: string;
+  readonly anchors?: {
+    readonly type: "drawingElement" | "textRange" | "slide";
+    readonly elementId?: string;
+  }[];
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface Slide {
+  readonly index: number;
+  readonly slideNumber: number;
+  readonly parseError?: string;
+  readonly elements: readonly SlideElement[];
+  readonly elementSources: { readonly origin: "slide" | "layout" | "master" }[];
+  readonly background?: Fill;
+  readonly theme?: {
+    readonly defaultTextColor?: string;
+    readonly majorFont?: string;
+    readonly minorFont?: string;
+    readonly hlinkColor?: string;
+  };
+}
+
+export type SlideElement =
+  ShapeElement | PictureElement | MediaElement | TableElement | ChartElement;
+export interface ElementBase {
+  readonly type: "shape" | "picture" | "media" | "table" | "chart";
+  readonly id?: string;
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  readonly rotation: number;
+  readonly flipH: boolean;
+  readonly flipV: boolean;
+  readonly mathFallback?: MathFallback;
+}
+export interface MathFallback {
+  readonly before: number;
+  readonly after: number;
+  readonly elements: readonly SlideElement[];
+}
+
+export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
+  readonly type: "shape";
+  readonly geometry?: string;
+  readonly adj?: number;
+  readonly adj2?: number;
+  readonly adj3?: number;
+  readonly adj4?: number;
+  readonly adj5?: number;
+  readonly adj6?: number;
+  readonly adj7?: number;
+  readonly adj8?: number;
+  readonly custGeom?: readonly Subpath[];
+  readonly custGeomPaint?: readonly SubpathPaint[];
+  readonly fill?: Fill | null;
+  readonly stroke?: Line | null;
+  readonly textBody?: TextBody;
+  readonly textRect?: {
+    readonly x: number;
+    readonly y: number;
+    readonly width: number;
+    readonly height: number;
+  };
+}
+export interface Effects3D {
+  readonly scene3d?: {
+    readonly camera?: {
+      readonly prst: string;
+      readonly rot?: Rot3;
+      readonly fov?: number;
+      readonly zoom?: number;
+    };
+    readonly lightRig?: {
+      readonly rig: string;
+      readonly dir: "t" | "tr" | "r" | "br" | "b" | "bl" | "l" | "tl";
+      readonly rot?: Rot3;
+    };
+  };
+  readonly sp3d?: {
+    readonly bevelT?: Bevel;
+    readonly bevelB?: Bevel;
+    readonly extrusionH?: number;
+    readonly extrusionClr?: string;
+    readonly contourW?: number;
+    readonly contourClr?: string;
+    readonly prstMaterial?: string;
+  };
+}
+export interface Rot3 {
+  readonly lat: number;
+  readonly lon: number;
+  readonly rev: number;
+}
+export interface Bevel {
+  readonly w: number;
+  readonly h: number;
+  readonly prst: string;
+}
+
+export interface PictureElement extends ElementBase, Effects3D, ShapeEffects {
+  readonly type: "picture";
+  readonly imagePath: string;
+  readonly mimeType: string;
+  readonly svgImagePath?: string;
+  readonly srcRect?: Crop;
+  readonly alpha?: number;
+  readonly blipEffects?: readonly PictureEffect[];
+  readonly duotone?: Duotone;
+  readonly rotWithShape?: boolean;
+  readonly prstGeom?: string;
+  readonly prstAdjust?: readonly number[];
+  readonly custGeom?: readonly Subpath[];
+  readonly fill?: Fill | null;
+  readonly stroke?: Line | null;
+}
+export interface MediaElement extends ElementBase {
+  readonly type: "media";
+  readonly mediaKind: "video" | "audio";
+  readonly posterPath?: string;
+  readonly posterMimeType?: string;
+  readonly mediaPath?: string;
+}
+export interface ChartElement extends ElementBase {
+  readonly type: "chart";
+  readonly chart: ChartModel;
+}
+
+export interface TableElement extends ElementBase {
+  readonly type: "table";
+  readonly cols: readonly number[];
+  readonly rows: { readonly height: number; readonly cells: readonly SlideCell[] }[];
+  readonly background?: Fill;
+  readonly rowHeightRule?: "fixedUnlessSlack";
+  readonly rtl?: boolean;
+}
+export interface SlideCell {
+  readonly hMerge?: boolean;
+  readonly vMerge?: boolean;
+  readonly gridSpan?: number;
+  readonly rowSpan?: number;
+  readonly textBody?: TextBody;
+  readonly fill?: Fill | null;
+  readonly textColor?: string;
+  readonly horzOverflow?: "overflow" | "clip";
+  readonly borderL?: Line | null;
+  readonly borderR?: Line | null;
+  readonly borderT?: Line | null;
+  readonly borderB?: Line | null;
+  readonly diagonalTl?: Line | null;
+  readonly diagonalTr?: Line | null;
+}
+
+export interface TextBody {
+  readonly paragraphs: readonly SlideParagraph[];
+  readonly vert?:
+    | "horz"
+    | "vert"
+    | "vert270"
+    | "eaVert"
+    | "mongolianVert"
+    | "wordArtVert"
+    | "wordArtVertRtl";
+  readonly lIns: number;
+  readonly rIns: number;
+  readonly tIns: number;
+  readonly bIns: number;
+  readonly wrap?: "none" | "square";
+  readonly autoFit?: "norm" | "sp";
+  readonly fontScale?: number;
+  readonly lnSpcReduction?: number;
+  readonly shrinkOnOverflow?: boolean;
+  readonly numCol?: number;
+  readonly spcCol?: number;
+  readonly rtlCol?: boolean;
+  readonly verticalAnchor?: "t" | "ctr" | "b";
+  readonly anchorCtr?: boolean;
+  readonly spcFirstLastPara?: boolean;
+  readonly compatLnSpc?: boolean;
+  readonly defaultFontSize?: number;
+  readonly defaultBold?: boolean;
+  readonly defaultItalic?: boolean;
+  readonly textWarp?: { readonly preset: string; readonly adj?: readonly number[] };
+}
+
+export interface SlideParagraph {
+  readonly runs: readonly SlideRun[];
+  readonly lvl?: number;
+  readonly marL?: number;
+  readonly marR?: number;
+  readonly indent?: number;
+  readonly alignment?: "l" | "ctr" | "r" | "just" | "justLow" | "dist" | "thaiDist";
+  readonly rtl?: boolean;
+  readonly spaceLine?:
+    | { readonly type: "pct"; readonly val: number }
+    | { readonly type: "pts"; readonly val: number };
+  readonly spaceBefore?: number;
+  readonly spaceAfter?: number;
+  readonly spaceBeforePct?: number;
+  readonly spaceAfterPct?: number;
+  readonly defFontSize?: number;
+  readonly defFontFamily?: string;
+  readonly defBold?: boolean;
+  readonly defItalic?: boolean;
+  readonly defColor?: string;
+  readonly bullet: Bullet;
+  readonly fontAlgn?: "t" | "ctr" | "b" | "base" | "auto";
+  readonly tabStops?: { readonly pos: number; readonly algn: "l" | "ctr" | "r" | "dec" }[];
+  readonly defTabSz?: number;
+  readonly eaLnBrk?: boolean;
+  readonly endRunProperties?: Partial<Omit<SlideTextRun, "type" | "text">>;
+  readonly mathFallbacks?: {
+    readonly start: number;
+    readonly end: number;
+    readonly text: string;
+  }[];
+}
+
+export type Bullet =
+  | { readonly type: "none" }
+  | { readonly type: "inherit" }
+  | ({ readonly type: "char"; readonly char: string } & BulletLook)
+  | ({ readonly type: "autoNum"; readonly numType: string; readonly startAt?: number } & BulletLook)
+  | {
+      readonly type: "blip";
+      readonly imagePath: string;
+      readonly mimeType: string;
+      readonly sizePts?: number;
+      readonly sizePct?: number;
+    };
+export interface BulletLook {
+  readonly fontFamily?: string;
+  readonly color?: string;
+  readonly sizePts?: number;
+  readonly sizePct?: number;
+}
+
+export type SlideRun = SlideTextRun | SlideBreak | SlideMath;
+export interface SlideTextRun {
+  readonly type: "text";
+  readonly text: string;
+  readonly fieldType?: string;
+  readonly fontSize?: number;
+  readonly fontFamily?: string;
+  readonly fontFamilyEa?: string;
+  readonly fontFamilyCs?: string;
+  readonly fontFamilySym?: string;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly caps?: "all" | "small" | "none";
+  readonly lang?: string;
+  readonly color?: string;
+  readonly glyphFill?: Fill;
+  readonly patternFill?: PatternFill;
+  readonly noFill?: boolean;
+  readonly outline?: { readonly width: number; readonly fill?: Fill; readonly color?: string };
+  readonly highlight?: string;
+  readonly shadow?: Shadow;
+  readonly reflection?: Reflection;
+  readonly underline?: boolean;
+  readonly underlineStyle?: string;
+  readonly underlineColor?: string;
+  readonly underlineFill?: Fill;
+  readonly underlineLine?: { readonly width: number; readonly fill?: Fill };
+  readonly underlineLineNoFill?: boolean;
+  readonly strikethrough?: boolean;
+  readonly strikeDouble?: boolean;
+  readonly letterSpacing?: number;
+  readonly baseline?: number;
+  readonly hyperlink?:
+    | { readonly kind: "external"; readonly url: string }
+    | { readonly kind: "internal"; readonly ref: string };
+  readonly hyperlinkUsesTextFill?: boolean;
+}
+export interface SlideBreak {
+  readonly type: "break";
+  readonly fontSize?: number;
+  readonly fontFamily?: string;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+}
+export interface SlideMath {
+  readonly type: "math";
+  readonly nodes: readonly MathNode[];
+  readonly display: boolean;
+  readonly fontSize?: number;
+  readonly color?: string;
+  readonly fallbackText?: string;
+}
