@@ -1,0 +1,169 @@
+// An opened package: its parts by name, what type each one has, and which parts or
+// addresses it relates to. Relationships that lead outside keep their address as text;
+// nothing here ever opens one.
+
+import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { attribute, childrenOf, parseXml, type XmlElement, xmlLimits } from "../xml/xml-element.ts";
+import { NotOoxmlError, type PackageLimits } from "./parser-limits.ts";
+import { extensionOf, relationshipsPartOf, resolveTarget } from "./part-names.ts";
+import { ZipArchive } from "./zip-archive.ts";
+
+export interface Relationship {
+  readonly id: string;
+  /** Last segment of the type: "slideLayout", "image", "hyperlink" … */
+  readonly kind: string;
+  /** Only a part that the package has. */
+  readonly part?: string;
+  /** The target as written, when it lies outside the package. */
+  readonly external?: string;
+}
+
+export class Relationships {
+  private readonly byId: ReadonlyMap<string, Relationship>;
+
+  constructor(readonly all: readonly Relationship[]) {
+    this.byId = new Map(all.map((relationship) => [relationship.id, relationship]));
+  }
+
+  get(id: string | undefined): Relationship | undefined {
+    return id === undefined ? undefined : this.byId.get(id);
+  }
+
+  partOf(id: string | undefined): string | undefined {
+    return this.get(id)?.part;
+  }
+
+  firstPart(kind: string): string | undefined {
+    return this.all.find((relationship) => relationship.kind === kind && relationship.part)?.part;
+  }
+}
+
+const contentTypesPart = "[Content_Types].xml";
+
+const pictureTypes: ReadonlyMap<string, string> = new Map([
+  ["png", "image/png"],
+  ["jpg", "image/jpeg"],
+  ["jpeg", "image/jpeg"],
+  ["jpe", "image/jpeg"],
+  ["jfif", "image/jpeg"],
+  ["gif", "image/gif"],
+  ["bmp", "image/bmp"],
+  ["dib", "image/bmp"],
+  ["tif", "image/tiff"],
+  ["tiff", "image/tiff"],
+  ["svg", "image/svg+xml"],
+  ["emf", "image/x-emf"],
+  ["emz", "image/x-emz"],
+  ["wmf", "image/x-wmf"],
+  ["wmz", "image/x-wmz"],
+  ["webp", "image/webp"],
+  ["wdp", "image/vnd.ms-photo"],
+  ["jxr", "image/vnd.ms-photo"],
+]);
+
+export class OfficePackage {
+  private readonly zip: ZipArchive;
+  private readonly namesByLowerCase: ReadonlyMap<string, string>;
+  private readonly typesByExtension = new Map<string, string>();
+  private readonly typesByPart = new Map<string, string>();
+  private readonly relationships = new Map<string, Relationships>();
+  private readonly xmlLimits;
+
+  constructor(bytes: Uint8Array, limits: PackageLimits) {
+    this.zip = new ZipArchive(bytes, limits);
+    this.xmlLimits = xmlLimits(limits.internalLimitScale);
+    this.namesByLowerCase = new Map(
+      Array.from(this.zip.names, (name) => [name.toLowerCase(), name]),
+    );
+    const types = this.findPart(contentTypesPart);
+    if (types === undefined) throw new NotOoxmlError("The ZIP file is no office package");
+    this.readContentTypes(this.readXml(types));
+  }
+
+  get usage(): ResourceUsage {
+    return this.zip.usage;
+  }
+
+  beginOperation(): void {
+    this.zip.beginOperation();
+  }
+
+  has(part: string): boolean {
+    return this.zip.has(part);
+  }
+
+  read(part: string): Uint8Array<ArrayBuffer> {
+    return this.zip.read(part);
+  }
+
+  readXml(part: string): XmlElement {
+    return parseXml(this.zip.read(part), this.xmlLimits, part);
+  }
+
+  /** Empty when the part has none. */
+  relationshipsOf(part: string): Relationships {
+    const known = this.relationships.get(part);
+    if (known) return known;
+    const list = this.findPart(relationshipsPartOf(part));
+    const relationships = new Relationships(
+      list === undefined
+        ? []
+        : childrenOf(this.readXml(list), "rel:Relationship").map((element) =>
+            this.readRelationship(part, element),
+          ),
+    );
+    this.relationships.set(part, relationships);
+    return relationships;
+  }
+
+  contentTypeOf(part: string): string | undefined {
+    return this.typesByPart.get(part.toLowerCase()) ?? this.typesByExtension.get(extensionOf(part));
+  }
+
+  /** Files name their pictures' types loosely; the extension decides where it is known. */
+  pictureTypeOf(part: string): string {
+    return pictureTypes.get(extensionOf(part)) ?? this.contentTypeOf(part) ?? "";
+  }
+
+  /** Part names count in any letter case, entries in their own. */
+  private findPart(name: string): string | undefined {
+    return this.zip.has(name) ? name : this.namesByLowerCase.get(name.toLowerCase());
+  }
+
+  /** Targets are addresses; some writers escape them there, but not in the entry's name. */
+  private findTarget(name: string): string | undefined {
+    const part = this.findPart(name);
+    if (part !== undefined || !name.includes("%")) return part;
+    try {
+      return this.findPart(decodeURIComponent(name));
+    } catch {
+      return undefined;
+    }
+  }
+
+  private readContentTypes(types: XmlElement): void {
+    for (const type of types.children) {
+      const contentType = attribute(type, "ContentType")?.toLowerCase();
+      if (contentType === undefined) continue;
+      const extension = attribute(type, "Extension")?.toLowerCase();
+      const part = attribute(type, "PartName")?.toLowerCase();
+      if (type.name === "ct:Default" && extension !== undefined) {
+        this.typesByExtension.set(extension, contentType);
+      }
+      if (type.name === "ct:Override" && part !== undefined) {
+        this.typesByPart.set(part.replace(/^\//, ""), contentType);
+      }
+    }
+  }
+
+  private readRelationship(source: string, element: XmlElement): Relationship {
+    const id = attribute(element, "Id") ?? "";
+    const type = attribute(element, "Type") ?? "";
+    const target = attribute(element, "Target") ?? "";
+    const kind = type.slice(type.lastIndexOf("/") + 1);
+    if (attribute(element, "TargetMode") === "External") return { id, kind, external: target };
+    const name = resolveTarget(source, target);
+    const part = name === undefined ? undefined : this.findTarget(name);
+    return part === undefined ? { id, kind } : { id, kind, part };
+  }
+}

@@ -1,0 +1,193 @@
+// XML parts as small trees. Names carry the canonical prefix of their namespace
+// ("a:solidFill", "r:id"), so readers never look at what a file calls it. Alternate
+// content is resolved while reading: the first choice that the parsers understand, or
+// else the fallback, stands in its place. Document types are refused.
+
+import { SaxesParser } from "saxes";
+import { ParserLimitError } from "../package/parser-limits.ts";
+import { canonicalPrefix, isUnderstood } from "./namespaces.ts";
+
+export interface XmlElement {
+  /** Canonical prefix and local name; an unknown namespace has the prefix "?". */
+  readonly name: string;
+  readonly attributes: ReadonlyMap<string, string>;
+  /** Elements only. */
+  readonly children: readonly XmlElement[];
+  /** The element's own character data. */
+  readonly text: string;
+  /** On the first element of a choice: what the file offers in place of the whole choice. */
+  readonly fallback?: readonly XmlElement[];
+}
+
+export interface XmlLimits {
+  readonly maxDepth: number;
+  /** Of one tag or text. */
+  readonly maxEventBytes: number;
+  /** Of a tree, estimated. */
+  readonly maxTreeBytes: number;
+}
+
+export function xmlLimits(scale = 1): XmlLimits {
+  return {
+    maxDepth: 256,
+    maxEventBytes: 16 * 1024 * 1024 * scale,
+    maxTreeBytes: 192 * 1024 * 1024 * scale,
+  };
+}
+
+interface OpenElement {
+  readonly name: string;
+  readonly attributes: ReadonlyMap<string, string>;
+  children: OpenElement[];
+  text: string;
+  fallback: readonly XmlElement[] | undefined;
+  /** Of a choice: every namespace that it requires is understood. */
+  readonly isUsable: boolean;
+}
+
+const noAttributes: ReadonlyMap<string, string> = new Map();
+const elementBytes = 64;
+
+export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): XmlElement {
+  const parser = new SaxesParser({ xmlns: true });
+  const open: OpenElement[] = [];
+  let root: XmlElement | undefined;
+  let treeBytes = 0;
+
+  const charge = (size: number) => {
+    if (size > limits.maxEventBytes) {
+      throw new ParserLimitError("xml-event:bytes", limits.maxEventBytes, size, part);
+    }
+    treeBytes += size;
+    if (treeBytes > limits.maxTreeBytes) {
+      throw new ParserLimitError("xml-context:bytes", limits.maxTreeBytes, treeBytes, part);
+    }
+  };
+
+  parser.on("error", (error) => {
+    throw new Error(`${part} is not well-formed XML: ${error.message}`);
+  });
+  parser.on("doctype", () => {
+    throw new Error(`${part} declares a document type, which no part may do`);
+  });
+  parser.on("opentag", (tag) => {
+    if (open.length >= limits.maxDepth) {
+      throw new ParserLimitError("xml-tree:depth", limits.maxDepth, open.length + 1, part);
+    }
+    let size = elementBytes;
+    let attributes: Map<string, string> | undefined;
+    for (const { uri, local, prefix, value } of Object.values(tag.attributes)) {
+      if (prefix === "xmlns") continue;
+      attributes ??= new Map();
+      attributes.set(canonicalName(uri, local), value);
+      size += elementBytes + 2 * value.length;
+    }
+    charge(size);
+    const name = canonicalName(tag.uri, tag.local);
+    const isUsable =
+      name === "mc:Choice" &&
+      (attributes?.get("Requires") ?? "")
+        .split(/\s+/)
+        .every((prefix) => prefix === "" || isUnderstood(parser.resolve(prefix)));
+    open.push({
+      name,
+      attributes: attributes ?? noAttributes,
+      children: [],
+      text: "",
+      fallback: undefined,
+      isUsable,
+    });
+  });
+  const addText = (text: string) => {
+    charge(2 * text.length);
+    const element = open.at(-1);
+    if (element) element.text += text;
+  };
+  parser.on("text", addText);
+  parser.on("cdata", addText);
+  parser.on("closetag", () => {
+    const element = open.pop();
+    const parent = open.at(-1);
+    if (!element) return;
+    if (!parent) root = element;
+    else if (element.name === "mc:AlternateContent") {
+      // Not by spreading: a choice may hold more children than a call takes arguments.
+      for (const chosen of resolveAlternates(element)) parent.children.push(chosen);
+    } else parent.children.push(element);
+  });
+
+  parser.write(decodeXml(bytes)).close();
+  if (!root) throw new Error(`${part} is empty`);
+  return root;
+}
+
+function canonicalName(namespace: string, local: string): string {
+  return namespace === "" ? local : `${canonicalPrefix(namespace)}:${local}`;
+}
+
+function resolveAlternates({ children }: OpenElement): readonly OpenElement[] {
+  const fallback = children.find(({ name }) => name === "mc:Fallback")?.children;
+  const choice = children.find(({ isUsable }) => isUsable);
+  if (!choice) return fallback ?? [];
+  const [first] = choice.children;
+  if (first) first.fallback = fallback;
+  return choice.children;
+}
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what XML does not allow
+const forbiddenCharacters = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g;
+
+/** Parts are UTF-8 or UTF-16, told apart by their first bytes. */
+function decodeXml(bytes: Uint8Array): string {
+  const [first, second] = bytes;
+  const isBigEndian = first === 0xfe || (first === 0 && second === 0x3c);
+  const isLittleEndian = first === 0xff || (first === 0x3c && second === 0);
+  const encoding = isBigEndian ? "utf-16be" : isLittleEndian ? "utf-16le" : "utf-8";
+  return new TextDecoder(encoding).decode(bytes).replace(forbiddenCharacters, "");
+}
+
+export function child(element: XmlElement | undefined, name: string): XmlElement | undefined {
+  return element?.children.find((candidate) => candidate.name === name);
+}
+
+export function childrenOf(element: XmlElement | undefined, name: string): XmlElement[] {
+  return element?.children.filter((candidate) => candidate.name === name) ?? [];
+}
+
+/** Along a path of names, the first child of each. */
+export function descendant(
+  element: XmlElement | undefined,
+  ...names: readonly string[]
+): XmlElement | undefined {
+  return names.reduce(child, element);
+}
+
+export function attribute(element: XmlElement | undefined, name: string): string | undefined {
+  return element?.attributes.get(name);
+}
+
+/** Nothing for what is no finite number. */
+export function numberAttribute(element: XmlElement | undefined, name: string): number | undefined {
+  const text = element?.attributes.get(name);
+  if (text === undefined || text.trim() === "") return undefined;
+  const value = Number(text);
+  return Number.isFinite(value) ? value : undefined;
+}
+
+export function booleanAttribute(
+  element: XmlElement | undefined,
+  name: string,
+): boolean | undefined {
+  switch (element?.attributes.get(name)) {
+    case "1":
+    case "true":
+    case "on":
+      return true;
+    case "0":
+    case "false":
+    case "off":
+      return false;
+    default:
+      return undefined;
+  }
+}
