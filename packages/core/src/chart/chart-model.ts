@@ -4,16 +4,53 @@
 // percent axes count 1 as 100 %.
 //
 // Beside a format code `<prefix>Code` may stand `__<prefix>Locales`, a language for
-// each of its sections, and `<prefix>Divisors`; copies must keep them.
+// each of its sections, and `<prefix>Divisors`; copies must keep them. Lists that run
+// along the points may be shorter than the categories: what is missing is blank.
 
 import type { Fill, Line } from "../drawingml/drawing-records.ts";
 import type { ShapeEffects } from "../drawingml/effect-records.ts";
 
+/** Those that begin with "stacked" are stacked; "H" lies on its side, "Pct" shows shares. */
+export type ChartType =
+  | "clusteredColumn"
+  | "stackedBar"
+  | "stackedBarPct"
+  | "clusteredBarH"
+  | "stackedBarH"
+  | "stackedBarHPct"
+  | "line"
+  | "stackedLine"
+  | "stackedLinePct"
+  | "area"
+  | "stackedArea"
+  | "stackedAreaPct"
+  | "pie"
+  | "doughnut"
+  | "ofPie"
+  | "radar"
+  | "scatter"
+  | "bubble"
+  | "stock"
+  | "surface"
+  | "histogram"
+  | "pareto"
+  | "waterfall"
+  | "funnel"
+  | "boxWhisker"
+  | "sunburst"
+  | "treemap"
+  | "regionMap";
+
 export interface ChartModel extends ValAxisFields, CatAxisFields {
-  readonly chartType: string;
+  readonly chartType: ChartType;
+  /** The language of numbers and dates; set by whoever has the chart painted. */
+  readonly regionalFormat?: string;
+  /** How the room for category labels is found; parsers leave it out. */
+  readonly cartesianAutoLayoutProfile?: string;
+  /** Absent counts as true. */
   readonly varyColors?: boolean;
-  readonly scatterStyle?: string;
-  readonly radarStyle?: string;
+  readonly scatterStyle?: "line" | "lineMarker" | "marker" | "smooth" | "smoothMarker" | "none";
+  readonly radarStyle?: "standard" | "marker" | "filled";
   readonly roundedCorners?: boolean;
   readonly authoredWithoutSeries?: boolean;
   readonly plotVisibleOnly?: boolean;
@@ -21,37 +58,44 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly date1904?: boolean;
   readonly ofPie?: {
     readonly customSplitIndices?: readonly number[];
-    readonly splitType?: string;
+    readonly splitType?: "auto" | "cust" | "percent" | "pos" | "val";
     readonly splitPos?: number;
+    /** Per cent of the first, 75 when absent. */
     readonly secondPieSize?: number;
     readonly ofPieType?: "pie" | "bar";
     readonly gapWidth?: number;
   };
   readonly themeMajorFontLatin?: string;
   readonly themeMinorFontLatin?: string;
+  /** Per cent of the outer diameter. */
   readonly holeSize?: number;
+  /** Degrees, clockwise from the top. */
   readonly firstSliceAngle?: number;
   readonly bubbleScale?: number;
   readonly showNegativeBubbles?: boolean;
   readonly sizeRepresents?: "area" | "w";
   readonly categories: readonly string[];
   readonly categoriesNumeric?: boolean;
-  readonly categoryLevels?: string[][];
+  /** Innermost first. */
+  readonly categoryLevels?: readonly (readonly string[])[];
   readonly categorySourceHidden?: readonly boolean[];
   readonly subtotalIndices?: readonly number[];
   readonly series: readonly ChartSeries[];
   readonly plotGroups?: readonly PlotGroup[];
   readonly barOverlap?: number;
   readonly barGapWidth?: number;
-  readonly barGroupDecorations?: {
+  readonly barGroupDecorations?: readonly {
     readonly barGroupIndex?: number;
     readonly seriesLines?: ChartLine;
   }[];
+  /** May hold line breaks. */
   readonly title?: string;
+  /** Painted in place of the plain title. */
   readonly titleRichRuns?: readonly RichRun[];
   readonly titleStyle?: BoxStyle;
   readonly titleFontSizeHpt?: number;
   readonly titleFontFace?: string;
+  /** Absent counts as true. */
   readonly titleFontBold?: boolean;
   readonly titleFontItalic?: boolean;
   readonly titleFontColor?: string;
@@ -59,7 +103,7 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly showLegend?: boolean;
   readonly legendPos?: "r" | "l" | "t" | "b";
   readonly legendOverlay?: boolean;
-  readonly legendEntries?: {
+  readonly legendEntries?: readonly {
     readonly idx: number;
     readonly deleted?: boolean;
     readonly textOverride?: TextStyle;
@@ -118,9 +162,9 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   };
   readonly chartexBox?: {
     readonly categories: readonly string[];
-    readonly series: {
+    readonly series: readonly {
       readonly name?: string;
-      readonly valuesByCategory: number[][];
+      readonly valuesByCategory: readonly (readonly number[])[];
       readonly color?: string;
     }[];
   };
@@ -130,7 +174,7 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
     readonly parentLabelLayout?: "overlapping" | "banner" | "none";
   };
   readonly chartexRegionMap?: {
-    readonly rows: { readonly region: string; readonly value: number | null }[];
+    readonly rows: readonly { readonly region: string; readonly value: number | null }[];
   };
   readonly chartexHistogramBinning?: {
     readonly binSize?: number;
@@ -150,28 +194,41 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly chartexDataPointLineStyle?: ChartexStyle;
 }
 
+/** A range of the series. Together the groups hold every series, in order. */
 export interface PlotGroup {
   readonly seriesStart: number;
   readonly seriesCount: number;
-  readonly kind: "bar" | "line" | "area" | "scatter" | string;
+  readonly kind:
+    | "bar"
+    | "line"
+    | "area"
+    | "scatter"
+    | "bubble"
+    | "pie"
+    | "radar"
+    | "stock"
+    | "surface";
   readonly grouping?: "clustered" | "stacked" | "percentStacked" | "standard";
   readonly valueAxis?: "primary" | "secondary";
   readonly categoryAxis?: "primary" | "secondary";
 }
 export interface HierarchyRow {
+  /** Labels from the root to the leaf. */
   readonly path: readonly string[];
   readonly value: number | null;
 }
 
 export interface ChartSeries {
   readonly name?: string;
-  readonly values: (number | null)[];
-  readonly seriesType?: string;
+  readonly values: readonly (number | null)[];
+  /** Anything but the first three is a bar. */
+  readonly seriesType?: "line" | "area" | "scatter" | "bar";
   readonly useSecondaryAxis?: boolean;
 
+  /** The x values of scatter and bubble series. */
   readonly categories?: readonly string[];
   readonly categoriesNumeric?: boolean;
-  readonly categoryOuterLevels?: string[][];
+  readonly categoryOuterLevels?: readonly (readonly string[])[];
   readonly sourceHidden?: readonly boolean[];
   readonly bubbleSizes?: readonly number[];
 
@@ -187,24 +244,22 @@ export interface ChartSeries {
   readonly pictureMode?: "stretch" | "stack" | "stackScale";
   readonly pictureStackUnit?: number;
   readonly invertIfNegative?: boolean;
-  readonly dataPointColors?: (string | null)[];
-  readonly dataLabelColors?: (string | null)[];
+  readonly dataPointColors?: readonly (string | null)[];
+  readonly dataLabelColors?: readonly (string | null)[];
   readonly dataPointOverrides?: readonly PointOverride[];
 
   readonly seriesDataLabels?: DataLabels;
-  readonly dataLabelOverrides?: (DataLabels & {
-    readonly idx: number;
-    readonly deleted?: boolean;
-  })[];
+  readonly dataLabelOverrides?: readonly DataLabelOverride[];
 
   readonly catFormatCode?: string;
   readonly catFormatCodes?: readonly string[];
+  /** 14 is the built-in date, 22 the built-in date and time. */
   readonly catFormatBuiltinId?: number;
   readonly valFormatCode?: string;
 
   readonly smooth?: boolean;
   readonly showMarker?: boolean;
-  readonly markerSymbol?: string;
+  readonly markerSymbol?: MarkerSymbol;
   readonly markerSize?: number;
   readonly markerFill?: Fill;
   readonly markerLine?: ChartLine;
@@ -213,30 +268,47 @@ export interface ChartSeries {
   readonly lineHidden?: boolean;
   readonly lineWidthEmu?: number;
 
-  readonly errBars?: {
-    readonly plus: (number | null)[];
-    readonly minus: (number | null)[];
-    readonly direction?: "x" | "y";
-    readonly noEndCap?: boolean;
-    readonly line?: ChartLine;
-  }[];
-  readonly trendLines?: {
-    readonly type: string;
-    readonly order?: number;
-    readonly period?: number;
-    readonly forward?: number;
-    readonly backward?: number;
-    readonly intercept?: number;
-    readonly name?: string;
-    readonly displayEquation?: boolean;
-    readonly displayRSquared?: boolean;
-    readonly line?: ChartLine;
-  }[];
+  readonly errBars?: readonly ErrorBars[];
+  readonly trendLines?: readonly TrendLine[];
 
   readonly chartexStyle?: ChartexStyle;
   readonly chartexFormatIdx?: number;
 }
 
+export interface ErrorBars {
+  readonly plus: readonly (number | null)[];
+  readonly minus: readonly (number | null)[];
+  readonly direction?: "x" | "y";
+  readonly noEndCap?: boolean;
+  readonly line?: ChartLine;
+}
+export interface TrendLine {
+  readonly type: "linear" | "exp" | "log" | "movingAvg" | "poly" | "power";
+  readonly order?: number;
+  readonly period?: number;
+  readonly forward?: number;
+  readonly backward?: number;
+  readonly intercept?: number;
+  readonly name?: string;
+  readonly displayEquation?: boolean;
+  readonly displayRSquared?: boolean;
+  readonly line?: ChartLine;
+}
+export type MarkerSymbol =
+  | "none"
+  | "auto"
+  | "circle"
+  | "dash"
+  | "diamond"
+  | "dot"
+  | "picture"
+  | "plus"
+  | "square"
+  | "star"
+  | "triangle"
+  | "x";
+
+/** Wins over the series member by member. */
 export interface PointOverride {
   readonly idx: number;
   readonly color?: string;
@@ -244,11 +316,12 @@ export interface PointOverride {
   readonly lineColor?: string;
   readonly lineHidden?: boolean;
   readonly lineWidthEmu?: number;
-  readonly markerSymbol?: string;
+  readonly markerSymbol?: MarkerSymbol;
   readonly markerSize?: number;
   readonly markerFill?: Fill;
   readonly markerLine?: ChartLine;
   readonly markerLineWidthEmu?: number;
+  /** Per cent of the radius by which a slice is pulled out. */
   readonly explosion?: number;
   readonly chartexStyle?: ChartexStyle;
 }
@@ -261,8 +334,13 @@ export interface DataLabels {
   readonly showBubbleSize?: boolean;
   readonly showLegendKey?: boolean;
   readonly formatCode?: string;
+  readonly formatDivisors?: SectionDivisors;
+  readonly __formatLocales?: readonly string[];
   readonly percentFormatCode?: string;
+  readonly percentFormatDivisors?: SectionDivisors;
+  readonly __percentFormatLocales?: readonly string[];
   readonly separator?: string;
+  /** Stands for the whole label. */
   readonly text?: string;
   readonly richRuns?: readonly RichRun[];
   readonly position?: LabelPosition;
@@ -274,8 +352,15 @@ export interface DataLabels {
   readonly labelBox?: BoxStyle;
   readonly showLeaderLines?: boolean;
 }
+export interface DataLabelOverride extends DataLabels {
+  readonly idx: number;
+  readonly deleted?: boolean;
+}
 export type LabelPosition =
   "bestFit" | "outEnd" | "inEnd" | "inBase" | "ctr" | "l" | "r" | "t" | "b";
+
+/** What the value is divided by, for each section of the code. */
+export type SectionDivisors = readonly (number | null)[];
 
 export interface ValAxisFields {
   readonly valMin?: number;
@@ -304,10 +389,13 @@ export interface ValAxisFields {
   readonly valAxisFontItalic?: boolean;
   readonly valAxisFontColor?: string;
   readonly valAxisFormatCode?: string;
+  readonly valAxisFormatDivisors?: SectionDivisors;
+  readonly __valAxisFormatLocales?: readonly string[];
+  /** The value of one unit. */
   readonly valAxisDisplayUnits?: number;
   readonly valAxisTitle?: string;
   readonly valAxisTitleRotation?: number;
-  readonly valAxisTitleVerticalMode?: string;
+  readonly valAxisTitleVerticalMode?: VerticalMode;
 }
 export interface CatAxisFields {
   readonly catAxisHidden?: boolean;
@@ -315,13 +403,8 @@ export interface CatAxisFields {
   readonly catAxisLineColor?: string;
   readonly catAxisLineWidthEmu?: number;
   readonly catAxisReversed?: boolean;
-  readonly catAxisDate?: {
-    readonly baseTimeUnit?: "days" | "months" | "years";
-    readonly majorUnit?: number;
-    readonly majorTimeUnit?: string;
-    readonly minorUnit?: number;
-    readonly minorTimeUnit?: string;
-  };
+  /** There for date axes alone. */
+  readonly catAxisDate?: DateAxis;
   readonly catAxisMajorTickMark?: TickMark;
   readonly catAxisMinorTickMark?: TickMark;
   readonly catAxisMajorGridlines?: boolean;
@@ -336,10 +419,22 @@ export interface CatAxisFields {
   readonly catAxisFontBold?: boolean;
   readonly catAxisFontItalic?: boolean;
   readonly catAxisFormatCode?: string;
+  readonly catAxisFormatDivisors?: SectionDivisors;
+  readonly __catAxisFormatLocales?: readonly string[];
   readonly catAxisTitle?: string;
   readonly catAxisTitleRotation?: number;
-  readonly catAxisTitleVerticalMode?: string;
+  readonly catAxisTitleVerticalMode?: VerticalMode;
 }
+export type TimeUnit = "days" | "months" | "years";
+export interface DateAxis {
+  readonly baseTimeUnit?: TimeUnit;
+  readonly majorUnit?: number;
+  readonly majorTimeUnit?: TimeUnit;
+  readonly minorUnit?: number;
+  readonly minorTimeUnit?: TimeUnit;
+}
+export type VerticalMode =
+  "horz" | "vert" | "vert270" | "wordArtVert" | "wordArtVertRtl" | "eaVert" | "mongolianVert";
 export type TickMark = "none" | "in" | "out" | "cross";
 export type TickLabelPos = "nextTo" | "high" | "low" | "none";
 
@@ -353,6 +448,8 @@ export interface AxisCommon {
   readonly minorTickMark?: TickMark;
   readonly tickLabelPos?: TickLabelPos;
   readonly formatCode?: string;
+  readonly formatDivisors?: SectionDivisors;
+  readonly __formatLocales?: readonly string[];
   readonly displayUnits?: number;
   readonly orientation?: "minMax" | "maxMin";
   readonly fontSizeHpt?: number;
@@ -367,7 +464,7 @@ export interface AxisCommon {
   readonly titleFontItalic?: boolean;
   readonly titleFontFace?: string;
   readonly titleRotation?: number;
-  readonly titleVerticalMode?: string;
+  readonly titleVerticalMode?: VerticalMode;
   readonly titleManualLayout?: ManualLayout;
   readonly titleStyle?: BoxStyle;
 }
@@ -384,11 +481,12 @@ export interface SecondaryCatAxis extends AxisCommon {
   readonly labelOffsetPercent?: number;
   readonly tickLabelSkip?: number;
   readonly tickMarkSkip?: number;
-  readonly dateAxis?: CatAxisFields["catAxisDate"];
+  readonly dateAxis?: DateAxis;
   readonly majorGridlines?: boolean;
   readonly minorGridlines?: boolean;
 }
 
+/** Fractions of the chart's box; a missing mode is "factor". */
 export interface ManualLayout {
   readonly x?: number;
   readonly y?: number;
@@ -427,22 +525,24 @@ export interface BoxStyle {
   readonly borderJoin?: "round" | "bevel" | "miter";
 }
 export interface ShapeStyle {
-  readonly effects?: (ShapeEffects | null)[];
+  /** By style index. */
+  readonly effects?: readonly (ShapeEffects | null)[];
 }
+/** Lines and fills by colour index. */
 export interface ChartexStyle {
   readonly lineWidthEmu?: number;
   readonly lineDash?: string;
   readonly lineCustomDash?: readonly number[];
   readonly lineCap?: "rnd" | "sq" | "flat";
   readonly lineJoin?: "round" | "bevel" | "miter";
-  readonly linePaints?: (Fill | null)[];
-  readonly lineColors?: (string | null)[];
+  readonly linePaints?: readonly (Fill | null)[];
+  readonly lineColors?: readonly (string | null)[];
   readonly lineColorIndex?: number;
   readonly linePaintAuthored?: boolean;
   readonly lineHidden?: boolean;
   readonly lineNoStyle?: boolean;
-  readonly fillPaints?: (Fill | null)[];
-  readonly fillColors?: (string | null)[];
+  readonly fillPaints?: readonly (Fill | null)[];
+  readonly fillColors?: readonly (string | null)[];
 }
 export interface RichRun {
   readonly text: string;
@@ -453,6 +553,7 @@ export interface RichRun {
   readonly color?: string;
 }
 export type TextStyle = Omit<RichRun, "text">;
+/** Place and size are fractions of the chart's box, insets EMU. */
 export interface ChartTextBox {
   readonly x: number;
   readonly y: number;
@@ -464,14 +565,8 @@ export interface ChartTextBox {
   readonly bIns?: number;
   readonly wrap?: "none" | "square";
   readonly verticalAnchor?: "t" | "ctr" | "b";
-  readonly paragraphs: {
+  readonly paragraphs: readonly {
     readonly align?: "l" | "ctr" | "r";
-    readonly runs: {
-      readonly text: string;
-      readonly fontSizeHpt?: number;
-      readonly bold?: boolean;
-      readonly fontFace?: string;
-      readonly color?: string;
-    }[];
+    readonly runs: readonly Omit<RichRun, "italic">[];
   }[];
 }
