@@ -1,0 +1,49 @@
+// Numbers of drawing markup in the units of the records. Both editions of the format
+// are read: fractions as thousandths of a per cent or with "%", lengths as EMU or with
+// a unit.
+
+import { attribute, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
+
+export const emuPerPoint = 12_700;
+
+const emuPerUnit: ReadonlyMap<string, number> = new Map([
+  ["in", 914_400],
+  ["cm", 360_000],
+  ["mm", 36_000],
+  ["pt", emuPerPoint],
+  ["pc", 12 * emuPerPoint],
+  ["pi", 12 * emuPerPoint],
+]);
+
+/** 1 is the whole. */
+export function fractionAttribute(
+  element: XmlElement | undefined,
+  name: string,
+): number | undefined {
+  const text = attribute(element, name);
+  if (!text?.endsWith("%")) {
+    const value = numberAttribute(element, name);
+    return value === undefined ? undefined : value / 100_000;
+  }
+  const value = Number(text.slice(0, -1));
+  return Number.isFinite(value) ? value / 100 : undefined;
+}
+
+/** Degrees. */
+export function angleAttribute(element: XmlElement | undefined, name: string): number | undefined {
+  const value = numberAttribute(element, name);
+  return value === undefined ? undefined : value / 60_000;
+}
+
+export function emuAttribute(element: XmlElement | undefined, name: string): number | undefined {
+  const value = numberAttribute(element, name);
+  if (value !== undefined) return value;
+  const text = attribute(element, name)?.trim() ?? "";
+  const factor = emuPerUnit.get(text.slice(-2));
+  const amount = Number(text.slice(0, -2));
+  return factor === undefined || !Number.isFinite(amount) ? undefined : amount * factor;
+}
+
+export function clamp(value: number, least: number, most: number): number {
+  return Math.min(most, Math.max(least, value));
+}
