@@ -2,6 +2,7 @@
 // device, and then painted, measured and kept in this form.
 
 import type { Context2d } from "../canvas/context-2d.ts";
+import { colorToCss } from "./colours.ts";
 import { customDashPattern, presetDashPattern } from "./dash-patterns.ts";
 import type { Line, LineCap, LineJoin } from "./drawing-records.ts";
 
@@ -60,6 +61,11 @@ export function resolveStroke(line: StrokeLine | undefined, scale: number): Reso
 function resolveDash({ customDash, dashStyle }: StrokeLine, lineWidth: number): number[] {
   if (customDash) return customDashPattern(customDash, lineWidth);
   return dashStyle ? presetDashPattern(dashStyle, lineWidth) : [];
+}
+
+/** For lines without a fill of their own. */
+export function lineColor({ color = "000000" }: Pick<Line, "color">): string {
+  return colorToCss(color);
 }
 
 export function applyResolvedStroke(context: Context2d, stroke: ResolvedStroke): void {

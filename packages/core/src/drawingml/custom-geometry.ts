@@ -1,0 +1,91 @@
+// Outlines that a document draws itself instead of naming a preset shape. Their
+// coordinates run from 0 to 1 across the shape's frame.
+
+import type { Point } from "../canvas/affine.ts";
+import type { PathCommand, Subpath } from "./drawing-records.ts";
+import type { PathSink } from "./retained-path.ts";
+
+export function emitCustomSubpaths(
+  sink: PathSink,
+  subpaths: readonly Subpath[],
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+): void {
+  const [atX, atY] = [
+    (fraction: number) => x + fraction * w,
+    (fraction: number) => y + fraction * h,
+  ];
+  for (const command of subpaths.flat()) {
+    switch (command.cmd) {
+      case "moveTo":
+      case "lineTo":
+        sink[command.cmd](atX(command.x), atY(command.y));
+        break;
+      case "quadTo":
+        sink.quadraticCurveTo(atX(command.x1), atY(command.y1), atX(command.x), atY(command.y));
+        break;
+      case "cubicTo":
+        sink.bezierCurveTo(
+          atX(command.x1),
+          atY(command.y1),
+          atX(command.x2),
+          atY(command.y2),
+          atX(command.x),
+          atY(command.y),
+        );
+        break;
+      case "close":
+        sink.closePath();
+        break;
+    }
+  }
+}
+
+export interface PathEnd extends Point {
+  /** Points out of the path, in fractions of the frame as the point itself. */
+  readonly dx: number;
+  readonly dy: number;
+}
+
+export interface PathEnds {
+  readonly start?: PathEnd | undefined;
+  readonly end?: PathEnd | undefined;
+}
+
+/** Where arrowheads go. What is closed has no ends. */
+export function customPathEnds(subpaths: readonly Subpath[]): PathEnds {
+  const lines = linesOf(subpaths);
+  return { start: endOf(lines[0]?.toReversed()), end: endOf(lines.at(-1)) };
+}
+
+/** The points of each line from one move to the next, none for closed ones. */
+function linesOf(subpaths: readonly Subpath[]): Point[][] {
+  const lines: Point[][] = [];
+  let line: Point[] = [];
+  for (const command of subpaths.flat()) {
+    if (command.cmd === "moveTo" || lines.length === 0) {
+      line = [];
+      lines.push(line);
+    }
+    if (command.cmd === "close") lines[lines.length - 1] = [];
+    else line.push(...pointsOf(command));
+  }
+  return lines;
+}
+
+function pointsOf(command: Exclude<PathCommand, { cmd: "close" }>): Point[] {
+  const points = [{ x: command.x, y: command.y }];
+  if (command.cmd === "cubicTo") points.unshift({ x: command.x2, y: command.y2 });
+  if (command.cmd === "cubicTo" || command.cmd === "quadTo") {
+    points.unshift({ x: command.x1, y: command.y1 });
+  }
+  return points;
+}
+
+function endOf(line: readonly Point[] = []): PathEnd | undefined {
+  const tip = line.at(-1);
+  const before = line.findLast(({ x, y }) => x !== tip?.x || y !== tip.y);
+  return tip && before && { ...tip, dx: tip.x - before.x, dy: tip.y - before.y };
+}
