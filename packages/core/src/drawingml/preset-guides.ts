@@ -197,6 +197,7 @@ function evaluate(operator: string, [x = 0, y = 0, z = 0]: readonly number[]): n
     case "sat2":
       return x * Math.sin(Math.atan2(z, y));
     default:
-      throw new Error(`Unknown shape formula ${operator}`);
+      // Only a shape that a file defines itself can have such a formula.
+      return Number.NaN;
   }
 }

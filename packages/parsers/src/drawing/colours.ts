@@ -34,10 +34,16 @@ const systemColors: ReadonlyMap<string, string> = new Map([
 /** The first colour among the element's children. */
 export function readColor(parent: XmlElement | undefined, context: ColorContext): Rgba | undefined {
   for (const element of parent?.children ?? []) {
-    const color = namedColor(element, context);
-    if (color) return element.children.reduce(transformColor, color);
+    const color = colorOf(element, context);
+    if (color) return color;
   }
   return undefined;
+}
+
+/** Nothing when the element names no colour. */
+export function colorOf(element: XmlElement, context: ColorContext): Rgba | undefined {
+  const color = namedColor(element, context);
+  return color && element.children.reduce(transformColor, color);
 }
 
 function namedColor(element: XmlElement, context: ColorContext): Rgba | undefined {

@@ -1,0 +1,52 @@
+// What drawing markup needs to be understood: the theme, what its colour roles stand
+// for, and where its pictures lie. Styles come from the theme but are used elsewhere,
+// so markup often travels together with the context that it has to be read in.
+
+import type { OfficePackage } from "../package/office-package.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type ColorContext, readColor } from "./colours.ts";
+import type { Theme } from "./theme.ts";
+
+export interface StoredPicture {
+  readonly imagePath: string;
+  readonly mimeType: string;
+}
+
+/** By relationship id, among the relationships of one part; nothing for what lies outside. */
+export type PictureFinder = (id: string | undefined) => StoredPicture | undefined;
+
+export interface DrawingContext extends ColorContext {
+  readonly theme: Theme;
+  readonly findPicture: PictureFinder;
+  readonly findThemePicture: PictureFinder;
+}
+
+export function drawingContext(
+  theme: Theme,
+  colorMap: ReadonlyMap<string, string>,
+  findPicture: PictureFinder,
+  findThemePicture: PictureFinder = () => undefined,
+): DrawingContext {
+  return { theme, scheme: theme.colors, colorMap, findPicture, findThemePicture };
+}
+
+export function pictureFinder(file: OfficePackage, part: string): PictureFinder {
+  const relationships = file.relationshipsOf(part);
+  return (id) => {
+    const imagePath = relationships.partOf(id);
+    if (imagePath === undefined) return undefined;
+    return { imagePath, mimeType: file.pictureTypeOf(imagePath) };
+  };
+}
+
+/** Markup and the context that it has to be read in. */
+export interface Sourced {
+  readonly element: XmlElement;
+  readonly context: DrawingContext;
+}
+
+/** For a style of the theme, which the reference gives a colour of its own. */
+export function styleContext(reference: XmlElement, context: DrawingContext): DrawingContext {
+  const placeholder = readColor(reference, context);
+  return { ...context, placeholder, findPicture: context.findThemePicture };
+}

@@ -1,0 +1,190 @@
+// Fills of shapes, lines, letters and backgrounds. A fill comes from the element that
+// states one, or from a numbered style of the theme in a colour of the user's choice.
+
+import type {
+  Crop,
+  Edges,
+  Fill,
+  GradientFill,
+  GradientStop,
+  ImageFill,
+  Tile,
+  TileCorner,
+} from "@orvane/core/drawingml/drawing-records";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { colorHex, readColor, readHex } from "./colours.ts";
+import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
+import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "./measures.ts";
+import { readBlip } from "./picture-effects.ts";
+
+const fillNames: ReadonlySet<string> = new Set([
+  "a:noFill",
+  "a:solidFill",
+  "a:gradFill",
+  "a:pattFill",
+  "a:blipFill",
+  "a:grpFill",
+]);
+
+/** The child that states a fill, if there is one. */
+export function fillElement(parent: XmlElement | undefined): XmlElement | undefined {
+  return parent?.children.find(({ name }) => fillNames.has(name));
+}
+
+/** The fill that the element states; `groupFill` is what "as the group" means. */
+export function readFill(
+  parent: XmlElement | undefined,
+  context: DrawingContext,
+  groupFill?: Fill,
+): Fill | undefined {
+  const element = fillElement(parent);
+  return element && readFillElement(element, context, groupFill);
+}
+
+export function readFillElement(
+  element: XmlElement,
+  context: DrawingContext,
+  groupFill?: Fill,
+): Fill | undefined {
+  switch (element.name) {
+    case "a:noFill":
+      return { fillType: "none" };
+    case "a:solidFill": {
+      const color = readHex(element, context);
+      return color === undefined ? undefined : { fillType: "solid", color };
+    }
+    case "a:gradFill":
+      return readGradient(element, context);
+    case "a:pattFill":
+      return {
+        fillType: "pattern",
+        preset: attribute(element, "prst") ?? "pct5",
+        fg: readHex(child(element, "a:fgClr"), context) ?? "000000",
+        bg: readHex(child(element, "a:bgClr"), context) ?? "FFFFFF",
+      };
+    case "a:blipFill":
+      return readImageFill(element, context) ?? { fillType: "none" };
+    case "a:grpFill":
+      return groupFill;
+    default:
+      return undefined;
+  }
+}
+
+/** Of an `a:fillRef`, `p:bgRef` or their like: 1 to 999 are fills, from 1001 on backgrounds. */
+export function themeFill(reference: XmlElement, context: DrawingContext): Sourced | undefined {
+  const index = numberAttribute(reference, "idx") ?? 0;
+  const { fills, backgroundFills } = context.theme;
+  const element = index > 1000 ? backgroundFills[index - 1001] : fills[index - 1];
+  return element && { element, context: styleContext(reference, context) };
+}
+
+function readGradient(element: XmlElement, context: DrawingContext): GradientFill | undefined {
+  const stops = childrenOf(child(element, "a:gsLst"), "a:gs").flatMap((stop): GradientStop[] => {
+    const color = readColor(stop, context);
+    const position = clamp(fractionAttribute(stop, "pos") ?? 0, 0, 1);
+    return color ? [{ position, color: colorHex(color) }] : [];
+  });
+  if (stops.length === 0) return undefined;
+  const line = child(element, "a:lin");
+  const path = child(element, "a:path");
+  const flip = readFlip(element);
+  return {
+    fillType: "gradient",
+    stops,
+    gradType: path ? "radial" : "linear",
+    angle: angleAttribute(line, "ang") ?? 0,
+    ...(booleanAttribute(line, "scaled") && { scaled: true }),
+    ...(path && { path: readPathKind(path), fillToRect: readEdges(child(path, "a:fillToRect")) }),
+    tileRect: readEdges(child(element, "a:tileRect")),
+    ...(flip && { flip }),
+    ...readRotation(element),
+  };
+}
+
+function readPathKind(path: XmlElement): GradientFill["path"] {
+  const kind = attribute(path, "path");
+  return kind === "circle" || kind === "rect" ? kind : "shape";
+}
+
+function readFlip(element: XmlElement): GradientFill["flip"] {
+  const flip = attribute(element, "flip");
+  return flip === "x" || flip === "y" || flip === "xy" ? flip : undefined;
+}
+
+function readRotation(element: XmlElement): { readonly rotWithShape?: false } {
+  return booleanAttribute(element, "rotWithShape") === false ? { rotWithShape: false } : {};
+}
+
+/** Nothing when no side is inset. */
+export function readEdges(element: XmlElement | undefined): Edges | undefined {
+  const { l, t, r, b } = readSides(element);
+  return l || t || r || b ? { l, t, r, b } : undefined;
+}
+
+/** The part of the picture that is cut off; nothing when it is whole. */
+export function readCrop(blipFill: XmlElement | undefined): Crop | undefined {
+  const { l, t, r, b } = readSides(child(blipFill, "a:srcRect"));
+  return l || t || r || b ? { l, t, r, b } : undefined;
+}
+
+function readSides(element: XmlElement | undefined): Crop {
+  const side = (name: string) => fractionAttribute(element, name) ?? 0;
+  return { l: side("l"), t: side("t"), r: side("r"), b: side("b") };
+}
+
+/** Of any element with an `a:blip`; nothing when the package does not have the picture. */
+export function readImageFill(element: XmlElement, context: DrawingContext): ImageFill | undefined {
+  const picture = readBlip(child(element, "a:blip"), context);
+  if (!picture) return undefined;
+  const tile = child(element, "a:tile");
+  const dpi = numberAttribute(element, "dpi");
+  return {
+    fillType: "image",
+    ...picture,
+    srcRect: readCrop(element),
+    ...(tile
+      ? { tile: readTile(tile), ...(dpi && { dpi }) }
+      : { stretch: true, fillRect: readEdges(child(child(element, "a:stretch"), "a:fillRect")) }),
+    ...readRotation(element),
+  };
+}
+
+const corners: ReadonlySet<string> = new Set<TileCorner>([
+  "tl",
+  "t",
+  "tr",
+  "l",
+  "ctr",
+  "r",
+  "bl",
+  "b",
+  "br",
+]);
+
+function isCorner(text: string | undefined): text is TileCorner {
+  return text !== undefined && corners.has(text);
+}
+
+export function readCorner(element: XmlElement): TileCorner | undefined {
+  const corner = attribute(element, "algn");
+  return isCorner(corner) ? corner : undefined;
+}
+
+function readTile(tile: XmlElement): Tile {
+  return {
+    sx: fractionAttribute(tile, "sx"),
+    sy: fractionAttribute(tile, "sy"),
+    tx: emuAttribute(tile, "tx"),
+    ty: emuAttribute(tile, "ty"),
+    algn: readCorner(tile),
+    flip: readFlip(tile),
+  };
+}

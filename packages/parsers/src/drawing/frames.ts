@@ -1,0 +1,78 @@
+// Where a drawing stands. A group has a coordinate space of its own, which it moves,
+// stretches, mirrors and turns as a whole; since groups are dissolved, each member gets
+// the frame that it ends up with.
+
+import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { angleAttribute, emuAttribute } from "./measures.ts";
+
+export interface Frame {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  /** Degrees clockwise, 0 to 360. */
+  readonly rotation: number;
+  readonly flipH: boolean;
+  readonly flipV: boolean;
+}
+
+/** From the space of a group's members to the slide or page. */
+export type Placement = (frame: Frame) => Frame;
+
+export const placedDirectly: Placement = (frame) => frame;
+
+/** Of an `a:xfrm` or `p:xfrm`. */
+export function readFrame(transform: XmlElement | undefined): Frame | undefined {
+  const offset = child(transform, "a:off");
+  const extent = child(transform, "a:ext");
+  if (!offset && !extent) return undefined;
+  return {
+    x: emuAttribute(offset, "x") ?? 0,
+    y: emuAttribute(offset, "y") ?? 0,
+    width: Math.max(0, emuAttribute(extent, "cx") ?? 0),
+    height: Math.max(0, emuAttribute(extent, "cy") ?? 0),
+    rotation: wholeTurnsOff(angleAttribute(transform, "rot") ?? 0),
+    flipH: booleanAttribute(transform, "flipH") ?? false,
+    flipV: booleanAttribute(transform, "flipV") ?? false,
+  };
+}
+
+function wholeTurnsOff(angle: number): number {
+  return ((angle % 360) + 360) % 360;
+}
+
+/** Of a group's `a:xfrm`; `outer` places the group itself. */
+export function groupPlacement(transform: XmlElement | undefined, outer: Placement): Placement {
+  const group = readFrame(transform);
+  if (!group) return outer;
+  const offset = child(transform, "a:chOff");
+  const extent = child(transform, "a:chExt");
+  const [childX, childY] = [
+    emuAttribute(offset, "x") ?? group.x,
+    emuAttribute(offset, "y") ?? group.y,
+  ];
+  const scaleX = group.width / (emuAttribute(extent, "cx") || group.width || 1);
+  const scaleY = group.height / (emuAttribute(extent, "cy") || group.height || 1);
+  const turn = (group.rotation / 180) * Math.PI;
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const isMirrored = group.flipH !== group.flipV;
+
+  return (member) => {
+    // A member that lies on its side is as wide as the group is high.
+    const isSideways = Math.abs((member.rotation % 180) - 90) <= 45;
+    const width = member.width * (isSideways ? scaleY : scaleX);
+    const height = member.height * (isSideways ? scaleX : scaleY);
+    const right = (member.x + member.width / 2 - childX) * scaleX - group.width / 2;
+    const below = (member.y + member.height / 2 - childY) * scaleY - group.height / 2;
+    const [dx, dy] = [group.flipH ? -right : right, group.flipV ? -below : below];
+    return outer({
+      x: group.x + group.width / 2 + dx * cos - dy * sin - width / 2,
+      y: group.y + group.height / 2 + dx * sin + dy * cos - height / 2,
+      width,
+      height,
+      rotation: wholeTurnsOff((isMirrored ? -member.rotation : member.rotation) + group.rotation),
+      flipH: member.flipH !== group.flipH,
+      flipV: member.flipV !== group.flipV,
+    });
+  };
+}

@@ -1,0 +1,104 @@
+// Outlines. A line is put together from several places: what the shape says itself,
+// what its placeholder says, and a style of the theme. Each aspect (width, colour,
+// dashes, ends) comes from the first place that states it.
+
+import type { Fill, Line, LineEnd } from "@orvane/core/drawingml/drawing-records";
+import {
+  attribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
+import { fillElement, readFill } from "./fills.ts";
+import { emuAttribute, fractionAttribute } from "./measures.ts";
+
+const defaultWidth = 9525;
+
+/** Of `a:ln` elements and their like, the strongest first. Nothing when no line is drawn. */
+export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | undefined {
+  const painted = sources.find(({ element }) => fillElement(element));
+  const fill = painted && readFill(painted.element, painted.context, groupFill);
+  if (!fill || fill.fillType === "none") return undefined;
+
+  const elements = sources.map(({ element }) => element);
+  const first = <Value>(read: (element: XmlElement) => Value | undefined): Value | undefined => {
+    for (const element of elements) {
+      const value = read(element);
+      if (value !== undefined) return value;
+    }
+    return undefined;
+  };
+  return {
+    width: Math.max(0, first((element) => emuAttribute(element, "w")) ?? defaultWidth),
+    ...(fill.fillType === "solid" ? { color: fill.color } : { fill }),
+    ...first(readDash),
+    ...(first(readJoin) ?? { lineJoin: "round" }),
+    lineCap: readCap(first((element) => attribute(element, "cap"))),
+    cmpd: readCompound(first((element) => attribute(element, "cmpd"))),
+    headEnd: readEnd(first((element) => child(element, "a:headEnd"))),
+    tailEnd: readEnd(first((element) => child(element, "a:tailEnd"))),
+  };
+}
+
+/** Of an `a:lnRef`. */
+export function themeLine(reference: XmlElement, context: DrawingContext): Sourced | undefined {
+  const element = context.theme.lines[(numberAttribute(reference, "idx") ?? 0) - 1];
+  return element && { element, context: styleContext(reference, context) };
+}
+
+function readDash(line: XmlElement): Pick<Line, "dashStyle" | "customDash"> | undefined {
+  const custom = child(line, "a:custDash");
+  if (custom) {
+    const part = (dash: XmlElement, name: string) =>
+      Math.max(0, fractionAttribute(dash, name) ?? 0);
+    return {
+      customDash: childrenOf(custom, "a:ds").flatMap((dash) => [part(dash, "d"), part(dash, "sp")]),
+    };
+  }
+  const dashStyle = attribute(child(line, "a:prstDash"), "val");
+  return dashStyle === undefined ? undefined : { dashStyle };
+}
+
+function readJoin(line: XmlElement): Pick<Line, "lineJoin" | "miterLimit"> | undefined {
+  if (child(line, "a:round")) return { lineJoin: "round" };
+  if (child(line, "a:bevel")) return { lineJoin: "bevel" };
+  const miter = child(line, "a:miter");
+  return miter && { lineJoin: "miter", miterLimit: fractionAttribute(miter, "lim") };
+}
+
+function readCap(cap: string | undefined): Line["lineCap"] {
+  if (cap === "rnd") return "round";
+  return cap === "sq" ? "square" : undefined;
+}
+
+function readCompound(compound: string | undefined): Line["cmpd"] {
+  switch (compound) {
+    case "dbl":
+    case "thinThick":
+    case "thickThin":
+    case "tri":
+      return compound;
+    default:
+      return undefined;
+  }
+}
+
+function readEnd(end: XmlElement | undefined): LineEnd | undefined {
+  const type = attribute(end, "type");
+  switch (type) {
+    case "triangle":
+    case "stealth":
+    case "arrow":
+    case "diamond":
+    case "oval":
+      return { type, w: readSize(attribute(end, "w")), len: readSize(attribute(end, "len")) };
+    default:
+      return undefined;
+  }
+}
+
+function readSize(size: string | undefined): LineEnd["w"] {
+  return size === "sm" || size === "lg" ? size : undefined;
+}

@@ -1,0 +1,33 @@
+// Links of text. They lead to an address, to a slide, or to a place relative to the
+// current slide. Links that would run a macro or a program are not delivered.
+
+import type { SlideTextRun } from "@orvane/core/models/slide";
+import type { Relationships } from "../../package/office-package.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+
+type Link = NonNullable<SlideTextRun["hyperlink"]>;
+
+const safeAddress = /^(https?|mailto|tel|ftp):/i;
+const slideJump =
+  /^ppaction:\/\/hlinkshowjump\?jump=(next|previous|first|last)slide$|^ppaction:\/\/hlinkshowjump\?jump=endshow$/i;
+
+/** Of an `a:hlinkClick`. */
+export function readHyperlink(link: XmlElement, relationships: Relationships): Link | undefined {
+  const action = attribute(link, "action") ?? "";
+  const target = relationships.get(attribute(link, "r:id"));
+  if (slideJump.test(action)) return { kind: "internal", ref: action };
+  if (target?.kind === "slide" && target.part !== undefined) {
+    return { kind: "internal", ref: target.part };
+  }
+  if (action === "" && target?.external !== undefined && safeAddress.test(target.external)) {
+    return { kind: "external", url: target.external };
+  }
+  return undefined;
+}
+
+/** Links have a colour of their own unless they say that the text keeps its own. */
+export function keepsTextFill(link: XmlElement): boolean {
+  return childrenOf(child(link, "a:extLst"), "a:ext").some(
+    (extension) => attribute(child(extension, "ahyp:hlinkClr"), "val") === "tx",
+  );
+}

@@ -1,0 +1,206 @@
+// Indents, spacing and bullets of paragraphs, stacked like the look of letters. A bullet
+// is put together from four independent choices: what it is, its font, colour and size.
+
+import type { Bullet, BulletLook, SlideParagraph } from "@orvane/core/models/slide";
+import { readHex } from "../../drawing/colours.ts";
+import type { DrawingContext } from "../../drawing/drawing-context.ts";
+import { emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
+import { resolveTypeface } from "../../drawing/theme.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../../xml/xml-element.ts";
+import { definedOnly } from "./text-look.ts";
+
+/** Of a line height, or in points. */
+type Spacing = { readonly share: number } | { readonly points: number };
+
+type BulletKind =
+  | { readonly type: "none" }
+  | { readonly type: "char"; readonly char: string }
+  | { readonly type: "autoNum"; readonly numType: string; readonly startAt?: number }
+  | { readonly type: "blip"; readonly imagePath: string; readonly mimeType: string };
+
+export interface ParagraphLook
+  extends Pick<
+    SlideParagraph,
+    | "marL"
+    | "marR"
+    | "indent"
+    | "alignment"
+    | "rtl"
+    | "fontAlgn"
+    | "tabStops"
+    | "defTabSz"
+    | "eaLnBrk"
+  > {
+  readonly lineSpacing?: Spacing;
+  readonly before?: Spacing;
+  readonly after?: Spacing;
+  readonly bullet?: BulletKind;
+  /** Null: as the text. */
+  readonly bulletFont?: string | null;
+  readonly bulletColor?: string | null;
+  readonly bulletSize?: Spacing | null;
+}
+
+/** Of an `a:pPr` or `a:lvl1pPr` to `a:lvl9pPr`. */
+export function readParagraphLook(
+  properties: XmlElement | undefined,
+  context: DrawingContext,
+): ParagraphLook {
+  if (!properties) return {};
+  const tabs = child(properties, "a:tabLst");
+  return definedOnly<ParagraphLook>({
+    marL: emuAttribute(properties, "marL"),
+    marR: emuAttribute(properties, "marR"),
+    indent: emuAttribute(properties, "indent"),
+    alignment: readAlignment(attribute(properties, "algn")),
+    rtl: booleanAttribute(properties, "rtl"),
+    fontAlgn: readFontAlignment(attribute(properties, "fontAlgn")),
+    tabStops: tabs && readTabs(tabs),
+    defTabSz: emuAttribute(properties, "defTabSz"),
+    eaLnBrk: booleanAttribute(properties, "eaLnBrk"),
+    lineSpacing: readSpacing(child(properties, "a:lnSpc")),
+    before: readSpacing(child(properties, "a:spcBef")),
+    after: readSpacing(child(properties, "a:spcAft")),
+    bullet: readBulletKind(properties, context),
+    bulletFont: child(properties, "a:buFontTx")
+      ? null
+      : resolveTypeface(context.theme, attribute(child(properties, "a:buFont"), "typeface")),
+    bulletColor: child(properties, "a:buClrTx")
+      ? null
+      : readHex(child(properties, "a:buClr"), context),
+    bulletSize: readBulletSize(properties),
+  });
+}
+
+function readAlignment(alignment: string | undefined): ParagraphLook["alignment"] {
+  switch (alignment) {
+    case "l":
+    case "ctr":
+    case "r":
+    case "just":
+    case "justLow":
+    case "dist":
+    case "thaiDist":
+      return alignment;
+    default:
+      return undefined;
+  }
+}
+
+function readFontAlignment(alignment: string | undefined): ParagraphLook["fontAlgn"] {
+  switch (alignment) {
+    case "t":
+    case "ctr":
+    case "b":
+    case "base":
+    case "auto":
+      return alignment;
+    default:
+      return undefined;
+  }
+}
+
+function readTabs(tabs: XmlElement): NonNullable<ParagraphLook["tabStops"]> {
+  return childrenOf(tabs, "a:tab")
+    .map((tab) => ({
+      pos: emuAttribute(tab, "pos") ?? 0,
+      algn: readTabKind(attribute(tab, "algn")),
+    }))
+    .sort((one, other) => one.pos - other.pos);
+}
+
+function readTabKind(kind: string | undefined): "l" | "ctr" | "r" | "dec" {
+  return kind === "ctr" || kind === "r" || kind === "dec" ? kind : "l";
+}
+
+function readSpacing(element: XmlElement | undefined): Spacing | undefined {
+  const share = fractionAttribute(child(element, "a:spcPct"), "val");
+  if (share !== undefined) return { share };
+  const points = numberAttribute(child(element, "a:spcPts"), "val");
+  return points === undefined ? undefined : { points: points / 100 };
+}
+
+function readBulletKind(properties: XmlElement, context: DrawingContext): BulletKind | undefined {
+  if (child(properties, "a:buNone")) return { type: "none" };
+  const character = attribute(child(properties, "a:buChar"), "char");
+  if (character !== undefined) return { type: "char", char: character };
+  const number = child(properties, "a:buAutoNum");
+  if (number) {
+    return {
+      type: "autoNum",
+      numType: attribute(number, "type") ?? "arabicPeriod",
+      startAt: numberAttribute(number, "startAt"),
+    };
+  }
+  const picture = child(child(properties, "a:buBlip"), "a:blip");
+  const stored = context.findPicture(attribute(picture, "r:embed"));
+  return stored && { type: "blip", ...stored };
+}
+
+function readBulletSize(properties: XmlElement): Spacing | null | undefined {
+  if (child(properties, "a:buSzTx")) return null;
+  const share = fractionAttribute(child(properties, "a:buSzPct"), "val");
+  if (share !== undefined) return { share };
+  const points = numberAttribute(child(properties, "a:buSzPts"), "val");
+  return points === undefined ? undefined : { points: points / 100 };
+}
+
+/** The layout members of a paragraph's record. */
+export function paragraphMembers(look: ParagraphLook): Omit<SlideParagraph, "runs"> {
+  const { lineSpacing, before, after, bullet, bulletFont, bulletColor, bulletSize, ...rest } = look;
+  return {
+    ...rest,
+    spaceLine: lineSpacing && spaceLine(lineSpacing),
+    spaceBefore: hundredths(pointsOf(before)),
+    spaceBeforePct: thousandths(shareOf(before)),
+    spaceAfter: hundredths(pointsOf(after)),
+    spaceAfterPct: thousandths(shareOf(after)),
+    bullet: bulletRecord(bullet ?? { type: "none" }, {
+      fontFamily: bulletFont ?? undefined,
+      color: bulletColor ?? undefined,
+      sizePts: pointsOf(bulletSize),
+      sizePct: hundredths(shareOf(bulletSize)),
+    }),
+  };
+}
+
+function pointsOf(spacing: Spacing | null | undefined): number | undefined {
+  return spacing && "points" in spacing ? spacing.points : undefined;
+}
+
+function shareOf(spacing: Spacing | null | undefined): number | undefined {
+  return spacing && "share" in spacing ? spacing.share : undefined;
+}
+
+function hundredths(value: number | undefined): number | undefined {
+  return value === undefined ? undefined : Math.round(value * 100);
+}
+
+/** Thousandths of a per cent. */
+function thousandths(share: number | undefined): number | undefined {
+  return share === undefined ? undefined : Math.round(share * 100_000);
+}
+
+function spaceLine(spacing: Spacing): NonNullable<SlideParagraph["spaceLine"]> {
+  return "share" in spacing
+    ? { type: "pct", val: Math.round(spacing.share * 100_000) }
+    : { type: "pts", val: spacing.points };
+}
+
+function bulletRecord(bullet: BulletKind, look: BulletLook): Bullet {
+  switch (bullet.type) {
+    case "none":
+      return bullet;
+    case "blip":
+      return { ...bullet, sizePct: look.sizePct, sizePts: look.sizePts };
+    default:
+      return { ...bullet, ...look };
+  }
+}

@@ -1,0 +1,242 @@
+// The text of a shape or table cell: frame properties, paragraphs and runs. Whatever
+// list levels give letters goes onto the paragraph where its record has a member for it,
+// and onto each run otherwise.
+
+import type {
+  SlideMath,
+  SlideParagraph,
+  SlideRun,
+  SlideTextRun,
+  TextBody,
+} from "@orvane/core/models/slide";
+import type { DrawingContext } from "../../drawing/drawing-context.ts";
+import { readPreset } from "../../drawing/geometry.ts";
+import { clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
+import { plainEquation, readEquation } from "../../equation/read-equation.ts";
+import type { Relationships } from "../../package/office-package.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../../xml/xml-element.ts";
+import { keepsTextFill, readHyperlink } from "./hyperlinks.ts";
+import { type ListLevels, mostListLevels } from "./list-levels.ts";
+import { paragraphMembers, readParagraphLook } from "./paragraph-look.ts";
+import { definedOnly, glyphFillMembers, readTextLook, type TextLook } from "./text-look.ts";
+
+export interface TextSource {
+  readonly context: DrawingContext;
+  readonly relationships: Relationships;
+  readonly levels: ListLevels;
+}
+
+/** `frames` are the `a:bodyPr` elements that count for the body, the strongest first. */
+export function readTextBody(
+  body: XmlElement,
+  frames: readonly XmlElement[],
+  source: TextSource,
+): TextBody {
+  const { text } = source.levels(0);
+  return {
+    paragraphs: childrenOf(body, "a:p").map((paragraph) => readParagraph(paragraph, source)),
+    ...readTextFrame(frames),
+    defaultFontSize: text.fontSize,
+    defaultBold: text.bold,
+    defaultItalic: text.italic,
+  };
+}
+
+const anchors: ReadonlyMap<string, TextBody["verticalAnchor"]> = new Map([
+  ["t", "t"],
+  ["ctr", "ctr"],
+  ["b", "b"],
+  ["just", "t"],
+  ["dist", "ctr"],
+]);
+
+export function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraphs"> {
+  const first = <Value>(read: (frame: XmlElement) => Value | undefined): Value | undefined => {
+    for (const frame of frames) {
+      const value = read(frame);
+      if (value !== undefined) return value;
+    }
+    return undefined;
+  };
+  const length = (name: string) => first((frame) => emuAttribute(frame, name));
+  const flag = (name: string) => first((frame) => booleanAttribute(frame, name));
+  const text = (name: string) => first((frame) => attribute(frame, name));
+  const warp = first((frame) => child(frame, "a:prstTxWarp"));
+  return {
+    vert: readDirection(text("vert")),
+    lIns: length("lIns") ?? 91_440,
+    rIns: length("rIns") ?? 91_440,
+    tIns: length("tIns") ?? 45_720,
+    bIns: length("bIns") ?? 45_720,
+    wrap: text("wrap") === "none" ? "none" : undefined,
+    ...first(readAutofit),
+    numCol: first((frame) => numberAttribute(frame, "numCol")),
+    spcCol: length("spcCol"),
+    rtlCol: flag("rtlCol"),
+    verticalAnchor: anchors.get(text("anchor") ?? ""),
+    anchorCtr: flag("anchorCtr"),
+    spcFirstLastPara: flag("spcFirstLastPara"),
+    compatLnSpc: flag("compatLnSpc"),
+    textWarp: warp && readWarp(warp),
+  };
+}
+
+function readDirection(direction: string | undefined): TextBody["vert"] {
+  switch (direction) {
+    case "vert":
+    case "vert270":
+    case "eaVert":
+    case "mongolianVert":
+    case "wordArtVert":
+    case "wordArtVertRtl":
+      return direction;
+    default:
+      return undefined;
+  }
+}
+
+type Autofit = Pick<TextBody, "autoFit" | "fontScale" | "lnSpcReduction" | "shrinkOnOverflow">;
+
+function readAutofit(frame: XmlElement): Autofit | undefined {
+  if (child(frame, "a:noAutofit")) return {};
+  if (child(frame, "a:spAutoFit")) return { autoFit: "sp" };
+  const shrink = child(frame, "a:normAutofit");
+  if (!shrink) return undefined;
+  const fontScale = fractionAttribute(shrink, "fontScale");
+  return {
+    autoFit: "norm",
+    fontScale,
+    lnSpcReduction: fractionAttribute(shrink, "lnSpcReduction"),
+    ...(fontScale === undefined && { shrinkOnOverflow: true }),
+  };
+}
+
+function readWarp(warp: XmlElement): TextBody["textWarp"] {
+  const { name, adjustments } = readPreset(warp);
+  if (name === "textNoShape") return undefined;
+  return { preset: name, ...(adjustments.length > 0 && { adj: adjustments }) };
+}
+
+function readParagraph(paragraph: XmlElement, source: TextSource): SlideParagraph {
+  const properties = child(paragraph, "a:pPr");
+  const level = clamp(Math.trunc(numberAttribute(properties, "lvl") ?? 0), 0, mostListLevels - 1);
+  const listLevel = source.levels(level);
+  const text = {
+    ...listLevel.text,
+    ...readTextLook(child(properties, "a:defRPr"), source.context, listLevel.text.lang),
+  };
+  const { fontSize, fontFamily, bold, italic, fill, ...letters } = text;
+  // A plain colour goes onto the paragraph; other fills have a place on runs only.
+  const { color, ...otherFill } = glyphFillMembers(fill);
+  const inherited = { ...letters, ...otherFill };
+  const end = child(paragraph, "a:endParaRPr");
+  return {
+    runs: paragraph.children.flatMap((run) => readRun(run, source, inherited)),
+    lvl: level || undefined,
+    ...paragraphMembers({
+      ...listLevel.paragraph,
+      ...readParagraphLook(properties, source.context),
+    }),
+    defFontSize: fontSize,
+    defFontFamily: fontFamily,
+    defBold: bold,
+    defItalic: italic,
+    defColor: color,
+    endRunProperties: end && runMembers(readTextLook(end, source.context, letters.lang)),
+  };
+}
+
+type RunLook = Omit<SlideTextRun, "type" | "text">;
+
+function runMembers({ fill, ...letters }: TextLook): RunLook {
+  return { ...letters, ...glyphFillMembers(fill) };
+}
+
+function readRun(run: XmlElement, source: TextSource, inherited: RunLook): SlideRun[] {
+  switch (run.name) {
+    case "a:r":
+    case "a:fld": {
+      const look = readRunLook(child(run, "a:rPr"), source, inherited);
+      const type = run.name === "a:fld" ? attribute(run, "type") : undefined;
+      const fieldType = type?.toLowerCase() === "slidenum" ? "slidenum" : type;
+      return splitLines(child(run, "a:t")?.text ?? "", { ...look, fieldType });
+    }
+    case "a:br":
+      return [readBreak(readTextLook(child(run, "a:rPr"), source.context))];
+    case "a14:m":
+      return readMath(run, source);
+    default:
+      return [];
+  }
+}
+
+function readRunLook(
+  properties: XmlElement | undefined,
+  source: TextSource,
+  inherited: RunLook,
+): RunLook {
+  const own = readTextLook(properties, source.context, inherited.lang);
+  const link = child(properties, "a:hlinkClick");
+  const hyperlink = link && readHyperlink(link, source.relationships);
+  // The fills are alternatives: a colour of its own ends an inherited gradient.
+  const { glyphFill, patternFill, noFill, ...kept } = inherited;
+  const base = own.fill ? kept : inherited;
+  if (!link || !hyperlink) return { ...base, ...runMembers(own) };
+  if (keepsTextFill(link)) {
+    return { ...base, ...runMembers(own), hyperlink, hyperlinkUsesTextFill: true };
+  }
+  const { fill: _ownFill, ...letters } = own;
+  return { ...kept, ...letters, hyperlink };
+}
+
+function readBreak({ fontSize, fontFamily, bold, italic }: TextLook): SlideRun {
+  return { type: "break", ...definedOnly({ fontSize, fontFamily, bold, italic }) };
+}
+
+/** Line ends inside a text are breaks; other control characters are written as `_x001F_`. */
+function splitLines(text: string, look: RunLook): SlideRun[] {
+  const plain = text.replace(/_x00([01][0-9a-f])_/gi, (_escape, code: string) =>
+    ["0a", "0b"].includes(code.toLowerCase()) ? "\n" : code === "09" ? "\t" : "",
+  );
+  return plain.split("\n").flatMap((line, index): SlideRun[] => {
+    const run: SlideRun = { type: "text", text: line, ...look };
+    return index === 0 ? [run] : [readBreak(look), run];
+  });
+}
+
+function readMath(container: XmlElement, source: TextSource): SlideMath[] {
+  const block = child(container, "m:oMathPara");
+  const equations = block ? childrenOf(block, "m:oMath") : childrenOf(container, "m:oMath");
+  const stored = container.fallback?.map(allText).join("").trim();
+  return equations.map((equation) => {
+    const { fontSize, fill } = readTextLook(firstLook(equation), source.context);
+    return {
+      type: "math",
+      nodes: readEquation(equation),
+      display: block !== undefined,
+      fontSize,
+      color: fill?.fillType === "solid" ? fill.color : undefined,
+      fallbackText: stored || plainEquation(equation),
+    };
+  });
+}
+
+function allText(element: XmlElement): string {
+  return element.name === "a:t" ? element.text : element.children.map(allText).join("");
+}
+
+/** Equations have no look of their own but that of their letters. */
+function firstLook(element: XmlElement): XmlElement | undefined {
+  for (const inner of element.children) {
+    const look = inner.name === "a:rPr" ? inner : firstLook(inner);
+    if (look) return look;
+  }
+  return undefined;
+}

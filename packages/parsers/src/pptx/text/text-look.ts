@@ -1,0 +1,127 @@
+// How letters look. Looks are stacked: list levels, placeholders, the paragraph and the
+// run each say something, and the later one wins where both speak. A look therefore
+// holds only the members that its markup sets.
+
+import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import type { SlideTextRun } from "@orvane/core/models/slide";
+import { readHex } from "../../drawing/colours.ts";
+import type { DrawingContext } from "../../drawing/drawing-context.ts";
+import { readEffects } from "../../drawing/effects.ts";
+import { readFill } from "../../drawing/fills.ts";
+import { readLine } from "../../drawing/lines.ts";
+import { fractionAttribute } from "../../drawing/measures.ts";
+import { resolveTypeface } from "../../drawing/theme.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  numberAttribute,
+  type XmlElement,
+} from "../../xml/xml-element.ts";
+
+type FillMember = "color" | "glyphFill" | "patternFill" | "noFill";
+type LinkMember = "hyperlink" | "hyperlinkUsesTextFill";
+
+export type TextLook = Partial<
+  Omit<SlideTextRun, "type" | "text" | "fieldType" | FillMember | LinkMember>
+> & { readonly fill?: Fill };
+
+/** Without members that are undefined, which would hide what lies below them. */
+export function definedOnly<Look extends object>(look: Look): Look {
+  const kept = { ...look };
+  for (const key in kept) if (kept[key] === undefined) delete kept[key];
+  return kept;
+}
+
+/** Of an `a:rPr`, `a:defRPr` or `a:endParaRPr`. */
+export function readTextLook(
+  properties: XmlElement | undefined,
+  context: DrawingContext,
+  inheritedLanguage?: string,
+): TextLook {
+  if (!properties) return {};
+  const lang = attribute(properties, "lang");
+  const typeface = (name: string) =>
+    resolveTypeface(
+      context.theme,
+      attribute(child(properties, name), "typeface"),
+      lang ?? inheritedLanguage,
+    );
+  const size = numberAttribute(properties, "sz");
+  const spacing = numberAttribute(properties, "spc");
+  const baseline = fractionAttribute(properties, "baseline");
+  const line = child(properties, "a:ln");
+  const effects = child(properties, "a:effectLst");
+  const { shadow, reflection } = readEffects(effects, context);
+  return definedOnly<TextLook>({
+    fontSize: size === undefined ? undefined : size / 100,
+    fontFamily: typeface("a:latin"),
+    fontFamilyEa: typeface("a:ea"),
+    fontFamilyCs: typeface("a:cs"),
+    fontFamilySym: typeface("a:sym"),
+    bold: booleanAttribute(properties, "b"),
+    italic: booleanAttribute(properties, "i"),
+    caps: readCaps(attribute(properties, "cap")),
+    lang,
+    fill: readFill(properties, context),
+    outline: line && readOutline(line, context),
+    highlight: readHex(child(properties, "a:highlight"), context),
+    shadow,
+    reflection,
+    ...readUnderline(properties, context),
+    ...readStrike(attribute(properties, "strike")),
+    letterSpacing: spacing === undefined ? undefined : spacing / 100,
+    baseline: baseline === undefined ? undefined : Math.round(baseline * 100_000),
+  });
+}
+
+function readCaps(caps: string | undefined): TextLook["caps"] {
+  return caps === "all" || caps === "small" || caps === "none" ? caps : undefined;
+}
+
+function readOutline(line: XmlElement, context: DrawingContext): TextLook["outline"] {
+  const outline = readLine([{ element: line, context }]);
+  if (!outline) return undefined;
+  const { width, color, fill } = outline;
+  return { width, color, fill };
+}
+
+function readUnderline(properties: XmlElement, context: DrawingContext): TextLook {
+  const style = attribute(properties, "u");
+  const fill = readFill(child(properties, "a:uFill"), context);
+  const lineElement = child(properties, "a:uLn");
+  const line = lineElement && readLine([{ element: lineElement, context }]);
+  const lineFill: Fill | undefined =
+    line?.fill ??
+    (line?.color === undefined ? undefined : { fillType: "solid", color: line.color });
+  return {
+    underline: style === undefined ? undefined : style !== "none",
+    underlineStyle: style === "none" ? undefined : style,
+    ...(fill?.fillType === "solid" ? { underlineColor: fill.color } : { underlineFill: fill }),
+    underlineLine: line && { width: line.width, fill: lineFill },
+    underlineLineNoFill: lineElement && child(lineElement, "a:noFill") ? true : undefined,
+  };
+}
+
+function readStrike(strike: string | undefined): TextLook {
+  if (strike === undefined) return {};
+  return { strikethrough: strike !== "noStrike", strikeDouble: strike === "dblStrike" };
+}
+
+type FillMembers = Pick<SlideTextRun, FillMember>;
+
+/** The fill of letters as a run's record has it. */
+export function glyphFillMembers(fill: Fill | undefined): FillMembers {
+  switch (fill?.fillType) {
+    case undefined:
+      return {};
+    case "none":
+      return { noFill: true };
+    case "solid":
+      return { color: fill.color };
+    case "pattern":
+      return { patternFill: fill };
+    default:
+      return { glyphFill: fill };
+  }
+}
