@@ -6,10 +6,14 @@ export interface Surface {
   readonly context: OffscreenCanvasRenderingContext2D;
 }
 
-export function createSurface(width: number, height: number): Surface | undefined {
+export function createSurface(
+  width: number,
+  height: number,
+  settings?: CanvasRenderingContext2DSettings,
+): Surface | undefined {
   try {
     const canvas = new OffscreenCanvas(width, height);
-    const context = canvas.getContext("2d");
+    const context = canvas.getContext("2d", settings);
     return context ? { canvas, context } : undefined;
   } catch {
     return undefined;

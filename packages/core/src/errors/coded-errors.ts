@@ -169,3 +169,15 @@ export function isOoxmlDecodedImageLimitError(error: unknown): boolean {
 export function isTiffDecodeError(error: unknown): boolean {
   return errorCode(error) === "ooxml-tiff-decode";
 }
+
+const imageLimitAndEffectCodes: ReadonlySet<string> = new Set([
+  "ooxml-resource-limit",
+  "ooxml-decoded-image-limit",
+  "ooxml-tiff-decode",
+  "unsupported-image-effect",
+]);
+
+/** Tells pictures that the engine refuses from those that are merely missing or broken. */
+export function isImageLimitOrEffectError(error: unknown): boolean {
+  return imageLimitAndEffectCodes.has(errorCode(error) ?? "");
+}

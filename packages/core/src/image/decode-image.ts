@@ -1,0 +1,92 @@
+// Turns the bytes of a picture into a bitmap. The header has told its size before:
+// nothing is decoded that would break the limits.
+
+import {
+  isOoxmlDecodedImageLimitError,
+  isTiffDecodeError,
+  TiffDecodeError,
+} from "../errors/coded-errors.ts";
+import { type ImageHeader, readImageHeader } from "./image-headers.ts";
+import {
+  checkRetainedSize,
+  checkSourceSize,
+  retainedPixelLimit,
+  type Size,
+} from "./image-limits.ts";
+import { type DecodeTarget, retainedSize } from "./image-targets.ts";
+import { type MetafileOptions, playMetafile } from "./metafile-picture.ts";
+import { openPart } from "./part-reader.ts";
+import { ImageFormatUnavailableError } from "./unavailable-picture.ts";
+
+export interface DecodeOptions extends MetafileOptions, Partial<DecodeTarget> {
+  readonly tiff?: TiffCodec;
+  /** Lowers the limit of the engine. */
+  readonly maxRetainedPixels?: number;
+}
+
+/** Without one, TIFF pictures are unavailable. */
+export interface TiffCodec {
+  render(
+    part: Uint8Array,
+    options: Partial<DecodeTarget> & { readonly maxRetainedPixels: number },
+  ): Promise<ImageBitmap | undefined>;
+}
+
+export async function decodeImageBlob(
+  part: Blob,
+  options: DecodeOptions = {},
+  header?: ImageHeader,
+): Promise<ImageBitmap | undefined> {
+  const { format, dimensions } = header ?? (await readImageHeader(await openPart(part)));
+  const pixelLimit = retainedPixelLimit(options.maxRetainedPixels);
+  if (dimensions) checkSourceSize(dimensions);
+  if (format === "wmf" || format === "emf") {
+    return closeBeyondLimit(await playMetafile(format, part, options), pixelLimit);
+  }
+  if (format === "tiff" || /^image\/tiff?$/i.test(part.type)) {
+    return closeBeyondLimit(await decodeTiff(part, options, pixelLimit), pixelLimit);
+  }
+  if (!format || !dimensions) throw new Error("The picture's format or size cannot be read");
+  const kept = retainedSize(dimensions, options, pixelLimit);
+  checkRetainedSize(kept, pixelLimit);
+  return closeBeyondLimit(await createImageBitmap(part, resizing(dimensions, kept)), pixelLimit);
+}
+
+export function resizing(source: Size, kept: Size): ImageBitmapOptions {
+  if (kept.width === source.width && kept.height === source.height) return {};
+  return { resizeWidth: kept.width, resizeHeight: kept.height, resizeQuality: "medium" };
+}
+
+async function decodeTiff(
+  part: Blob,
+  { tiff, targetWidthPx, targetHeightPx }: DecodeOptions,
+  maxRetainedPixels: number,
+): Promise<ImageBitmap> {
+  if (!tiff) throw new ImageFormatUnavailableError("tiff");
+  const message = "TIFF codec failed to decode the image";
+  const bytes = new Uint8Array(await part.arrayBuffer());
+  const target = targetWidthPx && targetHeightPx ? { targetWidthPx, targetHeightPx } : {};
+  let bitmap: ImageBitmap | undefined;
+  try {
+    bitmap = await tiff.render(bytes, { ...target, maxRetainedPixels });
+  } catch (error) {
+    if (isOoxmlDecodedImageLimitError(error) || isTiffDecodeError(error)) throw error;
+    throw new TiffDecodeError(message, { cause: error });
+  }
+  if (!bitmap) throw new TiffDecodeError(message);
+  return bitmap;
+}
+
+/** A bitmap beyond the limits is not handed out. */
+export function closeBeyondLimit<Bitmap extends ImageBitmap | undefined>(
+  bitmap: Bitmap,
+  pixelLimit: number,
+): Bitmap {
+  try {
+    if (bitmap) checkRetainedSize(bitmap, pixelLimit);
+    return bitmap;
+  } catch (error) {
+    bitmap?.close();
+    throw error;
+  }
+}

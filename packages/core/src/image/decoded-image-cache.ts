@@ -1,0 +1,144 @@
+// Decoded pictures of one document, kept for the next paint and the next place that
+// shows them. A cache hangs on its owner: the function that yields the document's
+// pictures, one and the same for the document's whole life. Paint under a lease: a
+// bitmap that the cache gives up meanwhile stays usable until the last lease ends.
+// Callers never close a bitmap from here.
+
+import {
+  defaultDecodedByteBudget,
+  type ImageResourceOptions,
+  normalizeImageResources,
+} from "./image-targets.ts";
+
+interface Entry {
+  readonly image: Promise<ImageBitmap | undefined>;
+  /** Once it is there; until then the entry stays. */
+  bitmap?: ImageBitmap;
+}
+
+export class DecodedImageCache {
+  /** The one that was not asked for longest comes first. */
+  readonly #entries = new Map<string, Entry>();
+  /** Entries to a bitmap: a picture whose effects change nothing shares its source's. */
+  readonly #holders = new Map<ImageBitmap, number>();
+  readonly #budgets = new Set<{ readonly bytes: number }>();
+  readonly #closeLater = new Set<ImageBitmap>();
+  #retainedBytes = 0;
+
+  has(key: string): boolean {
+    return this.#entries.has(key);
+  }
+
+  /** Callers that come while the picture is being made share it; a failure is not kept. */
+  acquire(
+    key: string,
+    make: () => Promise<ImageBitmap | undefined>,
+  ): Promise<ImageBitmap | undefined> {
+    const known = this.#entries.get(key);
+    if (known) {
+      this.#entries.delete(key);
+      this.#entries.set(key, known);
+      return known.image;
+    }
+    const entry: Entry = {
+      image: make().then(
+        (bitmap) => {
+          if (bitmap) this.#keep(entry, bitmap);
+          else this.#entries.delete(key);
+          return bitmap;
+        },
+        (error) => {
+          this.#entries.delete(key);
+          throw error;
+        },
+      ),
+    };
+    this.#entries.set(key, entry);
+    return entry.image;
+  }
+
+  /** Gives back the function that ends the lease. */
+  lease(bytes: number): () => void {
+    const budget = { bytes };
+    this.#budgets.add(budget);
+    this.#evict();
+    return () => {
+      if (!this.#budgets.delete(budget) || this.#budgets.size > 0) return;
+      for (const bitmap of this.#closeLater) bitmap.close();
+      this.#closeLater.clear();
+    };
+  }
+
+  get retainedLimit(): number {
+    if (this.#budgets.size === 0) return defaultDecodedByteBudget;
+    return Math.min(...[...this.#budgets].map(({ bytes }) => bytes));
+  }
+
+  #keep(entry: Entry, bitmap: ImageBitmap): void {
+    entry.bitmap = bitmap;
+    const holders = this.#holders.get(bitmap) ?? 0;
+    this.#holders.set(bitmap, holders + 1);
+    this.#closeLater.delete(bitmap);
+    if (holders === 0) this.#retainedBytes += bytesOf(bitmap);
+    this.#evict(entry);
+  }
+
+  #evict(newest?: Entry): void {
+    const limit = this.retainedLimit;
+    for (const [key, entry] of this.#entries) {
+      if (this.#retainedBytes <= limit) return;
+      if (!entry.bitmap || entry === newest) continue;
+      this.#entries.delete(key);
+      this.#letGo(entry.bitmap);
+    }
+  }
+
+  #letGo(bitmap: ImageBitmap): void {
+    const holders = (this.#holders.get(bitmap) ?? 1) - 1;
+    if (holders > 0) {
+      this.#holders.set(bitmap, holders);
+      return;
+    }
+    this.#holders.delete(bitmap);
+    this.#retainedBytes -= bytesOf(bitmap);
+    if (this.#budgets.size > 0) this.#closeLater.add(bitmap);
+    else bitmap.close();
+  }
+}
+
+function bytesOf({ width, height }: ImageBitmap): number {
+  return width * height * 4;
+}
+
+const caches = new WeakMap<object, DecodedImageCache>();
+
+export function decodedImageCacheOf(owner: object): DecodedImageCache {
+  let cache = caches.get(owner);
+  if (!cache) {
+    cache = new DecodedImageCache();
+    caches.set(owner, cache);
+  }
+  return cache;
+}
+
+export function acquireDecodedImageLease(
+  owner: object,
+  imageResources?: ImageResourceOptions,
+): () => void {
+  const { decodedByteBudget } = normalizeImageResources(imageResources);
+  return decodedImageCacheOf(owner).lease(decodedByteBudget);
+}
+
+/** Wrap each paint that shows pictures in this. */
+export async function withImageLease<Result>(
+  owner: object,
+  imageResources: ImageResourceOptions | undefined,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const release = acquireDecodedImageLease(owner, imageResources);
+  try {
+    return await work();
+  } finally {
+    release();
+  }
+}

@@ -1,0 +1,102 @@
+// Draws a decoded picture into a rectangle as its document crops, turns and
+// mirrors it. What effects added around the picture falls outside the rectangle.
+
+import type { Context2d } from "../canvas/context-2d.ts";
+import type { Crop } from "../drawingml/drawing-records.ts";
+import { OoxmlError } from "../errors/coded-errors.ts";
+import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
+import { resolveSourceCrop } from "./source-crop.ts";
+
+/** How the shape that shows a picture lies on the page; it turns about the rectangle's centre. */
+export interface HostTransform {
+  /** Degrees, clockwise. */
+  readonly rotation?: number;
+  readonly flipH?: boolean;
+  readonly flipV?: boolean;
+  /** Comes on top of the context's own. */
+  readonly alpha?: number;
+}
+
+export interface ImagePaintOptions {
+  readonly transform?: HostTransform;
+}
+
+export function drawCroppedImage(
+  context: Context2d,
+  image: DrawableImage,
+  srcRect: Crop | undefined,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  { transform }: ImagePaintOptions = {},
+): void {
+  const frame = contentFrameOf(image);
+  const content = frame ?? { x: 0, y: 0, width: image.width, height: image.height };
+  const crop = resolveSourceCrop(srcRect);
+  // A crop hides what lies around the picture; without one the whole bitmap shows.
+  const source = crop
+    ? {
+        x: content.x + crop.sourceX * content.width,
+        y: content.y + crop.sourceY * content.height,
+        width: crop.sourceWidth * content.width,
+        height: crop.sourceHeight * content.height,
+      }
+    : { x: 0, y: 0, width: image.width, height: image.height };
+  const target = crop
+    ? {
+        x: x + crop.dxFraction * width,
+        y: y + crop.dyFraction * height,
+        width: crop.dwFraction * width,
+        height: crop.dhFraction * height,
+      }
+    : {
+        x: x - (content.x / content.width) * width,
+        y: y - (content.y / content.height) * height,
+        width: (image.width / content.width) * width,
+        height: (image.height / content.height) * height,
+      };
+  if (frame) {
+    checkFinite(source, "Unrepresentable image effect crop");
+    checkFinite(target, "Unrepresentable image effect paint projection");
+  }
+  if (!(source.width > 0 && source.height > 0)) return;
+
+  context.save();
+  if (transform) applyHostTransform(context, transform, x + width / 2, y + height / 2);
+  // The smoother way, for pictures shown much smaller than they are, would mix in what
+  // the crop hides.
+  context.imageSmoothingQuality = crop ? "low" : "medium";
+  context.drawImage(
+    image,
+    source.x,
+    source.y,
+    source.width,
+    source.height,
+    target.x,
+    target.y,
+    target.width,
+    target.height,
+  );
+  context.restore();
+}
+
+export function applyHostTransform(
+  context: Context2d,
+  { rotation = 0, flipH = false, flipV = false, alpha = 1 }: HostTransform,
+  centerX: number,
+  centerY: number,
+): void {
+  context.globalAlpha *= alpha;
+  if (rotation === 0 && !flipH && !flipV) return;
+  context.translate(centerX, centerY);
+  context.rotate((rotation * Math.PI) / 180);
+  context.scale(flipH ? -1 : 1, flipV ? -1 : 1);
+  context.translate(-centerX, -centerY);
+}
+
+function checkFinite(rectangle: Readonly<Record<string, number>>, message: string): void {
+  if (!Object.values(rectangle).every(Number.isFinite)) {
+    throw new OoxmlError("unsupported-image-effect", message);
+  }
+}

@@ -1,0 +1,146 @@
+// What the first bytes of a picture tell: its format, the size at which it is shown
+// and its resolution. A few bytes can claim a picture that fills the memory, so
+// every size is known before anything is decoded. Bad headers are no failure; they
+// tell less.
+
+import type { Size } from "./image-limits.ts";
+import { inspectJpegHeader } from "./jpeg-header.ts";
+import type { PartReader } from "./part-reader.ts";
+import { type ImageResolution, readTiffHeader, resolutionOf, turned } from "./tiff-header.ts";
+
+export type ImageFormat = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff" | "wmf" | "emf";
+
+export interface ImageHeader {
+  readonly format?: ImageFormat;
+  readonly dimensions?: Size;
+  readonly resolution?: ImageResolution;
+}
+
+const metresPerInch = 0.0254;
+/** Of chunks and blocks that are passed over. */
+const mostPieces = 4096;
+
+export async function readImageHeader(read: PartReader): Promise<ImageHeader> {
+  const head = await read(0, 44);
+  if (head.byteLength < 16) return {};
+  switch (head.getUint32(0)) {
+    case 0x89504e47:
+      return { format: "png", ...(await readPngHeader(read)) };
+    case 0x47494638:
+      return { format: "gif", ...(await readGifHeader(read)) };
+    case 0x52494646:
+      if (head.getUint32(8) !== 0x57454250) return {};
+      return { format: "webp", ...(await readWebpHeader(read)) };
+    case 0x49492a00:
+    case 0x4d4d002a:
+      return { format: "tiff", ...(await readTiffHeader(read)) };
+    case 0xd7cdc69a:
+    case 0x01000900:
+    case 0x02000900:
+      return { format: "wmf" };
+    case 0x01000000:
+      return head.byteLength >= 44 && head.getUint32(40) === 0x20454d46 ? { format: "emf" } : {};
+  }
+  if (head.getUint16(0) === 0xffd8) return { format: "jpeg", ...(await inspectJpegHeader(read)) };
+  if (head.getUint16(0) === 0x424d) return { format: "bmp", ...readBmpHeader(head) };
+  return {};
+}
+
+async function readPngHeader(read: PartReader): Promise<ImageHeader> {
+  const ihdr = await read(8, 16);
+  if (ihdr.byteLength < 16 || ihdr.getUint32(4) !== 0x49484452) return {};
+  const size = { width: ihdr.getUint32(8), height: ihdr.getUint32(12) };
+  let isTurned = false;
+  let resolution: ImageResolution | undefined;
+  for (let at = 8, piece = 0; piece < mostPieces; piece++) {
+    const chunk = await read(at, 17);
+    if (chunk.byteLength < 8) break;
+    const [length, type] = [chunk.getUint32(0), chunk.getUint32(4)];
+    if (type === 0x49444154 || type === 0x49454e44) break;
+    if (type === 0x70485973 && length >= 9 && chunk.byteLength === 17) {
+      const perInch = chunk.getUint8(16) === 1 ? metresPerInch : 0;
+      resolution = resolutionOf(chunk.getUint32(8) * perInch, chunk.getUint32(12) * perInch);
+    }
+    if (type === 0x65584966) isTurned = (await readTiffHeader(read, at + 8))?.isTurned ?? false;
+    at += 12 + length;
+  }
+  return { dimensions: turned(size, isTurned), ...(resolution && { resolution }) };
+}
+
+/** The first frame may reach beyond the screen that the file announces. */
+async function readGifHeader(read: PartReader): Promise<ImageHeader> {
+  const screen = await read(6, 7);
+  if (screen.byteLength < 7) return {};
+  const flags = screen.getUint8(4);
+  let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
+  for (let piece = 0; piece < mostPieces; piece++) {
+    const block = await read(at, 9);
+    const kind = block.byteLength === 9 ? block.getUint8(0) : 0;
+    if (kind === 0x2c) {
+      const right = block.getUint16(1, true) + block.getUint16(5, true);
+      const bottom = block.getUint16(3, true) + block.getUint16(7, true);
+      return {
+        dimensions: {
+          width: Math.max(screen.getUint16(0, true), right),
+          height: Math.max(screen.getUint16(2, true), bottom),
+        },
+      };
+    }
+    if (kind !== 0x21) return {};
+    at += 2;
+    for (let length = -1; length !== 0 && piece < mostPieces; piece++) {
+      const size = await read(at, 1);
+      if (size.byteLength === 0) return {};
+      length = size.getUint8(0);
+      at += 1 + length;
+    }
+  }
+  return {};
+}
+
+function readBmpHeader(head: DataView): ImageHeader {
+  if (head.byteLength < 26) return {};
+  const isOldest = head.getUint32(14, true) === 12;
+  const [width, height] = isOldest
+    ? [head.getUint16(18, true), head.getUint16(20, true)]
+    : [head.getInt32(18, true), head.getInt32(22, true)];
+  // A negative height tells that the rows run from the top.
+  return { dimensions: { width: Math.abs(width), height: Math.abs(height) } };
+}
+
+async function readWebpHeader(read: PartReader): Promise<ImageHeader> {
+  const chunk = await read(12, 18);
+  if (chunk.byteLength < 18) return {};
+  switch (chunk.getUint32(0)) {
+    case 0x56503820: {
+      const [width, height] = [chunk.getUint16(14, true), chunk.getUint16(16, true)];
+      return { dimensions: { width: width & 0x3fff, height: height & 0x3fff } };
+    }
+    case 0x5650384c: {
+      const bits = chunk.getUint32(9, true);
+      return { dimensions: { width: (bits & 0x3fff) + 1, height: ((bits >>> 14) & 0x3fff) + 1 } };
+    }
+    case 0x56503858: {
+      const size = {
+        width: (chunk.getUint32(12, true) & 0xffffff) + 1,
+        height: (chunk.getUint32(14, true) >>> 8) + 1,
+      };
+      const hasExif = (chunk.getUint8(8) & 0x08) !== 0;
+      return { dimensions: turned(size, hasExif && (await isWebpTurned(read))) };
+    }
+  }
+  return {};
+}
+
+async function isWebpTurned(read: PartReader): Promise<boolean> {
+  for (let at = 12, piece = 0; piece < mostPieces; piece++) {
+    const chunk = await read(at, 8);
+    if (chunk.byteLength < 8) return false;
+    if (chunk.getUint32(0) === 0x45584946) {
+      return (await readTiffHeader(read, at + 8))?.isTurned ?? false;
+    }
+    const length = chunk.getUint32(4, true);
+    at += 8 + length + (length & 1);
+  }
+  return false;
+}

@@ -1,0 +1,37 @@
+// How large pictures may be. The limits are fixed: no option of a viewer scales them.
+
+import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Of one bitmap that is kept: 128 MiB. */
+export const maxRetainedPixels = 2 ** 25;
+export const maxImageSide = 32_767;
+/** Of a picture in its file, which may then be kept at a reduced size. */
+const maxSourcePixels = 2 ** 27;
+
+/** A caller may only lower the limit. */
+export function retainedPixelLimit(wanted?: number): number {
+  return wanted !== undefined && Number.isSafeInteger(wanted) && wanted > 0
+    ? Math.min(wanted, maxRetainedPixels)
+    : maxRetainedPixels;
+}
+
+export function checkSourceSize({ width, height }: Size): void {
+  if (width * height > maxSourcePixels) {
+    throw new OoxmlDecodedImageLimitError("image-pixels", maxSourcePixels, width * height);
+  }
+}
+
+export function checkRetainedSize({ width, height }: Size, pixelLimit = maxRetainedPixels): void {
+  const side = Math.max(width, height);
+  if (side > maxImageSide) {
+    throw new OoxmlDecodedImageLimitError("image-dimension", maxImageSide, side);
+  }
+  if (width * height > pixelLimit) {
+    throw new OoxmlDecodedImageLimitError("image-pixels", pixelLimit, width * height);
+  }
+}

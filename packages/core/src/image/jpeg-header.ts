@@ -1,0 +1,91 @@
+// Walks the markers of a JPEG file up to its first scan, for the size at which the
+// photo is shown and its resolution.
+
+import type { Size } from "./image-limits.ts";
+import type { PartReader } from "./part-reader.ts";
+import {
+  type ImageResolution,
+  readTiffHeader,
+  resolutionOf,
+  type TiffHeader,
+  turned,
+  turnedResolution,
+} from "./tiff-header.ts";
+
+export interface JpegHeader {
+  readonly dimensions?: Size;
+  readonly resolution?: ImageResolution;
+}
+
+const exif = 0x45786966;
+const jfif = 0x4a464946;
+const centimetresPerInch = 2.54;
+
+export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
+  let frame: Size | undefined;
+  let camera: TiffHeader | undefined;
+  let density: ImageResolution | undefined;
+
+  for (let at = 2; !(frame && camera); ) {
+    const marker = await nextMarker(read, at);
+    if (!marker || marker.code === 0xd9 || marker.code === 0xda) break;
+    at = marker.end;
+    if (standsAlone(marker.code)) continue;
+
+    const segment = await read(at, 16);
+    const length = segment.byteLength < 2 ? 0 : segment.getUint16(0);
+    if (length < 2) break;
+    if (isFrame(marker.code) && !frame) {
+      if (length < 7 || segment.byteLength < 7) break;
+      frame = { width: segment.getUint16(5), height: segment.getUint16(3) };
+    } else if (marker.code === 0xe1 && !camera && startsWith(segment, length, exif)) {
+      camera = await readTiffHeader(read, at + 8);
+    } else if (marker.code === 0xe0 && !density && startsWith(segment, length, jfif)) {
+      density = jfifDensity(segment);
+    }
+    at += length;
+  }
+
+  const isTurned = camera?.isTurned ?? false;
+  const resolution = density ? turnedResolution(density, isTurned) : camera?.resolution;
+  return {
+    ...(frame?.width && frame.height && { dimensions: turned(frame, isTurned) }),
+    ...(resolution && { resolution }),
+  };
+}
+
+/** What lies between segments is skipped; a marker is 0xFF and a code other than 0x00 and 0xFF. */
+async function nextMarker(read: PartReader, from: number) {
+  const windowBytes = 4096;
+  for (let at = from; ; ) {
+    const view = await read(at, windowBytes);
+    if (view.byteLength < 2) return undefined;
+    const bytes = new Uint8Array(view.buffer, view.byteOffset, view.byteLength);
+    for (let index = 0; index + 1 < bytes.length; index++) {
+      const code = bytes[index + 1] ?? 0;
+      if (bytes[index] === 0xff && code !== 0 && code !== 0xff) {
+        return { code, end: at + index + 2 };
+      }
+    }
+    at += bytes.length - 1;
+  }
+}
+
+function standsAlone(code: number): boolean {
+  return code === 0x01 || (code >= 0xd0 && code <= 0xd8);
+}
+
+function isFrame(code: number): boolean {
+  // 0xC4, 0xC8 and 0xCC lie among the frames but hold tables.
+  return code >= 0xc0 && code <= 0xcf && code !== 0xc4 && code !== 0xc8 && code !== 0xcc;
+}
+
+function startsWith(segment: DataView, length: number, name: number): boolean {
+  return length >= 8 && segment.byteLength >= 8 && segment.getUint32(2) === name;
+}
+
+function jfifDensity(segment: DataView): ImageResolution | undefined {
+  if (segment.byteLength < 14) return undefined;
+  const perInch = { 1: 1, 2: centimetresPerInch }[segment.getUint8(9)] ?? 0;
+  return resolutionOf(segment.getUint16(10) * perInch, segment.getUint16(12) * perInch);
+}
