@@ -109,6 +109,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
     readonly textOverride?: TextStyle;
   }[];
   readonly legendManualLayout?: ManualLayout;
+  readonly legendTextStyle?: TextStyle;
+  readonly legendStyle?: BoxStyle;
   readonly showDataLabels?: boolean;
   readonly dataLabelPosition?: LabelPosition;
   readonly dataLabelFontSizeHpt?: number;
@@ -394,6 +396,7 @@ export interface ValAxisFields {
   /** The value of one unit. */
   readonly valAxisDisplayUnits?: number;
   readonly valAxisTitle?: string;
+  readonly valAxisTitleTextStyle?: TextStyle;
   readonly valAxisTitleRotation?: number;
   readonly valAxisTitleVerticalMode?: VerticalMode;
 }
@@ -422,6 +425,7 @@ export interface CatAxisFields {
   readonly catAxisFormatDivisors?: SectionDivisors;
   readonly __catAxisFormatLocales?: readonly string[];
   readonly catAxisTitle?: string;
+  readonly catAxisTitleTextStyle?: TextStyle;
   readonly catAxisTitleRotation?: number;
   readonly catAxisTitleVerticalMode?: VerticalMode;
 }

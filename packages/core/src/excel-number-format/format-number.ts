@@ -10,6 +10,7 @@ import { numberSeparators } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { compileFormat } from "./compiled-format.ts";
 import { formatDate } from "./date-section.ts";
+import { formatDivisors } from "./format-divisors.ts";
 import { type FormattedText, joinFormattedText, plainText } from "./formatted-text.ts";
 import { generalText, isGeneralCode } from "./general-section.ts";
 import { formatNumberSection } from "./number-section.ts";
@@ -129,13 +130,19 @@ export function localizeNumericText(
   return text.replace(".", numberSeparators(locale).decimal);
 }
 
-/** What stands beside the code that a record keeps under `prefix` + "Code". */
-export function formatSideData(
-  record: Readonly<Record<string, unknown>>,
-  prefix = "format",
-): FormatSideData | undefined {
-  const divisors = record[`${prefix}Divisors`];
-  const locales = record[`__${prefix}Locales`];
-  const known = Array.isArray(divisors) ? (divisors as Divisors) : undefined;
-  return Array.isArray(locales) && locales.length > 0 ? { divisors: known, locales } : known;
+/**
+ * What stands beside the code that a record keeps under `prefix` + "Code". Divisors that
+ * the record leaves out are read from the code.
+ */
+export function formatSideData(record: object, prefix = "format"): FormatSideData | undefined {
+  const fields = record as Readonly<Record<string, unknown>>;
+  const code = fields[`${prefix}Code`];
+  const listed = fields[`${prefix}Divisors`];
+  const locales = fields[`__${prefix}Locales`];
+  const divisors = Array.isArray(listed)
+    ? (listed as Divisors)
+    : typeof code === "string"
+      ? formatDivisors(code)
+      : undefined;
+  return Array.isArray(locales) && locales.length > 0 ? { divisors, locales } : divisors;
 }

@@ -1,8 +1,12 @@
 // The font families that a chart names, wherever in its model they stand.
 
+export interface ChartThemeFonts {
+  readonly themeMajorFontLatin?: unknown;
+  readonly themeMinorFontLatin?: unknown;
+}
+
 /** Distinct names in the order found; theme references count as the theme's fonts. */
-export function chartFontFamilies(chart: object): string[] {
-  const theme = chart as Readonly<Record<string, unknown>>;
+export function chartFontFamilies(chart: ChartThemeFonts): string[] {
   const families = new Set<string>();
   const seen = new Set<object>([chart]);
   const open: object[] = [chart];
@@ -10,8 +14,8 @@ export function chartFontFamilies(chart: object): string[] {
     for (const [key, value] of Object.entries(record)) {
       if (typeof value === "string") {
         if (!namesFamily(key)) continue;
-        const family = resolveThemeFont(value, theme).trim();
-        if (family !== "" && !family.startsWith("+")) families.add(family);
+        const family = resolveChartFont(value, chart);
+        if (family) families.add(family);
       } else if (typeof value === "object" && value !== null && !ArrayBuffer.isView(value)) {
         if (seen.has(value)) continue;
         seen.add(value);
@@ -31,11 +35,13 @@ function namesFamily(key: string): boolean {
   );
 }
 
-function resolveThemeFont(value: string, theme: Readonly<Record<string, unknown>>): string {
-  const font = value.startsWith("+mj")
+/** The family that a face names; nothing for references that the theme does not answer. */
+export function resolveChartFont(face: string, theme: ChartThemeFonts): string | undefined {
+  const font = face.startsWith("+mj")
     ? theme.themeMajorFontLatin
-    : value.startsWith("+mn")
+    : face.startsWith("+mn")
       ? theme.themeMinorFontLatin
-      : value;
-  return typeof font === "string" ? font : "";
+      : face;
+  const family = typeof font === "string" ? font.trim() : "";
+  return family === "" || family.startsWith("+") ? undefined : family;
 }

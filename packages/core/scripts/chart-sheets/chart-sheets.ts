@@ -1,0 +1,42 @@
+// Draws the charts with the engine. Driven by chart-sheets.mjs.
+
+import { renderChart } from "../../src/chart/classic/classic-chart-module.ts";
+import { charts } from "./charts.ts";
+
+const [width, height] = [480, 320];
+const columns = 3;
+const margin = 16;
+/** CSS pixels to a point, and device pixels to those. */
+const scale = 4 / 3;
+const density = 1.5;
+
+async function drawCharts(names: readonly string[]): Promise<string> {
+  const wanted = charts.filter(
+    ({ title = "" }) => names.length === 0 || names.some((name) => title.includes(name)),
+  );
+  const across = Math.min(columns, wanted.length);
+  const rows = Math.ceil(wanted.length / columns);
+  const canvas = new OffscreenCanvas(
+    (across * (width + margin) + margin) * density,
+    (rows * (height + margin) + margin) * density,
+  );
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("The page has no 2D context.");
+  context.fillStyle = "#dfe3ea";
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.scale(density, density);
+  for (const [index, chart] of wanted.entries()) {
+    const x = margin + (index % columns) * (width + margin);
+    const y = margin + Math.floor(index / columns) * (height + margin);
+    renderChart(context, chart, { x, y, w: width, h: height }, scale);
+  }
+  const bytes = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+  return btoa(bytes.reduce((text, byte) => text + String.fromCharCode(byte), ""));
+}
+
+declare global {
+  interface Window {
+    drawCharts: typeof drawCharts;
+  }
+}
+window.drawCharts = drawCharts;

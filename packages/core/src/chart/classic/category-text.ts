@@ -1,0 +1,46 @@
+// What a reader sees of a category: a number in the format and language it asks
+// for, any other text as it stands.
+
+import { formatDivisors } from "../../excel-number-format/format-divisors.ts";
+import {
+  formatSideData,
+  formatTextValueWithCode,
+} from "../../excel-number-format/format-number.ts";
+import { type FormattedText, plainText } from "../../excel-number-format/formatted-text.ts";
+import type { ChartModel, ChartSeries } from "../chart-model.ts";
+import { formatBuiltinDate } from "../chart-number-format.ts";
+import { holdCategoryBreaks, isNumericCategory } from "./statistics/category-side-data.ts";
+
+/** Of the series' own categories, else of the chart's; a missing one is its number. */
+export function categoryText(
+  chart: ChartModel,
+  series: ChartSeries | undefined,
+  index: number,
+): FormattedText {
+  const own = series?.categories?.length ? series : undefined;
+  const { categories = chart.categories, categoriesNumeric } = own ?? chart;
+  const text = categories[index];
+  if (text === undefined) return plainText(String(index + 1));
+  const formatted = isNumericCategory(categories, index, categoriesNumeric)
+    ? formatNumericCategory(chart, series, index, text)
+    : plainText(text);
+  return holdCategoryBreaks(categories, index, formatted);
+}
+
+function formatNumericCategory(
+  chart: ChartModel,
+  series: ChartSeries | undefined,
+  index: number,
+  text: string,
+): FormattedText {
+  const { date1904, regionalFormat } = chart;
+  const builtinId = series?.catFormatBuiltinId;
+  if (builtinId !== undefined && text.trim() !== "" && Number.isFinite(Number(text))) {
+    const date = formatBuiltinDate(builtinId, Number(text), date1904, regionalFormat);
+    if (date !== undefined) return plainText(date);
+  }
+  const ownCode = series?.catFormatCodes?.[index] || series?.catFormatCode;
+  const sideData = ownCode ? formatDivisors(ownCode) : formatSideData(chart, "catAxisFormat");
+  const code = ownCode || chart.catAxisFormatCode;
+  return formatTextValueWithCode(text, code, date1904, sideData, true, regionalFormat);
+}

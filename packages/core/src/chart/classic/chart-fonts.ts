@@ -1,0 +1,37 @@
+// The fonts of a chart's texts as the canvas takes them. A face is a name or a
+// reference to the theme; without one the theme's font for the role is used.
+
+import { resolveChartFont } from "../../fonts/chart-font-families.ts";
+import { cssFamilyName } from "../../fonts/css-family.ts";
+import { classifyFamily } from "../../fonts/family-class.ts";
+import type { ChartModel } from "../chart-model.ts";
+
+/** Titles are written in the major font, everything else in the minor one. */
+export type FontRole = "major" | "minor";
+
+const genericFamilies = { mono: "monospace", serif: "serif", sans: "sans-serif" } as const;
+
+/** A CSS family list. */
+export function chartFontFamily(
+  chart: Pick<ChartModel, "themeMajorFontLatin" | "themeMinorFontLatin">,
+  face: string | undefined,
+  role: FontRole,
+): string {
+  const family =
+    resolveChartFont(face ?? "", chart) ??
+    resolveChartFont(role === "major" ? "+mj-lt" : "+mn-lt", chart);
+  if (!family) return genericFamilies.sans;
+  return `${cssFamilyName(family)}, ${genericFamilies[classifyFamily(family)]}`;
+}
+
+export interface ChartFont {
+  /** In canvas units. */
+  readonly size: number;
+  readonly family: string;
+  readonly bold?: boolean | undefined;
+  readonly italic?: boolean | undefined;
+}
+
+export function fontText({ size, family, bold, italic }: ChartFont): string {
+  return `${italic ? "italic " : ""}${bold ? "bold " : ""}${size}px ${family}`;
+}

@@ -1,0 +1,62 @@
+// Bounds the work of a chart before any of it is painted. The count stops as soon
+// as it passes the budget.
+
+import type { ChartModel, ChartSeries } from "../chart-model.ts";
+
+export const elementBudget = 10_000;
+const overBudget = elementBudget + 1;
+
+/** One over the budget for charts that are too large, or whose groups do not fit their series. */
+export function chartElementCount(chart: ChartModel): number {
+  if (chart.plotGroups && !tilesSeries(chart.plotGroups, chart.series.length)) return overBudget;
+  let total = 0;
+  for (const count of elementCounts(chart)) {
+    if (!Number.isSafeInteger(count) || count < 0 || total + count > elementBudget) {
+      return overBudget;
+    }
+    total += count;
+  }
+  return total;
+}
+
+function tilesSeries(groups: NonNullable<ChartModel["plotGroups"]>, seriesCount: number): boolean {
+  let end = 0;
+  for (const { seriesStart, seriesCount: count } of groups) {
+    const isRange = Number.isSafeInteger(count) && count >= 0 && seriesStart === end;
+    if (!isRange || end + count > seriesCount) return false;
+    end += count;
+  }
+  return end === seriesCount;
+}
+
+function* elementCounts(chart: ChartModel): Generator<number> {
+  yield chart.legendEntries?.length ?? 0;
+  yield chart.plotGroups?.length ?? 0;
+  for (const series of chart.series) yield* seriesCounts(series, chart.categories.length);
+  yield chart.chartexSunburst?.rows.length ?? 0;
+  yield chart.chartexTreemap?.rows.length ?? 0;
+  yield chart.chartexRegionMap?.rows.length ?? 0;
+  yield chart.chartexBox?.categories.length ?? 0;
+  yield chart.chartexBox?.series.length ?? 0;
+  for (const { valuesByCategory } of chart.chartexBox?.series ?? []) {
+    for (const values of valuesByCategory) yield values.length;
+  }
+  yield chart.ofPie?.customSplitIndices?.length ?? 0;
+}
+
+function* seriesCounts(series: ChartSeries, categoryCount: number): Generator<number> {
+  const { values, trendLines = [], errBars = [] } = series;
+  const points = Math.max(
+    1,
+    categoryCount,
+    values.length,
+    series.categories?.length ?? 0,
+    series.bubbleSizes?.length ?? 0,
+    series.dataPointOverrides?.length ?? 0,
+    series.dataLabelOverrides?.length ?? 0,
+  );
+  yield points;
+  yield trendLines.length * Math.max(1, values.length);
+  yield errBars.length;
+  for (const { plus, minus } of errBars) yield Math.max(points, plus.length, minus.length);
+}

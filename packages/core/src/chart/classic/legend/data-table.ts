@@ -1,0 +1,198 @@
+// The numbers of a chart in a grid under its plot: a column for every category, a
+// row for every series, the names of the series left of the plot.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { formatDivisors } from "../../../excel-number-format/format-divisors.ts";
+import { formatNumberText } from "../../../excel-number-format/format-number.ts";
+import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import { categoryText } from "../category-text.ts";
+import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { fontSizeToUnits } from "../chart-units.ts";
+import { seriesColor } from "../styles/series-colors.ts";
+import { fitLabel, wrapLabel } from "../texts/label-lines.ts";
+import { paintSwatch, seriesSwatch, swatchWidth } from "./swatch.ts";
+
+export interface DataTableLayout {
+  readonly fontPx: number;
+  readonly lineHeight: number;
+  /** Of each category. */
+  readonly headerLines: readonly (readonly string[])[];
+  readonly headerHeight: number;
+  readonly rowHeight: number;
+  /** Of each series, for the lines beyond its first. */
+  readonly rowExtraHeights: readonly number[];
+  readonly totalHeight: number;
+}
+
+/** What the plot keeps free before the width of the columns is known. */
+export interface DataTableRoom {
+  readonly height: number;
+  readonly leftWidth: number;
+}
+
+const automaticSizePt = 9;
+const gridColor = "#d9d9d9";
+const textColor = "#555555";
+
+function measureFont(context: Context2d, { dataTable, ...chart }: ChartModel, scale: number) {
+  const sizeHpt = dataTable?.fontSizeHpt;
+  const fontPx = sizeHpt === undefined ? automaticSizePt * scale : fontSizeToUnits(sizeHpt, scale);
+  context.font = fontText({
+    size: fontPx,
+    family: chartFontFamily(chart, dataTable?.fontFace, "minor"),
+    bold: dataTable?.fontBold,
+    italic: dataTable?.fontItalic,
+  });
+  const lineHeight = Math.max(1, 1.2 * fontPx);
+  return { fontPx, lineHeight, rowHeight: lineHeight + 4 * scale };
+}
+
+export function dataTableRoom(
+  context: Context2d,
+  chart: ChartModel,
+  scale: number,
+): DataTableRoom | undefined {
+  if (!chart.dataTable) return undefined;
+  const { fontPx, rowHeight } = measureFont(context, chart, scale);
+  const names = chart.series.map(({ name = "" }) => context.measureText(name).width);
+  return {
+    height: (chart.series.length + 1) * rowHeight,
+    leftWidth: Math.max(0, ...names) + keyWidth(chart, fontPx) + 8 * scale,
+  };
+}
+
+function keyWidth({ dataTable }: ChartModel, fontPx: number): number {
+  return dataTable?.showKeys ? fontPx * 2.8 : 0;
+}
+
+export function measureDataTable(
+  context: Context2d,
+  chart: ChartModel,
+  columnWidth: number,
+  scale: number,
+): DataTableLayout | undefined {
+  if (!chart.dataTable) return undefined;
+  const { fontPx, lineHeight, rowHeight } = measureFont(context, chart, scale);
+  const formatted = chart.series.find(
+    ({ catFormatCode, catFormatBuiltinId }) => catFormatCode || catFormatBuiltinId !== undefined,
+  );
+  // The headers are the chart's categories, in whatever format a series gives them.
+  const format: ChartSeries = { ...formatted, values: [], categories: undefined };
+  const headerLines = chart.categories.map((_, index) =>
+    wrapLabel(context, categoryText(chart, format, index), Math.max(1, columnWidth - 4 * scale)),
+  );
+  const headerHeight =
+    Math.max(1, ...headerLines.map((lines) => lines.length)) * lineHeight + 4 * scale;
+  const rowExtraHeights = chart.series.map((series) => {
+    const texts = [series.name ?? "", ...series.values.map((_, at) => cellText(chart, series, at))];
+    return (Math.max(...texts.map((text) => linesOf(text).length)) - 1) * lineHeight;
+  });
+  const rows = rowExtraHeights.reduce((sum, extra) => sum + rowHeight + extra, 0);
+  const totalHeight = headerHeight + rows;
+  return { fontPx, lineHeight, headerLines, headerHeight, rowHeight, rowExtraHeights, totalHeight };
+}
+
+function cellText(chart: ChartModel, { values, valFormatCode }: ChartSeries, at: number): string {
+  const value = values[at];
+  if (value === null || value === undefined) return "";
+  const divisors = valFormatCode ? formatDivisors(valFormatCode) : undefined;
+  return formatNumberText(value, valFormatCode, chart.date1904, divisors, chart.regionalFormat);
+}
+
+function linesOf(text: string): string[] {
+  return text.split(/\r\n|\r|\n/);
+}
+
+export interface DataTablePlace {
+  /** Of the columns, which stand below the categories of the plot. */
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  /** Where the names of the series begin. */
+  readonly namesX: number;
+}
+
+export function paintDataTable(
+  context: Context2d,
+  chart: ChartModel,
+  layout: DataTableLayout,
+  { x, y, width, namesX }: DataTablePlace,
+  scale: number,
+): void {
+  const { headerLines, headerHeight, rowHeight, rowExtraHeights, lineHeight } = layout;
+  const columnWidth = width / Math.max(1, headerLines.length);
+  context.save();
+  const { fontPx } = measureFont(context, chart, scale);
+  context.textBaseline = "middle";
+  context.fillStyle = textColor;
+
+  const writeCentred = (lines: readonly string[], column: number, top: number, height: number) => {
+    context.textAlign = "center";
+    const first = top + (height - (lines.length - 1) * lineHeight) / 2;
+    for (const [index, line] of lines.entries()) {
+      const text = fitLabel(context, line, columnWidth);
+      context.fillText(text, x + (column + 0.5) * columnWidth, first + index * lineHeight);
+    }
+  };
+  for (const [column, lines] of headerLines.entries()) writeCentred(lines, column, y, headerHeight);
+
+  const rowTops = [y + headerHeight];
+  for (const [row, series] of chart.series.entries()) {
+    const top = rowTops.at(-1)!;
+    const height = rowHeight + rowExtraHeights[row]!;
+    for (const column of headerLines.keys()) {
+      writeCentred(linesOf(cellText(chart, series, column)), column, top, height);
+    }
+    if (chart.dataTable?.showKeys) {
+      const swatch = seriesSwatch(chart, series, seriesColor(series, row));
+      const keyX = namesX + 4 * scale;
+      paintSwatch(context, swatch, keyX, top + height / 2, swatchWidth(swatch, fontPx), scale);
+    }
+    context.textAlign = "left";
+    const nameX = namesX + 4 * scale + keyWidth(chart, fontPx);
+    const name = fitLabel(context, series.name ?? "", x - nameX);
+    context.fillText(name, nameX, top + height / 2);
+    rowTops.push(top + height);
+  }
+  paintGrid(context, chart, { x, y, width, namesX }, rowTops, headerLines.length, scale);
+  context.restore();
+}
+
+/** Left of the header row there is nothing, so its lines begin with the columns. */
+function paintGrid(
+  context: Context2d,
+  { dataTable }: ChartModel,
+  { x, y, width, namesX }: DataTablePlace,
+  rowTops: readonly number[],
+  columns: number,
+  scale: number,
+): void {
+  const [firstRow = y, bottom = y] = [rowTops[0], rowTops.at(-1)];
+  const right = x + width;
+  context.beginPath();
+  const line = (x1: number, y1: number, x2: number, y2: number) => {
+    context.moveTo(x1, y1);
+    context.lineTo(x2, y2);
+  };
+  if (dataTable?.showHorzBorder !== false) {
+    for (const top of rowTops.slice(0, -1)) line(namesX, top, right, top);
+  }
+  if (dataTable?.showVertBorder !== false) {
+    for (let column = 1; column < columns; column++) {
+      const at = x + (column * width) / columns;
+      line(at, y, at, bottom);
+    }
+  }
+  if (dataTable?.showOutline !== false) {
+    line(x, y, right, y);
+    line(right, y, right, bottom);
+    line(right, bottom, namesX, bottom);
+    line(namesX, bottom, namesX, firstRow);
+    line(namesX, firstRow, x, firstRow);
+    line(x, y, x, bottom);
+  }
+  context.strokeStyle = gridColor;
+  context.lineWidth = 0.75 * scale;
+  context.setLineDash([]);
+  context.stroke();
+}

@@ -1,0 +1,91 @@
+// What the legend of a chart lists: the points of charts that tell them apart by
+// colour, else the series, and behind them the trendlines.
+
+import type { ChartModel, ChartSeries, TextStyle, TrendLine } from "../../chart-model.ts";
+import { categoryText } from "../category-text.ts";
+import { paletteColor, seriesColor, variesByPoint } from "../styles/series-colors.ts";
+import { pointSwatch, type Swatch, seriesSwatch } from "./swatch.ts";
+
+export interface LegendEntry extends Swatch {
+  readonly label: string;
+  readonly textOverride?: TextStyle | undefined;
+}
+
+/** What the painter of the points knows better, by the entry's position. */
+export type LegendEntryStyles = readonly (Partial<Swatch> | undefined)[];
+
+export function buildLegendEntries(
+  chart: ChartModel,
+  entryStyles: LegendEntryStyles = [],
+): LegendEntry[] {
+  const entries = listsPoints(chart) ? pointEntries(chart) : seriesEntries(chart);
+  const settings = new Map(chart.legendEntries?.map((entry) => [entry.idx, entry]));
+  const listed = entries.flatMap((entry, index) => {
+    const own = settings.get(index);
+    if (own?.deleted) return [];
+    return [{ ...entry, ...entryStyles[index], textOverride: own?.textOverride }];
+  });
+  return isStackedBesideLegend(chart) ? listed.reverse() : listed;
+}
+
+/** Beside a stack the names stand in the order of its layers, the topmost first. */
+function isStackedBesideLegend({ chartType, legendPos = "r", series }: ChartModel): boolean {
+  const isStack = /^stacked(?:Bar|Area)(?:Pct)?$/.test(chartType);
+  return isStack && /[lr]/.test(legendPos) && series.every((own) => own.seriesType !== "line");
+}
+
+const sliced: ReadonlySet<string> = new Set(["pie", "doughnut", "ofPie"]);
+
+function listsPoints(chart: ChartModel): boolean {
+  const [series] = chart.series;
+  return sliced.has(chart.chartType) || (variesByPoint(chart) && !!series && isBar(chart, series));
+}
+
+const barless: ReadonlySet<string> = new Set(["radar", "bubble", "scatter", "surface", "stock"]);
+
+function isBar({ chartType }: ChartModel, { seriesType }: ChartSeries): boolean {
+  const isOther = seriesType === "line" || seriesType === "area" || seriesType === "scatter";
+  return !isOther && !barless.has(chartType);
+}
+
+function pointEntries(chart: ChartModel): LegendEntry[] {
+  const [series] = chart.series;
+  if (!series) return [];
+  const count = Math.max(series.values.length, (series.categories ?? chart.categories).length);
+  return Array.from({ length: count }, (_, index) => ({
+    label: categoryText(chart, series, index).text,
+    ...pointSwatch(series, index, paletteColor(index)),
+  }));
+}
+
+function seriesEntries(chart: ChartModel): LegendEntry[] {
+  const names = chart.series.map(({ name }, index) => name ?? `Series${index + 1}`);
+  const entries = chart.series.map((series, index) => ({
+    label: names[index]!,
+    ...seriesSwatch(chart, series, seriesColor(series, index)),
+  }));
+  const trendLines = chart.series.flatMap((series, index) =>
+    (series.trendLines ?? []).map(
+      (trendLine): LegendEntry => ({
+        label: trendLine.name ?? trendLineName(trendLine, names[index]!),
+        swatchStyle: "line",
+        fillPaint: { fillType: "solid", color: seriesColor(series, index) },
+        outline: { dash: "sysDot", ...trendLine.line },
+      }),
+    ),
+  );
+  return [...entries, ...trendLines];
+}
+
+const trendLineNames = {
+  linear: "Linear",
+  exp: "Expon.",
+  log: "Log.",
+  poly: "Poly.",
+  power: "Power",
+} as const;
+
+function trendLineName({ type, period = 2 }: TrendLine, series: string): string {
+  const kind = type === "movingAvg" ? `${period} per. Mov. Avg.` : trendLineNames[type];
+  return `${kind} (${series})`;
+}

@@ -1,0 +1,135 @@
+// Measures the legend before the plot gets its place. Beside the plot the entries
+// stand below one another; above or below it they run in rows.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { ChartModel, TextStyle } from "../../chart-model.ts";
+import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { fontSizeToUnits } from "../chart-units.ts";
+import { buildLegendEntries, type LegendEntry, type LegendEntryStyles } from "./legend-entries.ts";
+import { swatchWidth } from "./swatch.ts";
+
+export type LegendSide = "r" | "l" | "t" | "b";
+
+export interface LegendReserve {
+  readonly side: LegendSide;
+  readonly reserveW: number;
+  readonly reserveH: number;
+}
+
+/** One entry with everything that was measured of it. */
+export interface MeasuredLegendEntry extends LegendEntry {
+  readonly font: string;
+  readonly fontSize: number;
+  readonly color: string;
+  readonly swatchWidth: number;
+  readonly itemWidth: number;
+}
+
+export interface LegendLayout extends LegendReserve {
+  readonly entries: readonly MeasuredLegendEntry[];
+  readonly itemGap: number;
+  readonly rowHeight: number;
+  readonly verticalPadding: number;
+  readonly sidePadding: number;
+}
+
+export interface LegendBands {
+  readonly legRightW: number;
+  readonly legLeftW: number;
+  readonly legTopH: number;
+  readonly legBottomH: number;
+}
+
+/** Between a swatch and its text, in canvas units. */
+export const swatchGap = 4;
+
+const defaultStyle = { fontSizeHpt: 1000, color: "555555" } as const satisfies TextStyle;
+/** Of the chart, that a legend takes at most. */
+const largestShare = 0.4;
+
+export function measureLegend(
+  context: Context2d,
+  chart: ChartModel,
+  width: number,
+  height: number,
+  scale: number,
+  entryStyles?: LegendEntryStyles,
+): LegendLayout | undefined {
+  if (!chart.showLegend) return undefined;
+  const entries = buildLegendEntries(chart, entryStyles).map((entry) =>
+    measureEntry(context, chart, entry, scale),
+  );
+  if (entries.length === 0) return undefined;
+  const side = chart.legendPos ?? "r";
+  const largestFont = Math.max(...entries.map(({ fontSize }) => fontSize));
+  const rowHeight = largestFont * 1.5;
+  const itemGap = largestFont * 1.2;
+  const verticalPadding = 6 * scale;
+  const sidePadding = 12 * scale;
+  const metrics = { side, entries, itemGap, rowHeight, verticalPadding, sidePadding };
+  if (side === "l" || side === "r") {
+    const widest = Math.max(...entries.map(({ itemWidth }) => itemWidth));
+    const reserveW = Math.min(widest + sidePadding, width * largestShare);
+    return { ...metrics, reserveW, reserveH: height };
+  }
+  const rows = breakIntoRows(entries, width - 8, itemGap).length;
+  const reserveH = Math.min(rows * rowHeight + verticalPadding, height * largestShare);
+  return { ...metrics, reserveW: width, reserveH };
+}
+
+function measureEntry(
+  context: Context2d,
+  chart: ChartModel,
+  entry: LegendEntry,
+  scale: number,
+): MeasuredLegendEntry {
+  const style = { ...defaultStyle, ...chart.legendTextStyle, ...entry.textOverride };
+  const fontSize = fontSizeToUnits(style.fontSizeHpt, scale);
+  const family = chartFontFamily(chart, style.fontFace, "minor");
+  const font = fontText({ size: fontSize, family, bold: style.bold, italic: style.italic });
+  const width = swatchWidth(entry, fontSize);
+  context.font = font;
+  const itemWidth = width + swatchGap + context.measureText(entry.label).width;
+  return { ...entry, font, fontSize, color: style.color, swatchWidth: width, itemWidth };
+}
+
+export function breakIntoRows<Item extends { readonly itemWidth: number }>(
+  items: readonly Item[],
+  width: number,
+  itemGap: number,
+): Item[][] {
+  const rows: Item[][] = [];
+  let free = -1;
+  for (const item of items) {
+    const row = rows.at(-1);
+    if (row && item.itemWidth <= free) {
+      row.push(item);
+      free -= item.itemWidth + itemGap;
+    } else {
+      rows.push([item]);
+      free = width - item.itemWidth - itemGap;
+    }
+  }
+  return rows;
+}
+
+/** A legend that lies over the plot takes nothing from it. */
+export function legendBands(legend: LegendReserve | undefined, overlay = false): LegendBands {
+  const { side, reserveW = 0, reserveH = 0 } = overlay ? {} : (legend ?? {});
+  return {
+    legRightW: side === "r" ? reserveW : 0,
+    legLeftW: side === "l" ? reserveW : 0,
+    legTopH: side === "t" ? reserveH : 0,
+    legBottomH: side === "b" ? reserveH : 0,
+  };
+}
+
+/** A plot's distance from the chart's top or bottom, with air between plot and legend there. */
+export function padForLegend(
+  pad: number,
+  side: LegendSide,
+  legend: LegendReserve | undefined,
+  scale: number,
+): number {
+  return legend?.side === side ? pad + 4 * scale : pad;
+}

@@ -1,0 +1,36 @@
+// A doughnut has a ring for each series, the first one innermost.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { clamp } from "../chart-units.ts";
+import { discRadius } from "./pie.ts";
+import { paintRadialChart } from "./radial-chart.ts";
+import { chartAngle, layoutSlices, paintSlices, sliceValues } from "./slices.ts";
+
+const automaticHolePercent = 50;
+
+export function paintDoughnutChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
+    const radius = discRadius(plot);
+    const hole = (clamp(chart.holeSize ?? automaticHolePercent, 1, 90) / 100) * radius;
+    const width = (radius - hole) / chart.series.length;
+    for (const [index, series] of chart.series.entries()) {
+      const ring = {
+        cx: plot.rect.x + plot.rect.w / 2,
+        cy: plot.rect.y + plot.rect.h / 2,
+        radius: hole + (index + 1) * width,
+        holeRadius: hole + index * width,
+        startAngle: chartAngle(chart.firstSliceAngle),
+      };
+      const slices = layoutSlices(sliceValues(series), ring.startAngle);
+      paintSlices(context, chart, series, slices, ring, scale, rotation);
+    }
+  });
+}

@@ -1,0 +1,47 @@
+// What pies, doughnuts and radars share: title and legend around a round plot, which
+// stands in the middle of the room that they leave.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { computeChartFrame } from "../chart-frame.ts";
+import { measureLegend } from "../legend/legend-layout.ts";
+import { paintLegend } from "../legend/legend-painter.ts";
+import { paintShapeBox } from "../styles/shape-box.ts";
+import { measureTitleBand, paintChartTitle, placeChartTitle } from "../texts/chart-title.ts";
+
+export interface RadialPlot {
+  readonly rect: Rect;
+  /** Whether the author gave the plot its size, which labels then must not shrink. */
+  readonly isManual: boolean;
+}
+
+/** Of the chart's height, above the plot. */
+const gapFraction = 0.02;
+
+export function paintRadialChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+  paintPlot: (plot: RadialPlot) => void,
+): void {
+  const { x, y, w, h } = rect;
+  const legend = measureLegend(context, chart, w, h, scale);
+  const titleBand = measureTitleBand(chart, w, h, scale);
+  const { plotRect, plotAreaManualLayoutApplied } = computeChartFrame(chart, x, y, w, h, scale, {
+    titleBand,
+    legendReserve: legend,
+    radialGapFrac: gapFraction,
+    honorPlotAreaManualLayout: true,
+  });
+  const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
+  const title = placeChartTitle(chart, rect, plotRect, titleBand);
+  paintChartTitle(context, chart, title.x, title.top, title.width, titleBand.fontPx);
+  if (plot.w > 0 && plot.h > 0) {
+    paintShapeBox(context, chart.plotAreaStyle, plot, scale, rotation);
+    paintPlot({ rect: plot, isManual: plotAreaManualLayoutApplied });
+  }
+  paintLegend(context, chart, legend, rect, plot, titleBand.bandH + 2, scale, rotation);
+}

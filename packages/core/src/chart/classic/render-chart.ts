@@ -1,0 +1,171 @@
+// Paints one chart: its area, then whatever its kind asks for, then the text boxes
+// over everything. Charts that cannot be shown say so in their place.
+
+import type { Context2d } from "../../canvas/context-2d.ts";
+import { colorToCss } from "../../drawingml/colours.ts";
+import type { Rect } from "../../drawingml/drawing-records.ts";
+import { fillBrush } from "../../drawingml/fill-brush.ts";
+import type { ChartModel, ChartType } from "../chart-model.ts";
+import { paintCartesianPlot } from "./cartesian/plot.ts";
+import { paintChartNotice } from "./chart-notice.ts";
+import { chartPaintRoute, isCartesian } from "./chart-route.ts";
+import { emuToUnits } from "./chart-units.ts";
+import { chartElementCount, elementBudget } from "./element-count.ts";
+import { type ChartImageFillLookup, withFillLookup } from "./pictures/fill-lookup.ts";
+import { paintDoughnutChart } from "./radial/doughnut.ts";
+import { paintPieChart } from "./radial/pie.ts";
+import { fillArea } from "./styles/area-fill.ts";
+import { dashPattern, lineCaps } from "./styles/line-style.ts";
+import { paintWithEffects, styleEffects } from "./styles/shape-effects.ts";
+import { paintChartTextBoxes } from "./texts/text-boxes.ts";
+import { applyPlotVisibleOnly } from "./visible-only.ts";
+
+/** A renderer of the embedding page; false when it leaves the chart to others. */
+export interface CustomChartRenderer {
+  render(
+    context: Context2d,
+    chart: ChartModel,
+    rect: Rect,
+    scale: number,
+    rotation: number,
+  ): boolean;
+}
+
+type ClassicPainter = (
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+) => void;
+
+const radialPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType, ClassicPainter>([
+  ["pie", paintPieChart],
+  ["ofPie", paintPieChart],
+  ["doughnut", paintDoughnutChart],
+]);
+
+/** `scale` is canvas units to a point, `rotation` that of the host in degrees. */
+export function renderChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation = 0,
+  threeD?: CustomChartRenderer,
+  regionMap?: CustomChartRenderer,
+  fillLookup?: ChartImageFillLookup,
+  chartEx?: CustomChartRenderer,
+  regionalFormat?: string,
+): void {
+  context.save();
+  try {
+    withFillLookup(fillLookup, () => {
+      const model = regionalFormat ? { ...chart, regionalFormat } : chart;
+      paintChartModel(context, model, rect, scale, rotation, { threeD, regionMap, chartEx });
+    });
+  } finally {
+    context.restore();
+  }
+}
+
+interface CustomRenderers {
+  readonly threeD: CustomChartRenderer | undefined;
+  readonly regionMap: CustomChartRenderer | undefined;
+  readonly chartEx: CustomChartRenderer | undefined;
+}
+
+function paintChartModel(
+  context: Context2d,
+  model: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+  renderers: CustomRenderers,
+): void {
+  if (chartElementCount(model) > elementBudget) {
+    paintChartNotice(context, rect, "This chart has too many points to show", 11);
+    return;
+  }
+  const chart = applyPlotVisibleOnly(model);
+  const effects = styleEffects(chart.chartAreaStyle, 0, chart.chartStyleRoles?.chartArea);
+  paintWithEffects(context, effects, scale, () => {
+    paintChartArea(context, chart, rect, scale, rotation);
+  });
+  if (hasNoData(chart)) {
+    if (!chart.authoredWithoutSeries) paintChartNotice(context, rect, "(no data)", 12);
+  } else if (!paintByRoute(context, chart, rect, scale, rotation, renderers)) {
+    paintChartNotice(context, rect, "Unsupported chart", 11);
+  }
+  paintChartTextBoxes(context, chart, rect, scale);
+}
+
+function hasNoData(chart: ChartModel): boolean {
+  return (
+    chart.series.length === 0 &&
+    !chart.chartexBox &&
+    !chart.chartexSunburst &&
+    !chart.chartexTreemap &&
+    !chart.chartexRegionMap
+  );
+}
+
+function paintByRoute(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+  { threeD, regionMap, chartEx }: CustomRenderers,
+): boolean {
+  if (chartPaintRoute(chart) === "legacy") {
+    const isPainted = [threeD, regionMap, chartEx].some((renderer) =>
+      renderer?.render(context, chart, rect, scale, rotation),
+    );
+    if (isPainted) return true;
+  }
+  if (isCartesian(chart)) {
+    paintCartesianPlot(context, chart, rect, scale, {}, rotation);
+    return true;
+  }
+  const painter = radialPainters.get(chart.chartType);
+  painter?.(context, chart, rect, scale, rotation);
+  return painter !== undefined;
+}
+
+function paintChartArea(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const { x, y, w, h } = rect;
+  const traceArea = () => {
+    context.beginPath();
+    if (chart.roundedCorners) context.roundRect(x, y, w, h, 10 * scale);
+    else context.rect(x, y, w, h);
+  };
+  const plain = chart.chartBg ? ({ fillType: "solid", color: chart.chartBg } as const) : undefined;
+  const fill = chart.chartFill ?? plain;
+  if (fill && !chart.chartFillHidden) fillArea(context, fill, rect, scale, rotation, traceArea);
+
+  const { chartBorderLineFill, chartBorderColor, chartBorderWidthEmu } = chart;
+  if (chart.chartBorderHidden) return;
+  const brush = chartBorderLineFill
+    ? fillBrush(chartBorderLineFill, context, x, y, w, h, rotation, scale)
+    : chartBorderColor && colorToCss(chartBorderColor);
+  if (!brush) return;
+  context.save();
+  context.strokeStyle = brush;
+  context.lineWidth = chartBorderWidthEmu
+    ? Math.max(0.5, emuToUnits(chartBorderWidthEmu, 1)) * scale
+    : 1;
+  const dash = { dash: chart.chartBorderDash, customDash: chart.chartBorderCustomDash };
+  context.setLineDash(dashPattern(dash, context.lineWidth));
+  context.lineCap = lineCaps[chart.chartBorderCap ?? "flat"];
+  context.lineJoin = chart.chartBorderJoin ?? "miter";
+  traceArea();
+  context.stroke();
+  context.restore();
+}

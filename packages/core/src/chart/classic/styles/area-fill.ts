@@ -1,0 +1,28 @@
+// Fills areas of a chart: boxes, slices, bars, markers. The path is traced by the
+// caller; gradients, patterns and pictures span the rectangle around it.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
+import { fillBrush } from "../../../drawingml/fill-brush.ts";
+
+/** False when the fill gives nothing to paint with; `rotation` is the host's, in degrees. */
+export function fillArea(
+  context: Context2d,
+  fill: Fill,
+  { x, y, w, h }: Rect,
+  scale: number,
+  rotation: number,
+  tracePath: () => void,
+): boolean {
+  const brush = fillBrush(fill, context, x, y, w, h, rotation, scale);
+  if (!brush) return false;
+  context.fillStyle = brush;
+  tracePath();
+  context.fill();
+  return true;
+}
+
+export function traceRect(context: Context2d, { x, y, w, h }: Rect): void {
+  context.beginPath();
+  context.rect(x, y, w, h);
+}

@@ -1,0 +1,116 @@
+// The line of one data point: what the point itself says wins over its series,
+// paint, width, dashes and ends each for themselves.
+
+import type { ChartexStyle, ChartModel, ChartSeries } from "../../chart-model.ts";
+import {
+  authoredLineWidthEmu,
+  type LineElement,
+  type LineStyleOptions,
+  type ResolvedLineStyle,
+  resolveRoleLineStyle,
+} from "./line-style.ts";
+
+type StyledChart = Pick<ChartModel, "chartexDataPointStyle" | "chartexDataPointLineStyle">;
+
+/** Lines of data points take their geometry from the role for lines as well. */
+function geometryRoles(chart: StyledChart, role: ChartexStyle | undefined) {
+  return role === chart.chartexDataPointStyle ? [role, chart.chartexDataPointLineStyle] : [role];
+}
+
+export function resolveDataPointLineStyle(
+  chart: StyledChart,
+  series: LineElement,
+  override: LineElement | undefined,
+  pointIndex: number,
+  defaultColor: string,
+  role = chart.chartexDataPointStyle,
+  options?: LineStyleOptions,
+): ResolvedLineStyle {
+  const element = override && hasLineSettings(override) ? mergeLines(series, override) : series;
+  const roles = geometryRoles(chart, role);
+  return resolveRoleLineStyle(element, [role], roles, pointIndex, defaultColor, options);
+}
+
+function hasLineSettings({ lineColor, lineHidden, lineWidthEmu, chartexStyle }: LineElement) {
+  return (
+    lineColor !== undefined ||
+    lineHidden !== undefined ||
+    lineWidthEmu !== undefined ||
+    chartexStyle !== undefined
+  );
+}
+
+function hasPaint({ lineColor, lineHidden, chartexStyle }: LineElement): boolean {
+  if (lineColor || lineHidden) return true;
+  if (!chartexStyle) return false;
+  const { linePaintAuthored, lineHidden: isHidden, linePaints, lineColors } = chartexStyle;
+  return Boolean(
+    linePaintAuthored || isHidden || linePaints?.some(Boolean) || lineColors?.some(Boolean),
+  );
+}
+
+function mergeLines(series: LineElement, override: LineElement): LineElement {
+  const painted = hasPaint(override) ? override : series;
+  const own = override.chartexStyle;
+  const inherited = series.chartexStyle;
+  const dashes = own?.lineDash || own?.lineCustomDash ? own : inherited;
+  return {
+    lineColor: painted.lineColor,
+    lineHidden: painted.lineHidden,
+    chartexStyle: {
+      ...painted.chartexStyle,
+      lineWidthEmu:
+        own?.lineWidthEmu ??
+        override.lineWidthEmu ??
+        inherited?.lineWidthEmu ??
+        series.lineWidthEmu,
+      lineDash: dashes?.lineDash,
+      lineCustomDash: dashes?.lineCustomDash,
+      lineCap: own?.lineCap ?? inherited?.lineCap,
+      lineJoin: own?.lineJoin ?? inherited?.lineJoin,
+    },
+  };
+}
+
+/** The series with its line settled, for painters and swatches that know plain series only. */
+export function lineStyleAsSeriesFields(
+  chart: StyledChart,
+  series: ChartSeries,
+  element: LineElement,
+  role: ChartexStyle | undefined,
+  colorIndex: number,
+  defaultColor: string,
+  options: LineStyleOptions & {
+    readonly showLine?: boolean;
+    /** Leaves out lines that no style asks for. */
+    readonly dropDefaultLines?: boolean;
+  } = {},
+): ChartSeries {
+  const { showLine = true, dropDefaultLines = false } = options;
+  const roles = geometryRoles(chart, role);
+  const line = resolveRoleLineStyle(element, [role], roles, colorIndex, defaultColor, options);
+  const isShown = showLine && !(dropDefaultLines && line.semanticFallback);
+  const automaticWidth = line.visible && !line.semanticFallback ? authoredLineWidthEmu : undefined;
+  return {
+    ...series,
+    ...element,
+    color: withoutHash(defaultColor),
+    lineHidden: !isShown || !line.visible,
+    lineColor: isShown ? withoutHash(line.color) : undefined,
+    lineWidthEmu: isShown ? (line.widthEmu ?? automaticWidth) : undefined,
+    chartexStyle: isShown
+      ? {
+          linePaints: line.paint && [line.paint],
+          linePaintAuthored: line.paint && true,
+          lineDash: line.dash,
+          lineCustomDash: line.customDash,
+          lineCap: line.cap,
+          lineJoin: line.join,
+        }
+      : {},
+  };
+}
+
+function withoutHash(color: string): string {
+  return color.startsWith("#") ? color.slice(1) : color;
+}

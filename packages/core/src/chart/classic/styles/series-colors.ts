@@ -1,0 +1,42 @@
+// The colours of series and points that have none of their own: six accents, and
+// for every further round of them a darker or lighter kind.
+
+import { parseColor } from "../../../drawingml/colours.ts";
+import type { Fill } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+
+const accents = ["4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];
+/** Below 1 towards black, above 1 towards white. */
+const rounds = [1, 0.6, 1.4, 0.8, 1.6, 0.5, 1.2];
+
+/** Six hexadecimal digits. */
+export function paletteColor(position: number): string {
+  const accent = accents[position % accents.length]!;
+  const brightness = rounds[Math.floor(position / accents.length) % rounds.length]!;
+  const { r, g, b } = parseColor(accent);
+  return [r, g, b]
+    .map((channel) =>
+      brightness <= 1 ? channel * brightness : 255 - (255 - channel) * (2 - brightness),
+    )
+    .map((channel) => Math.round(channel).toString(16).padStart(2, "0"))
+    .join("")
+    .toUpperCase();
+}
+
+export function seriesColor(series: Pick<ChartSeries, "color">, position: number): string {
+  return series.color ?? paletteColor(position);
+}
+
+/** Whether the points of a single series are told apart by colour. */
+export function variesByPoint(chart: Pick<ChartModel, "varyColors" | "series">): boolean {
+  return chart.varyColors !== false && chart.series.length === 1;
+}
+
+/** The point's own fill, else its series', else a plain colour. */
+export function pointFill(series: ChartSeries, pointIndex: number, automaticColor: string): Fill {
+  const override = series.dataPointOverrides?.find(({ idx }) => idx === pointIndex);
+  if (override?.fill) return override.fill;
+  const color = override?.color ?? series.dataPointColors?.[pointIndex];
+  if (color) return { fillType: "solid", color };
+  return series.fill ?? { fillType: "solid", color: series.color ?? automaticColor };
+}

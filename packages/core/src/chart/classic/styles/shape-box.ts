@@ -1,0 +1,82 @@
+// The box behind a title, a label, the legend or the plot: effects, fill, border.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
+import { fillBrush } from "../../../drawingml/fill-brush.ts";
+import type { BoxStyle, ShapeStyle } from "../../chart-model.ts";
+import { emuToUnits } from "../chart-units.ts";
+import { fillArea, traceRect } from "./area-fill.ts";
+import { dashPattern, lineCaps } from "./line-style.ts";
+import { paintWithEffects, styleEffects } from "./shape-effects.ts";
+
+const thinnestBorder = 0.25;
+const automaticBorderPt = 0.75;
+
+/** The style with the effects that the chart's style has for such boxes behind its own. */
+export function boxStyleWithRole(
+  style: BoxStyle | undefined,
+  role: ShapeStyle | undefined,
+): BoxStyle | undefined {
+  return style && role && !style.effectFallbackStyle
+    ? { ...style, effectFallbackStyle: role }
+    : style;
+}
+
+export function paintShapeBox(
+  context: Context2d,
+  style: BoxStyle | undefined,
+  rect: Rect,
+  scale: number,
+  rotation = 0,
+): void {
+  if (!style) return;
+  const effects = styleEffects(
+    style.style,
+    style.effectStyleIndex,
+    style.effectFallbackStyle,
+    style.effectFallbackIndex,
+  );
+  paintWithEffects(context, effects, scale, () => {
+    if (!style.fillHidden) fillBox(context, style, rect, scale, rotation);
+    if (!style.borderHidden) strokeBox(context, style, rect, scale, rotation);
+  });
+}
+
+function fillBox(
+  context: Context2d,
+  { fillPaint, fill }: BoxStyle,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const paint = (area: Fill) =>
+    fillArea(context, area, rect, scale, rotation, () => traceRect(context, rect));
+  if (fillPaint && paint(fillPaint)) return;
+  if (fill) paint({ fillType: "solid", color: fill });
+}
+
+function strokeBox(
+  context: Context2d,
+  style: BoxStyle,
+  { x, y, w, h }: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const { borderFill, borderColor, borderWidthEmu } = style;
+  const brush =
+    (borderFill && fillBrush(borderFill, context, x, y, w, h, rotation, scale)) ??
+    (borderColor && colorToCss(borderColor));
+  if (!brush) return;
+  const width =
+    borderWidthEmu === undefined ? automaticBorderPt * scale : emuToUnits(borderWidthEmu, scale);
+  context.save();
+  context.strokeStyle = brush;
+  context.lineWidth = Math.max(thinnestBorder, width);
+  const dash = { dash: style.borderDash, customDash: style.borderCustomDash };
+  context.setLineDash(dashPattern(dash, context.lineWidth));
+  if (style.borderCap) context.lineCap = lineCaps[style.borderCap];
+  if (style.borderJoin) context.lineJoin = style.borderJoin;
+  context.strokeRect(x, y, w, h);
+  context.restore();
+}

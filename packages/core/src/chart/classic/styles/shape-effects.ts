@@ -1,0 +1,59 @@
+// Shadows and glows around parts of a chart. What casts them is painted out of
+// sight, far beside the canvas, and only its shadow falls back onto it: so no
+// shadow of a border lies on the area inside, and no surface is needed.
+
+import { determinant, multiply, translation } from "../../../canvas/affine.ts";
+import { type Context2d, currentTransform } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { ShapeEffects } from "../../../drawingml/effect-records.ts";
+import type { ShapeStyle } from "../../chart-model.ts";
+import { emuToUnits } from "../chart-units.ts";
+
+/** More device pixels than any canvas is wide. */
+const outOfSight = 65_536;
+
+export function styleEffects(
+  style: ShapeStyle | undefined,
+  index = 0,
+  fallback?: ShapeStyle,
+  fallbackIndex = 0,
+): ShapeEffects | undefined {
+  return style?.effects?.[index] ?? fallback?.effects?.[fallbackIndex] ?? undefined;
+}
+
+/** `paint` runs once for every effect, and last for the thing itself. */
+export function paintWithEffects(
+  context: Context2d,
+  effects: ShapeEffects | undefined,
+  scale: number,
+  paint: () => void,
+): void {
+  const { shadow, glow } = effects ?? {};
+  const transform = shadow || glow ? currentTransform(context) : undefined;
+  if (transform) {
+    const pixelsPerUnit = Math.sqrt(Math.abs(determinant(transform)));
+    const pixels = (emu: number) => emuToUnits(emu, scale) * pixelsPerUnit;
+    const cast = (color: string, blur: number, x: number, y: number) => {
+      context.save();
+      context.setTransform(multiply(translation(-outOfSight, 0), transform));
+      context.shadowColor = color;
+      context.shadowBlur = blur;
+      context.shadowOffsetX = outOfSight + x;
+      context.shadowOffsetY = y;
+      paint();
+      context.restore();
+    };
+    if (glow) cast(colorToCss(glow.color, glow.alpha), pixels(glow.radius), 0, 0);
+    if (shadow) {
+      const angle = (shadow.dir * Math.PI) / 180;
+      const distance = pixels(shadow.dist);
+      cast(
+        colorToCss(shadow.color, shadow.alpha),
+        pixels(shadow.blur),
+        distance * Math.cos(angle),
+        distance * Math.sin(angle),
+      );
+    }
+  }
+  paint();
+}

@@ -1,0 +1,49 @@
+// Short texts made to fit: wrapped into lines, or cut with an ellipsis. The context
+// has the font that they are painted in.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import {
+  type FormattedText,
+  formattedTextString,
+  maskHeldBreaks,
+} from "../../../excel-number-format/formatted-text.ts";
+import { layoutTextLines } from "../../../text/body/line-layout.ts";
+import { graphemeClusterOffsets } from "../../../text/sea-break.ts";
+
+/** A number keeps its group separators on its line, even where they are spaces. */
+export function wrapLabel(
+  context: Context2d,
+  label: string | FormattedText,
+  maxWidth: number,
+): string[] {
+  const text = formattedTextString(label);
+  const fits = !text.includes("\n") && context.measureText(text).width <= maxWidth;
+  if (fits) return [text];
+  const held = typeof label === "string" ? null : maskHeldBreaks(text, label.heldBreaks);
+  const lines = layoutTextLines([{ type: "text", text: held ?? text, style: undefined }], {
+    maxWidth,
+    measureText: (piece) => context.measureText(piece.trimEnd()).width,
+  });
+  let end = 0;
+  return lines.map(({ segments }) => {
+    const line = segments.map((segment) => (segment.type === "text" ? segment.text : " ")).join("");
+    if (!held) return line.trimEnd();
+    const start = held.indexOf(line, end);
+    end = start + line.length;
+    return text.slice(start, end).trimEnd();
+  });
+}
+
+/** As much of the text as fits, with an ellipsis behind what is left out. */
+export function fitLabel(context: Context2d, text: string, maxWidth: number): string {
+  const fits = (candidate: string) => context.measureText(candidate).width <= maxWidth;
+  if (fits(text)) return text;
+  const ends = graphemeClusterOffsets(text);
+  let [kept, tooLong] = [0, ends.length];
+  while (kept < tooLong) {
+    const middle = Math.ceil((kept + tooLong) / 2);
+    if (fits(`${text.slice(0, ends[middle - 1])}…`)) kept = middle;
+    else tooLong = middle - 1;
+  }
+  return kept === 0 ? "" : `${text.slice(0, ends[kept - 1]).trimEnd()}…`;
+}

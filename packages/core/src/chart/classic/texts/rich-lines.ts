@@ -1,0 +1,107 @@
+// Texts whose pieces have fonts and colours of their own, laid out into lines.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import { layoutTextLines } from "../../../text/body/line-layout.ts";
+import type { ChartModel, RichRun } from "../../chart-model.ts";
+import { chartFontFamily, type FontRole, fontText } from "../chart-fonts.ts";
+import { textWidth } from "./text-width.ts";
+
+/** Of the font's size: how high a line is, and how far below its top the baseline. */
+export const lineHeightRatio = 1.2;
+export const baselineRatio = 0.9;
+
+export interface RichPiece {
+  readonly text: string;
+  readonly font: string;
+  readonly color: string;
+  readonly width: number;
+}
+
+export interface RichLine {
+  readonly pieces: readonly RichPiece[];
+  readonly width: number;
+  /** The largest font's size. */
+  readonly size: number;
+}
+
+/** What a run has where it says nothing. */
+export interface RichDefaults {
+  /** In canvas units. */
+  readonly size: number;
+  readonly role: FontRole;
+  readonly face?: string | undefined;
+  readonly bold?: boolean | undefined;
+  readonly italic?: boolean | undefined;
+  /** As the canvas takes it. */
+  readonly color: string;
+}
+
+interface RunStyle {
+  readonly font: string;
+  readonly color: string;
+  readonly size: number;
+}
+
+/** `scale` is canvas units to a point. */
+export function layoutRichLines(
+  chart: ChartModel,
+  runs: readonly RichRun[],
+  maxWidth: number,
+  scale: number,
+  defaults: RichDefaults,
+): RichLine[] {
+  const styled = runs.map((run) => {
+    const size = run.fontSizeHpt === undefined ? defaults.size : (run.fontSizeHpt / 100) * scale;
+    const style: RunStyle = {
+      size,
+      font: fontText({
+        size,
+        family: chartFontFamily(chart, run.fontFace ?? defaults.face, defaults.role),
+        bold: run.bold ?? defaults.bold,
+        italic: run.italic ?? defaults.italic,
+      }),
+      color: run.color ? colorToCss(run.color) : defaults.color,
+    };
+    return { type: "text", text: run.text, style } as const;
+  });
+  const lines = layoutTextLines(styled, {
+    maxWidth,
+    measureText: (text, style) => textWidth(text, style.font),
+  });
+  let lastSize = styled[0]?.style.size ?? defaults.size;
+  return lines.map(({ segments, width }) => {
+    const sizes = segments.map(({ style }) => style.size);
+    // An empty line is as high as the text before it.
+    const size = sizes.length > 0 ? Math.max(...sizes) : lastSize;
+    lastSize = sizes.at(-1) ?? lastSize;
+    return {
+      width,
+      size,
+      pieces: segments.map((segment) => ({
+        text: segment.type === "text" ? segment.text : "",
+        font: segment.style.font,
+        color: segment.style.color,
+        width: segment.width,
+      })),
+    };
+  });
+}
+
+/** One line from `x` on, hanging from `top`; all its pieces stand on one baseline. */
+export function paintRichLine(
+  context: Context2d,
+  { pieces, size }: RichLine,
+  x: number,
+  top: number,
+): void {
+  context.textAlign = "left";
+  context.textBaseline = "alphabetic";
+  let pen = x;
+  for (const { text, font, color, width } of pieces) {
+    context.font = font;
+    context.fillStyle = color;
+    context.fillText(text, pen, top + size * baselineRatio);
+    pen += width;
+  }
+}
