@@ -1,19 +1,17 @@
-// Draws sheets of all preset shapes and patterns, to be looked at:
+// Draws sheets of all preset shapes, lines and patterns, to be looked at:
 //   node packages/core/scripts/shape-sheets.mjs [FOLDER]
 // and with --compare also lets LibreOffice draw the same shapes and tells where the
 // filled areas differ (Debian: libreoffice-impress-nogui and poppler-utils).
 
-import { execFileSync } from "node:child_process";
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { chromium } from "playwright";
-import pptxgen from "pptxgenjs";
 import { createServer } from "vite";
 import { findChromium } from "../../../scripts/chromium.mjs";
-import { dotsPerInch, fillColor, page as pageSize, placeShapes } from "./sheets/layout.mjs";
+import { drawElsewhere } from "./sheets/libreoffice.mjs";
 
 /** Of the filled area, how much must agree. */
 const wanted = 0.98;
@@ -33,46 +31,6 @@ const { values, positionals } = parseArgs({
 });
 const folder = positionals[0] ?? mkdtempSync(join(tmpdir(), "shape-sheets-"));
 
-/** Has LibreOffice draw the deck. @returns {Promise<string[]>} one picture a page, as base64 */
-async function drawElsewhere() {
-  const table = new URL("../src/drawingml/preset-shapes.json", import.meta.url);
-  const names = Object.keys(JSON.parse(readFileSync(table, "utf8")));
-  const deck = new pptxgen();
-  deck.defineLayout({ name: "sheet", width: pageSize.w, height: pageSize.h });
-  deck.layout = "sheet";
-  for (const places of placeShapes(names)) {
-    const slide = deck.addSlide();
-    for (const { name, frame } of places) {
-      slide.addShape(/** @type {pptxgen.SHAPE_NAME} */ (name), {
-        ...frame,
-        fill: { color: fillColor },
-      });
-    }
-  }
-  const work = mkdtempSync(join(tmpdir(), "shape-deck-"));
-  await deck.writeFile({ fileName: join(work, "deck.pptx") });
-  execFileSync("soffice", [
-    `-env:UserInstallation=file://${work}/profile`,
-    "--headless",
-    "--convert-to",
-    "pdf",
-    "--outdir",
-    work,
-    join(work, "deck.pptx"),
-  ]);
-  execFileSync("pdftoppm", [
-    "-r",
-    `${dotsPerInch}`,
-    "-png",
-    join(work, "deck.pdf"),
-    join(work, "page"),
-  ]);
-  return readdirSync(work)
-    .filter((name) => name.endsWith(".png"))
-    .sort()
-    .map((name) => readFileSync(join(work, name), "base64"));
-}
-
 const server = await createServer({
   root: fileURLToPath(new URL("..", import.meta.url)),
   configFile: false,
@@ -90,17 +48,20 @@ try {
     const png = await page.evaluate((sheet) => window.sheets.shapes(sheet), index);
     writeFileSync(join(folder, `shapes-${index + 1}.png`), png, "base64");
   }
+  const lines = await page.evaluate(() => window.sheets.lines());
+  writeFileSync(join(folder, "lines.png"), lines, "base64");
   const patterns = await page.evaluate(() => window.sheets.patterns());
   writeFileSync(join(folder, "patterns.png"), patterns, "base64");
   console.log(`The sheets are in ${folder}`);
 
   if (values.compare) {
-    const pictures = await drawElsewhere();
+    const { shapes, lines } = await drawElsewhere();
+    writeFileSync(join(folder, "libreoffice-lines.png"), lines, "base64");
     const results = [];
-    for (const [index, png] of pictures.entries()) {
+    for (const [index, png] of shapes.entries()) {
       writeFileSync(join(folder, `libreoffice-${index + 1}.png`), png, "base64");
       results.push(
-        ...(await page.evaluate(({ index, png }) => window.sheets.compare(index, png), {
+        ...(await page.evaluate(({ index, png }) => window.sheets.compareShapes(index, png), {
           index,
           png,
         })),

@@ -4,6 +4,7 @@
 export const dotsPerInch = 100;
 export const page = { w: 32, h: 24 };
 export const fillColor = "4472C4";
+export const lightColor = "B4C7E7";
 
 /** Room for what hangs out of a shape's frame, such as the tail of a speech bubble. */
 const cell = 4;

@@ -2,13 +2,17 @@
 // shapes agrees. Driven by shape-sheets.mjs.
 
 import { colorToCss } from "../../src/drawingml/colours.ts";
+import { drawShape } from "../../src/drawingml/draw-shape.ts";
+import type { Rect } from "../../src/drawingml/drawing-records.ts";
 import { fillBrush } from "../../src/drawingml/fill-brush.ts";
 import { evaluatePresetGeometry, pathFillShade } from "../../src/drawingml/preset-geometry.ts";
 import { presetPatterns } from "../../src/drawingml/preset-patterns.ts";
 import presetShapes from "../../src/drawingml/preset-shapes.json" with { type: "json" };
 import { replayRetainedPath } from "../../src/drawingml/retained-path.ts";
+import type { DrawingmlShape } from "../../src/drawingml/shape-geometry.ts";
 import { applyResolvedStroke, resolveStroke } from "../../src/drawingml/stroke.ts";
-import { dotsPerInch, fillColor, page, placeShapes } from "./layout.mjs";
+import { dotsPerInch, fillColor, lightColor, page, placeShapes } from "./layout.mjs";
+import { linePlaces } from "./lines.mjs";
 
 const pages = placeShapes(Object.keys(presetShapes));
 /** The red that the lightest shade of the fill has; white has 255. */
@@ -26,13 +30,17 @@ function blankSheet(width: number, height: number) {
   return context;
 }
 
+function inDots({ x, y, w, h }: Rect): Rect {
+  return { x: x * dotsPerInch, y: y * dotsPerInch, w: w * dotsPerInch, h: h * dotsPerInch };
+}
+
 type Sheet = ReturnType<typeof blankSheet>;
 
 function drawShapes(places: (typeof pages)[number], withLines: boolean): Sheet {
   const context = blankSheet(page.w * dotsPerInch, page.h * dotsPerInch);
   for (const { name, frame } of places) {
-    const [x, y, w, h] = [frame.x, frame.y, frame.w, frame.h].map((inch) => inch * dotsPerInch);
-    for (const { path, fill, stroke } of evaluatePresetGeometry(name, w!, h!, []) ?? []) {
+    const { x, y, w, h } = inDots(frame);
+    for (const { path, fill, stroke } of evaluatePresetGeometry(name, w, h, []) ?? []) {
       context.beginPath();
       replayRetainedPath(context, path, x, y);
       for (const style of fill === "none" ? [] : [colorToCss(fillColor), pathFillShade(fill)]) {
@@ -48,7 +56,24 @@ function drawShapes(places: (typeof pages)[number], withLines: boolean): Sheet {
     if (!withLines) continue;
     context.fillStyle = "black";
     context.font = "24px sans-serif";
-    context.fillText(name, x! - 60, y! + h! + 60);
+    context.fillText(name, x - 60, y + h + 60);
+  }
+  return context;
+}
+
+function drawLines(): Sheet {
+  const context = blankSheet(page.w * dotsPerInch, page.h * dotsPerInch);
+  for (const { name, frame, line, outline, flipV = false } of linePlaces) {
+    const shape: DrawingmlShape = {
+      rect: inDots(frame),
+      transform: { rotationDeg: 0, flipH: false, flipV },
+      geometry: outline
+        ? { kind: "custom", subpaths: [outline] }
+        : { kind: "preset", name, adjustments: [] },
+      stroke: { ...line, color: fillColor },
+      fill: outline && { fillType: "solid", color: lightColor },
+    };
+    drawShape(context, shape, dotsPerInch / 72);
   }
   return context;
 }
@@ -77,42 +102,50 @@ async function pngOf({ canvas }: Sheet): Promise<string> {
   return String(reader.result).replace(/^.*,/, "");
 }
 
+async function readSheet(png: string): Promise<Sheet> {
+  const sheet = blankSheet(page.w * dotsPerInch, page.h * dotsPerInch);
+  const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob());
+  sheet.drawImage(image, 0, 0, sheet.canvas.width, sheet.canvas.height);
+  return sheet;
+}
+
 /** How much of a pixel is filled, at the rim of a shape less than all. */
 function coverage(red: number): number {
   return Math.min(1, (255 - red) / (255 - lightestRed));
 }
 
-/** Of what either drawing fills, how much both do; missing where neither fills anything. */
-async function compare(index: number, png: string) {
+/** Of what either drawing paints in a place, how much both do; missing where neither paints. */
+function overlapOf(ours: Sheet, theirs: Sheet, cell: Rect): number | undefined {
+  const { x, y, w, h } = inDots(cell);
+  const one = ours.getImageData(x, y, w, h).data;
+  const other = theirs.getImageData(x, y, w, h).data;
+  let both = 0;
+  let either = 0;
+  for (let at = 0; at < one.length; at += 4) {
+    const [ink, otherInk] = [coverage(one[at]!), coverage(other[at]!)];
+    both += Math.min(ink, otherInk);
+    either += Math.max(ink, otherInk);
+  }
+  return either < fewestPixels ? undefined : both / either;
+}
+
+async function compareShapes(index: number, png: string) {
   const places = pages[index] ?? [];
   const ours = drawShapes(places, false);
-  const theirs = blankSheet(page.w * dotsPerInch, page.h * dotsPerInch);
-  const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${png}`)).blob());
-  theirs.drawImage(image, 0, 0, theirs.canvas.width, theirs.canvas.height);
-  return places.map(({ name, frame, cell }) => {
-    const [x, y, w, h] = [cell.x, cell.y, cell.w, cell.h].map((inch) => inch * dotsPerInch);
-    const one = ours.getImageData(x!, y!, w!, h!).data;
-    const other = theirs.getImageData(x!, y!, w!, h!).data;
-    let both = 0;
-    let either = 0;
-    for (let at = 0; at < one.length; at += 4) {
-      const [ink, otherInk] = [coverage(one[at]!), coverage(other[at]!)];
-      both += Math.min(ink, otherInk);
-      either += Math.max(ink, otherInk);
-    }
-    return {
-      name,
-      proportion: `${frame.w} × ${frame.h}`,
-      overlap: either < fewestPixels ? undefined : both / either,
-    };
-  });
+  const theirs = await readSheet(png);
+  return places.map(({ name, frame, cell }) => ({
+    name,
+    proportion: `${frame.w} × ${frame.h}`,
+    overlap: overlapOf(ours, theirs, cell),
+  }));
 }
 
 const sheets = {
   count: pages.length,
   shapes: (index: number) => pngOf(drawShapes(pages[index] ?? [], true)),
+  lines: () => pngOf(drawLines()),
   patterns: () => pngOf(drawPatterns()),
-  compare,
+  compareShapes,
 };
 
 declare global {

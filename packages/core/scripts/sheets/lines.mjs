@@ -1,0 +1,81 @@
+// The lines of the sheets: every end in every size, every dash, connectors, and
+// outlines that a document draws itself. Lengths are inches, line widths points.
+
+import { page } from "./layout.mjs";
+
+/**
+ * @typedef {import("../../src/drawingml/drawing-records.ts").Line} Line
+ * @typedef {import("../../src/drawingml/drawing-records.ts").LineEnd} LineEnd
+ * @typedef {import("../../src/drawingml/drawing-records.ts").Subpath} Subpath
+ * @typedef {import("./layout.mjs").Rect} Rect
+ * @typedef {{ name: string, frame: Rect, cell: Rect, line: Line, outline?: Subpath, flipV?: boolean }} LinePlace
+ */
+
+const columns = 5;
+const width = 6;
+const column = page.w / columns;
+const low = 1.2;
+const high = 4.4;
+/** @type {readonly ("sm" | "med" | "lg")[]} */
+const sizes = ["sm", "med", "lg"];
+/** @type {readonly LineEnd["type"][]} */
+const ends = ["triangle", "stealth", "arrow", "diamond", "oval"];
+const dashes = ["sysDot", "dot", "sysDash", "dash", "lgDash"].concat([
+  "dashDot",
+  "sysDashDot",
+  "lgDashDot",
+  "sysDashDotDot",
+  "lgDashDotDot",
+]);
+/** @type {Subpath} */
+const wave = [
+  { cmd: "moveTo", x: 0, y: 0.5 },
+  { cmd: "cubicTo", x1: 0.2, y1: -0.5, x2: 0.4, y2: 1.5, x: 0.6, y: 0.5 },
+  { cmd: "quadTo", x1: 0.8, y1: 0, x: 1, y: 1 },
+];
+
+/** @type {LinePlace[]} */
+export const linePlaces = [];
+let top = 0;
+
+/** @param {number} height @param {readonly Omit<LinePlace, "frame" | "cell">[]} places */
+function addRow(height, places) {
+  for (const [index, place] of places.entries()) {
+    const cell = { x: index * column, y: top, w: column, h: height };
+    const h = height === low ? 0 : 2.4;
+    const frame = { x: cell.x + 1.2, y: cell.y + (height - h) / 2, w: column - 2.4, h };
+    linePlaces.push({ ...place, frame, cell });
+  }
+  top += height;
+}
+
+for (const w of sizes) {
+  for (const len of sizes) {
+    addRow(
+      low,
+      ends.map((type) => ({
+        name: "line",
+        line: { width, headEnd: { type, w, len }, tailEnd: { type, w, len } },
+      })),
+    );
+  }
+}
+for (const half of [dashes.slice(0, columns), dashes.slice(columns)]) {
+  addRow(
+    low,
+    half.map((dashStyle) => ({ name: "line", line: { width, dashStyle } })),
+  );
+}
+/** @type {Line} */
+const arrow = { width, headEnd: { type: "oval" }, tailEnd: { type: "triangle" } };
+addRow(high, [
+  { name: "bentConnector3", line: arrow },
+  { name: "curvedConnector3", line: arrow },
+  { name: "straightConnector1", line: { ...arrow, width: 1 }, flipV: true },
+  { name: "borderCallout1", line: { ...arrow, width: 2 } },
+  { name: "accentCallout2", line: { ...arrow, width: 2 } },
+]);
+addRow(high, [
+  { name: "open", outline: wave, line: { ...arrow, headEnd: { type: "stealth" } } },
+  { name: "closed", outline: [...wave, { cmd: "close" }], line: { ...arrow, dashStyle: "dash" } },
+]);
