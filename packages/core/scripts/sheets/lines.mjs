@@ -8,25 +8,21 @@ import { page } from "./layout.mjs";
  * @typedef {import("../../src/drawingml/drawing-records.ts").LineEnd} LineEnd
  * @typedef {import("../../src/drawingml/drawing-records.ts").Subpath} Subpath
  * @typedef {import("./layout.mjs").Rect} Rect
- * @typedef {{ name: string, frame: Rect, cell: Rect, line: Line, outline?: Subpath, flipV?: boolean }} LinePlace
+ * @typedef {{ name: string, frame: Rect, line: Line, outline?: Subpath, flipV?: boolean }} LinePlace
  */
 
-const columns = 5;
+const column = page.w / 5;
 const width = 6;
-const column = page.w / columns;
 const low = 1.2;
 const high = 4.4;
 /** @type {readonly ("sm" | "med" | "lg")[]} */
 const sizes = ["sm", "med", "lg"];
 /** @type {readonly LineEnd["type"][]} */
 const ends = ["triangle", "stealth", "arrow", "diamond", "oval"];
-const dashes = ["sysDot", "dot", "sysDash", "dash", "lgDash"].concat([
-  "dashDot",
-  "sysDashDot",
-  "lgDashDot",
-  "sysDashDotDot",
-  "lgDashDotDot",
-]);
+const dashes = [
+  ["sysDot", "dot", "sysDash", "dash", "lgDash"],
+  ["dashDot", "sysDashDot", "lgDashDot", "sysDashDotDot", "lgDashDotDot"],
+];
 /** @type {Subpath} */
 const wave = [
   { cmd: "moveTo", x: 0, y: 0.5 },
@@ -38,13 +34,12 @@ const wave = [
 export const linePlaces = [];
 let top = 0;
 
-/** @param {number} height @param {readonly Omit<LinePlace, "frame" | "cell">[]} places */
+/** @param {number} height @param {readonly Omit<LinePlace, "frame">[]} places */
 function addRow(height, places) {
+  const h = height === low ? 0 : 2.4;
   for (const [index, place] of places.entries()) {
-    const cell = { x: index * column, y: top, w: column, h: height };
-    const h = height === low ? 0 : 2.4;
-    const frame = { x: cell.x + 1.2, y: cell.y + (height - h) / 2, w: column - 2.4, h };
-    linePlaces.push({ ...place, frame, cell });
+    const [x, y] = [index * column + 1.2, top + (height - h) / 2];
+    linePlaces.push({ ...place, frame: { x, y, w: column - 2.4, h } });
   }
   top += height;
 }
@@ -60,10 +55,10 @@ for (const w of sizes) {
     );
   }
 }
-for (const half of [dashes.slice(0, columns), dashes.slice(columns)]) {
+for (const row of dashes) {
   addRow(
     low,
-    half.map((dashStyle) => ({ name: "line", line: { width, dashStyle } })),
+    row.map((dashStyle) => ({ name: "line", line: { width, dashStyle } })),
   );
 }
 /** @type {Line} */
