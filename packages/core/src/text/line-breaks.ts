@@ -25,6 +25,11 @@ export function needsLineBreakAlgorithm(text: string): boolean {
   return text.search(unspacedWords) >= 0 || ownBreaks.test(text);
 }
 
+/** Of a script that puts no spaces between words, such as Thai. */
+export function isUnspacedCharacter(codePoint: number): boolean {
+  return codePoint >= 0x0e00 && String.fromCodePoint(codePoint).search(unspacedWords) >= 0;
+}
+
 /** Offsets strictly inside the text, ascending. */
 export function lineBreakOpportunities(
   text: string,
