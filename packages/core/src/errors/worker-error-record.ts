@@ -35,8 +35,8 @@ export type { WorkerErrorPayload } from "./error-details.ts";
 
 export const unsupportedEncryptionSignal = "OOXML_SOURCE_UNSUPPORTED_ENCRYPTION";
 export const unsupportedSourcePrefix = "MODEL_SOURCE_UNSUPPORTED:";
-const notOoxmlPrefix = "OOXML_NOT_OOXML:";
-const insufficientCreditPrefix = "OOXML_INSUFFICIENT_CREDIT:";
+export const notOoxmlPrefix = "OOXML_NOT_OOXML:";
+export const insufficientCreditPrefix = "OOXML_INSUFFICIENT_CREDIT:";
 const numberingPrefix = "OOXML_DOCX_ILVL:";
 
 const numberingMessages = new Map([

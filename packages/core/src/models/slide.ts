@@ -73,6 +73,8 @@ export interface Slide {
     readonly minorFont?: string;
     readonly hlinkColor?: string;
   };
+  /** What of the slide could not be read, though the rest is shown. */
+  readonly partFailures?: readonly { readonly partPath?: string; readonly message: string }[];
 }
 
 export type SlideElement =

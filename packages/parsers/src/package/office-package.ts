@@ -3,7 +3,14 @@
 // nothing here ever opens one.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { attribute, childrenOf, parseXml, type XmlElement, xmlLimits } from "../xml/xml-element.ts";
+import {
+  attribute,
+  childrenOf,
+  parseXml,
+  parseXmlRoot,
+  type XmlElement,
+  xmlLimits,
+} from "../xml/xml-element.ts";
 import { NotOoxmlError, type PackageLimits } from "./parser-limits.ts";
 import { extensionOf, relationshipsPartOf, resolveTarget } from "./part-names.ts";
 import { ZipArchive } from "./zip-archive.ts";
@@ -98,6 +105,11 @@ export class OfficePackage {
 
   readXml(part: string): XmlElement {
     return parseXml(this.zip.read(part), this.xmlLimits, part);
+  }
+
+  /** The part's root with its attributes, at little cost. */
+  readXmlRoot(part: string): XmlElement {
+    return parseXmlRoot(this.zip.read(part), this.xmlLimits, part);
   }
 
   /** Empty when the part has none. */

@@ -3,7 +3,7 @@
 // content is resolved while reading: the first choice that the parsers understand, or
 // else the fallback, stands in its place. Document types are refused.
 
-import { SaxesParser } from "saxes";
+import { SaxesParser, type SaxesTagNS } from "saxes";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { canonicalPrefix, isUnderstood } from "./namespaces.ts";
 
@@ -49,30 +49,65 @@ const noAttributes: ReadonlyMap<string, string> = new Map();
 const elementBytes = 64;
 
 export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): XmlElement {
-  const parser = new SaxesParser({ xmlns: true });
-  const open: OpenElement[] = [];
-  let root: XmlElement | undefined;
-  let treeBytes = 0;
+  const reader = new TreeReader(limits, part);
+  reader.write(decodeXml(bytes));
+  return reader.close();
+}
 
-  const charge = (size: number) => {
-    if (size > limits.maxEventBytes) {
-      throw new ParserLimitError("xml-event:bytes", limits.maxEventBytes, size, part);
-    }
-    treeBytes += size;
-    if (treeBytes > limits.maxTreeBytes) {
-      throw new ParserLimitError("xml-context:bytes", limits.maxTreeBytes, treeBytes, part);
-    }
-  };
+/** The root with its attributes; of its content perhaps some. */
+export function parseXmlRoot(bytes: Uint8Array, limits: XmlLimits, part: string): XmlElement {
+  const reader = new TreeReader(limits, part);
+  const text = decodeXml(bytes.subarray(0, largestProlog));
+  for (let at = 0; at < text.length; at += rootStep) {
+    reader.write(text.slice(at, at + rootStep));
+    if (reader.openRoot) return reader.openRoot;
+  }
+  return reader.close();
+}
 
-  parser.on("error", (error) => {
-    throw new Error(`${part} is not well-formed XML: ${error.message}`);
-  });
-  parser.on("doctype", () => {
-    throw new Error(`${part} declares a document type, which no part may do`);
-  });
-  parser.on("opentag", (tag) => {
-    if (open.length >= limits.maxDepth) {
-      throw new ParserLimitError("xml-tree:depth", limits.maxDepth, open.length + 1, part);
+const largestProlog = 64 * 1024;
+const rootStep = 2048;
+
+class TreeReader {
+  private readonly parser = new SaxesParser({ xmlns: true });
+  private readonly open: OpenElement[] = [];
+  private root: XmlElement | undefined;
+  private treeBytes = 0;
+
+  constructor(
+    private readonly limits: XmlLimits,
+    private readonly part: string,
+  ) {
+    this.parser.on("error", (error) => {
+      throw new Error(`${part} is not well-formed XML: ${error.message}`);
+    });
+    this.parser.on("doctype", () => {
+      throw new Error(`${part} declares a document type, which no part may do`);
+    });
+    this.parser.on("opentag", (tag) => this.openElement(tag));
+    this.parser.on("closetag", () => this.closeElement());
+    this.parser.on("text", (text) => this.addText(text));
+    this.parser.on("cdata", (text) => this.addText(text));
+  }
+
+  get openRoot(): XmlElement | undefined {
+    return this.open[0];
+  }
+
+  write(text: string): void {
+    this.parser.write(text);
+  }
+
+  close(): XmlElement {
+    this.parser.close();
+    if (!this.root) throw new Error(`${this.part} is empty`);
+    return this.root;
+  }
+
+  private openElement(tag: SaxesTagNS): void {
+    const { maxDepth } = this.limits;
+    if (this.open.length >= maxDepth) {
+      throw new ParserLimitError("xml-tree:depth", maxDepth, this.open.length + 1, this.part);
     }
     let size = elementBytes;
     let attributes: Map<string, string> | undefined;
@@ -82,43 +117,51 @@ export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): Xm
       attributes.set(canonicalName(uri, local), value);
       size += elementBytes + 2 * value.length;
     }
-    charge(size);
+    this.charge(size);
     const name = canonicalName(tag.uri, tag.local);
-    const isUsable =
-      name === "mc:Choice" &&
-      (attributes?.get("Requires") ?? "")
-        .split(/\s+/)
-        .every((prefix) => prefix === "" || isUnderstood(parser.resolve(prefix)));
-    open.push({
+    this.open.push({
       name,
       attributes: attributes ?? noAttributes,
       children: [],
       text: "",
       fallback: undefined,
-      isUsable,
+      isUsable: name === "mc:Choice" && this.understands(attributes?.get("Requires") ?? ""),
     });
-  });
-  const addText = (text: string) => {
-    charge(2 * text.length);
-    const element = open.at(-1);
+  }
+
+  private understands(prefixes: string): boolean {
+    return prefixes
+      .split(/\s+/)
+      .every((prefix) => prefix === "" || isUnderstood(this.parser.resolve(prefix)));
+  }
+
+  private addText(text: string): void {
+    this.charge(2 * text.length);
+    const element = this.open.at(-1);
     if (element) element.text += text;
-  };
-  parser.on("text", addText);
-  parser.on("cdata", addText);
-  parser.on("closetag", () => {
-    const element = open.pop();
-    const parent = open.at(-1);
+  }
+
+  private closeElement(): void {
+    const element = this.open.pop();
+    const parent = this.open.at(-1);
     if (!element) return;
-    if (!parent) root = element;
+    if (!parent) this.root = element;
     else if (element.name === "mc:AlternateContent") {
       // Not by spreading: a choice may hold more children than a call takes arguments.
       for (const chosen of resolveAlternates(element)) parent.children.push(chosen);
     } else parent.children.push(element);
-  });
+  }
 
-  parser.write(decodeXml(bytes)).close();
-  if (!root) throw new Error(`${part} is empty`);
-  return root;
+  private charge(size: number): void {
+    const { maxEventBytes, maxTreeBytes } = this.limits;
+    if (size > maxEventBytes) {
+      throw new ParserLimitError("xml-event:bytes", maxEventBytes, size, this.part);
+    }
+    this.treeBytes += size;
+    if (this.treeBytes > maxTreeBytes) {
+      throw new ParserLimitError("xml-context:bytes", maxTreeBytes, this.treeBytes, this.part);
+    }
+  }
 }
 
 function canonicalName(namespace: string, local: string): string {

@@ -1,0 +1,120 @@
+// A deck's package and what all its slides share: the presentation part, masters,
+// layouts, themes and table styles. Each is read once, when a slide first needs it.
+
+import { type PictureFinder, pictureFinder } from "../drawing/drawing-context.ts";
+import { plainTheme, readTheme, type Theme } from "../drawing/theme.ts";
+import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import { NotOoxmlError } from "../package/parser-limits.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+
+export type Origin = "slide" | "layout" | "master";
+
+/** A slide, or the layout or master below it. */
+export interface Sheet {
+  readonly origin: Origin;
+  readonly part: string;
+  readonly root: XmlElement;
+  readonly relationships: Relationships;
+  readonly findPicture: PictureFinder;
+}
+
+export interface StoredTheme {
+  readonly theme: Theme;
+  readonly findPicture: PictureFinder;
+}
+
+export interface ListedSlide {
+  readonly id?: string;
+  /** Missing when the package does not have it. */
+  readonly part?: string;
+}
+
+export class DeckFile {
+  readonly presentation: XmlElement;
+  readonly relationships: Relationships;
+  readonly slides: readonly ListedSlide[];
+  private readonly sheets = new Map<string, Sheet>();
+  private readonly themes = new Map<string, StoredTheme>();
+  private knownTableStyles: ReadonlyMap<string, XmlElement> | undefined;
+  private knownAuthors: ReadonlyMap<string, string> | undefined;
+
+  constructor(readonly file: OfficePackage) {
+    const part = file.relationshipsOf("").firstPart("officeDocument");
+    const presentation = part === undefined ? undefined : file.readXml(part);
+    if (part === undefined || presentation?.name !== "p:presentation") {
+      throw new NotOoxmlError("The package holds no presentation");
+    }
+    this.presentation = presentation;
+    this.relationships = file.relationshipsOf(part);
+    this.slides = childrenOf(child(presentation, "p:sldIdLst"), "p:sldId").map((entry) => ({
+      id: attribute(entry, "id"),
+      part: this.relationships.partOf(attribute(entry, "r:id")),
+    }));
+  }
+
+  readSlide(part: string): Sheet {
+    return this.readSheet("slide", part);
+  }
+
+  /** The layout of a slide or the master of a layout. */
+  sheetBelow(sheet: Sheet): Sheet | undefined {
+    const origin = sheet.origin === "slide" ? "layout" : "master";
+    const part = sheet.relationships.firstPart(origin === "layout" ? "slideLayout" : "slideMaster");
+    if (sheet.origin === "master" || part === undefined) return undefined;
+    const known = this.sheets.get(part) ?? this.readSheet(origin, part);
+    this.sheets.set(part, known);
+    return known;
+  }
+
+  private readSheet(origin: Origin, part: string): Sheet {
+    return {
+      origin,
+      part,
+      root: this.file.readXml(part),
+      relationships: this.file.relationshipsOf(part),
+      findPicture: pictureFinder(this.file, part),
+    };
+  }
+
+  /** Of a master, or of the presentation when there is none. */
+  themeOf({ relationships }: { readonly relationships: Relationships }): StoredTheme {
+    const part = relationships.firstPart("theme");
+    if (part === undefined) return { theme: plainTheme, findPicture: () => undefined };
+    const known = this.themes.get(part) ?? {
+      theme: readTheme(this.file.readXml(part)),
+      findPicture: pictureFinder(this.file, part),
+    };
+    this.themes.set(part, known);
+    return known;
+  }
+
+  /** Of the first master. */
+  get firstTheme(): StoredTheme {
+    const master = this.relationships.firstPart("slideMaster");
+    const owner = master === undefined ? this.relationships : this.file.relationshipsOf(master);
+    return this.themeOf({ relationships: owner });
+  }
+
+  /** Names of those who commented, by the numbers or identifiers that comments use. */
+  get authors(): ReadonlyMap<string, string> {
+    this.knownAuthors ??= new Map(
+      this.relationships.all
+        .filter(({ kind }) => kind === "commentAuthors" || kind === "authors")
+        .flatMap(({ part }) => (part === undefined ? [] : this.file.readXml(part).children))
+        .map((author) => [attribute(author, "id") ?? "", attribute(author, "name") ?? ""]),
+    );
+    return this.knownAuthors;
+  }
+
+  /** `a:tblStyle` elements by their identifiers. */
+  get tableStyles(): ReadonlyMap<string, XmlElement> {
+    if (!this.knownTableStyles) {
+      const part = this.relationships.firstPart("tableStyles");
+      const list = part === undefined ? undefined : this.file.readXml(part);
+      this.knownTableStyles = new Map(
+        childrenOf(list, "a:tblStyle").map((style) => [attribute(style, "styleId") ?? "", style]),
+      );
+    }
+    return this.knownTableStyles;
+  }
+}

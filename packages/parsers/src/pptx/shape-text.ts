@@ -1,0 +1,69 @@
+// The text of a shape: its list levels start from the styles of the master or the deck,
+// take the font and colour of the shape's own style, and end with its placeholders.
+
+import type { TextBody } from "@orvane/core/models/slide";
+import { colorHex, readColor } from "../drawing/colours.ts";
+import type { Sourced } from "../drawing/drawing-context.ts";
+import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { placeholderOf, textKind } from "./placeholders.ts";
+import type { SheetView, SlideScope } from "./slide-scope.ts";
+import { type ListLevels, listLevels } from "./text/list-levels.ts";
+import { readTextBody } from "./text/text-body.ts";
+import { definedOnly, type TextLook } from "./text/text-look.ts";
+
+/** Nothing for shapes without letters or equations. */
+export function readShapeText(
+  layers: readonly [Sourced, ...Sourced[]],
+  view: SheetView,
+  scope: SlideScope,
+): TextBody | undefined {
+  const [{ element: shape, context }] = layers;
+  const body = child(shape, "p:txBody");
+  if (!body || !hasContent(body)) return undefined;
+  const bodies = layers.flatMap((layer) => {
+    const element = child(layer.element, "p:txBody");
+    return element ? [{ element, context: layer.context }] : [];
+  });
+  const lists = bodies.flatMap(({ element, context }) => {
+    const list = child(element, "a:lstStyle");
+    return list ? [{ element: list, context }] : [];
+  });
+  const styled = withLook(
+    scope.levels[textKind(placeholderOf(shape))],
+    styleLook(child(child(shape, "p:style"), "a:fontRef"), context),
+  );
+  const frames = bodies.flatMap(({ element }) => child(element, "a:bodyPr") ?? []);
+  return readTextBody(body, frames, {
+    context,
+    relationships: view.relationships,
+    levels: listLevels(lists.reverse(), styled),
+  });
+}
+
+function hasContent(body: XmlElement): boolean {
+  return body.children.some(
+    ({ name, children }) =>
+      name === "a:p" && children.some((run) => !/^a:(pPr|endParaRPr)$/.test(run.name)),
+  );
+}
+
+/** Of a style's `a:fontRef`: a font set of the theme and a colour. */
+export function styleLook(
+  reference: XmlElement | undefined,
+  context: Sourced["context"],
+): TextLook {
+  const { majorFont, minorFont } = context.theme;
+  const set = attribute(reference, "idx");
+  const color = readColor(reference, context);
+  return definedOnly<TextLook>({
+    fontFamily: set === "major" ? majorFont.latin : set === "minor" ? minorFont.latin : undefined,
+    fill: color && { fillType: "solid", color: colorHex(color) },
+  });
+}
+
+export function withLook(levels: ListLevels, look: TextLook): ListLevels {
+  return (level) => {
+    const { paragraph, text } = levels(level);
+    return { paragraph, text: { ...text, ...look } };
+  };
+}

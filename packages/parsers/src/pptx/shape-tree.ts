@@ -1,0 +1,149 @@
+// The drawings of a sheet in paint order. Groups are dissolved, diagrams are replaced by
+// the shapes that the file stores for them, and embedded objects by their picture.
+
+import type { SlideElement, TextBody } from "@orvane/core/models/slide";
+import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
+import { readFill } from "../drawing/fills.ts";
+import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  descendant,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { placeholderLayers, placeholderOf } from "./placeholders.ts";
+import { type DrawingPlace, elementId, readPicture, readShape } from "./shape.ts";
+import { readTable } from "./table.ts";
+
+/** Of a `p:spTree` or `p:grpSp`. */
+export function readShapeTree(tree: XmlElement | undefined, place: DrawingPlace): SlideElement[] {
+  return (
+    tree?.children.flatMap((drawing) => {
+      const elements = readDrawing(drawing, place);
+      return drawing.fallback ? withMathFallback(elements, drawing.fallback, place) : elements;
+    }) ?? []
+  );
+}
+
+function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideElement[] {
+  if (isHidden(drawing)) return [];
+  // Placeholders below the slide only tell the slide's own ones how to look.
+  if (place.view.origin !== "slide" && placeholderOf(drawing)) return [];
+  const layers = placeholderLayers(drawing, place.view, place.below);
+  switch (drawing.name) {
+    case "p:sp":
+    case "p:cxnSp":
+      return listOf(readShape(layers, place));
+    case "p:pic":
+      return listOf(readPicture(layers, place));
+    case "p:grpSp": {
+      const properties = child(drawing, "p:grpSpPr");
+      return readShapeTree(drawing, {
+        ...place,
+        placement: groupPlacement(child(properties, "a:xfrm"), place.placement),
+        groupFill: readFill(properties, place.view.context, place.groupFill),
+      });
+    }
+    case "p:graphicFrame": {
+      const [, ...inherited] = layers;
+      const frame =
+        readFrame(child(drawing, "p:xfrm")) ??
+        readFrame(descendant(inherited[0]?.element, "p:spPr", "a:xfrm"));
+      return frame ? readGraphicFrame(drawing, frame, place) : [];
+    }
+    default:
+      return [];
+  }
+}
+
+function isHidden(drawing: XmlElement): boolean {
+  return drawing.children.some(
+    (owner) => booleanAttribute(child(owner, "p:cNvPr"), "hidden") === true,
+  );
+}
+
+function listOf<Value>(value: Value | undefined): readonly Value[] {
+  return value === undefined ? [] : [value];
+}
+
+function readGraphicFrame(
+  drawing: XmlElement,
+  frame: Frame,
+  place: DrawingPlace,
+): readonly SlideElement[] {
+  const id = elementId(drawing);
+  const content = descendant(drawing, "a:graphic", "a:graphicData");
+  const table = child(content, "a:tbl");
+  if (table) return [{ id, ...readTable(table, place.placement(frame), place.view, place.scope) }];
+  const diagram = child(content, "dgm:relIds");
+  if (diagram) return readDiagram(attribute(diagram, "r:dm"), frame, place);
+  const preview = descendant(content, "p:oleObj", "p:pic");
+  if (preview) {
+    const picture = readPicture([{ element: preview, context: place.view.context }], place);
+    return picture ? [{ ...picture, ...place.placement(frame), id }] : [];
+  }
+  return [];
+}
+
+/** The data of a diagram names the part with its shapes, among the relationships of the slide. */
+function readDiagram(
+  dataId: string | undefined,
+  frame: Frame,
+  { view, scope, placement }: DrawingPlace,
+): readonly SlideElement[] {
+  const { file } = scope.deck;
+  const dataPart = view.relationships.partOf(dataId);
+  const extensions =
+    dataPart === undefined ? undefined : child(file.readXml(dataPart), "dgm:extLst");
+  const drawingId = extensions?.children
+    .map((extension) => attribute(child(extension, "p:dataModelExt"), "relId"))
+    .find((id) => id !== undefined);
+  const part = view.relationships.partOf(drawingId);
+  if (part === undefined) return [];
+  const findPicture = pictureFinder(file, part);
+  const { theme, colorMap, findThemePicture } = view.context;
+  return readShapeTree(child(file.readXml(part), "p:spTree"), {
+    view: {
+      ...view,
+      part,
+      relationships: file.relationshipsOf(part),
+      findPicture,
+      context: drawingContext(theme, colorMap, findPicture, findThemePicture),
+    },
+    below: [],
+    scope,
+    // The shapes stand where they are in the frame, which may itself be turned or in a group.
+    placement: (shape) => placement({ ...shape, x: frame.x + shape.x, y: frame.y + shape.y }),
+  });
+}
+
+/** The first drawing of a choice that holds an equation knows what to show without it. */
+function withMathFallback(
+  elements: readonly SlideElement[],
+  fallback: readonly XmlElement[],
+  place: DrawingPlace,
+): readonly SlideElement[] {
+  const host = elements.findIndex(holdsEquation);
+  if (host < 0) return elements;
+  const mathFallback = {
+    before: host,
+    after: elements.length - 1 - host,
+    elements: fallback.flatMap((drawing) => readDrawing(drawing, place)),
+  };
+  return elements.map((element, index) =>
+    index === host ? { ...element, mathFallback } : element,
+  );
+}
+
+function holdsEquation(element: SlideElement): boolean {
+  if (element.type === "shape") return hasEquation(element.textBody);
+  return (
+    element.type === "table" &&
+    element.rows.some(({ cells }) => cells.some(({ textBody }) => hasEquation(textBody)))
+  );
+}
+
+function hasEquation(body: TextBody | undefined): boolean {
+  return body?.paragraphs.some(({ runs }) => runs.some(({ type }) => type === "math")) ?? false;
+}

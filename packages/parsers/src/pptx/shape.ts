@@ -1,0 +1,209 @@
+// Shapes, connectors and pictures as elements of a slide.
+
+import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import type {
+  ElementBase,
+  MediaElement,
+  PictureElement,
+  ShapeElement,
+} from "@orvane/core/models/slide";
+import type { Sourced } from "../drawing/drawing-context.ts";
+import { readCrop } from "../drawing/fills.ts";
+import { type Frame, type Placement, readFrame } from "../drawing/frames.ts";
+import { readCustomGeometry, readPreset } from "../drawing/geometry.ts";
+import { readBlip } from "../drawing/picture-effects.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { readShapeLook } from "./shape-look.ts";
+import { readShapeText } from "./shape-text.ts";
+import type { SheetView, SlideScope } from "./slide-scope.ts";
+
+export interface DrawingPlace {
+  readonly view: SheetView;
+  /** The sheets whose placeholders the drawings may stand for, nearest first. */
+  readonly below: readonly SheetView[];
+  readonly scope: SlideScope;
+  readonly placement: Placement;
+  /** What "as the group" means to the members of a group. */
+  readonly groupFill?: Fill;
+}
+
+type Layers = readonly [Sourced, ...Sourced[]];
+
+function firstElement(
+  layers: readonly Sourced[],
+  find: (properties: XmlElement | undefined) => XmlElement | undefined,
+): XmlElement | undefined {
+  for (const { element } of layers) {
+    const found = find(child(element, "p:spPr"));
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** The drawing's own frame or that of its placeholder, before any group moves it. */
+function ownFrame(layers: readonly Sourced[]): Frame | undefined {
+  return readFrame(firstElement(layers, (properties) => child(properties, "a:xfrm")));
+}
+
+export function elementId(drawing: XmlElement): string | undefined {
+  for (const owner of drawing.children) {
+    const id = attribute(child(owner, "p:cNvPr"), "id");
+    if (id !== undefined) return id;
+  }
+  return undefined;
+}
+
+export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | undefined {
+  const own = ownFrame(layers);
+  if (!own) return undefined;
+  const [{ element: shape }] = layers;
+  const frame = place.placement(own);
+  const look = readShapeLook(layers, place.groupFill);
+  const showsBackground = booleanAttribute(shape, "useBgFill") === true;
+  return {
+    type: "shape",
+    id: elementId(shape),
+    ...frame,
+    ...readOutline(layers, own, frame),
+    ...look,
+    ...(showsBackground && { fill: place.scope.background ?? null }),
+    textBody: readShapeText(layers, place.view, place.scope),
+    ...readDiagramTextRect(shape, own, frame),
+  };
+}
+
+const adjustmentNames = ["adj", "adj2", "adj3", "adj4", "adj5", "adj6", "adj7", "adj8"] as const;
+
+type Outline = Pick<
+  ShapeElement,
+  "geometry" | "custGeom" | "custGeomPaint" | "textRect" | (typeof adjustmentNames)[number]
+>;
+
+function readOutline(layers: Layers, own: Frame, frame: Frame): Outline {
+  const custom = firstElement(layers, geometryOf);
+  if (custom?.name === "a:custGeom") {
+    const { textRect, ...paths } = readCustomGeometry(custom, own.width, own.height);
+    if (paths.custGeom.length === 0) return { geometry: "rect" };
+    return {
+      ...paths,
+      ...(textRect && {
+        textRect: {
+          x: frame.x + textRect.l * frame.width,
+          y: frame.y + textRect.t * frame.height,
+          width: (textRect.r - textRect.l) * frame.width,
+          height: (textRect.b - textRect.t) * frame.height,
+        },
+      }),
+    };
+  }
+  if (!custom) return { geometry: "rect" };
+  const { name, adjustments } = readPreset(custom);
+  return {
+    geometry: name,
+    ...Object.fromEntries(
+      adjustmentNames.flatMap((member, index) =>
+        adjustments[index] === undefined ? [] : [[member, adjustments[index]]],
+      ),
+    ),
+  };
+}
+
+function geometryOf(properties: XmlElement | undefined): XmlElement | undefined {
+  return child(properties, "a:custGeom") ?? child(properties, "a:prstGeom");
+}
+
+/** Shapes of diagrams say where their text stands. */
+function readDiagramTextRect(
+  shape: XmlElement,
+  own: Frame,
+  frame: Frame,
+): Pick<ShapeElement, "textRect"> {
+  const text = readFrame(child(shape, "p:txXfrm"));
+  if (text?.rotation !== 0 || own.rotation !== 0) return {};
+  const [scaleX, scaleY] = [frame.width / (own.width || 1), frame.height / (own.height || 1)];
+  return {
+    textRect: {
+      x: frame.x + (text.x - own.x) * scaleX,
+      y: frame.y + (text.y - own.y) * scaleY,
+      width: text.width * scaleX,
+      height: text.height * scaleY,
+    },
+  };
+}
+
+export function readPicture(
+  layers: Layers,
+  place: DrawingPlace,
+): PictureElement | MediaElement | ShapeElement | undefined {
+  const own = ownFrame(layers);
+  if (!own) return undefined;
+  const [{ element: picture, context }] = layers;
+  const source = child(picture, "p:blipFill");
+  const blip = readBlip(child(source, "a:blip"), context);
+  const base: Omit<ElementBase, "type"> = { id: elementId(picture), ...place.placement(own) };
+  const media = readMedia(picture, place);
+  if (media) {
+    return {
+      type: "media",
+      ...base,
+      ...media,
+      posterPath: blip?.imagePath,
+      posterMimeType: blip?.mimeType,
+    };
+  }
+  if (!blip) {
+    const message = "A picture lies outside the file, or is missing from it";
+    place.scope.failures.push({ partPath: place.view.part, message });
+    return { type: "shape", ...base, geometry: "rect", fill: { fillType: "none" } };
+  }
+  return {
+    type: "picture",
+    ...base,
+    ...blip,
+    srcRect: readCrop(source),
+    ...(booleanAttribute(source, "rotWithShape") === false && { rotWithShape: false }),
+    ...readMask(layers, own),
+    ...readShapeLook(layers, place.groupFill),
+  };
+}
+
+function readMask(
+  layers: Layers,
+  own: Frame,
+): Pick<PictureElement, "custGeom" | "prstGeom" | "prstAdjust"> {
+  const geometry = firstElement(layers, geometryOf);
+  if (!geometry) return {};
+  if (geometry.name === "a:custGeom") {
+    const { custGeom } = readCustomGeometry(geometry, own.width, own.height);
+    return custGeom.length > 0 ? { custGeom } : {};
+  }
+  const { name, adjustments } = readPreset(geometry);
+  if (name === "rect") return {};
+  return { prstGeom: name, ...(adjustments.length > 0 && { prstAdjust: adjustments }) };
+}
+
+const soundNames: ReadonlySet<string> = new Set(["a:audioFile", "a:wavAudioFile", "a:audioCd"]);
+const filmNames: ReadonlySet<string> = new Set(["a:videoFile", "a:quickTimeFile"]);
+
+function readMedia(
+  picture: XmlElement,
+  { view }: DrawingPlace,
+): Pick<MediaElement, "mediaKind" | "mediaPath"> | undefined {
+  const owner = child(child(picture, "p:nvPicPr"), "p:nvPr");
+  const link = owner?.children.find(({ name }) => soundNames.has(name) || filmNames.has(name));
+  if (!link) return undefined;
+  const embedded = childrenOf(child(owner, "p:extLst"), "p:ext")
+    .map((extension) => attribute(child(extension, "p14:media"), "r:embed"))
+    .find((id) => id !== undefined);
+  const id = embedded ?? attribute(link, "r:link") ?? attribute(link, "r:embed");
+  return {
+    mediaKind: filmNames.has(link.name) ? "video" : "audio",
+    mediaPath: view.relationships.partOf(id),
+  };
+}

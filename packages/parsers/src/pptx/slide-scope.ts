@@ -1,0 +1,96 @@
+// What a slide builds on: its layout and master, one theme, and one meaning of the
+// colour roles. The same roles hold for master and layout drawings on the slide, so a
+// dark slide turns them dark as well.
+
+import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
+import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
+import { readColorMap, readTheme } from "../drawing/theme.ts";
+import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
+import type { DeckFile, Sheet } from "./deck-file.ts";
+import { type ListLevels, listLevels } from "./text/list-levels.ts";
+
+export interface SheetView extends Sheet {
+  readonly context: DrawingContext;
+}
+
+/** Which of the master's text styles a shape starts from; "free" ones start from the deck's. */
+export type TextKind = "title" | "body" | "other" | "free";
+
+export interface PartFailure {
+  readonly partPath?: string;
+  readonly message: string;
+}
+
+export interface SlideScope {
+  readonly deck: DeckFile;
+  /** The slide, its layout and its master, as far as they exist. */
+  readonly views: readonly [SheetView, ...SheetView[]];
+  readonly levels: Readonly<Record<TextKind, ListLevels>>;
+  readonly background?: Fill;
+  /** Grows while the slide is read. */
+  readonly failures: PartFailure[];
+}
+
+export function openSlide(deck: DeckFile, part: string): SlideScope {
+  const slide = deck.readSlide(part);
+  const layout = deck.sheetBelow(slide);
+  const master = layout && deck.sheetBelow(layout);
+  const stored = deck.themeOf(master ?? deck);
+  const theme = [layout, slide].reduce((base, sheet) => {
+    const override = sheet?.relationships.firstPart("themeOverride");
+    return override === undefined ? base : readTheme(deck.file.readXml(override), base);
+  }, stored.theme);
+  const colorMap =
+    colorMapOverride(slide) ??
+    colorMapOverride(layout) ??
+    readColorMap(child(master?.root, "p:clrMap"));
+  const view = (sheet: Sheet): SheetView => ({
+    ...sheet,
+    context: drawingContext(theme, colorMap, sheet.findPicture, stored.findPicture),
+  });
+  const views: SlideScope["views"] = [
+    view(slide),
+    ...[layout, master].flatMap((sheet) => (sheet ? [view(sheet)] : [])),
+  ];
+  return {
+    deck,
+    views,
+    levels: readLevels(deck, views),
+    background: readBackground(views),
+    failures: [],
+  };
+}
+
+function colorMapOverride(sheet: Sheet | undefined): ReadonlyMap<string, string> | undefined {
+  return descendant(sheet?.root, "p:clrMapOvr", "a:overrideClrMapping")?.attributes;
+}
+
+function readLevels(deck: DeckFile, views: SlideScope["views"]): SlideScope["levels"] {
+  const [{ context }] = views;
+  const master = views.find(({ origin }) => origin === "master");
+  const styles = child(master?.root, "p:txStyles");
+  const lists = (element: XmlElement | undefined): Sourced[] =>
+    element ? [{ element, context: master?.context ?? context }] : [];
+  const defaults = lists(child(deck.presentation, "p:defaultTextStyle"));
+  const other = lists(child(styles, "p:otherStyle"));
+  const base = listLevels(defaults);
+  return {
+    title: listLevels(lists(child(styles, "p:titleStyle")), base),
+    body: listLevels(lists(child(styles, "p:bodyStyle")), base),
+    other: listLevels(other, base),
+    free: listLevels([...other, ...defaults]),
+  };
+}
+
+function readBackground(views: readonly SheetView[]): Fill | undefined {
+  for (const { root, context } of views) {
+    const background = descendant(root, "p:cSld", "p:bg");
+    const own = readFill(child(background, "p:bgPr"), context);
+    if (own) return own;
+    const reference = child(background, "p:bgRef");
+    const style = reference && themeFill(reference, context);
+    if (style) return readFillElement(style.element, style.context);
+  }
+  return undefined;
+}

@@ -1,0 +1,70 @@
+// A slide as its record: what the master and layout draw, then its own drawings, with
+// the background that counts. A slide whose part cannot be read says so instead.
+
+import type { Slide, SlideElement } from "@orvane/core/models/slide";
+import { opaqueHex } from "../drawing/colours.ts";
+import { placedDirectly } from "../drawing/frames.ts";
+import { ParserLimitError } from "../package/parser-limits.ts";
+import { booleanAttribute, descendant, numberAttribute } from "../xml/xml-element.ts";
+import type { DeckFile } from "./deck-file.ts";
+import { readShapeTree } from "./shape-tree.ts";
+import { openSlide, type SheetView, type SlideScope } from "./slide-scope.ts";
+
+export function readSlide(deck: DeckFile, index: number): Slide {
+  const first = numberAttribute(deck.presentation, "firstSlideNum") ?? 1;
+  const numbers = { index, slideNumber: first + index };
+  const part = deck.slides[index]?.part;
+  try {
+    if (part === undefined) throw new Error("The file does not hold this slide");
+    return { ...numbers, ...readContent(openSlide(deck, part)) };
+  } catch (error) {
+    if (error instanceof ParserLimitError) throw error;
+    const parseError = error instanceof Error ? error.message : String(error);
+    return { ...numbers, parseError, elements: [], elementSources: [] };
+  }
+}
+
+function readContent(scope: SlideScope): Omit<Slide, "index" | "slideNumber"> {
+  const elements: SlideElement[] = [];
+  const elementSources: Slide["elementSources"] = [];
+  for (const view of shownSheets(scope.views)) {
+    const drawn = readShapeTree(descendant(view.root, "p:cSld", "p:spTree"), {
+      view,
+      below: scope.views.slice(scope.views.indexOf(view) + 1),
+      scope,
+      placement: placedDirectly,
+    });
+    for (const element of drawn) {
+      elements.push(element);
+      elementSources.push({ origin: view.origin });
+    }
+  }
+  const { background, failures } = scope;
+  return {
+    elements,
+    elementSources,
+    background,
+    theme: readThemeFacts(scope),
+    ...(failures.length > 0 && { partFailures: failures }),
+  };
+}
+
+/** The rearmost first. A slide may hide what lies below it, and a layout its master. */
+function shownSheets(views: readonly SheetView[]): readonly SheetView[] {
+  const last = views.findIndex(({ root }) => booleanAttribute(root, "showMasterSp") === false);
+  return (last < 0 ? views : views.slice(0, last + 1)).toReversed();
+}
+
+function readThemeFacts({ views: [{ context }] }: SlideScope): Slide["theme"] {
+  const { theme, scheme, colorMap } = context;
+  const color = (role: string) => {
+    const value = scheme.get(colorMap.get(role) ?? role);
+    return value && opaqueHex(value);
+  };
+  return {
+    defaultTextColor: color("tx1"),
+    majorFont: theme.majorFont.latin,
+    minorFont: theme.minorFont.latin,
+    hlinkColor: color("hlink"),
+  };
+}

@@ -1,0 +1,239 @@
+// Tables of slides. A record holds one cell for each column of each row, covered ones
+// included. Where two cells meet, both get the same line: the one that was set directly,
+// or else that of the stronger part of the table's style.
+
+import type { Line } from "@orvane/core/drawingml/drawing-records";
+import type { SlideCell, TableElement, TextBody } from "@orvane/core/models/slide";
+import type { DrawingContext } from "../drawing/drawing-context.ts";
+import { readFill } from "../drawing/fills.ts";
+import type { Frame } from "../drawing/frames.ts";
+import { readLine } from "../drawing/lines.ts";
+import { clamp, emuAttribute } from "../drawing/measures.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { builtInTableStyle } from "./built-in-table-styles.ts";
+import { withLook } from "./shape-text.ts";
+import type { SheetView, SlideScope } from "./slide-scope.ts";
+import {
+  type Area,
+  areaFill,
+  areaLine,
+  areaText,
+  type Side,
+  type StyledArea,
+  styledAreas,
+  styleFill,
+} from "./table-styles.ts";
+import { listLevels } from "./text/list-levels.ts";
+import { readTextBody } from "./text/text-body.ts";
+import type { TextLook } from "./text/text-look.ts";
+
+/** A row without cells is short in the file but not in the record. */
+const mostCells = 100_000;
+
+interface Border {
+  readonly line: Line | null;
+  readonly strength: number;
+}
+
+interface PlannedCell {
+  readonly element: XmlElement;
+  readonly area: Area;
+  readonly parts: readonly StyledArea[];
+  readonly borders: Record<Side, Border>;
+}
+
+/** Of an `a:tbl`. */
+export function readTable(
+  table: XmlElement,
+  frame: Frame,
+  view: SheetView,
+  scope: SlideScope,
+): Omit<TableElement, "id"> {
+  const { context } = view;
+  const properties = child(table, "a:tblPr");
+  const cols = childrenOf(child(table, "a:tblGrid"), "a:gridCol")
+    .slice(0, mostCells)
+    .map((column) => Math.max(0, emuAttribute(column, "w") ?? 0));
+  const rows = childrenOf(table, "a:tr").slice(0, mostCells / Math.max(1, cols.length));
+  const style = findStyle(properties, scope);
+  const parts = styledAreas(style, { rows: rows.length, columns: cols.length, properties });
+  const grid = rows.map((row, top) => {
+    const cells = childrenOf(row, "a:tc");
+    return cols.map((_width, left): PlannedCell | undefined => {
+      const element = cells[left];
+      if (!element || isCovered(element)) return undefined;
+      const area: Area = {
+        top,
+        left,
+        bottom: top + span(element, "rowSpan", rows.length - top) - 1,
+        right: left + span(element, "gridSpan", cols.length - left) - 1,
+      };
+      const cellParts = parts(top, left);
+      return {
+        element,
+        area,
+        parts: cellParts,
+        borders: readBorders(element, area, cellParts, context),
+      };
+    });
+  });
+  for (const cell of grid.flat()) if (cell) settleSharedBorders(cell, grid);
+
+  return {
+    type: "table",
+    ...frame,
+    cols,
+    rows: rows.map((row, top) => ({
+      height: Math.max(0, emuAttribute(row, "h") ?? 0),
+      cells: cols.map((_width, left) => {
+        const cell = grid[top]?.[left];
+        return cell ? readCell(cell, view, scope) : coveredCell(childrenOf(row, "a:tc")[left]);
+      }),
+    })),
+    background: readFill(properties, context) ?? styleFill(child(style, "a:tblBg"), context),
+    ...(booleanAttribute(properties, "rtl") && { rtl: true }),
+  };
+}
+
+function findStyle(properties: XmlElement | undefined, scope: SlideScope): XmlElement | undefined {
+  const own = child(properties, "a:tableStyle");
+  const id = child(properties, "a:tableStyleId")?.text.trim();
+  return own ?? (id ? (scope.deck.tableStyles.get(id) ?? builtInTableStyle(id)) : undefined);
+}
+
+function isCovered(cell: XmlElement): boolean {
+  return booleanAttribute(cell, "hMerge") === true || booleanAttribute(cell, "vMerge") === true;
+}
+
+function span(cell: XmlElement, name: string, most: number): number {
+  return clamp(Math.trunc(numberAttribute(cell, name) ?? 1), 1, most);
+}
+
+function coveredCell(cell: XmlElement | undefined): SlideCell {
+  if (!cell) return {};
+  return {
+    ...(booleanAttribute(cell, "hMerge") && { hMerge: true }),
+    ...(booleanAttribute(cell, "vMerge") && { vMerge: true }),
+  };
+}
+
+const directNames = { left: "a:lnL", right: "a:lnR", top: "a:lnT", bottom: "a:lnB" } as const;
+const direct = 100;
+
+function readBorders(
+  cell: XmlElement,
+  area: Area,
+  parts: readonly StyledArea[],
+  context: DrawingContext,
+): PlannedCell["borders"] {
+  const border = (side: Side): Border => {
+    const element = child(child(cell, "a:tcPr"), directNames[side]);
+    if (element) return { line: readLine([{ element, context }]) ?? null, strength: direct };
+    for (let strength = parts.length - 1; strength >= 0; strength--) {
+      const part = parts[strength];
+      const line = part && areaLine(part, area, side, context);
+      if (line) return { line: readLine([line]) ?? null, strength };
+    }
+    return { line: null, strength: -1 };
+  };
+  return {
+    left: border("left"),
+    right: border("right"),
+    top: border("top"),
+    bottom: border("bottom"),
+  };
+}
+
+type Grid = readonly (readonly (PlannedCell | undefined)[])[];
+
+/** With the neighbours below and to the right; a long edge keeps its line beside short ones. */
+function settleSharedBorders(cell: PlannedCell, grid: Grid): void {
+  const { top, bottom, left, right } = cell.area;
+  for (let column = left; column <= right; column++) {
+    const below = grid[bottom + 1]?.[column];
+    if (below) settle(cell, "bottom", below, "top", ["left", "right"]);
+  }
+  for (let row = top; row <= bottom; row++) {
+    const beside = grid[row]?.[right + 1];
+    if (beside) settle(cell, "right", beside, "left", ["top", "bottom"]);
+  }
+}
+
+function settle(
+  cell: PlannedCell,
+  side: Side,
+  neighbour: PlannedCell,
+  facing: Side,
+  [start, end]: readonly [Side, Side],
+): void {
+  const [own, other] = [cell.borders[side], neighbour.borders[facing]];
+  const covers = (one: Area, inner: Area) => one[start] <= inner[start] && one[end] >= inner[end];
+  if (own.strength >= other.strength) {
+    if (covers(cell.area, neighbour.area)) neighbour.borders[facing] = own;
+  } else if (covers(neighbour.area, cell.area)) cell.borders[side] = other;
+}
+
+function readCell(cell: PlannedCell, view: SheetView, scope: SlideScope): SlideCell {
+  const { element, area, parts, borders } = cell;
+  const { context } = view;
+  const properties = child(element, "a:tcPr");
+  const look: TextLook = Object.assign({}, ...parts.map((part) => areaText(part, context)));
+  const textFill = look.fill ?? scope.levels.free(0).text.fill;
+  const diagonal = (name: string) => {
+    const line = child(properties, name);
+    return line && readLine([{ element: line, context }]);
+  };
+  const [columns, rows] = [area.right - area.left + 1, area.bottom - area.top + 1];
+  return {
+    ...(columns > 1 && { gridSpan: columns }),
+    ...(rows > 1 && { rowSpan: rows }),
+    textBody: readCellText(element, look, view, scope),
+    fill: readFill(properties, context) ?? strongestFill(parts, context) ?? null,
+    textColor: textFill?.fillType === "solid" ? textFill.color : undefined,
+    ...(attribute(properties, "horzOverflow") === "overflow" && { horzOverflow: "overflow" }),
+    borderL: borders.left.line,
+    borderR: borders.right.line,
+    borderT: borders.top.line,
+    borderB: borders.bottom.line,
+    diagonalTl: diagonal("a:lnTlToBr"),
+    diagonalTr: diagonal("a:lnBlToTr"),
+  };
+}
+
+function strongestFill(parts: readonly StyledArea[], context: DrawingContext) {
+  return parts.reduceRight<ReturnType<typeof areaFill>>(
+    (found, part) => found ?? areaFill(part, context),
+    undefined,
+  );
+}
+
+function readCellText(
+  cell: XmlElement,
+  look: TextLook,
+  view: SheetView,
+  scope: SlideScope,
+): TextBody | undefined {
+  const body = child(cell, "a:txBody");
+  if (!body) return undefined;
+  const properties = child(cell, "a:tcPr");
+  const list = child(body, "a:lstStyle");
+  const { context, relationships } = view;
+  // The style's text colour stands on the cell; only what the cell says itself may hide it.
+  const base = withLook(scope.levels.free, { ...look, fill: undefined });
+  const levels = listLevels(list ? [{ element: list, context }] : [], base);
+  const frames = [properties, child(body, "a:bodyPr")].flatMap((frame) => frame ?? []);
+  return {
+    ...readTextBody(body, frames, { context, relationships, levels }),
+    lIns: emuAttribute(properties, "marL") ?? 91_440,
+    rIns: emuAttribute(properties, "marR") ?? 91_440,
+    tIns: emuAttribute(properties, "marT") ?? 45_720,
+    bIns: emuAttribute(properties, "marB") ?? 45_720,
+  };
+}
