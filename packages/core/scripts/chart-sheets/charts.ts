@@ -42,9 +42,52 @@ export const charts: readonly ChartModel[] = [
     categories: regions,
     series: [{ ...sales, dataPointOverrides: [{ idx: 1, explosion: 15 }] }],
   }),
+  chart("Values and shares inside", {
+    chartType: "pie",
+    series: [{ ...sales, seriesDataLabels: { showVal: true, showPercent: true, separator: "\n" } }],
+  }),
+  chart("Names outside, with room for each", {
+    chartType: "pie",
+    showLegend: false,
+    categories: [...regions, "Rest of the world", "Online", "Partners"],
+    series: [
+      {
+        ...sales,
+        values: [40, 22, 14, 2, 1, 1, 2],
+        seriesDataLabels: {
+          showCatName: true,
+          showPercent: true,
+          position: "outEnd",
+          showLeaderLines: true,
+          fontSizeHpt: 900,
+        },
+      },
+    ],
+  }),
+  chart("A pie of a pie", {
+    chartType: "ofPie",
+    categories: ["Rent", "Wages", "Travel", "Paper", "Coffee", "Stamps"],
+    series: [{ ...sales, values: [30, 45, 12, 5, 4, 4], seriesDataLabels: { showPercent: true } }],
+  }),
+  chart("A column of a pie", {
+    chartType: "ofPie",
+    legendPos: "r",
+    ofPie: { ofPieType: "bar", splitType: "percent", splitPos: 10 },
+    categories: ["Rent", "Wages", "Travel", "Paper", "Coffee", "Stamps"],
+    series: [
+      {
+        name: "Costs",
+        values: [30, 45, 12, 5, 4, 4],
+        seriesDataLabels: { showCatName: true, showVal: true },
+      },
+    ],
+  }),
   chart("Two rings", {
     chartType: "doughnut",
     legendPos: "t",
-    series: [sales, { name: "Last year", values: [5, 4, 3, 2], ...white }],
+    series: [
+      { ...sales, seriesDataLabels: { showPercent: true, fontSizeHpt: 800 } },
+      { name: "Last year", values: [5, 4, 3, 2], seriesDataLabels: { showVal: true }, ...white },
+    ],
   }),
 ];

@@ -13,6 +13,7 @@ import { emuToUnits } from "./chart-units.ts";
 import { chartElementCount, elementBudget } from "./element-count.ts";
 import { type ChartImageFillLookup, withFillLookup } from "./pictures/fill-lookup.ts";
 import { paintDoughnutChart } from "./radial/doughnut.ts";
+import { paintOfPieChart } from "./radial/of-pie.ts";
 import { paintPieChart } from "./radial/pie.ts";
 import { fillArea } from "./styles/area-fill.ts";
 import { dashPattern, lineCaps } from "./styles/line-style.ts";
@@ -41,7 +42,7 @@ type ClassicPainter = (
 
 const radialPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType, ClassicPainter>([
   ["pie", paintPieChart],
-  ["ofPie", paintPieChart],
+  ["ofPie", paintOfPieChart],
   ["doughnut", paintDoughnutChart],
 ]);
 

@@ -4,6 +4,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { clamp } from "../chart-units.ts";
+import { measurePieLabels, paintPieDataLabels } from "../labels/pie-labels.ts";
 import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
 import { chartAngle, layoutSlices, paintSlices, sliceValues } from "./slices.ts";
@@ -27,10 +28,11 @@ export function paintDoughnutChart(
         cy: plot.rect.y + plot.rect.h / 2,
         radius: hole + (index + 1) * width,
         holeRadius: hole + index * width,
-        startAngle: chartAngle(chart.firstSliceAngle),
       };
-      const slices = layoutSlices(sliceValues(series), ring.startAngle);
+      const slices = layoutSlices(sliceValues(series), chartAngle(chart.firstSliceAngle));
       paintSlices(context, chart, series, slices, ring, scale, rotation);
+      const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale, radius);
+      paintPieDataLabels(context, labels, ring, rect, scale, rotation);
     }
   });
 }

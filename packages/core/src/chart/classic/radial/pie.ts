@@ -3,10 +3,11 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
+import { measurePieLabels, paintPieDataLabels, radiusBesideLabels } from "../labels/pie-labels.ts";
 import { paintRadialChart, type RadialPlot } from "./radial-chart.ts";
 import {
   chartAngle,
-  explosionOf,
+  largestExplosion,
   layoutSlices,
   paintSlices,
   type Ring,
@@ -23,22 +24,23 @@ export function paintPieChart(
   paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
     const [series] = chart.series;
     if (!series) return;
-    const values = sliceValues(series);
-    const farthest = Math.max(0, ...values.map((_, index) => explosionOf(series, index)));
     const ring: Ring = {
       cx: plot.rect.x + plot.rect.w / 2,
       cy: plot.rect.y + plot.rect.h / 2,
-      radius: discRadius(plot) / (1 + farthest),
+      radius: discRadius(plot) / (1 + largestExplosion(series)),
       holeRadius: 0,
-      startAngle: chartAngle(chart.firstSliceAngle),
     };
-    const slices = layoutSlices(values, ring.startAngle);
-    paintSlices(context, chart, series, slices, ring, scale, rotation);
+    const slices = layoutSlices(sliceValues(series), chartAngle(chart.firstSliceAngle));
+    const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale);
+    const radius = plot.isManual ? ring.radius : radiusBesideLabels(labels, plot.rect, ring.radius);
+    const fitted = { ...ring, radius };
+    paintSlices(context, chart, series, slices, fitted, scale, rotation);
+    paintPieDataLabels(context, labels, fitted, rect, scale, rotation);
   });
 }
 
 /** Of the room, that a disc without a size of its own fills. */
-const automaticShare = 0.92;
+const automaticShare = 0.96;
 
 export function discRadius({ rect, isManual }: RadialPlot): number {
   return (Math.min(rect.w, rect.h) / 2) * (isManual ? 1 : automaticShare);

@@ -16,8 +16,8 @@ export interface RadialPlot {
   readonly isManual: boolean;
 }
 
-/** Of the chart's height, above the plot. */
-const gapFraction = 0.02;
+/** Of the chart's height, around a plot without a size of its own. */
+const gapFraction = 0.03;
 
 export function paintRadialChart(
   context: Context2d,
@@ -36,7 +36,13 @@ export function paintRadialChart(
     radialGapFrac: gapFraction,
     honorPlotAreaManualLayout: true,
   });
-  const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
+  const gap = plotAreaManualLayoutApplied ? 0 : gapFraction * h;
+  const plot = {
+    x: plotRect.px0 + gap,
+    y: plotRect.py0,
+    w: plotRect.pw - 2 * gap,
+    h: plotRect.ph - gap,
+  };
   const title = placeChartTitle(chart, rect, plotRect, titleBand);
   paintChartTitle(context, chart, title.x, title.top, title.width, titleBand.fontPx);
   if (plot.w > 0 && plot.h > 0) {

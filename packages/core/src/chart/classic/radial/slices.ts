@@ -2,6 +2,7 @@
 // below zero count by their size. Angles are the canvas's, clockwise from the right.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel, ChartSeries } from "../../chart-model.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { resolveDataPointLineStyle } from "../styles/data-point-line.ts";
@@ -13,13 +14,15 @@ export interface Ring {
   readonly cy: number;
   readonly radius: number;
   readonly holeRadius: number;
-  readonly startAngle: number;
 }
 
 export interface Slice {
+  /** Of the point in its series. */
   readonly index: number;
   readonly start: number;
   readonly sweep: number;
+  /** Of the whole, 0 to 1. */
+  readonly share: number;
 }
 
 export function sliceValues({ values }: Pick<ChartSeries, "values">): number[] {
@@ -35,21 +38,30 @@ export function chartAngle(degrees = 0): number {
   return ((degrees - 90) * Math.PI) / 180;
 }
 
-export function layoutSlices(values: readonly number[], startAngle: number): Slice[] {
+/** Points without a value have no slice. The whole may be more than what is shown here. */
+export function layoutSlices(
+  values: readonly number[],
+  startAngle: number,
+  whole = sumOf(values),
+): Slice[] {
   const total = sumOf(values);
-  if (total === 0) return [];
   let start = startAngle;
-  return values.map((value, index) => {
-    const sweep = (value / total) * 2 * Math.PI;
-    const slice = { index, start, sweep };
-    start += sweep;
-    return slice;
+  return values.flatMap((value, index) => {
+    if (value === 0) return [];
+    const slice = { index, start, sweep: (value / total) * 2 * Math.PI, share: value / whole };
+    start += slice.sweep;
+    return [slice];
   });
 }
 
-export function explosionOf(series: ChartSeries, index: number): number {
+/** Of the radius. */
+function explosionOf(series: ChartSeries, index: number): number {
   const override = series.dataPointOverrides?.find(({ idx }) => idx === index);
   return Math.max(0, override?.explosion ?? 0) / 100;
+}
+
+export function largestExplosion(series: ChartSeries): number {
+  return Math.max(0, ...series.values.map((_, index) => explosionOf(series, index)));
 }
 
 export function paintSlices(
@@ -57,47 +69,69 @@ export function paintSlices(
   chart: ChartModel,
   series: ChartSeries,
   slices: readonly Slice[],
-  ring: Ring,
+  { cx, cy, radius, holeRadius }: Ring,
   scale: number,
   rotation: number,
 ): void {
-  const { cx, cy, radius, holeRadius } = ring;
   for (const { index, start, sweep } of slices) {
-    if (sweep <= 0 || series.sourceHidden?.[index]) continue;
     const middle = start + sweep / 2;
     const pulled = explosionOf(series, index) * radius;
-    const [x, y] = [cx + pulled * Math.cos(middle), cy + pulled * Math.sin(middle)];
-    const trace = () => traceSlice(context, { x, y, radius, holeRadius }, start, start + sweep);
-    const box = { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius };
-    const color = paletteColor(chart.varyColors === false ? 0 : index);
-    fillArea(context, pointFill(series, index, color), box, scale, rotation, trace);
-
-    const override = series.dataPointOverrides?.find(({ idx }) => idx === index);
-    const line = resolveDataPointLineStyle(chart, series, override, index, color);
-    context.save();
-    // Without a line of their own, slices have none.
-    if (!line.semanticFallback && applyLineStyle(context, line, scale, box, rotation)) {
-      context.lineJoin = "round";
-      trace();
-      context.stroke();
-    }
-    context.restore();
+    const ring = {
+      cx: cx + pulled * Math.cos(middle),
+      cy: cy + pulled * Math.sin(middle),
+      radius,
+      holeRadius,
+    };
+    const box = { x: ring.cx - radius, y: ring.cy - radius, w: 2 * radius, h: 2 * radius };
+    const trace = () => traceSlice(context, ring, start, start + sweep);
+    paintPoint(context, chart, series, index, box, trace, scale, rotation);
   }
+}
+
+/** One point of a chart whose points have colours of their own. */
+export function paintPoint(
+  context: Context2d,
+  chart: ChartModel,
+  series: ChartSeries,
+  index: number,
+  box: Rect,
+  trace: () => void,
+  scale: number,
+  rotation: number,
+): void {
+  if (series.sourceHidden?.[index]) return;
+  const color = paletteColor(chart.varyColors === false ? 0 : index);
+  fillArea(context, pointFill(series, index, color), box, scale, rotation, trace);
+  const override = series.dataPointOverrides?.find(({ idx }) => idx === index);
+  const line = resolveDataPointLineStyle(chart, series, override, index, color);
+  // A border is there only when someone asked for it.
+  if (line.semanticFallback) return;
+  context.save();
+  if (applyLineStyle(context, line, scale, box, rotation)) {
+    context.lineJoin = "round";
+    trace();
+    context.stroke();
+  }
+  context.restore();
 }
 
 function traceSlice(
   context: Context2d,
-  { x, y, radius, holeRadius }: { x: number; y: number; radius: number; holeRadius: number },
+  { cx, cy, radius, holeRadius }: Ring,
   start: number,
   end: number,
 ): void {
-  const isWhole = end - start >= 2 * Math.PI - 1e-9;
-  context.beginPath();
-  context.arc(x, y, radius, start, end);
   // A whole disc or ring has no cut from its rim to its middle.
-  if (isWhole && holeRadius > 0)
-    context.moveTo(x + holeRadius * Math.cos(end), y + holeRadius * Math.sin(end));
-  if (holeRadius > 0) context.arc(x, y, holeRadius, end, start, true);
-  else if (!isWhole) context.lineTo(x, y);
+  const isWhole = end - start > 2 * Math.PI - 1e-9;
+  context.beginPath();
+  context.arc(cx, cy, radius, start, end);
+  if (holeRadius > 0) {
+    if (isWhole) {
+      context.moveTo(cx + holeRadius * Math.cos(end), cy + holeRadius * Math.sin(end));
+    }
+    context.arc(cx, cy, holeRadius, end, start, true);
+  } else if (!isWhole) {
+    context.lineTo(cx, cy);
+  }
   context.closePath();
 }

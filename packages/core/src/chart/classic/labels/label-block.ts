@@ -1,0 +1,111 @@
+// The text of a data label as lines, with the key of its series in front if it shows
+// one. It is measured before it has a place, since its size decides the place.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { fontSizeToUnits } from "../chart-units.ts";
+import { paintSwatch, type Swatch, swatchWidth } from "../legend/swatch.ts";
+import { paintShapeBox } from "../styles/shape-box.ts";
+import { wrapLabel } from "../texts/label-lines.ts";
+import { layoutRichLines, paintRichLine, type RichLine } from "../texts/rich-lines.ts";
+import type { PointLabel } from "./point-label.ts";
+
+export interface LabelBlock {
+  readonly label: PointLabel;
+  readonly lines: readonly RichLine[];
+  readonly key: Swatch | undefined;
+  readonly keyWidth: number;
+  /** Of key and text together. */
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface LabelStyle {
+  /** Where the label says none; canvas units. */
+  readonly fontSize: number;
+  readonly color: string;
+  /** Painted when the label shows its key. */
+  readonly key?: Swatch | undefined;
+}
+
+const lineSpacing = 1.15;
+const keyGap = 4;
+
+export function measureLabel(
+  context: Context2d,
+  chart: ChartModel,
+  label: PointLabel,
+  style: LabelStyle,
+  maxWidth: number,
+  scale: number,
+): LabelBlock {
+  const size =
+    label.fontSizeHpt === undefined ? style.fontSize : fontSizeToUnits(label.fontSizeHpt, scale);
+  const color = label.fontColor ? colorToCss(label.fontColor) : style.color;
+  const key = label.showLegendKey ? style.key : undefined;
+  const keyWidth = key ? swatchWidth(key, size) + (label.text ? keyGap : 0) : 0;
+  const textWidth = Math.max(1, maxWidth - keyWidth);
+  const lines = label.richRuns?.length
+    ? layoutRichLines(chart, label.richRuns, textWidth, scale, {
+        size,
+        role: "minor",
+        face: label.fontFace,
+        bold: label.fontBold,
+        color,
+      })
+    : plainLines(context, chart, label, { size, color }, textWidth);
+  const height = lines.reduce((sum, line) => sum + line.size * lineSpacing, 0);
+  return {
+    label,
+    lines,
+    key,
+    keyWidth,
+    width: keyWidth + Math.max(0, ...lines.map(({ width }) => width)),
+    height: Math.max(height, key ? size : 0),
+  };
+}
+
+function plainLines(
+  context: Context2d,
+  chart: ChartModel,
+  { source, fontFace, fontBold }: PointLabel,
+  { size, color }: { readonly size: number; readonly color: string },
+  maxWidth: number,
+): RichLine[] {
+  const font = fontText({
+    size,
+    family: chartFontFamily(chart, fontFace, "minor"),
+    bold: fontBold,
+  });
+  context.font = font;
+  return wrapLabel(context, source, maxWidth).map((text) => {
+    const { width } = context.measureText(text);
+    return { size, width, pieces: [{ text, font, color, width }] };
+  });
+}
+
+/** Centred in the box, which may be larger. */
+export function paintLabel(
+  context: Context2d,
+  { label, lines, key, keyWidth, width, height }: LabelBlock,
+  box: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  paintShapeBox(context, label.labelBox, box, scale, rotation);
+  const left = box.x + (box.w - width) / 2;
+  const middle = box.y + box.h / 2;
+  if (key) {
+    const size = keyWidth - (label.text ? keyGap : 0);
+    paintSwatch(context, key, left, middle, size, scale);
+  }
+  let top = middle - height / 2;
+  for (const line of lines) {
+    const x = left + keyWidth + (width - keyWidth - line.width) / 2;
+    paintRichLine(context, line, x, top);
+    top += line.size * lineSpacing;
+  }
+}

@@ -1,0 +1,71 @@
+// The text of a data label: what it shows, in a fixed order, with a separator between.
+
+import {
+  type FormatSideData,
+  formatNumberWithCode,
+} from "../../../excel-number-format/format-number.ts";
+import {
+  type FormattedText,
+  formattedTextString,
+  joinFormattedText,
+  plainText,
+} from "../../../excel-number-format/formatted-text.ts";
+
+export interface DataLabelTextInput {
+  /** Stands for the whole label. */
+  readonly customText?: string | undefined;
+  readonly showCategory?: boolean | undefined;
+  readonly showSeries?: boolean | undefined;
+  readonly showValue?: boolean | undefined;
+  readonly showPercent?: boolean | undefined;
+  readonly showBubbleSize?: boolean | undefined;
+  readonly category?: string | FormattedText | undefined;
+  readonly seriesName?: string | undefined;
+  readonly sourceValue?: number | undefined;
+  /** The point's share of the whole, 0 to 1. */
+  readonly percentRatio?: number | undefined;
+  readonly bubbleSize?: number | undefined;
+  /** Display units, for the value alone. */
+  readonly valueDivisor?: number | undefined;
+  readonly formatCode?: string | undefined;
+  readonly formatSections?: FormatSideData | undefined;
+  readonly percentFormatCode?: string | undefined;
+  readonly percentFormatSections?: FormatSideData | undefined;
+  readonly date1904?: boolean | undefined;
+  readonly regionalFormat?: string | undefined;
+  readonly separator?: string | undefined;
+  readonly defaultSeparator?: string | undefined;
+}
+
+export function dataLabelText(input: DataLabelTextInput): FormattedText {
+  if (input.customText !== undefined) return plainText(input.customText);
+  const { formatCode, formatSections, percentFormatCode, valueDivisor = 1 } = input;
+  const parts: (string | FormattedText | undefined)[] = [];
+  const format = (
+    number: number | undefined,
+    code: string | undefined,
+    sections: FormatSideData | undefined,
+  ) => {
+    if (number === undefined) return;
+    const { date1904, regionalFormat } = input;
+    parts.push(formatNumberWithCode(number, code, date1904, sections, regionalFormat));
+  };
+
+  if (input.showCategory) parts.push(input.category);
+  if (input.showSeries) parts.push(input.seriesName);
+  if (input.showValue && input.sourceValue !== undefined) {
+    const divisor = Number.isFinite(valueDivisor) && valueDivisor > 0 ? valueDivisor : 1;
+    format(input.sourceValue / divisor, formatCode, formatSections);
+  }
+  if (input.showPercent) {
+    const sections = percentFormatCode ? input.percentFormatSections : formatSections;
+    format(input.percentRatio, percentFormatCode ?? formatCode ?? "0%", sections);
+  }
+  if (input.showBubbleSize) format(input.bubbleSize, formatCode, formatSections);
+
+  const separator = input.separator ?? input.defaultSeparator ?? " ";
+  const shown = parts.filter((part) => part !== undefined && formattedTextString(part) !== "");
+  return joinFormattedText(
+    shown.flatMap((part, index) => (index === 0 ? [part!] : [separator, part!])),
+  );
+}

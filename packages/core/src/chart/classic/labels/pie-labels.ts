@@ -1,0 +1,185 @@
+// Labels of slices: inside the slice where they fit, else outside the rim, where
+// they make room for one another. The disc is told first how much room they need.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import { categoryText } from "../category-text.ts";
+import { clamp } from "../chart-units.ts";
+import { pointSwatch } from "../legend/swatch.ts";
+import { resolveManualLayout } from "../manual-layout.ts";
+import type { Ring, Slice } from "../radial/slices.ts";
+import { paletteColor } from "../styles/series-colors.ts";
+import { type LabelBlock, measureLabel, paintLabel } from "./label-block.ts";
+import { paintLeaderLine } from "./label-painter.ts";
+import { layoutOutsideEndLabels, radiusForLabel } from "./outside-labels.ts";
+import { labelOverrides, type PointLabel, resolvePointLabel } from "./point-label.ts";
+
+export interface SliceLabel {
+  readonly slice: Slice;
+  readonly block: LabelBlock;
+  readonly isOutside: boolean;
+}
+
+/** From the rim to a label that needs a line to be found, in canvas units. */
+const leaderDistance = 12;
+
+export function resolveSliceLabel(
+  chart: ChartModel,
+  series: ChartSeries,
+  { index, share }: Slice,
+): PointLabel | undefined {
+  if (series.sourceHidden?.[index]) return undefined;
+  const defaults = { visible: chart.showDataLabels === true, showVal: chart.showDataLabels };
+  const category = categoryText(chart, series, index);
+  const value = series.values[index] ?? undefined;
+  const overrides = labelOverrides(series);
+  return resolvePointLabel(chart, series, index, category, value, defaults, overrides, share);
+}
+
+/** Inside, labels lie on the colour of their slice, outside on that of the chart. */
+export function sliceLabelStyle(series: ChartSeries, index: number, radius: number) {
+  const key = pointSwatch(series, index, paletteColor(index));
+  const fontSize = Math.max(8, radius * 0.1);
+  return {
+    inside: { fontSize, key, color: "#ffffff" },
+    outside: { fontSize, key, color: "#333333" },
+  };
+}
+
+/**
+ * The labels as they are on this ring, which outside labels may then make smaller. Texts
+ * without a size of their own go by the radius of the chart's main disc.
+ */
+export function measurePieLabels(
+  context: Context2d,
+  chart: ChartModel,
+  series: ChartSeries,
+  slices: readonly Slice[],
+  ring: Ring,
+  rect: Rect,
+  scale: number,
+  fontRadius = ring.radius,
+): SliceLabel[] {
+  return slices.flatMap((slice): SliceLabel[] => {
+    const label = resolveSliceLabel(chart, series, slice);
+    if (!label) return [];
+    const { inside, outside } = sliceLabelStyle(series, slice.index, fontRadius);
+    const { position = "bestFit" } = label;
+    // Outside an inner ring there is the next one.
+    const canLeave = ring.holeRadius === 0 && !label.manualLayout;
+    if (position !== "outEnd" || !canLeave) {
+      const block = measureLabel(context, chart, label, inside, ring.radius * 0.9, scale);
+      const isInside =
+        position === "bestFit" && canLeave
+          ? fitsSlice(block, slice, ring)
+          : position === "ctr" || label.manualLayout || hasRoom(slice, ring, inside.fontSize);
+      if (isInside) return [{ slice, block, isOutside: false }];
+      if (position !== "bestFit" || !canLeave) return [];
+    }
+    const block = measureLabel(context, chart, label, outside, rect.w / 3, scale);
+    return [{ slice, block, isOutside: true }];
+  });
+}
+
+function insideBox(
+  { width, height, label }: LabelBlock,
+  { start, sweep }: Slice,
+  ring: Ring,
+): Rect {
+  const { cx, cy, radius, holeRadius } = ring;
+  const angle = start + sweep / 2;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const reach = (Math.abs(cos) * width + Math.abs(sin) * height) / 2;
+  const centred = holeRadius > 0 ? (radius + holeRadius) / 2 : radius * 0.6;
+  const isCentred = label.position === "ctr" || holeRadius > 0;
+  const distance = isCentred ? centred : radius * 0.95 - reach;
+  return {
+    x: cx + distance * cos - width / 2,
+    y: cy + distance * sin - height / 2,
+    w: width,
+    h: height,
+  };
+}
+
+/** Whether a line of text has any room, across the slice and along it. */
+function hasRoom({ sweep }: Slice, { radius, holeRadius }: Ring, fontSize: number): boolean {
+  const along = (radius + holeRadius) * Math.sin(Math.min(Math.PI, sweep) / 2);
+  return along > fontSize && radius - holeRadius > fontSize;
+}
+
+/** Whether all corners of the label lie on the slice. */
+function fitsSlice(block: LabelBlock, slice: Slice, ring: Ring): boolean {
+  const { x, y, w, h } = insideBox(block, slice, ring);
+  const corners = [
+    [x, y],
+    [x + w, y],
+    [x, y + h],
+    [x + w, y + h],
+  ] as const;
+  return corners.every(([left, top]) => {
+    const [dx, dy] = [left - ring.cx, top - ring.cy];
+    const distance = Math.hypot(dx, dy);
+    const turned = (Math.atan2(dy, dx) - slice.start) % (2 * Math.PI);
+    const angle = turned < 0 ? turned + 2 * Math.PI : turned;
+    return distance <= ring.radius && distance >= ring.holeRadius && angle <= slice.sweep;
+  });
+}
+
+/** The largest disc that leaves the outside labels their room in the plot. */
+export function radiusBesideLabels(
+  labels: readonly SliceLabel[],
+  plot: Rect,
+  radius: number,
+): number {
+  const outside = labels.filter(({ isOutside }) => isOutside);
+  return Math.min(radius, ...outside.map((label) => radiusForLabel(label, plot, radius)));
+}
+
+export function paintPieDataLabels(
+  context: Context2d,
+  labels: readonly SliceLabel[],
+  ring: Ring,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const outside = labels.filter(({ isOutside }) => isOutside);
+  const places = layoutOutsideEndLabels(outside, ring, rect);
+  const placed = labels.map((label) => {
+    const { block, slice } = label;
+    const { box, isMoved } = places.get(label) ?? {
+      box: insideBox(block, slice, ring),
+      isMoved: false,
+    };
+    const moved = resolveManualLayout(block.label.manualLayout, rect, box);
+    return { block, slice, box: moved ?? box, isMoved: isMoved || moved !== undefined };
+  });
+  for (const { block, slice, box, isMoved } of placed) {
+    if (isMoved && block.label.showLeaderLines) paintSliceLeader(context, slice, ring, box, scale);
+  }
+  // Filled boxes come first, since they would cover the texts of their neighbours.
+  const isFilled = ({ label: { labelBox } }: LabelBlock) =>
+    !labelBox?.fillHidden && Boolean(labelBox?.fill ?? labelBox?.fillPaint);
+  for (const isFirst of [true, false]) {
+    for (const { block, box } of placed) {
+      if (isFilled(block) === isFirst) paintLabel(context, block, box, scale, rotation);
+    }
+  }
+}
+
+/** Only where the label has left the rim of its slice. */
+function paintSliceLeader(
+  context: Context2d,
+  { start, sweep }: Slice,
+  { cx, cy, radius }: Ring,
+  box: Rect,
+  scale: number,
+): void {
+  const angle = start + sweep / 2;
+  const rim = { x: cx + radius * Math.cos(angle), y: cy + radius * Math.sin(angle) };
+  const near = { x: clamp(rim.x, box.x, box.x + box.w), y: clamp(rim.y, box.y, box.y + box.h) };
+  const isOutside = Math.hypot(near.x - cx, near.y - cy) > radius;
+  const isAway = Math.hypot(near.x - rim.x, near.y - rim.y) > leaderDistance;
+  if (isOutside && isAway) paintLeaderLine(context, rim, box, scale);
+}

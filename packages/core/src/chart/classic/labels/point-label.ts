@@ -1,0 +1,138 @@
+// The label of one data point, put together from what the point, its series and its
+// chart say. The point wins over the series member by member.
+
+import { formatSideData } from "../../../excel-number-format/format-number.ts";
+import type { FormattedText } from "../../../excel-number-format/formatted-text.ts";
+import type {
+  BoxStyle,
+  ChartModel,
+  ChartSeries,
+  DataLabelOverride,
+  DataLabels,
+  LabelPosition,
+  ManualLayout,
+  RichRun,
+} from "../../chart-model.ts";
+import { dataLabelText } from "./label-text.ts";
+
+export interface PointLabel {
+  readonly text: string;
+  /** The same with the places where a line must not break. */
+  readonly source: FormattedText;
+  readonly showLegendKey: boolean;
+  readonly showLeaderLines: boolean;
+  readonly position?: LabelPosition | undefined;
+  readonly fontColor?: string | undefined;
+  readonly fontSizeHpt?: number | undefined;
+  readonly fontBold?: boolean | undefined;
+  readonly fontFace?: string | undefined;
+  /** Each point has a place of its own, so a series has none. */
+  readonly manualLayout?: ManualLayout | undefined;
+  readonly labelBox?: BoxStyle | undefined;
+  readonly richRuns?: readonly RichRun[] | undefined;
+}
+
+/** What a kind of chart shows where neither point nor series says anything. */
+export interface PointLabelDefaults {
+  readonly visible: boolean;
+  readonly showVal?: boolean | undefined;
+  readonly showCatName?: boolean | undefined;
+  readonly showSerName?: boolean | undefined;
+  readonly showPercent?: boolean | undefined;
+}
+
+export type LabelOverrides = ReadonlyMap<number, DataLabelOverride>;
+
+export function labelOverrides({ dataLabelOverrides = [] }: ChartSeries): LabelOverrides {
+  return new Map(dataLabelOverrides.map((override) => [override.idx, override]));
+}
+
+/**
+ * Nothing for a point without a label. `share` is the point's part of the whole; true
+ * hides the value of a chart that shows shares in its place.
+ */
+export function resolvePointLabel(
+  chart: ChartModel,
+  series: ChartSeries | undefined,
+  index: number,
+  category: string | FormattedText | undefined,
+  value: number | undefined,
+  defaults: PointLabelDefaults,
+  overrides: LabelOverrides,
+  share?: number | true,
+  displayUnits?: number,
+): PointLabel | undefined {
+  if (!series) return undefined;
+  const own = overrides.get(index);
+  const labels = series.seriesDataLabels;
+  if (own?.deleted || (!own && !labels && !defaults.visible)) return undefined;
+
+  const pick = <Key extends keyof DataLabels>(key: Key): DataLabels[Key] =>
+    own?.[key] ?? labels?.[key];
+  const showLegendKey = pick("showLegendKey") ?? false;
+  const source = dataLabelText({
+    customText: own?.text,
+    showCategory: pick("showCatName") ?? defaults.showCatName,
+    showSeries: pick("showSerName") ?? defaults.showSerName,
+    showValue: share !== true && (pick("showVal") ?? defaults.showVal),
+    showPercent: pick("showPercent") ?? defaults.showPercent,
+    category,
+    seriesName: series.name,
+    sourceValue: value,
+    percentRatio: typeof share === "number" ? share : undefined,
+    valueDivisor: displayUnits,
+    ...labelFormats(chart, series, own, labels),
+    date1904: chart.date1904,
+    regionalFormat: chart.regionalFormat,
+    separator: pick("separator"),
+  });
+  if (source.text === "" && !showLegendKey) return undefined;
+  return {
+    text: source.text,
+    source,
+    showLegendKey,
+    showLeaderLines: labels?.showLeaderLines ?? false,
+    position: pick("position") ?? chart.dataLabelPosition,
+    fontColor:
+      series.dataLabelColors?.[index] ??
+      pick("fontColor") ??
+      series.labelColor ??
+      chart.dataLabelFontColor,
+    fontSizeHpt: pick("fontSizeHpt") ?? chart.dataLabelFontSizeHpt,
+    fontBold: pick("fontBold") ?? chart.dataLabelFontBold,
+    fontFace: pick("fontFace") ?? chart.dataLabelFontFace,
+    manualLayout: own?.manualLayout,
+    labelBox:
+      own?.labelBox || labels?.labelBox ? { ...labels?.labelBox, ...own?.labelBox } : undefined,
+    richRuns: own?.text === undefined ? undefined : own.richRuns,
+  };
+}
+
+/** Divisors and languages come from the record that the code comes from. */
+function labelFormats(
+  chart: ChartModel,
+  { valFormatCode }: ChartSeries,
+  own: DataLabels | undefined,
+  labels: DataLabels | undefined,
+) {
+  const plain = (code: string | undefined) => (code ? formatOf({ formatCode: code }) : undefined);
+  const shared = formatOf(labels) ?? plain(chart.dataLabelFormatCode);
+  const value = formatOf(own) ?? shared ?? plain(valFormatCode);
+  const percent =
+    formatOf(own, "percentFormat") ??
+    formatOf(own) ??
+    formatOf(labels, "percentFormat") ??
+    shared ??
+    plain("0%");
+  return {
+    formatCode: value?.code,
+    formatSections: value?.sections,
+    percentFormatCode: percent?.code,
+    percentFormatSections: percent?.sections,
+  };
+}
+
+function formatOf(labels: DataLabels | undefined, prefix: "format" | "percentFormat" = "format") {
+  const code = labels?.[`${prefix}Code`];
+  return labels && code ? { code, sections: formatSideData(labels, prefix) } : undefined;
+}

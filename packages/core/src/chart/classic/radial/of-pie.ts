@@ -1,0 +1,162 @@
+// A pie whose small points stand together in one slice, and are shown again beside it
+// in a second pie or a column.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import { measureLabel } from "../labels/label-block.ts";
+import { drawDataLabel } from "../labels/label-painter.ts";
+import {
+  measurePieLabels,
+  paintPieDataLabels,
+  resolveSliceLabel,
+  sliceLabelStyle,
+} from "../labels/pie-labels.ts";
+import { traceRect } from "../styles/area-fill.ts";
+import { applyChartLine } from "../styles/line-style.ts";
+import { discRadius } from "./pie.ts";
+import { paintRadialChart } from "./radial-chart.ts";
+import {
+  chartAngle,
+  layoutSlices,
+  paintPoint,
+  paintSlices,
+  type Ring,
+  sliceValues,
+  sumOf,
+} from "./slices.ts";
+
+const automaticSecondSize = 75;
+const automaticGap = 100;
+const togetherName = "Other";
+
+export function paintOfPieChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
+    const [authored] = chart.series;
+    if (!authored) return;
+    const values = sliceValues(authored);
+    const whole = sumOf(values);
+    const isSmall = smallPoints(chart, values, whole);
+    const small = values.map((value, index) => (isSmall(index) ? value : 0));
+    const large = values.map((value, index) => (isSmall(index) ? 0 : value));
+    const together = sumOf(small);
+    const categories = [...(authored.categories ?? chart.categories)];
+    categories[values.length] = togetherName;
+    const series = { ...authored, categories, values: [...authored.values, together] };
+
+    const isColumn = chart.ofPie?.ofPieType === "bar";
+    const { secondPieSize = automaticSecondSize, gapWidth = automaticGap } = chart.ofPie ?? {};
+    const size = secondPieSize / 100;
+    const gap = (size * gapWidth) / 100;
+    const widthInRadii = 2 + gap + size * (isColumn ? 1 : 2);
+    const radius = Math.min(discRadius(plot), plot.rect.w / widthInRadii);
+    const left = plot.rect.x + (plot.rect.w - widthInRadii * radius) / 2;
+    const cy = plot.rect.y + plot.rect.h / 2;
+    const first: Ring = { cx: left + radius, cy, radius, holeRadius: 0 };
+
+    const paintDisc = (ring: Ring, shown: readonly number[], startAngle: number) => {
+      const slices = layoutSlices(shown, startAngle, whole);
+      const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale, radius);
+      paintSlices(context, chart, series, slices, ring, scale, rotation);
+      paintPieDataLabels(context, labels, ring, rect, scale, rotation);
+    };
+    // The slice of the small points comes last and looks to the right.
+    const half = (together / whole) * Math.PI;
+    paintDisc(first, [...large, together], half);
+    if (together === 0) return;
+
+    const secondRadius = size * radius;
+    const secondLeft = left + radius * (2 + gap);
+    const edge = isColumn ? secondLeft : secondLeft + secondRadius;
+    paintSeriesLines(context, chart, first, half, { x: edge, height: 2 * secondRadius }, scale);
+    if (isColumn) {
+      const column = { x: secondLeft, y: cy - secondRadius, w: secondRadius, h: 2 * secondRadius };
+      paintColumn(context, chart, series, small, whole, column, radius, rect, scale, rotation);
+    } else {
+      const second = { cx: edge, cy, radius: secondRadius, holeRadius: 0 };
+      paintDisc(second, small, chartAngle());
+    }
+  });
+}
+
+/** Which points go to the second plot; by themselves the last third. */
+function smallPoints(
+  { ofPie = {} }: ChartModel,
+  values: readonly number[],
+  whole: number,
+): (index: number) => boolean {
+  const { splitType, splitPos, customSplitIndices = [] } = ofPie;
+  if (splitType === "cust") return (index) => customSplitIndices.includes(index);
+  if (splitType === "val" && splitPos !== undefined) return (index) => values[index]! < splitPos;
+  if (splitType === "percent" && splitPos !== undefined) {
+    return (index) => (values[index]! / whole) * 100 < splitPos;
+  }
+  const count = splitType === "pos" && splitPos !== undefined ? splitPos : values.length / 3;
+  return (index) => index >= values.length - Math.ceil(count);
+}
+
+/** From the corners of the slice to the top and the bottom of the second plot. */
+function paintSeriesLines(
+  context: Context2d,
+  { barGroupDecorations }: ChartModel,
+  { cx, cy, radius }: Ring,
+  half: number,
+  second: { readonly x: number; readonly height: number },
+  scale: number,
+): void {
+  const angle = Math.min(half, Math.PI / 2);
+  const line = barGroupDecorations?.[0]?.seriesLines;
+  context.save();
+  if (applyChartLine(context, line, scale, { color: "A6A6A6", width: 0.75 * scale })) {
+    context.beginPath();
+    for (const side of [-1, 1]) {
+      context.moveTo(cx + radius * Math.cos(angle), cy + side * radius * Math.sin(angle));
+      context.lineTo(second.x, cy + (side * second.height) / 2);
+    }
+    context.stroke();
+  }
+  context.restore();
+}
+
+function paintColumn(
+  context: Context2d,
+  chart: ChartModel,
+  series: ChartSeries,
+  values: readonly number[],
+  whole: number,
+  column: Rect,
+  fontRadius: number,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const total = sumOf(values);
+  let top = column.y;
+  for (const slice of layoutSlices(values, 0, whole)) {
+    const { index } = slice;
+    const box = { ...column, y: top, h: (values[index]! / total) * column.h };
+    const trace = () => traceRect(context, box);
+    paintPoint(context, chart, series, index, box, trace, scale, rotation);
+    top += box.h;
+
+    const label = resolveSliceLabel(chart, series, slice);
+    if (!label) continue;
+    const middle = { y: box.y + box.h / 2, bounds: rect, chart: rect };
+    const style = sliceLabelStyle(series, index, fontRadius);
+    const inside = measureLabel(context, chart, label, style.inside, rect.w / 3, scale);
+    if (inside.width <= box.w && inside.height <= box.h && label.position !== "outEnd") {
+      const anchor = { ...middle, x: box.x + box.w / 2, position: "ctr" } as const;
+      drawDataLabel(context, inside, anchor, scale, rotation);
+    } else {
+      const outside = measureLabel(context, chart, label, style.outside, rect.w / 3, scale);
+      const anchor = { ...middle, x: box.x + box.w, position: "r" } as const;
+      drawDataLabel(context, outside, anchor, scale, rotation);
+    }
+  }
+}
