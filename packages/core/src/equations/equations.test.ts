@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import type { MathNode } from "../models/equation.ts";
+import { mathRenderer } from "./math-renderer.ts";
+import { buildMathML } from "./mathml.ts";
+
+function run(text: string, style?: "p" | "b" | "i" | "bi"): MathNode {
+  return { kind: "run", text, ...(style && { style }) };
+}
+
+/** Names, styles and texts of the innermost elements. */
+function leaves(node: MathNode): string[] {
+  const found = buildMathML([node], true).matchAll(/<(m\w+) mathvariant="([^"]*)">([^<]*)/g);
+  return Array.from(found, ([, name, variant, text]) => `${name} ${variant} ${text}`);
+}
+
+test.each([
+  ["slanted letters are factors", run("2ab"), ["mn normal 2", "mi italic a", "mi italic b"]],
+  ["upright letters are a name", run("sin2", "p"), ["mi normal sin", "mn normal 2"]],
+  ["a comma may belong to a number", run("1,5<"), ["mn normal 1,5", "mo normal &#60;"]],
+  ["letters may be styled by themselves", run("𝐱ℎ"), ["mi normal 𝐱", "mi normal ℎ"]],
+  ["other scripts are words", run("速度v"), ["mtext normal 速度", "mi italic v"]],
+])("%s", (_name, node, expected) => {
+  expect(leaves(node)).toEqual(expected);
+});
+
+test("an equation is typeset without a page, and stands on its baseline", async () => {
+  const fraction: MathNode = { kind: "fraction", num: [run("1")], den: [run("2")] };
+  const letter = await mathRenderer.mathMLToSvg(buildMathML([run("x")], true));
+  const both = await mathRenderer.mathMLToSvg(buildMathML([run("x"), fraction], true));
+  expect(letter.descentEm).toBeLessThan(0.3);
+  expect(both.widthEm).toBeGreaterThan(letter.widthEm);
+  expect(both.descentEm).toBeGreaterThan(0.5);
+});
+
+test("letters whose glyphs come in a piece of their own are drawn as outlines", async () => {
+  const { svg } = await mathRenderer.mathMLToSvg(buildMathML([run("é")], false));
+  expect(svg).toContain('data-c="E9"');
+});

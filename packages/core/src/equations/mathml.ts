@@ -1,0 +1,179 @@
+// Writes an equation's tree as MathML. Office equations are laid out by structure
+// alone: their runs are plain text, cut here into the identifiers, numbers and
+// operators that MathML spaces by.
+
+import type { MathNode } from "../models/equation.ts";
+
+type Nodes = readonly MathNode[];
+type NodeOf<Kind extends MathNode["kind"]> = Extract<MathNode, { readonly kind: Kind }>;
+
+export function buildMathML(nodes: Nodes, display: boolean): string {
+  return `<math display="${display ? "block" : "inline"}">${row(nodes)}</math>`;
+}
+
+/** One element, whatever is in it: scripts and fractions count their children. */
+function row(nodes: Nodes = []): string {
+  return `<mrow>${nodes.map(element).join("")}</mrow>`;
+}
+
+function element(node: MathNode): string {
+  switch (node.kind) {
+    case "run":
+      return runElements(node);
+    case "fraction":
+      return fraction(node);
+    case "sup":
+      return `<msup>${row(node.base)}${row(node.sup)}</msup>`;
+    case "sub":
+      return `<msub>${row(node.base)}${row(node.sub)}</msub>`;
+    case "subSup":
+      return `<msubsup>${row(node.base)}${row(node.sub)}${row(node.sup)}</msubsup>`;
+    case "sPre":
+      return `<mmultiscripts>${row(node.base)}<mprescripts/>${row(node.sub)}${row(node.sup)}</mmultiscripts>`;
+    case "nary":
+      return `<mrow>${naryOperator(node)}${row(node.body)}</mrow>`;
+    case "delimiter":
+      return delimited(node);
+    case "radical":
+      return node.index?.length
+        ? `<mroot>${row(node.radicand)}${row(node.index)}</mroot>`
+        : `<msqrt>${row(node.radicand)}</msqrt>`;
+    case "limit":
+      return underOver(row(node.base), node.lower, node.upper);
+    case "array":
+      return `<mtable>${node.rows.map(tableRow).join("")}</mtable>`;
+    case "groupChr":
+      return marked(node.base, operator(node.char, 'stretchy="true"'), node.pos ?? "bot");
+    case "accent":
+      return marked(node.base, accentSign(node.char, node.base), node.pos ?? "top");
+    case "bar":
+      return marked(node.base, operator("\u00af", 'stretchy="true"'), node.pos ?? "top");
+    case "borderBox":
+      return `<menclose notation="box">${row(node.base)}</menclose>`;
+    case "box":
+      return row(node.base);
+    case "func":
+      return `<mrow>${row(node.name)}<mo>\u2061</mo>${row(node.arg)}</mrow>`;
+    case "group":
+      return row(node.items);
+    case "phant":
+      return node.show ? row(node.base) : `<mphantom>${row(node.base)}</mphantom>`;
+  }
+}
+
+function fraction({ num, den, bar }: NodeOf<"fraction">): string {
+  switch (bar) {
+    case "lin":
+      return `<mrow>${row(num)}<mo>/</mo>${row(den)}</mrow>`;
+    case "skw":
+      return `<mfrac bevelled="true">${row(num)}${row(den)}</mfrac>`;
+    case "noBar":
+      return `<mfrac linethickness="0">${row(num)}${row(den)}</mfrac>`;
+    default:
+      return `<mfrac>${row(num)}${row(den)}</mfrac>`;
+  }
+}
+
+const integrals = /[\u222b-\u2233\u2a0b-\u2a1c]/;
+
+function naryOperator({ op, sub, sup, limLoc }: NodeOf<"nary">): string {
+  const besideIt = limLoc ? limLoc === "subSup" : integrals.test(op);
+  // Within a line of text the limits move beside the operator.
+  const sign = operator(op, `movablelimits="${!besideIt}"`);
+  if (!besideIt) return underOver(sign, sub, sup);
+  if (sub?.length && sup?.length) return `<msubsup>${sign}${row(sub)}${row(sup)}</msubsup>`;
+  if (sub?.length) return `<msub>${sign}${row(sub)}</msub>`;
+  return sup?.length ? `<msup>${sign}${row(sup)}</msup>` : sign;
+}
+
+function underOver(base: string, lower: Nodes = [], upper: Nodes = []): string {
+  if (lower.length > 0 && upper.length > 0) {
+    return `<munderover>${base}${row(lower)}${row(upper)}</munderover>`;
+  }
+  if (lower.length > 0) return `<munder>${base}${row(lower)}</munder>`;
+  return upper.length > 0 ? `<mover>${base}${row(upper)}</mover>` : base;
+}
+
+function marked(base: Nodes, mark: string, pos: "top" | "bot"): string {
+  return pos === "top"
+    ? `<mover accent="true">${row(base)}${mark}</mover>`
+    : `<munder accentunder="true">${row(base)}${mark}</munder>`;
+}
+
+/** Only over several letters does a hat or an arrow become wider. */
+function accentSign(char: string, [first, second]: Nodes): string {
+  const isSingle = !second && first?.kind === "run" && first.text.length === 1;
+  return operator(char, `stretchy="${!isSingle}"`);
+}
+
+function delimited({ begChar, endChar, sepChar = "|", items }: NodeOf<"delimiter">): string {
+  const fence = (char: string, form: string) =>
+    char && operator(char, `fence="true" stretchy="true" form="${form}"`);
+  const between = fence(sepChar, "infix");
+  return `<mrow>${fence(begChar, "prefix")}${items.map(row).join(between)}${fence(endChar, "postfix")}</mrow>`;
+}
+
+function tableRow(cells: readonly Nodes[]): string {
+  return `<mtr>${cells.map((cell) => `<mtd>${row(cell)}</mtd>`).join("")}</mtr>`;
+}
+
+function operator(text: string, attributes = ""): string {
+  return `<mo ${attributes}>${escapeXml(text)}</mo>`;
+}
+
+/** Numbers, words, blanks and single signs. */
+const tokens = /\p{Nd}+(?:[.,]\p{Nd}+)*|[\p{L}\p{M}]+|\s+|./gsu;
+/** The letters of formulas one by one, and words of any other script. */
+const factors =
+  /[\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]\p{M}*|[^\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]+/gu;
+
+function runElements(run: NodeOf<"run">): string {
+  const isUpright = run.style === "p" || run.style === "b";
+  const upright = mathVariant(run, false);
+  const elements = run.text.match(tokens)?.map((token) => {
+    if (/^\p{Nd}/u.test(token)) return styled("mn", upright, token);
+    if (/^\s/.test(token)) return `<mtext>${"\u00a0".repeat(token.length)}</mtext>`;
+    if (!/^[\p{L}\p{M}]/u.test(token)) return styled("mo", upright, token);
+    // Upright letters make up a name, such as that of a function; slanted ones are factors.
+    if (isUpright) return styled("mi", upright, token);
+    return token
+      .match(factors)
+      ?.map((factor) => factorElement(run, factor))
+      .join("");
+  });
+  return elements?.join("") ?? "";
+}
+
+function factorElement(run: NodeOf<"run">, factor: string): string {
+  if (/^[\p{Script=Latin}\p{Script=Greek}]/u.test(factor)) {
+    return styled("mi", mathVariant(run, true), factor);
+  }
+  // Letters without a script are styled by themselves, such as "𝐱".
+  return styled(/^\p{Script=Common}/u.test(factor) ? "mi" : "mtext", "normal", factor);
+}
+
+function mathVariant({ style, script }: NodeOf<"run">, isSlanted: boolean): string {
+  const isBold = style === "b" || style === "bi";
+  switch (script) {
+    case "double-struck":
+    case "monospace":
+      return script;
+    case "fraktur":
+    case "script":
+      return isBold ? `bold-${script}` : script;
+    case "sans-serif":
+      if (isSlanted) return isBold ? "sans-serif-bold-italic" : "sans-serif-italic";
+      return isBold ? "bold-sans-serif" : "sans-serif";
+    default:
+      if (isSlanted) return isBold ? "bold-italic" : "italic";
+      return isBold ? "bold" : "normal";
+  }
+}
+
+function styled(name: "mi" | "mn" | "mo" | "mtext", variant: string, text: string): string {
+  return `<${name} mathvariant="${variant}">${escapeXml(text)}</${name}>`;
+}
+
+function escapeXml(text: string): string {
+  return text.replace(/[&<>]/g, (char) => `&#${char.charCodeAt(0)};`);
+}

@@ -1,0 +1,214 @@
+// Draws the SVG of a typeset equation straight onto a context, without an SVG
+// decoder. It knows what the typesetter writes: groups, outlines, rectangles, lines,
+// text, and inner pictures that show a piece of a long bracket.
+
+import type { Context2d } from "../canvas/context-2d.ts";
+
+export interface EquationSvg {
+  readonly svg: string;
+  /** The box of the equation; its baseline lies `ascentEm` below the top. */
+  readonly widthEm: number;
+  readonly ascentEm: number;
+  readonly descentEm: number;
+}
+
+interface PaintState {
+  readonly fill: boolean;
+  readonly stroke: boolean;
+  readonly strokeWidth: number;
+  readonly fillRule: CanvasFillRule;
+}
+
+type Attributes = ReadonlyMap<string, string>;
+
+/** Attributes may hold ">" within their quotes. */
+const tags = /<(\/?)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gi;
+
+/** Draws into the rectangle from (0, 0). */
+export function drawMathSvg(context: Context2d, svg: string, width: number, height: number): void {
+  const box = readViewBox(svg);
+  context.save();
+  context.scale(width / box.width, height / (box.bottom - box.top));
+  context.translate(-box.left, -box.top);
+  context.fillStyle = "#000000";
+  context.strokeStyle = "#000000";
+
+  let state: PaintState = { fill: true, stroke: false, strokeWidth: 1, fillRule: "nonzero" };
+  const outer: PaintState[] = [];
+  let isRoot = true;
+  tags.lastIndex = 0;
+  for (let tag = tags.exec(svg); tag; tag = tags.exec(svg)) {
+    const name = tag[2]?.toLowerCase();
+    const isGroup = name === "g" || name === "svg";
+    if (tag[1]) {
+      const before = isGroup ? outer.pop() : undefined;
+      if (!before) continue;
+      context.restore();
+      state = before;
+      continue;
+    }
+    const attributes = readAttributes(tag[3] ?? "");
+    if (isGroup && !isRoot) {
+      context.save();
+      outer.push(state);
+      state = applyAttributes(context, attributes, state);
+      if (name === "svg") enterInnerPicture(context, attributes);
+    } else if (name === "text") {
+      const end = svg.indexOf("</text>", tags.lastIndex);
+      if (end < 0) throw new TypeError("MathJax SVG text must have a closing tag");
+      paintText(context, attributes, state, svg.slice(tags.lastIndex, end));
+      tags.lastIndex = end + "</text>".length;
+    } else {
+      const path = outlineOf(name, attributes);
+      if (path) paintOutline(context, attributes, state, path);
+    }
+    isRoot = false;
+  }
+  for (const _ of outer) context.restore();
+  context.restore();
+}
+
+/** The area that is shown; the baseline, at 0, always lies within it. */
+export function readViewBox(svg: string) {
+  const attributes = readAttributes(/<svg((?:"[^"]*"|'[^']*'|[^"'>])*)>/i.exec(svg)?.[1] ?? "");
+  const numbers = numbersOf(attributes.get("viewBox"));
+  const [left = 0, top = 0, width = 0, height = 0] = numbers;
+  if (numbers.length !== 4 || !numbers.every(Number.isFinite)) {
+    throw new TypeError("MathJax SVG must contain a finite viewBox");
+  }
+  if (!(width > 0 && height > 0)) {
+    throw new TypeError("MathJax SVG viewBox must have positive dimensions");
+  }
+  return { left, width, top: Math.min(top, 0), bottom: Math.max(top + height, 0) };
+}
+
+function readAttributes(text: string): Attributes {
+  const attributes = text.matchAll(/([\w:-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g);
+  return new Map(Array.from(attributes, ([, name = "", one, other]) => [name, one ?? other ?? ""]));
+}
+
+function numbersOf(text = ""): number[] {
+  return text
+    .split(/[\s,]+/)
+    .filter(Boolean)
+    .map(Number);
+}
+
+function numberOf(attributes: Attributes, name: string, absent = 0): number {
+  const value = Number.parseFloat(attributes.get(name) ?? "");
+  return Number.isFinite(value) ? value : absent;
+}
+
+function applyAttributes(
+  context: Context2d,
+  attributes: Attributes,
+  state: PaintState,
+): PaintState {
+  const [fill, stroke] = [attributes.get("fill"), attributes.get("stroke")];
+  if (fill && fill !== "none") context.fillStyle = fill;
+  if (stroke && stroke !== "none") context.strokeStyle = stroke;
+  applyTransform(context, attributes.get("transform") ?? "");
+  const fillRule = attributes.get("fill-rule");
+  return {
+    fill: fill ? fill !== "none" : state.fill,
+    stroke: stroke ? stroke !== "none" : state.stroke,
+    strokeWidth: numberOf(attributes, "stroke-width", state.strokeWidth),
+    fillRule: fillRule === "evenodd" || fillRule === "nonzero" ? fillRule : state.fillRule,
+  };
+}
+
+function applyTransform(context: Context2d, transform: string): void {
+  for (const [, kind, list] of transform.matchAll(/([a-z]+)\s*\(([^)]*)\)/gi)) {
+    const [a = 0, b, c = 0, d = 0, e = 0, f = 0] = numbersOf(list);
+    if (kind === "translate") context.translate(a, b ?? 0);
+    else if (kind === "scale") context.scale(a, b ?? a);
+    else if (kind === "rotate") context.rotate((a * Math.PI) / 180);
+    else if (kind === "matrix") context.transform(a, b ?? 0, c, d, e, f);
+  }
+}
+
+/** Only the part within its frame shows. */
+function enterInnerPicture(context: Context2d, attributes: Attributes): void {
+  const [width, height] = [numberOf(attributes, "width"), numberOf(attributes, "height")];
+  const [left = 0, top = 0, across = width, down = height] = numbersOf(attributes.get("viewBox"));
+  context.translate(numberOf(attributes, "x"), numberOf(attributes, "y"));
+  context.beginPath();
+  context.rect(0, 0, width, height);
+  context.clip();
+  context.scale(width / across, height / down);
+  context.translate(-left, -top);
+}
+
+function outlineOf(name: string | undefined, attributes: Attributes): Path2D | undefined {
+  const number = (attribute: string) => numberOf(attributes, attribute);
+  switch (name) {
+    case "path":
+      return new Path2D(attributes.get("d"));
+    case "rect": {
+      const path = new Path2D();
+      path.rect(number("x"), number("y"), number("width"), number("height"));
+      return path;
+    }
+    case "line": {
+      const path = new Path2D();
+      path.moveTo(number("x1"), number("y1"));
+      path.lineTo(number("x2"), number("y2"));
+      return path;
+    }
+  }
+  return undefined;
+}
+
+function paintOutline(
+  context: Context2d,
+  attributes: Attributes,
+  inherited: PaintState,
+  path: Path2D,
+): void {
+  context.save();
+  const { fill, stroke, strokeWidth, fillRule } = applyAttributes(context, attributes, inherited);
+  if (fill) context.fill(path, fillRule);
+  if (stroke && strokeWidth > 0) {
+    context.lineWidth = strokeWidth;
+    context.stroke(path);
+  }
+  context.restore();
+}
+
+function paintText(
+  context: Context2d,
+  attributes: Attributes,
+  inherited: PaintState,
+  content: string,
+): void {
+  context.save();
+  const { fill, stroke, strokeWidth } = applyAttributes(context, attributes, inherited);
+  const style = attributes.get("font-style") === "italic" ? "italic " : "";
+  const weight = attributes.get("font-weight") === "bold" ? "bold " : "";
+  const size = numberOf(attributes, "font-size", 1000);
+  context.font = `${style}${weight}${size}px ${attributes.get("font-family") ?? "serif"}`;
+  context.textBaseline = "alphabetic";
+  const [x, y] = [numberOf(attributes, "x"), numberOf(attributes, "y")];
+  const text = decodeReferences(content);
+  if (fill) context.fillText(text, x, y);
+  if (stroke && strokeWidth > 0) {
+    context.lineWidth = strokeWidth;
+    context.strokeText(text, x, y);
+  }
+  context.restore();
+}
+
+const namedReferences: Readonly<Record<string, string>> = {
+  amp: "&",
+  lt: "<",
+  gt: ">",
+  quot: '"',
+  apos: "'",
+};
+
+function decodeReferences(text: string): string {
+  return text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (reference, hex, decimal, name) => {
+    if (name) return namedReferences[name] ?? reference;
+    return String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(decimal));
+  });
+}
