@@ -1,0 +1,53 @@
+import type { Bullet, SlideParagraph } from "@orvane/core/models/slide";
+import { expect, test } from "vitest";
+import { slideFieldText } from "../font-display-text.ts";
+import { autonumberLabel, paragraphBulletLabel } from "./autonumber.ts";
+
+test.each([
+  [3, "alphaLcParenR", "c)"],
+  [27, "alphaLcParenR", "27)"],
+  [12, "arabicDbPeriod", "１２."],
+  [1994, "romanLcParenBoth", "(mcmxciv)"],
+  [4000, "romanUcPlain", "MMMM"],
+  [0, "romanUcPeriod", "."],
+  [5, "circleNumDbPlain", "5."],
+  [5, undefined, "5."],
+])("%i in %s is %s", (number, scheme, label) => {
+  expect(autonumberLabel(number, scheme)).toBe(label);
+});
+
+const numbered: Bullet = { type: "autoNum", numType: "arabicPlain", startAt: 3 };
+const item = (bullet: Bullet, lvl = 0, text = "x"): SlideParagraph => ({
+  runs: [{ type: "text", text }],
+  bullet,
+  lvl,
+});
+
+test.each<[string, SlideParagraph[], string[]]>([
+  [
+    "every level goes on with its own count",
+    [item(numbered), item(numbered, 1), item(numbered)],
+    ["3", "3", "4"],
+  ],
+  [
+    "anything that is not numbered starts all levels again",
+    [item(numbered), item({ type: "char", char: "•" }), item(numbered)],
+    ["3", "•", "3"],
+  ],
+  [
+    "an empty paragraph takes no number",
+    [item(numbered), item(numbered, 0, ""), item(numbered)],
+    ["3", "", "4"],
+  ],
+])("%s", (_name, paragraphs, labels) => {
+  const counters = new Map<number, number>();
+  expect(paragraphs.map((each) => paragraphBulletLabel(each, counters))).toEqual(labels);
+});
+
+test("fields show the number of the slide, and small capitals are capitals", () => {
+  expect(slideFieldText({ text: "‹#›", fieldType: "slidenum" }, 12)).toBe("12");
+  expect(slideFieldText({ text: "‹#›", fieldType: "slidenum" }, undefined)).toBe("‹#›");
+  expect(slideFieldText({ text: "1 May", fieldType: "datetime1", caps: "small" }, 12)).toBe(
+    "1 MAY",
+  );
+});

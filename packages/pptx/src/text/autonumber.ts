@@ -1,0 +1,91 @@
+// The numbers of numbered paragraphs. A text body keeps one count for each level;
+// anything between that is not numbered starts all of them again.
+
+import type { SlideParagraph } from "@orvane/core/models/slide";
+
+/** The last number given, by paragraph level. */
+export type AutonumberCounters = Map<number, number>;
+
+const romanDigits = [
+  [1000, "M"],
+  [900, "CM"],
+  [500, "D"],
+  [400, "CD"],
+  [100, "C"],
+  [90, "XC"],
+  [50, "L"],
+  [40, "XL"],
+  [10, "X"],
+  [9, "IX"],
+  [5, "V"],
+  [4, "IV"],
+  [1, "I"],
+] as const;
+
+/** Nothing for 0 and below. */
+export function romanNumeral(number: number): string {
+  let rest = number;
+  let text = "";
+  for (const [value, digits] of romanDigits) {
+    for (; rest >= value; rest -= value) text += digits;
+  }
+  return text;
+}
+
+const numerals: Readonly<Record<string, (number: number) => string>> = {
+  arabic: String,
+  arabicDb: (number) =>
+    String(number).replace(/\d/g, (digit) => String.fromCodePoint(0xff10 + Number(digit))),
+  alphaLc: (number) => letter(number, "a"),
+  alphaUc: (number) => letter(number, "A"),
+  romanLc: (number) => romanNumeral(number).toLowerCase(),
+  romanUc: romanNumeral,
+};
+
+/** Behind the last letter the numbers themselves go on. */
+function letter(number: number, first: string): string {
+  const isLetter = number >= 1 && number <= 26;
+  return isLetter ? String.fromCodePoint(first.codePointAt(0)! + number - 1) : String(number);
+}
+
+const schemes =
+  /^(arabicDb(?!Paren)|arabic|alphaLc|alphaUc|romanLc|romanUc)(Plain|Period|ParenR|ParenBoth)$/;
+
+/** Schemes that nobody knows count as "arabicPeriod". */
+export function autonumberLabel(number: number, scheme: string | undefined): string {
+  const [, numeral = "arabic", frame] = schemes.exec(scheme ?? "") ?? [];
+  const text = numerals[numeral]!(number);
+  switch (frame) {
+    case "Plain":
+      return text;
+    case "ParenR":
+      return `${text})`;
+    case "ParenBoth":
+      return `(${text})`;
+    default:
+      return `${text}.`;
+  }
+}
+
+/** Whether the paragraph shows anything that a bullet could stand before. */
+export function hasParagraphContent({ runs }: Pick<SlideParagraph, "runs">): boolean {
+  return runs.some((run) => run.type === "math" || (run.type === "text" && run.text !== ""));
+}
+
+/** The text of a paragraph's bullet; nothing for pictures and for paragraphs without one. */
+export function paragraphBulletLabel(
+  paragraph: Pick<SlideParagraph, "runs" | "bullet" | "lvl">,
+  counters: AutonumberCounters,
+): string {
+  const { bullet, lvl = 0 } = paragraph;
+  const hasContent = hasParagraphContent(paragraph);
+  if (bullet.type !== "autoNum") {
+    counters.clear();
+    return bullet.type === "char" && hasContent ? bullet.char : "";
+  }
+  if (!hasContent) return "";
+  const last = counters.get(lvl);
+  const number = last === undefined ? (bullet.startAt ?? 1) : last + 1;
+  counters.set(lvl, number);
+  return autonumberLabel(number, bullet.numType);
+}

@@ -1,0 +1,91 @@
+// What stands before a paragraph: a text in a font of its own, or a picture.
+
+import { colorToCss } from "@orvane/core/drawingml/colours";
+import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
+import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
+import { authoredFamilyOf } from "../fonts/face-routing.ts";
+import { resolveFontFamily } from "../fonts/font-family.ts";
+import { runFontString } from "../fonts/font-string.ts";
+import { segmentSymbolText } from "../fonts/symbol-text.ts";
+import {
+  type AutonumberCounters,
+  hasParagraphContent,
+  paragraphBulletLabel,
+} from "./autonumber.ts";
+import { defaultTextSize, type TextSetting, textPixels } from "./text-setting.ts";
+
+export type ResolvedBullet =
+  | {
+      readonly kind: "label";
+      readonly text: string;
+      readonly font: string;
+      readonly family: string;
+      readonly sizePx: number;
+      readonly color: string;
+      /** Takes the fill of the text, be it a gradient or a pattern. */
+      readonly followsText: boolean;
+    }
+  | {
+      readonly kind: "picture";
+      readonly imagePath: string;
+      readonly sizePx: number;
+    };
+
+/** Nothing for paragraphs without a bullet and without content. Counts in `counters`. */
+export function resolveBullet(
+  body: TextBody,
+  paragraph: SlideParagraph,
+  color: string,
+  setting: TextSetting,
+  counters: AutonumberCounters,
+): ResolvedBullet | undefined {
+  const { bullet } = paragraph;
+  const label = paragraphBulletLabel(paragraph, counters);
+  const firstRun = paragraph.runs.find((run) => run.type === "text");
+  if (bullet.type === "none" || bullet.type === "inherit") return undefined;
+
+  const textSize = firstRun?.fontSize ?? defaultTextSize(paragraph, body);
+  const points = bullet.sizePts ?? (textSize * (bullet.sizePct ?? 100)) / 100;
+  const sizePx = textPixels(points, setting);
+  if (bullet.type === "blip") {
+    const { imagePath } = bullet;
+    return hasParagraphContent(paragraph) ? { kind: "picture", imagePath, sizePx } : undefined;
+  }
+  if (label === "") return undefined;
+
+  const authored = bullet.fontFamily ?? firstRun?.fontFamily ?? paragraph.defFontFamily;
+  const textColor = firstRun?.color ? colorToCss(firstRun.color) : color;
+  return {
+    kind: "label",
+    ...labelFace(label, authored, sizePx, setting),
+    sizePx,
+    color: bullet.color ? colorToCss(bullet.color) : textColor,
+    followsText: bullet.color === undefined,
+  };
+}
+
+function labelFace(
+  label: string,
+  authored: string | undefined,
+  sizePx: number,
+  { paint }: TextSetting,
+): { text: string; family: string; font: string } {
+  const family = resolveFontFamily(authored, paint);
+  const fontOf = (name: string, text: string) =>
+    runFontString(false, false, sizePx, name, paint, { text, officeRoutes: Boolean(authored) });
+  const font = fontOf(family, label);
+  if (!isSymbolFont(authoredFamilyOf(family, paint))) return { text: label, family, font };
+
+  const signs = Array.from(label, (character) => ({
+    character,
+    form: segmentSymbolText(character, family, false, false, paint, font)[0]!,
+  }));
+  const isMapped = signs.some(({ form }) => form.mapped);
+  const isDrawn = signs.some(({ character }) => paint.symbolFaces?.draws(character, font));
+  if (isMapped && !isDrawn) {
+    const text = signs.map(({ form }) => form.text).join("");
+    return { text, family: "sans-serif", font: fontOf("sans-serif", text) };
+  }
+  const text = signs.map(({ character, form }) => (form.mapped ? character : form.text)).join("");
+  return { text, family, font };
+}

@@ -1,0 +1,202 @@
+// Where everything on a line stands: its baseline, its pieces from left to right, and
+// its bullet. All measuring ends here, so that painting may use the canvas as it likes.
+
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { resolveTabAdvances } from "@orvane/core/text/body/tab-stops";
+import type { BodyLine } from "./body-lines.ts";
+import type { ResolvedBullet } from "./bullet.ts";
+import { justifyLine, noGaps, type SegmentGaps } from "./justification.ts";
+import { singleLineHeight, usualAscent } from "./line-box.ts";
+import type { LineHeights } from "./line-heights.ts";
+import { defaultTabSize, type TextSegment } from "./paragraph-lines.ts";
+import type { TextRuler } from "./text-ruler.ts";
+import { hasRtlSegments, orderFromLeft } from "./visual-order.ts";
+
+export interface PlacedLine {
+  readonly top: number;
+  readonly height: number;
+  readonly pieces: readonly PlacedPiece[];
+  readonly bullet?: PlacedBullet | undefined;
+  /** The room over which the gradients of the line's text run. */
+  readonly gradientBox?: Rect | undefined;
+}
+
+interface Placed {
+  readonly x: number;
+  readonly baseline: number;
+  readonly width: number;
+  readonly isRtl: boolean;
+}
+
+export interface PlacedPiece extends Placed {
+  readonly segment: Exclude<TextSegment, { readonly kind: "tab" }>;
+  /** The width counts them. */
+  readonly gaps: SegmentGaps;
+}
+
+export interface PlacedBullet extends Placed {
+  readonly look: ResolvedBullet;
+}
+
+export interface PlacementRules {
+  readonly ruler: TextRuler;
+  readonly scale: number;
+  readonly columnLeft: number;
+  readonly columnWidth: number;
+  readonly isAnchoredAtTop: boolean;
+  /** Lines keep to their boxes, however high their letters are. */
+  readonly paintedLineBox: boolean;
+}
+
+export function placeLine(line: BodyLine, top: number, rules: PlacementRules): PlacedLine {
+  const { ruler, columnLeft } = rules;
+  const { paragraph, width: room, metrics, textOffsets } = line;
+  const isRtl = paragraph.rtl ?? false;
+  const hasTabs = line.line.segments.some(({ kind }) => kind === "tab");
+  const segments = hasTabs ? resolveTabs(line, rules) : line.line.segments;
+  const isBidi = isRtl || hasRtlSegments(segments);
+  const { hangingWidth, endsWithBreak } = line.line;
+  const width = segments.reduce((sum, segment) => sum + segment.width + leadingOf(segment), 0);
+  const free = room - width + hangingWidth;
+  const { alignment } = paragraph;
+  const gaps =
+    isBidi || hasTabs
+      ? undefined
+      : justifyLine(segments, alignment, free, line.isLastLine, endsWithBreak);
+  const ordered = isBidi
+    ? orderFromLeft(segments, isRtl, ruler)
+    : segments.map((segment) => ({ segment, isRtl, leading: leadingOf(segment) }));
+
+  const inkAscent = metrics ? 0 : tallestInk(segments, ruler);
+  const baseline = top + (metrics?.ascent ?? baselineOffset(line, inkAscent, rules));
+  const shift = free * freeShareBefore(alignment, isRtl, hasTabs);
+  const pieces: PlacedPiece[] = [];
+  let pen = columnLeft + line.left + shift - (isRtl ? hangingWidth : 0);
+  for (const [index, { segment, isRtl: isPieceRtl, leading }] of ordered.entries()) {
+    const own = gaps?.[index] ?? noGaps;
+    const advance = segment.width + own.total;
+    pen += leading;
+    if (segment.kind !== "tab") {
+      const offset = segment.kind === "text" ? textOffsets?.get(segment.style) : undefined;
+      pieces.push({
+        segment,
+        x: pen,
+        baseline: baseline + (offset ?? 0),
+        width: advance,
+        gaps: own,
+        isRtl: isPieceRtl,
+      });
+    }
+    pen += advance;
+  }
+  const bullet = line.bullet && placeBullet();
+  const hasGradient = pieces.some(({ segment }) => segment.style.gradientFill);
+  return {
+    top,
+    height: line.lineHeight,
+    pieces,
+    bullet,
+    gradientBox: hasGradient ? gradientBox() : undefined,
+  };
+
+  /** Beside its text, wherever that is aligned to. */
+  function placeBullet(): PlacedBullet {
+    const { look, width: own, edge } = line.bullet!;
+    const x = columnLeft + edge + (isRtl ? shift - free - own : shift);
+    const offset = textOffsets?.values().next().value ?? 0;
+    return { look, x, baseline: baseline + offset, width: own, isRtl };
+  }
+
+  function gradientBox(): Rect | undefined {
+    const seen = pieces.filter(
+      ({ segment }) => segment.kind === "equation" || segment.text.trim() !== "",
+    );
+    if (seen.length === 0) return undefined;
+    const filled = bullet ? [...seen, bullet] : seen;
+    const left = Math.min(...filled.map(({ x }) => x));
+    const right = Math.max(...filled.map((placed) => placed.x + placed.width));
+    const height = line.naturalLineHeight;
+    const natural = { ...line, lineHeight: height, baselineLineHeight: height / singleLineHeight };
+    const ascent = metrics?.naturalAscent ?? baselineOffset(natural, inkAscent, rules);
+    return { x: left, y: baseline - ascent, w: right - left, h: height };
+  }
+}
+
+function leadingOf(segment: TextSegment): number {
+  return segment.kind === "text" ? segment.leading : 0;
+}
+
+/** The part of the free room that lies on the left; overlong lines stick out alike. */
+function freeShareBefore(
+  alignment: BodyLine["paragraph"]["alignment"] = "l",
+  isRtl: boolean,
+  hasTabs: boolean,
+): number {
+  if (!hasTabs) {
+    if (alignment === "l") return 0;
+    if (alignment === "ctr") return 0.5;
+    if (alignment === "r") return 1;
+  }
+  return isRtl ? 1 : 0;
+}
+
+/** Stops beyond the column's edge pull their text back into it. */
+function resolveTabs(
+  { line, paragraph, start }: BodyLine,
+  { ruler, scale, columnWidth }: PlacementRules,
+): TextSegment[] {
+  const { tabStops = [], defTabSz = defaultTabSize } = paragraph;
+  const { segments } = line;
+  const font = segments.find(({ kind }) => kind === "tab")!.style.font;
+  const widths = resolveTabAdvances(
+    segments.map((segment) => ({
+      isTab: segment.kind === "tab",
+      width: segment.width + leadingOf(segment),
+    })),
+    tabStops.map(({ pos, algn }) => ({ pos: pos * scale, algn })),
+    start,
+    columnWidth,
+    defTabSz === 0 ? 0 : ruler.width(" ", font),
+    defTabSz * scale,
+  );
+  return segments.map((segment, index) =>
+    segment.kind === "tab" ? { ...segment, width: widths[index]! } : segment,
+  );
+}
+
+function tallestInk(segments: readonly TextSegment[], ruler: TextRuler): number {
+  let tallest = 0;
+  for (const segment of segments) {
+    if (segment.kind === "tab") continue;
+    const ascent =
+      segment.kind === "equation"
+        ? segment.equation.ascent
+        : ruler.measure(segment.text || "M", segment.style.font).actualBoundingBoxAscent;
+    tallest = Math.max(tallest, ascent);
+  }
+  return tallest;
+}
+
+/** For lines whose faces have no metrics. */
+function baselineOffset(
+  {
+    lineHeight,
+    baselineLineHeight,
+    fontBox,
+    paragraph,
+  }: Pick<BodyLine, keyof LineHeights | "paragraph">,
+  inkAscent: number,
+  { isAnchoredAtTop, paintedLineBox }: PlacementRules,
+): number {
+  if (!fontBox) {
+    const usual = usualAscent * lineHeight;
+    return paintedLineBox ? usual : Math.max(usual, inkAscent);
+  }
+  const { ascent, descent } = fontBox;
+  const height = ascent + descent;
+  if (!isAnchoredAtTop || inkAscent === 0) {
+    return Math.max(inkAscent, ascent + Math.max(0, lineHeight - height) / 2);
+  }
+  const isSpaced = paragraph.spaceLine?.type === "pct";
+  return isSpaced ? Math.max(inkAscent, ascent + (baselineLineHeight - height) / 2) : inkAscent;
+}

@@ -1,0 +1,146 @@
+// Turns a paragraph's runs into what the line layout of text bodies takes: texts in one
+// style each, breaks, and equations as objects.
+
+import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import type { TextBodyRun } from "@orvane/core/text/body/pieces";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { slideFieldText } from "../font-display-text.ts";
+import { type EquationBox, equationItem, findMathFallbacks } from "./equation-items.ts";
+import { type FacePiece, RunFaces } from "./run-faces.ts";
+import { hasOwnLook, markStyle, runLook, runStyle } from "./run-style.ts";
+import type { ParagraphLook, TextSetting } from "./text-setting.ts";
+import type { TextStyle } from "./text-style.ts";
+
+export type RunLayoutItem = TextBodyRun<TextStyle, EquationBox>;
+
+export interface RunLayoutInput {
+  readonly items: readonly RunLayoutItem[];
+  /** By the index of a break among the items. */
+  readonly breakMarks: ReadonlyMap<number, TextStyle>;
+}
+
+/** `splitQuotes` parts curly quotes from ideographs, so that line rules can see them. */
+export function buildRunLayoutInput(
+  paragraph: SlideParagraph,
+  look: ParagraphLook,
+  setting: TextSetting,
+  splitQuotes = false,
+): RunLayoutInput {
+  const { runs } = paragraph;
+  const items: RunLayoutItem[] = [];
+  const breakMarks = new Map<number, TextStyle>();
+  const fallbacks = findMathFallbacks(paragraph);
+  const clusters = cutIntoClusters(
+    runs.map((run) => (run.type === "text" ? slideFieldText(run, setting.slideNumber) : "\n")),
+  );
+  for (let index = 0; index < runs.length; index++) {
+    const run = runs[index]!;
+    if (run.type === "break") {
+      const style = markStyle(run, paragraph, look, setting);
+      breakMarks.set(items.length, style);
+      items.push(hasOwnLook(run) ? { type: "break", style } : { type: "break" });
+    } else if (run.type === "math") {
+      const fallback = fallbacks.get(index);
+      items.push(equationItem(run, look, setting, fallback?.text));
+      if (fallback) index = fallback.end - 1;
+    } else {
+      const { continued, own } = clusters[index]!;
+      const previous = items.at(-1);
+      if (continued !== "" && previous?.type === "text") {
+        items[items.length - 1] = { ...previous, text: previous.text + continued };
+      }
+      if (continued === "" || own.length > 0) {
+        items.push(...textItems(run, index, own, paragraph, look, setting, splitQuotes));
+      }
+    }
+  }
+  return { items, breakMarks };
+}
+
+interface RunClusters {
+  /** The rest of a character that begins in the run before, and keeps the look of that. */
+  readonly continued: string;
+  readonly own: readonly string[];
+}
+
+function cutIntoClusters(texts: readonly string[]): RunClusters[] {
+  const all = texts.join("");
+  const boundaries = [0, ...graphemeClusterOffsets(all), all.length];
+  let next = 0;
+  let start = 0;
+  return texts.map((text) => {
+    const end = start + text.length;
+    const cutUpToNext = () => {
+      const cluster = all.slice(start, Math.min(boundaries[next]!, end));
+      start += cluster.length;
+      return cluster;
+    };
+    const continued = boundaries[next]! > start ? cutUpToNext() : "";
+    const own: string[] = [];
+    while (start < end) {
+      next += 1;
+      own.push(cutUpToNext());
+    }
+    return { continued, own };
+  });
+}
+
+function textItems(
+  run: SlideTextRun,
+  index: number,
+  clusters: readonly string[],
+  paragraph: SlideParagraph,
+  look: ParagraphLook,
+  setting: TextSetting,
+  splitQuotes: boolean,
+): RunLayoutItem[] {
+  const own = runLook(run, paragraph, look, setting);
+  const base = runStyle(run, index, own, look.color, setting);
+  const faceLook = { ...own, sizePx: own.drawSizePx };
+  const faces = new RunFaces(run, paragraph, faceLook, setting.paint);
+  const { latin } = faces;
+  const text = clusters.join("");
+  const face = faces.faceOfAll(text);
+  const pieces = face
+    ? [{ text, face }]
+    : joinPieces(
+        clusters.map((cluster) => faces.pieceOf(cluster)),
+        splitQuotes && /^(?:en-us|ja-jp)$/i.test(run.lang ?? ""),
+      );
+  return pieces.map((piece) => ({
+    type: "text",
+    text: piece.text,
+    style: {
+      ...base,
+      ...piece.face,
+      faceFamilyLatin: latin.faceFamily,
+      lineMetricLatin: latin.lineMetric,
+    },
+  }));
+}
+
+const curlyQuote = /[“”]/;
+const ideograph = /\p{Script=Han}/u;
+
+function joinPieces(pieces: readonly FacePiece[], splitQuotes: boolean): FacePiece[] {
+  const joined: FacePiece[] = [];
+  let before = "";
+  for (const { text, face } of pieces) {
+    const last = joined.at(-1);
+    const goesOn =
+      last?.face.font === face.font &&
+      last.face.lineMetric === face.lineMetric &&
+      !(splitQuotes && isQuoteAtIdeograph(before, text));
+    if (goesOn) joined[joined.length - 1] = { text: last.text + text, face };
+    else joined.push({ text, face });
+    before = text;
+  }
+  return joined;
+}
+
+export function isQuoteAtIdeograph(before: string, after: string): boolean {
+  return (
+    (curlyQuote.test(before) && ideograph.test(after)) ||
+    (ideograph.test(before) && curlyQuote.test(after))
+  );
+}

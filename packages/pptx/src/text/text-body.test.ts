@@ -1,0 +1,191 @@
+import type { TextBody } from "@orvane/core/models/slide";
+import { describe, expect, test } from "vitest";
+import { measureTextBody, type PaintedTextRun, paintTextBody } from "./text-body.ts";
+import { paragraph, pointScale, textBody, textCanvas, textRun } from "./text-canvas.fixture.ts";
+
+const point = 12_700;
+
+/** Characters are 5 wide, lines 12 high, and baselines 9.6 below their tops. */
+function paint(body: TextBody, w = 100, h = 100) {
+  const { context, drawn } = textCanvas();
+  paintTextBody(context, body, { x: 0, y: 0, w, h }, pointScale);
+  const round = (length: number) => Math.round(length * 10) / 10;
+  return drawn.map(({ text, x, y }) => [text, round(x), round(y)]);
+}
+
+const hanging = { marL: 20 * point, indent: -20 * point };
+const dot = { type: "char", char: "•" } as const;
+
+test.each<[string, TextBody, ReturnType<typeof paint>]>([
+  [
+    "spaces at the end of a line do not count where it is aligned",
+    textBody([paragraph("nineteen characters in all", { alignment: "r" })]),
+    [
+      ["nineteen characters ", 5, 9.6],
+      ["in all", 70, 21.6],
+    ],
+  ],
+  [
+    "a centred line that is too long sticks out on both sides",
+    textBody([paragraph("twenty-four characters..", { alignment: "ctr" })], { wrap: "none" }),
+    [["twenty-four characters..", -10, 9.6]],
+  ],
+  [
+    "a bullet stands before the text, whose lines begin below each other",
+    textBody([paragraph("sixteen letters. More", { ...hanging, bullet: dot })]),
+    [
+      ["•", 0, 9.6],
+      ["sixteen letters.", 20, 9.6],
+      ["More", 20, 21.6],
+    ],
+  ],
+  [
+    "text makes way for a bullet that is too wide",
+    textBody([paragraph("text", { bullet: { ...dot, char: "(10)" } })]),
+    [
+      ["(10)", 0, 9.6],
+      ["text", 20, 9.6],
+    ],
+  ],
+  [
+    "text from right to left has its bullet on the right",
+    textBody([paragraph("שלום", { ...hanging, bullet: dot, rtl: true, alignment: "r" })]),
+    [
+      ["•", 95, 9.6],
+      ["שלום", 60, 9.6],
+    ],
+  ],
+  [
+    "space before and after paragraphs counts between them only",
+    textBody([
+      paragraph("a", { spaceBefore: 500, spaceAfter: 300 }),
+      paragraph("b", { spaceBeforePct: 50_000, spaceAfter: 300 }),
+    ]),
+    [
+      ["a", 0, 9.6],
+      ["b", 0, 30.6],
+    ],
+  ],
+  [
+    "an empty paragraph is as high as its end mark says",
+    textBody([paragraph("", { endRunProperties: { fontSize: 20 } }), paragraph("a")]),
+    [["a", 0, 33.6]],
+  ],
+  [
+    "a raised text is smaller but leaves the line as it is",
+    textBody([
+      paragraph("", { runs: [textRun("x"), textRun("2", { baseline: 30_000 })] }),
+      paragraph("y"),
+    ]),
+    [
+      ["x", 0, 9.6],
+      ["2", 5, 6.6],
+      ["y", 0, 21.6],
+    ],
+  ],
+  [
+    "text that does not fit is shared out over the columns",
+    textBody(
+      ["a", "b", "c"].map((text) => paragraph(text)),
+      { numCol: 2, spcCol: 10 * point, verticalAnchor: "b", tIns: 70 * point },
+    ),
+    [
+      ["a", 0, 85.6],
+      ["b", 0, 97.6],
+      ["c", 55, 85.6],
+    ],
+  ],
+  [
+    "text that fits stays in the first column",
+    textBody([paragraph("a"), paragraph("b")], { numCol: 2 }),
+    [
+      ["a", 0, 9.6],
+      ["b", 0, 21.6],
+    ],
+  ],
+])("%s", (_name, body, expected) => {
+  expect(paint(body)).toEqual(expected);
+});
+
+test("a box without height grows upwards from its bottom", () => {
+  const body = textBody([paragraph("a"), paragraph("b")], { verticalAnchor: "b" });
+  expect(paint(body, 100, 0)).toEqual([
+    ["a", 0, -14.4],
+    ["b", 0, -2.4],
+  ]);
+});
+
+describe("shrinking text", () => {
+  const lines = (count: number, look: Partial<TextBody>) =>
+    paint(
+      textBody(
+        Array.from({ length: count }, () => paragraph("a")),
+        { autoFit: "norm", ...look },
+      ),
+    );
+  const step = (drawn: ReturnType<typeof paint>) =>
+    Math.round((Number(drawn[1]![2]) - Number(drawn[0]![2])) * 10) / 10;
+
+  test.each<[string, number, Partial<TextBody>, number]>([
+    ["what fits stays as it is", 8, { shrinkOnOverflow: true }, 12],
+    ["the line spacing goes first", 9, { shrinkOnOverflow: true }, 10.8],
+    ["then the text", 10, { shrinkOnOverflow: true }, 10],
+    ["the file's own scale is taken as it is", 20, { fontScale: 0.5, shrinkOnOverflow: true }, 6],
+  ])("%s", (_name, count, look, expected) => {
+    expect(step(lines(count, look))).toBe(expected);
+  });
+});
+
+test("a justified line is spread at its spaces, but not the last one", () => {
+  const { context, drawn } = textCanvas();
+  const body = textBody([paragraph("three short words that spread", { alignment: "just" })]);
+  paintTextBody(context, body, { x: 0, y: 0, w: 100, h: 100 }, pointScale);
+  expect(drawn.map(({ text, wordSpacing }) => [text, wordSpacing])).toEqual([
+    ["three short words ", "7.5px"],
+    ["that spread", "0px"],
+  ]);
+});
+
+test("lines keep to the metrics of their face where the machine has it", () => {
+  const paint = { dpr: 1, officeInstalledFamilies: new Set(["calibri"]) };
+  const { context, drawn } = textCanvas();
+  const body = textBody([paragraph("a", { defFontFamily: "Calibri" })]);
+  paintTextBody(context, body, { x: 0, y: 0, w: 100, h: 100 }, { ...pointScale, paint });
+  expect(drawn[0]!.y).toBeCloseTo(12 * 0.78, 6);
+});
+
+test("a body is measured as high as it is painted", () => {
+  const { context } = textCanvas();
+  const body = textBody([paragraph("a"), paragraph("b", { spaceBefore: 500 })], {
+    tIns: 3 * point,
+    bIns: 4 * point,
+  });
+  expect(measureTextBody(context, body, 100, pointScale)).toBeCloseTo(36, 6);
+  expect(measureTextBody(context, { ...body, vert: "vert" }, 100, pointScale)).toBe(100);
+});
+
+test("text that runs up its box is reported with its turn and the box of the shape", () => {
+  const runs: PaintedTextRun[] = [];
+  const { context } = textCanvas();
+  const body = textBody([paragraph("up")], { vert: "vert270" });
+  const options = {
+    ...pointScale,
+    rotation: 30,
+    onTextRun: (run: PaintedTextRun) => runs.push(run),
+  };
+  paintTextBody(context, body, { x: 10, y: 20, w: 40, h: 100 }, options);
+  expect(runs).toMatchObject([
+    {
+      text: "up",
+      inShapeX: -30,
+      inShapeY: 30,
+      w: 10,
+      h: 12,
+      shapeX: 10,
+      shapeW: 40,
+      shapeH: 100,
+      rotation: 30,
+      textBodyRotation: -90,
+    },
+  ]);
+});

@@ -1,0 +1,39 @@
+// What the paragraphs of a text body have in common, and what their runs take where they
+// do not say.
+
+import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
+import type { SlidePaintContext } from "../slide-paint-context.ts";
+import type { TextRuler } from "./text-ruler.ts";
+
+export interface TextSetting {
+  readonly ruler: TextRuler;
+  readonly paint: SlidePaintContext;
+  /** Pixels to an EMU. */
+  readonly scale: number;
+  /** What autofit leaves of the text's size. */
+  readonly fontScale: number;
+  readonly slideNumber?: number | undefined;
+}
+
+export interface ParagraphLook {
+  readonly sizePx: number;
+  /** CSS. */
+  readonly color: string;
+  readonly bold: boolean;
+  readonly italic: boolean;
+}
+
+export const emuPerPoint = 12_700;
+const defaultFontSize = 18;
+
+/** The size of text that is `points` high in the file. */
+export function textPixels(points: number, { scale, fontScale }: TextSetting): number {
+  return points * emuPerPoint * scale * fontScale;
+}
+
+export function defaultTextSize(
+  { defFontSize }: SlideParagraph,
+  { defaultFontSize: ofBody }: TextBody,
+): number {
+  return defFontSize ?? ofBody ?? defaultFontSize;
+}
