@@ -90,4 +90,34 @@ export const charts: readonly ChartModel[] = [
       { name: "Last year", values: [5, 4, 3, 2], seriesDataLabels: { showVal: true }, ...white },
     ],
   }),
+  chart("Radar with markers", {
+    chartType: "radar",
+    radarStyle: "marker",
+    valAxisMajorGridlines: true,
+    categories: ["Speed", "Comfort", "Range", "Price", "Safety", "Looks"],
+    series: [
+      { name: "This year", values: [32, 28, 21, 15, 28, 30] },
+      { name: "Last year", values: [12, 20, null, 22, 30, 12], markerSymbol: "diamond" },
+    ],
+  }),
+  chart("Filled radar, legend on the left", {
+    chartType: "radar",
+    radarStyle: "filled",
+    legendPos: "l",
+    valAxisMajorGridlines: true,
+    valAxisFormatCode: '0.0,"k"',
+    catAxisMajorGridlines: true,
+    series: [
+      {
+        name: "North",
+        values: [4200, 3100, 5000, 4300],
+        fill: { fillType: "solid", color: "4472C480" },
+      },
+      {
+        name: "South",
+        values: [2400, 4400, 1800, 2800],
+        fill: { fillType: "solid", color: "ED7D3180" },
+      },
+    ],
+  }),
 ];

@@ -15,6 +15,7 @@ import { type ChartImageFillLookup, withFillLookup } from "./pictures/fill-looku
 import { paintDoughnutChart } from "./radial/doughnut.ts";
 import { paintOfPieChart } from "./radial/of-pie.ts";
 import { paintPieChart } from "./radial/pie.ts";
+import { paintRadarChart } from "./radial/radar.ts";
 import { fillArea } from "./styles/area-fill.ts";
 import { dashPattern, lineCaps } from "./styles/line-style.ts";
 import { paintWithEffects, styleEffects } from "./styles/shape-effects.ts";
@@ -44,6 +45,7 @@ const radialPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType
   ["pie", paintPieChart],
   ["ofPie", paintOfPieChart],
   ["doughnut", paintDoughnutChart],
+  ["radar", paintRadarChart],
 ]);
 
 /** `scale` is canvas units to a point, `rotation` that of the host in degrees. */

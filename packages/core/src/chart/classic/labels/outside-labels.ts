@@ -1,11 +1,10 @@
-// Labels around a disc. The middle of each lies on the ray through the middle of its
-// slice, just far enough out to clear the rim. Where labels of one side would overlap
-// they move apart.
+// Labels around a disc. The middle of each lies on the ray that its angle gives, just
+// far enough out to clear the rim. Where labels of one side would overlap they move
+// apart.
 
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { clamp } from "../chart-units.ts";
 import type { Ring } from "../radial/slices.ts";
-import type { SliceLabel } from "./pie-labels.ts";
 
 /** Between the rim and a label, in canvas units. */
 const gap = 5;
@@ -14,25 +13,24 @@ const spacing = 2;
 /** Of its own radius, that labels leave a disc at least. */
 const smallestShare = 0.5;
 
-function directionOf({ slice: { start, sweep } }: SliceLabel): [cos: number, sin: number] {
-  const angle = start + sweep / 2;
-  return [Math.cos(angle), Math.sin(angle)];
+export interface RimLabel {
+  /** Clockwise from the right, as the canvas counts. */
+  readonly angle: number;
+  readonly width: number;
+  readonly height: number;
 }
 
 /** How near the label comes to the centre when its middle is `distance` away from it. */
-function clearance(label: SliceLabel, distance: number): number {
-  const [cos, sin] = directionOf(label);
-  const { width, height } = label.block;
+function clearance({ angle, width, height }: RimLabel, distance: number): number {
   return Math.hypot(
-    Math.max(0, Math.abs(cos) * distance - width / 2),
-    Math.max(0, Math.abs(sin) * distance - height / 2),
+    Math.max(0, Math.abs(Math.cos(angle)) * distance - width / 2),
+    Math.max(0, Math.abs(Math.sin(angle)) * distance - height / 2),
   );
 }
 
 /** The inverse: where the middle is when the label just clears a disc. */
-function distanceFor(label: SliceLabel, reach: number): number {
-  const [cos, sin] = directionOf(label).map(Math.abs) as [number, number];
-  const { width, height } = label.block;
+function distanceFor({ angle, width, height }: RimLabel, reach: number): number {
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const sum = cos * width + sin * height;
   const corner = (sum + Math.sqrt(sum ** 2 - width ** 2 - height ** 2 + 4 * reach ** 2)) / 2;
   if (cos * corner < width / 2) return (reach + height / 2) / sin;
@@ -41,14 +39,28 @@ function distanceFor(label: SliceLabel, reach: number): number {
 }
 
 /** The largest radius at which the label stays inside the plot. */
-export function radiusForLabel(label: SliceLabel, plot: Rect, radius: number): number {
-  const [cos, sin] = directionOf(label);
-  const { width, height } = label.block;
+export function radiusForLabel(label: RimLabel, plot: Rect, radius: number): number {
+  const { angle, width, height } = label;
   const farthest = Math.min(
-    (plot.w - width) / 2 / Math.abs(cos),
-    (plot.h - height) / 2 / Math.abs(sin),
+    (plot.w - width) / 2 / Math.abs(Math.cos(angle)),
+    (plot.h - height) / 2 / Math.abs(Math.sin(angle)),
   );
   return clamp(clearance(label, farthest) - gap, radius * smallestShare, radius);
+}
+
+/** Where the label stands by itself. */
+export function placeAtRim(
+  label: RimLabel,
+  { cx, cy, radius }: Pick<Ring, "cx" | "cy" | "radius">,
+): Rect {
+  const { angle, width: w, height: h } = label;
+  const distance = distanceFor(label, radius + gap);
+  return {
+    x: cx + Math.cos(angle) * distance - w / 2,
+    y: cy + Math.sin(angle) * distance - h / 2,
+    w,
+    h,
+  };
 }
 
 export interface OutsidePlace {
@@ -57,24 +69,22 @@ export interface OutsidePlace {
   readonly isMoved: boolean;
 }
 
-export function layoutOutsideEndLabels(
-  labels: readonly SliceLabel[],
-  { cx, cy, radius }: Ring,
+export function layoutOutsideEndLabels<Label extends RimLabel>(
+  labels: readonly Label[],
+  ring: Ring,
   chart: Rect,
-): Map<SliceLabel, OutsidePlace> {
-  const places = new Map<SliceLabel, OutsidePlace>();
+): Map<Label, OutsidePlace> {
+  const { cx, cy, radius } = ring;
+  const places = new Map<Label, OutsidePlace>();
   const reach = radius + gap;
   for (const side of [-1, 1]) {
     const boxes = labels
-      .filter((label) => directionOf(label)[0] >= 0 === side > 0)
+      .filter(({ angle }) => Math.cos(angle) >= 0 === side > 0)
+      .sort((one, other) => Math.sin(one.angle) - Math.sin(other.angle))
       .map((label) => {
-        const [cos, sin] = directionOf(label);
-        const { width: w, height: h } = label.block;
-        const distance = distanceFor(label, reach);
-        const y = cy + sin * distance - h / 2;
-        return { label, x: cx + cos * distance - w / 2, y, w, h, wantedY: y, sin };
-      })
-      .sort((one, other) => one.sin - other.sin);
+        const box = placeAtRim(label, ring);
+        return { ...box, label, wantedY: box.y };
+      });
     moveApart(boxes, chart);
     for (const { label, x, y, w, h, wantedY } of boxes) {
       const isMoved = y !== wantedY;

@@ -12,10 +12,10 @@ import type { Ring, Slice } from "../radial/slices.ts";
 import { paletteColor } from "../styles/series-colors.ts";
 import { type LabelBlock, measureLabel, paintLabel } from "./label-block.ts";
 import { paintLeaderLine } from "./label-painter.ts";
-import { layoutOutsideEndLabels, radiusForLabel } from "./outside-labels.ts";
+import { layoutOutsideEndLabels, type RimLabel, radiusForLabel } from "./outside-labels.ts";
 import { labelOverrides, type PointLabel, resolvePointLabel } from "./point-label.ts";
 
-export interface SliceLabel {
+export interface SliceLabel extends RimLabel {
   readonly slice: Slice;
   readonly block: LabelBlock;
   readonly isOutside: boolean;
@@ -74,12 +74,17 @@ export function measurePieLabels(
         position === "bestFit" && canLeave
           ? fitsSlice(block, slice, ring)
           : position === "ctr" || label.manualLayout || hasRoom(slice, ring, inside.fontSize);
-      if (isInside) return [{ slice, block, isOutside: false }];
+      if (isInside) return [sliceLabel(slice, block, false)];
       if (position !== "bestFit" || !canLeave) return [];
     }
     const block = measureLabel(context, chart, label, outside, rect.w / 3, scale);
-    return [{ slice, block, isOutside: true }];
+    return [sliceLabel(slice, block, true)];
   });
+}
+
+function sliceLabel(slice: Slice, block: LabelBlock, isOutside: boolean): SliceLabel {
+  const { width, height } = block;
+  return { slice, block, isOutside, angle: slice.start + slice.sweep / 2, width, height };
 }
 
 function insideBox(

@@ -1,0 +1,254 @@
+// A radar has a spoke for each category and a value axis on the first of them. Values
+// grow from the middle to the rim; a series is a line around, or the area in it.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { formatNumberText, formatSideData } from "../../../excel-number-format/format-number.ts";
+import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import { paintMarker, resolveMarker } from "../cartesian/markers.ts";
+import { categoryText } from "../category-text.ts";
+import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { emuToUnits, fontSizeToUnits } from "../chart-units.ts";
+import { measureLabel } from "../labels/label-block.ts";
+import { drawDataLabel } from "../labels/label-painter.ts";
+import { placeAtRim, radiusForLabel } from "../labels/outside-labels.ts";
+import { labelOverrides, resolvePointLabel } from "../labels/point-label.ts";
+import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
+import { fillArea } from "../styles/area-fill.ts";
+import { applyChartLine } from "../styles/line-style.ts";
+import { seriesColor } from "../styles/series-colors.ts";
+import { discRadius } from "./pie.ts";
+import { paintRadialChart } from "./radial-chart.ts";
+import { chartAngle } from "./slices.ts";
+
+interface Web {
+  readonly cx: number;
+  readonly cy: number;
+  readonly radius: number;
+  readonly spokes: number;
+  readonly scale: ValueScale;
+}
+
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+const automaticSizeHpt = 900;
+const gridColor = "D9D9D9";
+const textColor = "#555555";
+
+export function paintRadarChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
+    const spokes = Math.max(
+      chart.categories.length,
+      ...chart.series.map((own) => own.values.length),
+    );
+    if (spokes === 0) return;
+    const labels = measureCategories(context, chart, spokes, scale);
+    const largest = discRadius(plot);
+    const radius = plot.isManual
+      ? largest
+      : Math.min(largest, ...labels.map((label) => radiusForLabel(label, plot.rect, largest)));
+    const values = chart.series.flatMap((series) => series.values.map((value) => value ?? 0));
+    const [low, high] = [Math.min(0, ...values), Math.max(0, ...values)];
+    const web: Web = {
+      cx: plot.rect.x + plot.rect.w / 2,
+      cy: plot.rect.y + plot.rect.h / 2,
+      radius,
+      spokes,
+      scale: valueAxisScale(chart, low, low === high ? 1 : high, radius / scale),
+    };
+    paintWeb(context, chart, web, scale);
+    for (const [index, series] of chart.series.entries()) {
+      paintSeries(context, chart, series, seriesColor(series, index), web, scale, rotation);
+    }
+    if (!chart.valAxisHidden) paintValues(context, chart, web, scale);
+    for (const label of labels) {
+      const { x, y, w, h } = placeAtRim(label, web);
+      context.font = label.font;
+      context.fillStyle = textColor;
+      context.textAlign = "center";
+      context.textBaseline = "middle";
+      context.fillText(label.text, x + w / 2, y + h / 2);
+    }
+    for (const series of chart.series) {
+      paintLabels(context, chart, series, web, rect, scale, rotation);
+    }
+  });
+}
+
+function spokeAngle(index: number, spokes: number): number {
+  return chartAngle((index * 360) / spokes);
+}
+
+function pointAt({ cx, cy, radius, spokes }: Web, index: number, fraction: number): Point {
+  const angle = spokeAngle(index, spokes);
+  const distance = Math.max(0, fraction) * radius;
+  return { x: cx + distance * Math.cos(angle), y: cy + distance * Math.sin(angle) };
+}
+
+function measureCategories(context: Context2d, chart: ChartModel, spokes: number, scale: number) {
+  if (chart.catAxisHidden || chart.catAxisTickLabelPos === "none") return [];
+  const size = fontSizeToUnits(chart.catAxisFontSizeHpt ?? automaticSizeHpt, scale);
+  const font = fontText({
+    size,
+    family: chartFontFamily(chart, chart.catAxisFontFace, "minor"),
+    bold: chart.catAxisFontBold,
+    italic: chart.catAxisFontItalic,
+  });
+  context.font = font;
+  return Array.from({ length: spokes }, (_, index) => {
+    const { text } = categoryText(chart, chart.series[0], index);
+    const { width } = context.measureText(text);
+    // Higher than the text, which leaves the values on the first spoke their place.
+    return { text, font, width, height: size * 1.7, angle: spokeAngle(index, spokes) };
+  });
+}
+
+/** Gridlines run from spoke to spoke. */
+function paintWeb(context: Context2d, chart: ChartModel, web: Web, scale: number): void {
+  const { cx, cy, radius, spokes } = web;
+  const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
+  const automatic = { color: gridColor, width: 0.75 * scale };
+  context.save();
+  const { valAxisMajorGridlineStyle: gridline, catAxisMajorGridlineStyle: spoke } = chart;
+  if (chart.valAxisMajorGridlines && applyChartLine(context, gridline, scale, automatic, box)) {
+    for (const value of web.scale.majorLines) {
+      const fraction = web.scale.frac(value);
+      context.beginPath();
+      for (let index = 0; index < spokes; index++) {
+        const { x, y } = pointAt(web, index, fraction);
+        context.lineTo(x, y);
+      }
+      context.closePath();
+      context.stroke();
+    }
+  }
+  const { valAxisLineColor, valAxisLineHidden, valAxisLineWidthEmu } = chart;
+  const axis = valAxisLineColor && !valAxisLineHidden;
+  const line = axis ? { color: valAxisLineColor, widthEmu: valAxisLineWidthEmu } : spoke;
+  const hasSpokes = axis || chart.catAxisMajorGridlines;
+  if (hasSpokes && applyChartLine(context, line, scale, automatic, box)) {
+    context.beginPath();
+    for (let index = 0; index < spokes; index++) {
+      const { x, y } = pointAt(web, index, 1);
+      context.moveTo(cx, cy);
+      context.lineTo(x, y);
+    }
+    context.stroke();
+  }
+  context.restore();
+}
+
+function paintValues(context: Context2d, chart: ChartModel, web: Web, scale: number): void {
+  if (chart.valAxisTickLabelPos === "none") return;
+  const size = fontSizeToUnits(chart.valAxisFontSizeHpt ?? automaticSizeHpt, scale);
+  context.font = fontText({
+    size,
+    family: chartFontFamily(chart, chart.valAxisFontFace, "minor"),
+    bold: chart.valAxisFontBold,
+    italic: chart.valAxisFontItalic,
+  });
+  context.fillStyle = chart.valAxisFontColor ? colorToCss(chart.valAxisFontColor) : textColor;
+  context.textAlign = "right";
+  context.textBaseline = "middle";
+  const sideData = formatSideData(chart, "valAxisFormat");
+  const { valAxisFormatCode, valAxisDisplayUnits = 1, date1904, regionalFormat } = chart;
+  for (const value of web.scale.majorLines) {
+    const { x, y } = pointAt(web, 0, web.scale.frac(value));
+    const shown = value / valAxisDisplayUnits;
+    const text = formatNumberText(shown, valAxisFormatCode, date1904, sideData, regionalFormat);
+    context.fillText(text, x - size / 2, y);
+  }
+}
+
+/** Of each spoke; blanks are missing, or lie where zero does. */
+function seriesPoints({ dispBlanksAs }: ChartModel, series: ChartSeries, web: Web) {
+  return Array.from({ length: web.spokes }, (_, index) => {
+    const value = series.values[index] ?? (dispBlanksAs === "zero" ? 0 : undefined);
+    return value === undefined ? undefined : pointAt(web, index, web.scale.frac(value));
+  });
+}
+
+function paintSeries(
+  context: Context2d,
+  chart: ChartModel,
+  series: ChartSeries,
+  color: string,
+  web: Web,
+  scale: number,
+  rotation: number,
+): void {
+  const { cx, cy, radius } = web;
+  const points = seriesPoints(chart, series, web);
+  const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
+  const isFilled = chart.radarStyle === "filled";
+  const spans = isFilled || chart.dispBlanksAs === "span";
+  const trace = () => {
+    context.beginPath();
+    traceAround(context, spans ? points.filter((point) => point !== undefined) : points);
+  };
+  if (isFilled) {
+    fillArea(context, series.fill ?? { fillType: "solid", color }, box, scale, rotation, trace);
+  }
+  const width =
+    series.lineWidthEmu === undefined ? 2 * scale : emuToUnits(series.lineWidthEmu, scale);
+  const hasLine = !series.lineHidden && (!isFilled || series.lineColor !== undefined);
+  context.save();
+  const line = { color: series.lineColor ?? color };
+  if (hasLine && applyChartLine(context, line, scale, { color, width }, box)) {
+    context.lineJoin = "round";
+    trace();
+    context.stroke();
+  }
+  context.restore();
+  if (chart.radarStyle !== "marker") return;
+  for (const [index, point] of points.entries()) {
+    const override = series.dataPointOverrides?.find(({ idx }) => idx === index);
+    const marker = resolveMarker(series, override, color);
+    if (point && marker) paintMarker(context, marker, point.x, point.y, scale);
+  }
+}
+
+/** A closed line that is open where points are missing. */
+function traceAround(context: Context2d, points: readonly (Point | undefined)[]): void {
+  for (const [index, point] of points.entries()) {
+    const next = points[(index + 1) % points.length];
+    if (!point || !next) continue;
+    if (index === 0 || !points[index - 1]) context.moveTo(point.x, point.y);
+    if (index === points.length - 1 && points.every(Boolean)) context.closePath();
+    else context.lineTo(next.x, next.y);
+  }
+}
+
+function paintLabels(
+  context: Context2d,
+  chart: ChartModel,
+  series: ChartSeries,
+  web: Web,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const overrides = labelOverrides(series);
+  const defaults = { visible: chart.showDataLabels === true, showVal: chart.showDataLabels };
+  const style = { fontSize: fontSizeToUnits(automaticSizeHpt, scale), color: textColor };
+  for (const [index, point] of seriesPoints(chart, series, web).entries()) {
+    const value = series.values[index];
+    if (!point || value === null || value === undefined) continue;
+    const category = categoryText(chart, series, index);
+    const label = resolvePointLabel(chart, series, index, category, value, defaults, overrides);
+    if (!label) continue;
+    const block = measureLabel(context, chart, label, style, rect.w / 3, scale);
+    const anchor = { ...point, position: label.position ?? "t", bounds: rect, chart: rect };
+    drawDataLabel(context, block, anchor, scale, rotation);
+  }
+}

@@ -1,0 +1,138 @@
+// Chooses the bounds and units of a value axis. Automatic bounds always hold zero and
+// leave some air beyond the data; units are 1, 2 or 5 times a power of ten, as small as
+// the labels have room for.
+
+import { axisTicks } from "./axis-ticks.ts";
+
+export type AxisOrientation = "vertical" | "horizontal";
+
+export interface ScaleRequest {
+  readonly dataMin: number;
+  readonly dataMax: number;
+  /** Absent bounds and units are chosen here. */
+  readonly explicitMin?: number | undefined;
+  readonly explicitMax?: number | undefined;
+  /** Points; absent when the axis is not laid out. */
+  readonly axisLenPt?: number | undefined;
+  readonly axisOrientation: AxisOrientation;
+  readonly majorUnit?: number | undefined;
+  readonly minorUnit?: number | undefined;
+  readonly needMinor: boolean;
+  /** As the chart has it: below 2 the axis is linear. */
+  readonly logBase?: number | undefined;
+  readonly reversed: boolean;
+}
+
+export interface ResolvedScale {
+  readonly min: number;
+  readonly max: number;
+  readonly majorUnit: number;
+  readonly majorTicks: readonly number[];
+  readonly minorTicks: readonly number[];
+  /** From the axis's start to its end, 0 to 1. */
+  readonly fraction: (value: number) => number;
+}
+
+const mostIntervals = 10;
+/** Points that a label needs along the axis. */
+const labelRoom = { vertical: 15, horizontal: 36 };
+/** Of the data's span, left free beyond it. */
+const air = 0.05;
+const minorTicksPerMajor = 5;
+
+export function isLogarithmic(logBase: number | undefined): logBase is number {
+  return logBase !== undefined && Number.isFinite(logBase) && logBase >= 2;
+}
+
+export function resolveScale(request: ScaleRequest): ResolvedScale {
+  return isLogarithmic(request.logBase)
+    ? logarithmicScale(request, request.logBase)
+    : linearScale(request);
+}
+
+/** The smallest round unit that cuts the span into no more pieces than there is room for. */
+function roundUnit(span: number, orientation: AxisOrientation, axisLenPt = Infinity): number {
+  const fitting = Math.floor(axisLenPt / labelRoom[orientation]);
+  const smallest = span / Math.min(mostIntervals, Math.max(1, fitting));
+  const power = 10 ** Math.floor(Math.log10(smallest));
+  const digit = [1, 2, 5].find((candidate) => candidate * power >= smallest * (1 - 1e-9)) ?? 10;
+  return withoutNoise(digit * power);
+}
+
+/** Percent axes end where their data ends, so nothing is added to the span. */
+export function automaticPercentUnit(
+  low: number,
+  high: number,
+  orientation: AxisOrientation,
+  axisLenPt?: number,
+): number {
+  return roundUnit(high - low || 100, orientation, axisLenPt);
+}
+
+function linearScale(request: ScaleRequest): ResolvedScale {
+  const { explicitMin, explicitMax, axisOrientation, axisLenPt, needMinor } = request;
+  const low = Math.min(0, request.dataMin);
+  const high = Math.max(0, request.dataMax);
+  const padding = (high - low) * air;
+  const paddedMin = explicitMin ?? (low < 0 ? low - padding : 0);
+  const paddedMax = explicitMax ?? (high > 0 ? high + padding : 0);
+  const span = paddedMax > paddedMin ? paddedMax - paddedMin : Math.abs(paddedMin) || 1;
+  const majorUnit =
+    request.majorUnit && request.majorUnit > 0
+      ? request.majorUnit
+      : roundUnit(span, axisOrientation, axisLenPt);
+  const min = explicitMin ?? withoutNoise(Math.floor(paddedMin / majorUnit) * majorUnit);
+  const wantedMax = explicitMax ?? withoutNoise(Math.ceil(paddedMax / majorUnit) * majorUnit);
+  const max = wantedMax > min ? wantedMax : min + majorUnit;
+  const minorUnit =
+    request.minorUnit && request.minorUnit > 0 ? request.minorUnit : majorUnit / minorTicksPerMajor;
+  return {
+    min,
+    max,
+    majorUnit,
+    majorTicks: axisTicks(min, max, majorUnit).map(withoutNoise),
+    minorTicks: needMinor ? axisTicks(min, max, minorUnit, "skip", majorUnit) : [],
+    fraction: directed((value) => (value - min) / (max - min), request),
+  };
+}
+
+function logarithmicScale(request: ScaleRequest, base: number): ResolvedScale {
+  const { dataMin, dataMax, explicitMin, explicitMax } = request;
+  const exponent = (value: number) => withoutNoise(Math.log(value) / Math.log(base));
+  const power = (value: number) => withoutNoise(base ** value);
+  const largest = dataMax > 0 ? dataMax : base;
+  // Zero has no place here; without a smallest value the axis begins at 1.
+  const smallest = dataMin > 0 ? dataMin : Math.min(1, largest);
+  const min = explicitMin && explicitMin > 0 ? explicitMin : power(Math.floor(exponent(smallest)));
+  const wantedMax =
+    explicitMax && explicitMax > 0 ? explicitMax : power(Math.ceil(exponent(largest)));
+  const max = wantedMax > min ? wantedMax : min * base;
+  const [first, last] = [exponent(min), exponent(max)];
+  const majorTicks = axisTicks(first, last, 1).map(power);
+  const minorTicks = request.needMinor
+    ? majorTicks.flatMap((tick) => axisTicks(2, base - 1, 1, "skip").map((times) => times * tick))
+    : [];
+  return {
+    min,
+    max,
+    majorUnit: base,
+    majorTicks,
+    minorTicks: minorTicks.filter((tick) => tick < max),
+    fraction: directed(
+      (value) => (value > 0 ? (exponent(value) - first) / (last - first) : 0),
+      request,
+    ),
+  };
+}
+
+function directed(
+  fraction: (value: number) => number,
+  { reversed }: ScaleRequest,
+): (value: number) => number {
+  return reversed ? (value) => 1 - fraction(value) : fraction;
+}
+
+/** 0.1 + 0.2 is 0.3 on an axis. */
+export function withoutNoise(value: number): number {
+  return Number(value.toPrecision(15));
+}
