@@ -40,3 +40,17 @@ export function patternTransformOf(context: Context2d): Affine | undefined {
   const deviceToUser = pageToDevice && invert(context.getTransform());
   return deviceToUser && multiply(deviceToUser, pageToDevice);
 }
+
+/** For a surface that stands in for a part of `context`: patterns lie on it as they would there. */
+export function paintWithPatternFrame(
+  context: Context2d,
+  surface: Context2d,
+  deviceToSurface: Affine,
+  paint: () => void,
+): void {
+  const scale = patternScaleOf(context);
+  if (scale !== undefined) setPatternScale(surface, scale);
+  const pageToDevice = pageTransforms.get(realContext(context));
+  if (pageToDevice) withPatternTransform(surface, multiply(deviceToSurface, pageToDevice), paint);
+  else paint();
+}

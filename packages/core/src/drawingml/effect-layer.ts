@@ -1,0 +1,56 @@
+// Surfaces on which the effects of a shape are worked out. They cover the part of the
+// target that the shape can be seen on, and what its blurs reach from there. Lengths
+// are device pixels of the target: a painter gets a context whose transform only
+// moves, and adds whatever places its shape.
+
+import { identity, invert, multiply, translation } from "../canvas/affine.ts";
+import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
+import { paintWithPatternFrame } from "../canvas/pattern-frame.ts";
+import { createSurface, type Surface } from "../canvas/surfaces.ts";
+import type { Rect } from "./drawing-records.ts";
+
+export type LayerPainter = (context: Context2d) => void;
+
+/** Nothing for what lies beside the target. */
+export function effectArea(
+  bounds: Rect,
+  reach: number,
+  targetWidth: number,
+  targetHeight: number,
+): Rect | undefined {
+  const x = Math.floor(Math.max(0, bounds.x) - reach) - 1;
+  const y = Math.floor(Math.max(0, bounds.y) - reach) - 1;
+  const right = Math.ceil(Math.min(targetWidth, bounds.x + bounds.w) + reach) + 1;
+  const bottom = Math.ceil(Math.min(targetHeight, bounds.y + bounds.h) + reach) + 1;
+  return right > x && bottom > y ? { x, y, w: right - x, h: bottom - y } : undefined;
+}
+
+/** The caller releases it. */
+export function paintLayer(
+  target: Context2d,
+  area: Rect,
+  paint: LayerPainter,
+): Surface | undefined {
+  const layer = createSurface(area.w, area.h);
+  if (!layer) return undefined;
+  const { context } = layer;
+  const targetToDevice = currentTransform(target) ?? identity;
+  const toLayer = translation(-area.x, -area.y);
+  const deviceToTarget = invert(targetToDevice) ?? identity;
+  context.save();
+  context.translate(-area.x, -area.y);
+  paintWithPatternFrame(target, context, multiply(toLayer, deviceToTarget), () => paint(context));
+  context.restore();
+  return layer;
+}
+
+/** So that a shape that lets light through casts a whole shadow. */
+export function makeOpaque({ canvas, context }: Surface): void {
+  // Laid over itself, what is there grows denser each time.
+  for (let doubling = 0; doubling < 5; doubling++) context.drawImage(canvas, 0, 0);
+}
+
+/** A blur reaches as far as its radius. */
+export function blurFilter(radius: number): string {
+  return radius > 0 ? `blur(${radius / 3}px)` : "none";
+}

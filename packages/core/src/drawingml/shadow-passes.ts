@@ -1,0 +1,85 @@
+// Two effects that change a shape itself: a shadow on its inside, and edges that fade.
+// Where the platform refuses a surface, the shape stays as it is.
+
+import type { Context2d } from "../canvas/context-2d.ts";
+import { createSurface, releaseSurface } from "../canvas/surfaces.ts";
+import { colorToCss } from "./colours.ts";
+import type { Rect } from "./drawing-records.ts";
+import {
+  blurFilter,
+  effectArea,
+  type LayerPainter,
+  makeOpaque,
+  paintLayer,
+} from "./effect-layer.ts";
+import type { Shadow, SoftEdge } from "./effect-records.ts";
+
+/** Painted over the shape. `scale` is the target's pixels to an EMU. */
+export function drawInnerShadow(
+  target: Context2d,
+  paintSilhouette: LayerPainter,
+  bounds: Rect,
+  { blur, dist, dir, color, alpha }: Pick<Shadow, "blur" | "dist" | "dir" | "color" | "alpha">,
+  scale: number,
+  targetWidth: number,
+  targetHeight: number,
+): void {
+  const [radius, distance] = [blur * scale, dist * scale];
+  const area = effectArea(bounds, radius + distance, targetWidth, targetHeight);
+  const shade = area && paintLayer(target, area, paintSilhouette);
+  const silhouette = shade && createSurface(area.w, area.h);
+  if (silhouette) {
+    silhouette.context.drawImage(shade.canvas, 0, 0);
+    makeOpaque(silhouette);
+    const { canvas, context } = shade;
+    context.globalCompositeOperation = "source-in";
+    context.fillStyle = colorToCss(color, alpha);
+    context.fillRect(0, 0, area.w, area.h);
+    // What stays is where the shape, once moved, no longer covers itself.
+    const angle = (dir * Math.PI) / 180;
+    context.globalCompositeOperation = "destination-out";
+    context.filter = blurFilter(radius);
+    context.drawImage(silhouette.canvas, distance * Math.cos(angle), distance * Math.sin(angle));
+    target.drawImage(canvas, area.x, area.y);
+    releaseSurface(silhouette);
+  }
+  if (shade) releaseSurface(shade);
+}
+
+/** Painted in place of the shape, which fades out within the radius of its edges. */
+export function drawSoftEdge(
+  target: Context2d,
+  paintContent: LayerPainter,
+  bounds: Rect,
+  softEdge: SoftEdge,
+  scale: number,
+  targetWidth: number,
+  targetHeight: number,
+  paintSilhouette = paintContent,
+): void {
+  const radius = softEdge.radius * scale;
+  const area = effectArea(bounds, radius, targetWidth, targetHeight);
+  if (!area) return;
+  const content = radius > 0 ? paintLayer(target, area, paintContent) : undefined;
+  if (!content) {
+    paintContent(target);
+    return;
+  }
+  const outside = paintLayer(target, area, paintSilhouette);
+  const grown = outside && createSurface(area.w, area.h);
+  if (grown) {
+    makeOpaque(outside);
+    outside.context.globalCompositeOperation = "source-out";
+    outside.context.fillRect(0, 0, area.w, area.h);
+    // Blurred and made dense again, the outside has grown inwards by half the radius.
+    grown.context.filter = blurFilter(radius * 0.75);
+    grown.context.drawImage(outside.canvas, 0, 0);
+    grown.context.filter = "none";
+    makeOpaque(grown);
+    content.context.globalCompositeOperation = "destination-out";
+    content.context.filter = blurFilter(radius * 0.6);
+    content.context.drawImage(grown.canvas, 0, 0);
+  }
+  target.drawImage(content.canvas, area.x, area.y);
+  for (const surface of [content, outside, grown]) if (surface) releaseSurface(surface);
+}
