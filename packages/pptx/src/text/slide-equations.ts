@@ -1,30 +1,91 @@
 // Equations are typeset before a slide is painted, once for each tree of nodes. Layout
-// then takes them for objects of known size.
+// then takes them for objects of known size, and painting draws them as pictures in the
+// colour of their text.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { buildMathML } from "@orvane/core/equations/mathml";
+import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
+import {
+  rasterizeMathSvg,
+  type TintableEquation,
+  tintedEquation,
+} from "@orvane/core/image/equation-raster";
+import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { MathNode } from "@orvane/core/models/equation";
-
+import type { Slide, SlideMath, TextBody } from "@orvane/core/models/slide";
 import type { EquationBox } from "./equation-items.ts";
 import type { TextStyle } from "./text-style.ts";
 
-/** Per em. */
-export interface EquationExtent {
+export interface LaidOutEquation extends TintableEquation {
   readonly widthEm: number;
   readonly ascentEm: number;
   readonly descentEm: number;
 }
 
-const laidOut = new WeakMap<readonly MathNode[], EquationExtent>();
+const laidOut = new WeakMap<readonly MathNode[], LaidOutEquation>();
 
-/** Nothing for equations that could not be typeset. */
-export function laidOutEquation(nodes: readonly MathNode[]): EquationExtent | undefined {
+/** Nothing for equations that could not be typeset, and for those that nobody tried. */
+export function laidOutEquation(nodes: readonly MathNode[]): LaidOutEquation | undefined {
   return laidOut.get(nodes);
 }
 
+/** Equations that fail are tried again with the next slide that has them. */
+export async function prepareSlideEquations(slide: Slide, math: MathRenderer): Promise<void> {
+  const equations = slideTextBodies(slide)
+    .flatMap(equationsOf)
+    .filter(({ nodes }) => !laidOut.has(nodes));
+  if (equations.length === 0) return;
+  try {
+    await math.loadMathJax();
+  } catch (error) {
+    if (isImageLimitOrEffectError(error)) throw error;
+    return;
+  }
+  for (const { nodes, display } of equations) {
+    try {
+      const equation = await math.mathMLToSvg(buildMathML(nodes, display));
+      const { widthEm, ascentEm, descentEm } = equation;
+      const raster = await rasterizeMathSvg(equation, "#000000");
+      laidOut.set(nodes, { raster, widthEm, ascentEm, descentEm, tinted: new Map() });
+    } catch (error) {
+      if (isImageLimitOrEffectError(error)) throw error;
+    }
+  }
+}
+
+function slideTextBodies({ elements }: Slide): TextBody[] {
+  const bodies = elements.flatMap((element) => {
+    if (element.type === "shape") return [element.textBody];
+    if (element.type !== "table") return [];
+    return element.rows.flatMap(({ cells }) => cells.map(({ textBody }) => textBody));
+  });
+  return bodies.filter((body) => body !== undefined);
+}
+
+function equationsOf({ paragraphs }: TextBody): SlideMath[] {
+  return paragraphs.flatMap(({ runs }) => runs.filter((run) => run.type === "math"));
+}
+
 export function drawEquation(
-  _context: Context2d,
-  _equation: EquationBox,
-  _style: TextStyle,
-  _x: number,
-  _top: number,
-): void {}
+  context: Context2d,
+  { nodes, width, ascent, descent, isUnavailable, fallbackText }: EquationBox,
+  { color, font }: TextStyle,
+  x: number,
+  top: number,
+): void {
+  const height = ascent + descent;
+  if (!(width > 0 && height > 0)) return;
+  const equation = isUnavailable ? undefined : laidOut.get(nodes);
+  if (equation) {
+    context.drawImage(tintedEquation(equation, color).source, x, top, width, height);
+  } else if (fallbackText) {
+    context.font = font;
+    context.fillStyle = color;
+    context.textBaseline = "top";
+    context.fillText(fallbackText, x, top);
+    context.textBaseline = "alphabetic";
+  } else {
+    paintUnavailableImage(context, "equation", { x, y: top, w: width, h: height });
+  }
+}
