@@ -43,13 +43,16 @@ export async function decodeImageBlob(
   if (format === "wmf" || format === "emf") {
     return closeBeyondLimit(await playMetafile(format, part, options), pixelLimit);
   }
-  if (format === "tiff" || /^image\/tiff?$/i.test(part.type)) {
-    return closeBeyondLimit(await decodeTiff(part, options, pixelLimit), pixelLimit);
-  }
+  const isTiff = format ? format === "tiff" : /^image\/tiff?$/i.test(part.type);
+  if (isTiff && !options.tiff) throw new ImageFormatUnavailableError("tiff");
   if (!format || !dimensions) throw new Error("The picture's format or size cannot be read");
   const kept = retainedSize(dimensions, options, pixelLimit);
   checkRetainedSize(kept, pixelLimit);
-  return closeBeyondLimit(await createImageBitmap(part, resizing(dimensions, kept)), pixelLimit);
+  const bitmap =
+    options.tiff && isTiff
+      ? await decodeTiff(part, options.tiff, options, pixelLimit)
+      : await createImageBitmap(part, resizing(dimensions, kept));
+  return closeBeyondLimit(bitmap, pixelLimit);
 }
 
 export function resizing(source: Size, kept: Size): ImageBitmapOptions {
@@ -59,16 +62,16 @@ export function resizing(source: Size, kept: Size): ImageBitmapOptions {
 
 async function decodeTiff(
   part: Blob,
-  { tiff, targetWidthPx, targetHeightPx }: DecodeOptions,
+  codec: TiffCodec,
+  { targetWidthPx, targetHeightPx }: DecodeOptions,
   maxRetainedPixels: number,
 ): Promise<ImageBitmap> {
-  if (!tiff) throw new ImageFormatUnavailableError("tiff");
   const message = "TIFF codec failed to decode the image";
   const bytes = new Uint8Array(await part.arrayBuffer());
   const target = targetWidthPx && targetHeightPx ? { targetWidthPx, targetHeightPx } : {};
   let bitmap: ImageBitmap | undefined;
   try {
-    bitmap = await tiff.render(bytes, { ...target, maxRetainedPixels });
+    bitmap = await codec.render(bytes, { ...target, maxRetainedPixels });
   } catch (error) {
     if (isOoxmlDecodedImageLimitError(error) || isTiffDecodeError(error)) throw error;
     throw new TiffDecodeError(message, { cause: error });

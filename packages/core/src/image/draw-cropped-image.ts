@@ -4,8 +4,9 @@
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { Crop } from "../drawingml/drawing-records.ts";
 import { OoxmlError } from "../errors/coded-errors.ts";
-import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
-import { resolveSourceCrop } from "./source-crop.ts";
+import { type ContentFrame, contentFrameOf, type DrawableImage } from "./content-frame.ts";
+import type { Size } from "./image-limits.ts";
+import { resolveSourceCrop, type SourceCrop } from "./source-crop.ts";
 
 /** How the shape that shows a picture lies on the page; it turns about the rectangle's centre. */
 export interface HostTransform {
@@ -34,28 +35,19 @@ export function drawCroppedImage(
   const frame = contentFrameOf(image);
   const content = frame ?? { x: 0, y: 0, width: image.width, height: image.height };
   const crop = resolveSourceCrop(srcRect);
-  // A crop hides what lies around the picture; without one the whole bitmap shows.
-  const source = crop
-    ? {
-        x: content.x + crop.sourceX * content.width,
-        y: content.y + crop.sourceY * content.height,
-        width: crop.sourceWidth * content.width,
-        height: crop.sourceHeight * content.height,
-      }
-    : { x: 0, y: 0, width: image.width, height: image.height };
-  const target = crop
-    ? {
-        x: x + crop.dxFraction * width,
-        y: y + crop.dyFraction * height,
-        width: crop.dwFraction * width,
-        height: crop.dhFraction * height,
-      }
-    : {
-        x: x - (content.x / content.width) * width,
-        y: y - (content.y / content.height) * height,
-        width: (image.width / content.width) * width,
-        height: (image.height / content.height) * height,
-      };
+  const visible = crop ?? wholeBitmap(image, content);
+  const source = {
+    x: content.x + visible.sourceX * content.width,
+    y: content.y + visible.sourceY * content.height,
+    width: visible.sourceWidth * content.width,
+    height: visible.sourceHeight * content.height,
+  };
+  const target = {
+    x: x + visible.dxFraction * width,
+    y: y + visible.dyFraction * height,
+    width: visible.dwFraction * width,
+    height: visible.dhFraction * height,
+  };
   if (frame) {
     checkFinite(source, "Unrepresentable image effect crop");
     checkFinite(target, "Unrepresentable image effect paint projection");
@@ -79,6 +71,22 @@ export function drawCroppedImage(
     target.height,
   );
   context.restore();
+}
+
+/** Without a crop, what lies around the picture shows around its rectangle. */
+function wholeBitmap(image: Size, content: ContentFrame): SourceCrop {
+  const [x, y] = [-content.x / content.width, -content.y / content.height];
+  const [width, height] = [image.width / content.width, image.height / content.height];
+  return {
+    sourceX: x,
+    sourceY: y,
+    sourceWidth: width,
+    sourceHeight: height,
+    dxFraction: x,
+    dyFraction: y,
+    dwFraction: width,
+    dhFraction: height,
+  };
 }
 
 export function applyHostTransform(

@@ -5,6 +5,7 @@ import { drawMathSvg, type EquationSvg } from "./equation-svg.ts";
 import { fitWithinLimits } from "./image-targets.ts";
 
 export interface EquationRaster {
+  /** Far larger than text: draw it with `drawCroppedImage`, which shrinks smoothly. */
   readonly source: ImageBitmap;
   readonly widthPx: number;
   readonly heightPx: number;

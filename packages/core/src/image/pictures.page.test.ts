@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { acquireDecodedImage, probeImageHeader } from "./acquire-image.ts";
 import { contentFrameOf, setContentFrame } from "./content-frame.ts";
+import { type DecodeOptions, decodeImageBlob } from "./decode-image.ts";
 import { DecodedImageCache } from "./decoded-image-cache.ts";
 import { drawCroppedImage, type HostTransform } from "./draw-cropped-image.ts";
 import { paintPictureTiles } from "./paint-picture-tiles.ts";
@@ -110,10 +111,15 @@ describe("a decoded picture", () => {
     expect(row(context, 3)).toBe("rrrr....");
   });
 
-  test("is unavailable without a codec for its format", async () => {
-    const load = async () => new Blob(["MM\0*", new Uint8Array(20)]);
-    const failure = await acquireDecodedImage("a.tif", "image/tiff", load).catch((error) => error);
-    expect(isImageFormatUnavailable(failure, "tiff")).toBe(true);
+  test("needs a codec when it is a TIFF, and tells its failures from others", async () => {
+    const size = "\x01\0\0\x03\0\0\0\x01\0\x04\0\0\x01\x01\0\x03\0\0\0\x01\0\x04\0\0";
+    const tiff = new Blob([bytesOf(`MM\0*\0\0\0\x08\0\x02${size}`)]);
+    const failure = (options?: DecodeOptions) =>
+      decodeImageBlob(tiff, options).catch((error) => error);
+    expect(isImageFormatUnavailable(await failure(), "tiff")).toBe(true);
+    const cause = new Error("Unknown compression");
+    const codec = { render: () => Promise.reject(cause) };
+    expect(await failure({ tiff: codec })).toMatchObject({ code: "ooxml-tiff-decode", cause });
   });
 });
 
