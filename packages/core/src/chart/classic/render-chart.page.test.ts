@@ -1,0 +1,182 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import type { ChartModel, ChartTextBox } from "../chart-model.ts";
+import { renderChart } from "./render-chart.ts";
+import { testChart, testSeries } from "./test-chart.fixture.ts";
+
+const box = { x: 0, y: 0, w: 400, h: 300 };
+
+function paint(fields: Partial<ChartModel>, scale = 1, ...rest: unknown[]) {
+  const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true });
+  if (!context) throw new Error("No 2D context");
+  const texts: { text: string; x: number; y: number }[] = [];
+  vi.spyOn(context, "fillText").mockImplementation((text, x, y) => texts.push({ text, x, y }));
+  const chart = testChart({ regionalFormat: "en-US", ...fields });
+  renderChart(context, chart, box, scale, ...(rest as []));
+  return {
+    texts,
+    words: texts.map(({ text }) => text),
+    /** Red, green, blue and opacity, 0 to 255. */
+    pixel: (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data],
+  };
+}
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+const note: ChartTextBox = {
+  x: 0.5,
+  y: 0.5,
+  w: 0.25,
+  h: 0.2,
+  paragraphs: [{ runs: [{ text: "note" }] }],
+};
+
+describe("a chart that has nothing to show", () => {
+  test.each<[string, Partial<ChartModel>, string[]]>([
+    ["says so", {}, ["(no data)", "note"]],
+    ["stays empty when its author left it so", { authoredWithoutSeries: true }, ["note"]],
+    [
+      "of an unknown kind says so",
+      { chartType: "surface", series: [testSeries([1])] },
+      ["Unsupported chart", "note"],
+    ],
+  ])("%s", (_name, fields, expected) => {
+    expect(paint({ chartTextBoxes: [note], ...fields }).words).toEqual(expected);
+  });
+
+  test("with too many points shows neither area nor text boxes", () => {
+    const series = [testSeries(Array<number>(10_001).fill(1))];
+    const { words, pixel } = paint({ series, chartBg: "FF0000", chartTextBoxes: [note] });
+    expect(words).toHaveLength(1);
+    expect(pixel(5, 5)).toEqual([0, 0, 0, 0]);
+  });
+});
+
+test("three-dimensional charts are offered to the page's renderer first", () => {
+  const threeD = { render: vi.fn(() => true) };
+  const fields = {
+    chartType: "pie",
+    series: [testSeries([1])],
+    categories: ["a"],
+    showLegend: true,
+  } as const;
+  expect(paint({ ...fields, view3D: {} }, 1, 0, threeD).words).toEqual([]);
+  threeD.render.mockReturnValue(false);
+  expect(paint({ ...fields, view3D: {} }, 1, 0, threeD).words).toEqual(["a"]);
+});
+
+test("slices are as large as their shares, and pulled out ones leave the middle", () => {
+  const pie = {
+    chartType: "pie",
+    plotAreaManualLayout: {
+      layoutTarget: "inner",
+      xMode: "edge",
+      yMode: "edge",
+      x: 0.125,
+      y: 0,
+      w: 0.75,
+      h: 1,
+    },
+  } as const;
+  const series = testSeries([1, 3, null], { dataPointColors: ["FF0000", "00FF00"] });
+  const { pixel } = paint({ ...pie, series: [series] });
+  expect([pixel(210, 140), pixel(210, 160), pixel(190, 140)]).toEqual([
+    [255, 0, 0, 255],
+    [0, 255, 0, 255],
+    [0, 255, 0, 255],
+  ]);
+  const pulled = { ...series, dataPointOverrides: [{ idx: 0, explosion: 50 }] };
+  expect(paint({ ...pie, series: [pulled] }).pixel(210, 140)).toEqual([0, 0, 0, 0]);
+});
+
+test("a shadow falls behind the chart area, not onto it", () => {
+  const shadow = { color: "000000", alpha: 1, blur: 0, dist: 12_700 * 20, dir: 0 };
+  const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true })!;
+  const chart = testChart({
+    chartBg: "FFFFFF",
+    authoredWithoutSeries: true,
+    chartAreaStyle: { effects: [{ shadow }] },
+  });
+  renderChart(context, chart, { x: 50, y: 50, w: 200, h: 200 }, 1);
+  const pixel = (x: number) => [...context.getImageData(x, 100, 1, 1).data];
+  expect([pixel(245), pixel(260), pixel(275)]).toEqual([
+    [255, 255, 255, 255],
+    [0, 0, 0, 255],
+    [0, 0, 0, 0],
+  ]);
+});
+
+describe("a text box", () => {
+  const textBox = (fields: Partial<ChartTextBox>, text = "note") =>
+    paint({
+      authoredWithoutSeries: true,
+      chartTextBoxes: [{ ...note, paragraphs: [{ runs: [{ text }] }], ...fields }],
+    }).texts;
+
+  test("stands where its fractions and insets put it", () => {
+    expect(textBox({})).toEqual([{ text: "note", x: 207.2, y: 150 + 3.6 + 9 }]);
+    const [bottom] = textBox({ verticalAnchor: "b" });
+    expect(bottom?.y).toBeCloseTo(210 - 3.6 - 12 + 9);
+  });
+
+  test("keeps empty lines as high as the text around them", () => {
+    const [first, , last] = textBox({}, "a\n\nb");
+    expect(last!.y - first!.y).toBe(24);
+  });
+
+  test("breaks between words and leaves a long word whole", () => {
+    const words = "one two incomprehensibilities six";
+    expect(
+      textBox({ w: 0.15 }, words)
+        .map(({ text }) => text)
+        .join("|"),
+    ).toContain("|incomprehensibilities|");
+  });
+
+  test("without room inside its insets is not painted", () => {
+    expect(textBox({ w: 0.03 })).toEqual([]);
+  });
+});
+
+describe("a legend", () => {
+  const series = ["North", "South", "East"].map((name) => testSeries([1], { name }));
+  const legend = {
+    chartType: "radar",
+    categories: [],
+    catAxisHidden: true,
+    valAxisHidden: true,
+    showLegend: true,
+    series,
+  } as const;
+
+  test("runs along the bottom, and down the side", () => {
+    const bottom = paint({ ...legend, legendPos: "b" }).texts;
+    expect(new Set(bottom.map(({ y }) => y)).size).toBe(1);
+    const right = paint({ ...legend, legendPos: "r" }).texts;
+    expect(new Set(right.map(({ x }) => x)).size).toBe(1);
+    expect(right.map(({ text }) => text)).toEqual(["North", "South", "East"]);
+  });
+
+  test("that was made wide runs along, whatever its side", () => {
+    const legendManualLayout = { xMode: "edge", yMode: "edge", x: 0, y: 0, w: 1, h: 0.1 } as const;
+    const { texts } = paint({ ...legend, legendPos: "r", legendManualLayout });
+    expect(new Set(texts.map(({ y }) => y)).size).toBe(1);
+  });
+
+  test("leaves out what its author deleted", () => {
+    expect(paint({ ...legend, legendEntries: [{ idx: 1, deleted: true }] }).words).toEqual([
+      "North",
+      "East",
+    ]);
+  });
+});
+
+test("a long title takes further lines", () => {
+  const pie = { chartType: "pie", series: [testSeries([1])], titleFontSizeHpt: 2000 } as const;
+  const { texts } = paint({
+    ...pie,
+    title: "A title that is far too long to stand on one line of a small chart",
+  });
+  expect(new Set(texts.map(({ y }) => y)).size).toBeGreaterThan(1);
+});
