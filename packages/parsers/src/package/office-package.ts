@@ -11,7 +11,7 @@ import {
   type XmlElement,
   xmlLimits,
 } from "../xml/xml-element.ts";
-import { NotOoxmlError, type PackageLimits } from "./parser-limits.ts";
+import { NotOoxmlError, type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { extensionOf, relationshipsPartOf, resolveTarget } from "./part-names.ts";
 import { ZipArchive } from "./zip-archive.ts";
 
@@ -45,6 +45,14 @@ export class Relationships {
   }
 }
 
+/**
+ * A small file may refer to one large part thousands of times. One operation therefore
+ * parses no more than this, and four times what the package has turned out to hold.
+ */
+const freeParsing = 32 * 1024 * 1024;
+/** What a part costs beyond its bytes. */
+const costOfParsing = 4096;
+
 const contentTypesPart = "[Content_Types].xml";
 
 const pictureTypes: ReadonlyMap<string, string> = new Map([
@@ -75,10 +83,13 @@ export class OfficePackage {
   private readonly typesByPart = new Map<string, string>();
   private readonly relationships = new Map<string, Relationships>();
   private readonly xmlLimits;
+  private readonly freeParsing: number;
+  private parsedBytes = 0;
 
   constructor(bytes: Uint8Array, limits: PackageLimits) {
     this.zip = new ZipArchive(bytes, limits);
     this.xmlLimits = xmlLimits(limits.internalLimitScale);
+    this.freeParsing = freeParsing * limits.internalLimitScale;
     this.namesByLowerCase = new Map(
       Array.from(this.zip.names, (name) => [name.toLowerCase(), name]),
     );
@@ -93,6 +104,7 @@ export class OfficePackage {
 
   beginOperation(): void {
     this.zip.beginOperation();
+    this.parsedBytes = 0;
   }
 
   has(part: string): boolean {
@@ -104,7 +116,13 @@ export class OfficePackage {
   }
 
   readXml(part: string): XmlElement {
-    return parseXml(this.zip.read(part), this.xmlLimits, part);
+    const bytes = this.zip.read(part);
+    this.parsedBytes += bytes.length + costOfParsing;
+    const limit = this.freeParsing + 4 * this.usage.distinctInflatedBytes;
+    if (this.parsedBytes > limit) {
+      throw new ParserLimitError("xml-context:bytes", limit, this.parsedBytes, part);
+    }
+    return parseXml(bytes, this.xmlLimits, part);
   }
 
   /** The part's root with its attributes, at little cost. */

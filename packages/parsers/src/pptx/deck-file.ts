@@ -7,6 +7,8 @@ import type { OfficePackage, Relationships } from "../package/office-package.ts"
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 
+import { indexPlaceholders, type PlaceholderIndex } from "./placeholders.ts";
+
 export type Origin = "slide" | "layout" | "master";
 
 /** A slide, or the layout or master below it. */
@@ -16,6 +18,8 @@ export interface Sheet {
   readonly root: XmlElement;
   readonly relationships: Relationships;
   readonly findPicture: PictureFinder;
+  /** Of a slide none, since nothing lies above it. */
+  readonly placeholders: PlaceholderIndex;
 }
 
 export interface StoredTheme {
@@ -46,10 +50,19 @@ export class DeckFile {
     }
     this.presentation = presentation;
     this.relationships = file.relationshipsOf(part);
-    this.slides = childrenOf(child(presentation, "p:sldIdLst"), "p:sldId").map((entry) => ({
-      id: attribute(entry, "id"),
-      part: this.relationships.partOf(attribute(entry, "r:id")),
-    }));
+    this.slides = this.listSlides();
+  }
+
+  private listSlides(): ListedSlide[] {
+    const listed = new Set<string>();
+    const entries = childrenOf(child(this.presentation, "p:sldIdLst"), "p:sldId");
+    return entries.flatMap((entry): ListedSlide[] => {
+      const part = this.relationships.partOf(attribute(entry, "r:id"));
+      // No slide comes twice, whatever a damaged list says.
+      if (part !== undefined && listed.has(part)) return [];
+      if (part !== undefined) listed.add(part);
+      return [{ id: attribute(entry, "id"), part }];
+    });
   }
 
   readSlide(part: string): Sheet {
@@ -67,10 +80,12 @@ export class DeckFile {
   }
 
   private readSheet(origin: Origin, part: string): Sheet {
+    const root = this.file.readXml(part);
     return {
       origin,
       part,
-      root: this.file.readXml(part),
+      root,
+      placeholders: origin === "slide" ? new Map() : indexPlaceholders(root),
       relationships: this.file.relationshipsOf(part),
       findPicture: pictureFinder(this.file, part),
     };

@@ -2,7 +2,7 @@
 // same number on its layout, and that one from the placeholder of its kind on the master.
 
 import type { Sourced } from "../drawing/drawing-context.ts";
-import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { SheetView, TextKind } from "./slide-scope.ts";
 
 interface Placeholder {
@@ -61,22 +61,36 @@ export function placeholderLayers(
   return layers;
 }
 
-function findPlaceholder(sheet: SheetView, wanted: Placeholder): XmlElement | undefined {
-  const all = drawingsOf(child(child(sheet.root, "p:cSld"), "p:spTree"));
-  const best = (fits: (candidate: Placeholder) => boolean) =>
-    all.find((drawing) => {
-      const candidate = placeholderOf(drawing);
-      return candidate !== undefined && fits(candidate);
-    });
-  const isSameKind = ({ type }: Placeholder) => masterKind(type) === masterKind(wanted.type);
-  if (sheet.origin === "master") return best(isSameKind);
+/** The placeholders of a layout or master by the ways in which they are looked for. */
+export type PlaceholderIndex = ReadonlyMap<string, XmlElement>;
+
+export function indexPlaceholders(sheet: XmlElement): PlaceholderIndex {
+  const index = new Map<string, XmlElement>();
+  const add = (key: string, drawing: XmlElement) => {
+    if (!index.has(key)) index.set(key, drawing);
+  };
+  for (const drawing of drawingsOf(descendant(sheet, "p:cSld", "p:spTree"))) {
+    const placeholder = placeholderOf(drawing);
+    if (!placeholder) continue;
+    const kind = masterKind(placeholder.type);
+    add(`kind ${kind} ${placeholder.index}`, drawing);
+    add(`number ${placeholder.index}`, drawing);
+    add(`type ${placeholder.type}`, drawing);
+    add(`kind ${kind}`, drawing);
+  }
+  return index;
+}
+
+function findPlaceholder({ origin, placeholders }: SheetView, wanted: Placeholder) {
+  const kind = masterKind(wanted.type);
+  if (origin === "master") return placeholders.get(`kind ${kind}`);
   return (
-    best((candidate) => candidate.index === wanted.index && isSameKind(candidate)) ??
+    placeholders.get(`kind ${kind} ${wanted.index}`) ??
     // Number 0 is what titles have, and whatever states none.
-    (wanted.index === "0" ? undefined : best(({ index }) => index === wanted.index)) ??
-    best(({ type }) => type === wanted.type) ??
+    (wanted.index === "0" ? undefined : placeholders.get(`number ${wanted.index}`)) ??
+    placeholders.get(`type ${wanted.type}`) ??
     // Content of different types only shares its style, which the master gives as well.
-    (masterKind(wanted.type) === "body" ? undefined : best(isSameKind))
+    (kind === "body" ? undefined : placeholders.get(`kind ${kind}`))
   );
 }
 

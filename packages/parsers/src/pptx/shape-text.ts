@@ -4,7 +4,7 @@
 import type { TextBody } from "@orvane/core/models/slide";
 import { colorHex, readColor } from "../drawing/colours.ts";
 import type { Sourced } from "../drawing/drawing-context.ts";
-import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { placeholderOf, textKind } from "./placeholders.ts";
 import type { SheetView, SlideScope } from "./slide-scope.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
@@ -20,24 +20,26 @@ export function readShapeText(
   const [{ element: shape, context }] = layers;
   const body = child(shape, "p:txBody");
   if (!body || !hasContent(body)) return undefined;
-  const bodies = layers.flatMap((layer) => {
-    const element = child(layer.element, "p:txBody");
-    return element ? [{ element, context: layer.context }] : [];
-  });
-  const lists = bodies.flatMap(({ element, context }) => {
-    const list = child(element, "a:lstStyle");
-    return list ? [{ element: list, context }] : [];
-  });
-  const styled = withLook(
-    scope.levels[textKind(placeholderOf(shape))],
-    styleLook(child(child(shape, "p:style"), "a:fontRef"), context),
-  );
-  const frames = bodies.flatMap(({ element }) => child(element, "a:bodyPr") ?? []);
-  return readTextBody(body, frames, {
-    context,
-    relationships: view.relationships,
-    levels: listLevels(lists.reverse(), styled),
-  });
+  const [, nearest] = layers;
+  const kind = textKind(placeholderOf(shape));
+  const known = nearest && scope.placeholderLevels.get(nearest.element);
+  const inherited = known ?? listLevels(listStyles(layers.slice(1)), scope.levels[kind]);
+  if (nearest) scope.placeholderLevels.set(nearest.element, inherited);
+
+  const style = styleLook(child(child(shape, "p:style"), "a:fontRef"), context);
+  const levels = listLevels(listStyles(layers.slice(0, 1)), withLook(inherited, style));
+  const frames = layers.flatMap(({ element }) => descendant(element, "p:txBody", "a:bodyPr") ?? []);
+  return readTextBody(body, frames, { context, relationships: view.relationships, levels });
+}
+
+/** The weakest first. */
+function listStyles(layers: readonly Sourced[]): Sourced[] {
+  return layers
+    .flatMap(({ element, context }) => {
+      const list = descendant(element, "p:txBody", "a:lstStyle");
+      return list ? [{ element: list, context }] : [];
+    })
+    .reverse();
 }
 
 function hasContent(body: XmlElement): boolean {

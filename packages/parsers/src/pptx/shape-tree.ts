@@ -92,6 +92,8 @@ function readDiagram(
   frame: Frame,
   { view, scope, placement }: DrawingPlace,
 ): readonly SlideElement[] {
+  // A diagram holds no other one, and must not lead back to itself.
+  if (!scope.views.includes(view)) return [];
   const { file } = scope.deck;
   const dataPart = view.relationships.partOf(dataId);
   const extensions =

@@ -27,6 +27,8 @@ export interface SlideScope {
   /** The slide, its layout and its master, as far as they exist. */
   readonly views: readonly [SheetView, ...SheetView[]];
   readonly levels: Readonly<Record<TextKind, ListLevels>>;
+  /** By the placeholders that have them; filled while the slide is read. */
+  readonly placeholderLevels: Map<XmlElement, ListLevels>;
   readonly background?: Fill;
   /** Grows while the slide is read. */
   readonly failures: PartFailure[];
@@ -57,6 +59,7 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
     deck,
     views,
     levels: readLevels(deck, views),
+    placeholderLevels: new Map(),
     background: readBackground(views),
     failures: [],
   };

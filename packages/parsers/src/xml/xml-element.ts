@@ -3,7 +3,7 @@
 // content is resolved while reading: the first choice that the parsers understand, or
 // else the fallback, stands in its place. Document types are refused.
 
-import { SaxesParser, type SaxesTagNS } from "saxes";
+import { type SaxesAttributeNS, SaxesParser, type SaxesTagNS } from "saxes";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { canonicalPrefix, isUnderstood } from "./namespaces.ts";
 
@@ -71,6 +71,10 @@ const rootStep = 2048;
 class TreeReader {
   private readonly parser = new SaxesParser({ xmlns: true });
   private readonly open: OpenElement[] = [];
+  /** Of the tag that is being read; their namespaces are known once it ends. */
+  private tagAttributes: SaxesAttributeNS[] = [];
+  /** By namespace and local name: a tree is full of equal names, which become one string each. */
+  private readonly names = new Map<string, Map<string, string>>();
   private root: XmlElement | undefined;
   private treeBytes = 0;
 
@@ -84,6 +88,7 @@ class TreeReader {
     this.parser.on("doctype", () => {
       throw new Error(`${part} declares a document type, which no part may do`);
     });
+    this.parser.on("attribute", (attribute) => this.tagAttributes.push(attribute));
     this.parser.on("opentag", (tag) => this.openElement(tag));
     this.parser.on("closetag", () => this.closeElement());
     this.parser.on("text", (text) => this.addText(text));
@@ -111,14 +116,15 @@ class TreeReader {
     }
     let size = elementBytes;
     let attributes: Map<string, string> | undefined;
-    for (const { uri, local, prefix, value } of Object.values(tag.attributes)) {
-      if (prefix === "xmlns") continue;
+    for (const { name, uri, local, value } of this.tagAttributes) {
+      if (name.startsWith("xmlns")) continue;
       attributes ??= new Map();
-      attributes.set(canonicalName(uri, local), value);
+      attributes.set(this.canonicalName(uri, local), value);
       size += elementBytes + 2 * value.length;
     }
+    this.tagAttributes = [];
     this.charge(size);
-    const name = canonicalName(tag.uri, tag.local);
+    const name = this.canonicalName(tag.uri, tag.local);
     this.open.push({
       name,
       attributes: attributes ?? noAttributes,
@@ -127,6 +133,14 @@ class TreeReader {
       fallback: undefined,
       isUsable: name === "mc:Choice" && this.understands(attributes?.get("Requires") ?? ""),
     });
+  }
+
+  private canonicalName(namespace: string, local: string): string {
+    if (namespace === "") return local;
+    const locals = this.names.get(namespace) ?? new Map<string, string>();
+    const name = locals.get(local) ?? `${canonicalPrefix(namespace)}:${local}`;
+    this.names.set(namespace, locals.set(local, name));
+    return name;
   }
 
   private understands(prefixes: string): boolean {
@@ -162,10 +176,6 @@ class TreeReader {
       throw new ParserLimitError("xml-context:bytes", maxTreeBytes, this.treeBytes, this.part);
     }
   }
-}
-
-function canonicalName(namespace: string, local: string): string {
-  return namespace === "" ? local : `${canonicalPrefix(namespace)}:${local}`;
 }
 
 function resolveAlternates({ children }: OpenElement): readonly OpenElement[] {
@@ -209,12 +219,12 @@ export function attribute(element: XmlElement | undefined, name: string): string
   return element?.attributes.get(name);
 }
 
-/** Nothing for what is no finite number. */
+/** Nothing for what is no number, or one so large that arithmetic would lose it. */
 export function numberAttribute(element: XmlElement | undefined, name: string): number | undefined {
   const text = element?.attributes.get(name);
   if (text === undefined || text.trim() === "") return undefined;
   const value = Number(text);
-  return Number.isFinite(value) ? value : undefined;
+  return Math.abs(value) <= Number.MAX_SAFE_INTEGER ? value : undefined;
 }
 
 export function booleanAttribute(

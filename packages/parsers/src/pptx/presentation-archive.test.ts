@@ -1,0 +1,220 @@
+import { normalizeWorkerError } from "@orvane/core/errors/worker-error-record";
+import { zipSync } from "fflate";
+import { expect, test } from "vitest";
+import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
+import {
+  deck,
+  decode,
+  element,
+  frame,
+  open,
+  paragraph,
+  readOnly,
+  shape,
+  sheet,
+} from "./deck.fixture.ts";
+import { PresentationArchive } from "./presentation-archive.ts";
+
+test("tells a viewer what it must know before any slide", () => {
+  const notes = sheet(
+    "p:notes",
+    shape(2, "", { placeholder: 'type="sldImg"' }) +
+      shape(3, "", {
+        placeholder: 'type="body"',
+        text: `${paragraph("Say")}<a:p><a:r><a:t>this</a:t></a:r></a:p>`,
+      }),
+  );
+  const comments = element(
+    "p:cmLst",
+    '<p:cm authorId="3" dt="2024-01-02T03:04:05" idx="7"><p:pos x="576" y="0"/><p:text>Why?</p:text></p:cm>',
+  );
+  const newer = `<p188:cmLst xmlns:p188="http://schemas.microsoft.com/office/powerpoint/2018/8/main"
+    xmlns:ac="http://schemas.microsoft.com/office/drawing/2013/main/command" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main">
+    <p188:cm id="{A}" authorId="3" created="2024" status="resolved"><ac:deMkLst><ac:spMk id="4"/></ac:deMkLst>
+    <p188:pos x="9" y="8"/><p188:replyLst><p188:reply id="{B}" authorId="9"><p188:txBody><a:p><a:r><a:t>Done</a:t></a:r></a:p></p188:txBody></p188:reply></p188:replyLst>
+    <p188:txBody><a:p><a:r><a:t>Fix</a:t></a:r></a:p></p188:txBody></p188:cm></p188:cmLst>`;
+  const archive = open(
+    deck(
+      [sheet("p:sld", ""), element("p:sld", "", 'show="0"')],
+      { 1: ["n notesSlide ../notes.xml", "c comments ../old.xml", "d comments ../new.xml"] },
+      {
+        "ppt/notes.xml": notes,
+        "ppt/old.xml": comments,
+        "ppt/new.xml": newer,
+        "ppt/commentAuthors.xml": element("p:cmAuthorLst", '<p:cmAuthor id="3" name="Ann"/>'),
+      },
+    ),
+  );
+  const answer = { x: 9, y: 8 };
+  expect(decode(archive.presentation_bootstrap())).toEqual({
+    ...{ slideCount: 2, slideWidth: 1000, slideHeight: 500 },
+    ...{ majorFont: "Heading", minorFont: "Body", cjkLanguage: "jp" },
+    slides: [
+      {
+        id: "256",
+        partPath: "ppt/slides/slide1.xml",
+        notes: "Say\nthis",
+        comments: [
+          { id: "3:7", author: "Ann", date: "2024-01-02T03:04:05", text: "Why?", x: 914400, y: 0 },
+          {
+            ...{
+              id: "{A}",
+              author: "Ann",
+              date: "2024",
+              text: "Fix",
+              status: "resolved",
+              ...answer,
+            },
+            anchors: [{ type: "drawingElement", elementId: "4" }],
+          },
+          { id: "{B}", parentId: "{A}", text: "Done", ...answer },
+        ],
+      },
+      { id: "257", partPath: "ppt/slides/slide2.xml", hidden: true },
+    ],
+  });
+});
+
+test("keeps a slide that does not fit into the credit of its pull", () => {
+  const archive = open(deck([sheet("p:sld", "")]));
+  let required = 0;
+  try {
+    archive.pull_slide(0, 1, 1, 10);
+  } catch (failure) {
+    const { code, insufficientCredit } = normalizeWorkerError(failure);
+    expect(code).toBe("ooxml-insufficient-credit");
+    required = insufficientCredit?.requiredBytes ?? 0;
+  }
+  const bytes = archive.pull_slide(0, 1, 1, required);
+  expect(bytes).toHaveLength(required);
+  expect(bytes.buffer.byteLength).toBe(required);
+});
+
+test("writes the texts of a deck as Markdown", () => {
+  const body = `<a:bodyPr/><a:p><a:pPr lvl="1"><a:buChar char="-"/></a:pPr><a:r><a:t>1 * 2</a:t></a:r></a:p>`;
+  const drawings =
+    shape(2, frame(0, 0, 1, 1), { text: paragraph("Plan") }) +
+    shape(3, frame(0, 0, 1, 1), { text: body });
+  expect(open(deck([sheet("p:sld", drawings)])).to_markdown()).toBe(
+    "## Slide 5\n\nPlan\n\n  - 1 \\* 2\n",
+  );
+});
+
+test("unwraps and unscrambles embedded fonts", () => {
+  const font = new Uint8Array([0, 1, 0, 0, 9, 9]);
+  const stored = new Uint8Array(40 + font.length);
+  const view = new DataView(stored.buffer);
+  view.setUint32(4, font.length, true);
+  view.setUint32(12, 0x10000000, true);
+  view.setUint16(34, 0x504c, true);
+  stored.set(
+    font.map((byte) => byte ^ 0x50),
+    40,
+  );
+  const archive = open(deck([], {}, { "ppt/fonts/font1.fntdata": stored }));
+  expect(archive.extract_font("ppt/fonts/font1.fntdata")).toEqual(font);
+});
+
+const empty = sheet("p:sld", "");
+const manyFrames = (count: number) =>
+  `<p:graphicFrame><p:nvGraphicFramePr/><p:xfrm><a:off x="0" y="0"/></p:xfrm>
+    <a:graphic><a:graphicData><dgm:relIds r:dm="data"/></a:graphicData></a:graphic></p:graphicFrame>`.repeat(
+    count,
+  );
+const selfReference = element(
+  "dsp:drawing",
+  `<dsp:spTree>${manyFrames(3).replaceAll("p:graphicFrame", "dsp:graphicFrame")}</dsp:spTree>`,
+);
+const diagramData = (filler = "") =>
+  element(
+    "dgm:dataModel",
+    `${filler}<dgm:extLst><a:ext><dsp:dataModelExt relId="drawing"/></a:ext></dgm:extLst>`,
+  );
+const diagramLinks = ["data diagramData ../d/data.xml", "drawing diagramDrawing ../d/drawing.xml"];
+const table = (columns: string, rows: string) =>
+  `<p:graphicFrame><p:nvGraphicFramePr/><p:xfrm><a:off x="0" y="0"/></p:xfrm><a:graphic><a:graphicData>
+    <a:tbl><a:tblGrid>${columns}</a:tblGrid>${rows}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`;
+
+/** Each would crash, hang or fill the memory of a parser that believes its input. */
+test.each<[name: string, make: () => Uint8Array, code: string | undefined]>([
+  ["no package", () => new Uint8Array(100), "not-ooxml"],
+  ["another kind of document", () => zipParts({ "word/document.xml": "<a/>" }), "not-ooxml"],
+  [
+    "a document of another kind under the same relationship",
+    () => zipParts({ "_rels/.rels": relationships("r officeDocument a.xml"), "a.xml": "<a/>" }),
+    "not-ooxml",
+  ],
+  ["a package without its list of types", () => zipSync({ a: new Uint8Array(1) }), "not-ooxml"],
+  [
+    "elements nested without end",
+    () => deck([element("p:sld", "<a:x>".repeat(200_000))]),
+    "ooxml-resource-limit",
+  ],
+  [
+    "a large part that is used again and again",
+    () =>
+      deck(
+        [sheet("p:sld", manyFrames(2000))],
+        { 1: diagramLinks },
+        {
+          "ppt/d/data.xml": diagramData(`<a:x>${" ".repeat(1_000_000)}</a:x>`),
+          "ppt/d/drawing.xml": element("dsp:drawing", ""),
+        },
+      ),
+    "ooxml-resource-limit",
+  ],
+])("refuses %s with a code", (_name, make, code) => {
+  let failure: unknown;
+  try {
+    const archive = new PresentationArchive(make(), 100_000_000n, 200_000_000n, 1000n, 1);
+    archive.presentation_bootstrap();
+    archive.pull_slide(0, 1, 1, 2 ** 31);
+  } catch (thrown) {
+    failure = thrown;
+  }
+  expect(failure).toBeInstanceOf(Error);
+  expect(failure).not.toBeInstanceOf(RangeError);
+  expect(normalizeWorkerError(failure).code).toBe(code);
+});
+
+test.each<[name: string, make: () => Uint8Array]>([
+  ["entities that multiply", () => deck([`<!DOCTYPE a [<!ENTITY b "bb">]>${empty}`])],
+  [
+    "a diagram that holds itself",
+    () =>
+      deck(
+        [sheet("p:sld", manyFrames(3))],
+        { 1: diagramLinks },
+        {
+          "ppt/d/data.xml": diagramData(),
+          "ppt/d/drawing.xml": selfReference,
+          "ppt/d/_rels/drawing.xml.rels": relationships(
+            "data diagramData data.xml",
+            "drawing diagramDrawing drawing.xml",
+          ),
+        },
+      ),
+  ],
+  [
+    "a layout that is its own master",
+    () =>
+      deck(
+        [empty],
+        {},
+        {
+          "ppt/slideLayouts/_rels/layout1.xml.rels": relationships("m slideMaster layout1.xml"),
+        },
+      ),
+  ],
+  [
+    "a table of a few columns and endless rows",
+    () => deck([sheet("p:sld", table("<a:gridCol/>".repeat(20_000), "<a:tr/>".repeat(20_000)))]),
+  ],
+  [
+    "numbers beyond all bounds",
+    () => deck([sheet("p:sld", shape(2, frame(1e300, -1e300, 1e308, Number.NaN, 'rot="1e999"')))]),
+  ],
+])("survives %s", (_name, make) => {
+  const text = JSON.stringify(readOnly(make()));
+  expect(text.length).toBeLessThan(20_000_000);
+});

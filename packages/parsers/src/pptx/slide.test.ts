@@ -1,0 +1,206 @@
+import type { SlideElement } from "@orvane/core/models/slide";
+import { expect, test } from "vitest";
+import { relationships } from "../package/zip-parts.fixture.ts";
+import {
+  deck,
+  element,
+  frame,
+  layout,
+  ownElements,
+  paragraph,
+  readOnly,
+  shape,
+  sheet,
+} from "./deck.fixture.ts";
+
+const read = (drawings: string, links: readonly string[] = [], parts = {}) =>
+  ownElements(readOnly(deck([sheet("p:sld", drawings)], { 1: links }, parts)));
+
+const textOf = (drawing: SlideElement | undefined) =>
+  drawing?.type === "shape" ? drawing.textBody : undefined;
+
+test("takes what a placeholder leaves open from layout, master and theme", () => {
+  const [title, body] = read(
+    shape(2, "", { placeholder: 'type="title"', text: paragraph("Title") }) +
+      shape(3, "", {
+        placeholder: 'idx="1"',
+        text: '<a:bodyPr/><a:p><a:pPr lvl="1"/><a:r><a:rPr sz="1000"/><a:t>Second</a:t></a:r></a:p>',
+      }),
+  );
+  expect(title).toMatchObject({ x: 50, y: 60, width: 200, height: 30, id: "2" });
+  expect(textOf(title)).toMatchObject({
+    lIns: 0,
+    rIns: 91440,
+    verticalAnchor: "ctr",
+    defaultFontSize: 44,
+    paragraphs: [
+      {
+        alignment: "ctr",
+        bullet: { type: "none" },
+        defFontSize: 44,
+        defFontFamily: "Heading",
+        defBold: true,
+        defColor: "000000",
+        runs: [{ type: "text", text: "Title" }],
+      },
+    ],
+  });
+  expect(body).toMatchObject({ x: 10, y: 80, width: 300, height: 200 });
+  expect(textOf(body)).toMatchObject({
+    autoFit: "norm",
+    fontScale: 0.9,
+    paragraphs: [{ lvl: 1, marL: 100, defFontSize: 28, defItalic: true, runs: [{ fontSize: 10 }] }],
+  });
+});
+
+test("gives shapes the fill, line, effect and text colour of their style", () => {
+  const accent = '<a:schemeClr val="accent1"/>';
+  const style = `<p:style><a:lnRef idx="1">${accent}</a:lnRef><a:fillRef idx="1">${accent}</a:fillRef>
+    <a:effectRef idx="1">${accent}</a:effectRef><a:fontRef idx="minor"><a:schemeClr val="lt1"/></a:fontRef></p:style>`;
+  const [plain, own] = read(
+    shape(2, frame(0, 0, 10, 10), { style, text: paragraph("a") }) +
+      shape(3, `${frame(0, 0, 10, 10)}<a:noFill/><a:ln><a:noFill/></a:ln><a:effectLst/>`, {
+        style,
+      }),
+  );
+  expect(plain).toMatchObject({
+    fill: { fillType: "solid", color: "4F81BD" },
+    stroke: { width: 6350, color: "4F81BD" },
+    shadow: { alpha: 0.4, dir: 90 },
+  });
+  expect(textOf(plain)?.paragraphs[0]).toMatchObject({ defColor: "FFFFFF", defFontFamily: "Body" });
+  expect(own).toMatchObject({ fill: { fillType: "none" }, stroke: null });
+  expect(own).not.toHaveProperty("shadow");
+});
+
+test("turns what lies below dark on a dark slide", () => {
+  const dark = `<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>`;
+  const slide = readOnly(deck([sheet("p:sld", "", dark)]));
+  expect(slide.background).toEqual({ fillType: "solid", color: "000000" });
+  expect(slide.theme?.defaultTextColor).toBe("FFFFFF");
+  expect(slide.elements).toMatchObject([{ fill: { color: "FFFFFF" } }]);
+  expect(slide.elementSources).toEqual([{ origin: "master" }]);
+});
+
+test.each([
+  ["a slide without what lies below", element("p:sld", "", 'showMasterSp="0"'), layout, 0],
+  [
+    "a layout without its master",
+    sheet("p:sld", ""),
+    layout.replace("<p:sldLayout", '<p:sldLayout showMasterSp="0"'),
+    0,
+  ],
+  ["a plain slide", sheet("p:sld", ""), layout, 1],
+])("draws the master's shapes on %s only when wanted", (_name, slide, below, count) => {
+  const parts = { "ppt/slideLayouts/layout1.xml": below };
+  expect(readOnly(deck([slide], {}, parts)).elements).toHaveLength(count);
+});
+
+test("dissolves groups and passes their fill on", () => {
+  const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="9" name=""/></p:nvGrpSpPr><p:grpSpPr>
+    <a:xfrm><a:off x="100" y="0"/><a:ext cx="20" cy="20"/><a:chOff x="0" y="0"/><a:chExt cx="10" cy="10"/></a:xfrm>
+    <a:solidFill><a:srgbClr val="ABCDEF"/></a:solidFill></p:grpSpPr>
+    ${shape(2, `${frame(5, 5, 5, 5)}<a:grpFill/>`)}</p:grpSp>`;
+  expect(read(group)).toMatchObject([
+    { x: 110, y: 10, width: 10, height: 10, fill: { color: "ABCDEF" } },
+  ]);
+});
+
+test("leaves hidden drawings out", () => {
+  expect(read(shape(2, frame(0, 0, 1, 1)).replace('name=""', 'hidden="1"'))).toEqual([]);
+});
+
+const picture = (blip: string, media = "") => `<p:pic><p:nvPicPr><p:cNvPr id="7" name=""/>
+  <p:nvPr>${media}</p:nvPr></p:nvPicPr><p:blipFill><a:blip ${blip}/><a:srcRect t="50000"/></p:blipFill>
+  <p:spPr>${frame(1, 2, 3, 4)}<a:prstGeom prst="ellipse"/></p:spPr></p:pic>`;
+
+test("reads pictures and media, and says which picture is missing", () => {
+  const links = [
+    "image image ../media/a.png",
+    "film video ../media/b.mp4",
+    "web video https://x.org/c",
+  ];
+  const parts = { "ppt/media/a.png": "", "ppt/media/b.mp4": "" };
+  const film = (id: string) => picture('r:embed="image"', `<a:videoFile r:link="${id}"/>`);
+  const drawings =
+    picture('r:embed="image"') + film("film") + film("web") + picture('r:link="web"');
+  const slide = readOnly(deck([sheet("p:sld", drawings)], { 1: links }, parts));
+  const media = { type: "media", mediaKind: "video", posterPath: "ppt/media/a.png" };
+  expect(ownElements(slide)).toMatchObject([
+    {
+      ...{ type: "picture", x: 1, y: 2, width: 3, height: 4, prstGeom: "ellipse" },
+      ...{ imagePath: "ppt/media/a.png", mimeType: "image/png", srcRect: { t: 0.5 } },
+    },
+    { ...media, mediaPath: "ppt/media/b.mp4" },
+    media,
+    { type: "shape", x: 1, width: 3, fill: { fillType: "none" } },
+  ]);
+  expect(ownElements(slide)[2]).not.toHaveProperty("mediaPath");
+  expect(slide.partFailures).toEqual([
+    { partPath: "ppt/slides/slide1.xml", message: expect.stringContaining("picture") },
+  ]);
+});
+
+test("shows a diagram by its stored shapes", () => {
+  const diagram = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="4" name=""/></p:nvGraphicFramePr>
+    <p:xfrm><a:off x="100" y="200"/><a:ext cx="50" cy="50"/></p:xfrm>
+    <a:graphic><a:graphicData><dgm:relIds r:dm="data"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  const data = element(
+    "dgm:dataModel",
+    '<dgm:extLst><a:ext><dsp:dataModelExt relId="drawing"/></a:ext></dgm:extLst>',
+  );
+  const stored = element(
+    "dsp:drawing",
+    `<dsp:spTree><dsp:sp><dsp:nvSpPr><dsp:cNvPr id="0" name=""/></dsp:nvSpPr><dsp:spPr>${frame(1, 2, 30, 20)}</dsp:spPr>
+      <dsp:txBody>${paragraph("Step")}</dsp:txBody>
+      <dsp:txXfrm><a:off x="5" y="4"/><a:ext cx="20" cy="10"/></dsp:txXfrm></dsp:sp></dsp:spTree>`,
+  );
+  const links = [
+    "data diagramData ../diagrams/data1.xml",
+    "drawing diagramDrawing ../diagrams/drawing1.xml",
+  ];
+  const parts = { "ppt/diagrams/data1.xml": data, "ppt/diagrams/drawing1.xml": stored };
+  expect(read(diagram, links, parts)).toMatchObject([
+    {
+      ...{ x: 101, y: 202, width: 30, height: 20 },
+      textRect: { x: 105, y: 204, width: 20, height: 10 },
+      textBody: { paragraphs: [{ runs: [{ text: "Step" }] }] },
+    },
+  ]);
+});
+
+test("keeps the fallback of a shape with an equation", () => {
+  const equation = `<a:bodyPr/><a:p><a14:m><m:oMathPara><m:oMath><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num>
+    <m:den><m:r><m:rPr><m:sty m:val="p"/></m:rPr><m:t>b</m:t></m:r></m:den></m:f></m:oMath></m:oMathPara></a14:m></a:p>`;
+  const [host] = read(`<mc:AlternateContent><mc:Choice Requires="a14">
+    ${shape(2, frame(0, 0, 9, 9), { text: equation })}</mc:Choice>
+    <mc:Fallback>${shape(2, frame(0, 0, 9, 9), { text: paragraph("a/b") })}</mc:Fallback></mc:AlternateContent>`);
+  expect(textOf(host)?.paragraphs[0]?.runs).toEqual([
+    {
+      type: "math",
+      display: true,
+      fallbackText: "ab",
+      nodes: [
+        {
+          kind: "fraction",
+          num: [{ kind: "run", text: "a" }],
+          den: [{ kind: "run", text: "b", style: "p" }],
+        },
+      ],
+    },
+  ]);
+  expect(host?.mathFallback).toMatchObject({
+    before: 0,
+    after: 0,
+    elements: [{ textBody: { paragraphs: [{ runs: [{ text: "a/b" }] }] } }],
+  });
+});
+
+test.each([
+  ["a missing part", { "ppt/_rels/presentation.xml.rels": relationships() }, "not hold"],
+  ["damaged markup", { "ppt/slides/slide1.xml": "<p:sld" }, "well-formed"],
+])("reports a slide with %s instead of failing", (_name, parts, message) => {
+  const slide = readOnly(deck([sheet("p:sld", "")], {}, parts));
+  expect(slide).toMatchObject({ index: 0, slideNumber: 5, elements: [], elementSources: [] });
+  expect(slide.parseError).toContain(message);
+});
