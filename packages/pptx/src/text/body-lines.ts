@@ -1,14 +1,13 @@
 // One pass over the paragraphs of a text body: their lines, and the frame and the room
 // that each of them takes. Lengths are pixels, from the left edge of the column.
 
-import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import type { AutonumberCounters } from "./autonumber.ts";
 import { type ResolvedBullet, resolveBullet } from "./bullet.ts";
 import { type LineHeightRules, type LineHeights, measureLineHeights } from "./line-heights.ts";
 import type { ParagraphLayouts } from "./paragraph-layouts.ts";
 import type { ParagraphLine } from "./paragraph-lines.ts";
-import { defaultTextSize, emuPerPoint, type TextSetting, textPixels } from "./text-setting.ts";
+import { emuPerPoint, paragraphLook, type TextSetting } from "./text-setting.ts";
 
 export interface BodyLine extends LineHeights {
   readonly line: ParagraphLine;
@@ -81,12 +80,7 @@ export function buildTextBodyLines(layout: BodyLayout, pass: LayoutPass): BodyLi
   let total = 0;
   let requiredHeight = 0;
   for (const [index, paragraph] of body.paragraphs.entries()) {
-    const look = {
-      sizePx: textPixels(defaultTextSize(paragraph, body), setting),
-      color: paragraph.defColor ? colorToCss(paragraph.defColor) : layout.color,
-      bold: body.defaultBold ?? false,
-      italic: body.defaultItalic ?? false,
-    };
+    const look = paragraphLook(body, paragraph, layout.color, setting);
     const bullet = resolveBullet(body, paragraph, look.color, setting, counters);
     const frame = frameParagraph(paragraph, bullet, layout);
     const laidOut = layout.layouts.linesOf(

@@ -5,30 +5,27 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
-import type { PlacedPiece } from "./line-placement.ts";
+import type { PlacedText } from "./line-placement.ts";
 
 export type DrawMode = "fill" | "stroke";
 
-/** The piece's text at its place, `shift` further down. */
-export function drawPieceText(
+export function drawRunGlyphs(
   context: Context2d,
-  { segment, x, baseline, gaps, isRtl }: PlacedPiece,
+  { text, style, x, baseline, gaps, isRtl }: PlacedText,
   mode: DrawMode,
   isUpright: boolean,
-  shift: number,
 ): void {
-  if (segment.kind !== "text") return;
-  const { font, letterSpacingPx = 0, drawSizePx } = segment.style;
+  const { font, letterSpacingPx = 0, drawSizePx } = style;
   context.font = font;
   context.direction = isRtl ? "rtl" : "ltr";
-  const y = baseline + shift;
   if (isUpright) {
-    drawUprightText(context, segment.text, x, y, drawSizePx, letterSpacingPx + gaps.letterPx, mode);
+    const spacing = letterSpacingPx + gaps.letterPx;
+    drawUprightText(context, text, x, baseline, drawSizePx, spacing, mode);
     return;
   }
   context.letterSpacing = `${letterSpacingPx + gaps.letterPx}px`;
   context.wordSpacing = `${gaps.wordPx}px`;
-  drawText(context, segment.text, x, y, mode);
+  drawText(context, text, x, baseline, mode);
   context.letterSpacing = "0px";
   context.wordSpacing = "0px";
 }

@@ -28,11 +28,12 @@ interface Placed {
   readonly isRtl: boolean;
 }
 
-export interface PlacedPiece extends Placed {
-  readonly segment: Exclude<TextSegment, { readonly kind: "tab" }>;
-  /** The width counts them. */
-  readonly gaps: SegmentGaps;
-}
+export type PlacedPiece = Exclude<TextSegment, { readonly kind: "tab" }> &
+  Placed & {
+    /** The width counts them. */
+    readonly gaps: SegmentGaps;
+  };
+export type PlacedText = Extract<PlacedPiece, { readonly kind: "text" }>;
 
 export interface PlacedBullet extends Placed {
   readonly look: ResolvedBullet;
@@ -77,11 +78,12 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     const advance = segment.width + own.total;
     pen += leading;
     if (segment.kind !== "tab") {
-      const offset = segment.kind === "text" ? textOffsets?.get(segment.style) : undefined;
+      const { style } = segment;
+      const raised = ((style.baseline ?? 0) / 100_000) * style.sizePx;
       pieces.push({
-        segment,
+        ...segment,
         x: pen,
-        baseline: baseline + (offset ?? 0),
+        baseline: baseline + (textOffsets?.get(style) ?? 0) - raised,
         width: advance,
         gaps: own,
         isRtl: isPieceRtl,
@@ -90,7 +92,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     pen += advance;
   }
   const bullet = line.bullet && placeBullet();
-  const hasGradient = pieces.some(({ segment }) => segment.style.gradientFill);
+  const hasGradient = pieces.some(({ style }) => style.gradientFill);
   return {
     top,
     height: line.lineHeight,
@@ -108,9 +110,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   }
 
   function gradientBox(): Rect | undefined {
-    const seen = pieces.filter(
-      ({ segment }) => segment.kind === "equation" || segment.text.trim() !== "",
-    );
+    const seen = pieces.filter((piece) => piece.kind === "equation" || piece.text.trim() !== "");
     if (seen.length === 0) return undefined;
     const filled = bullet ? [...seen, bullet] : seen;
     const left = Math.min(...filled.map(({ x }) => x));

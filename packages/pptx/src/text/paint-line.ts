@@ -1,19 +1,19 @@
-// Paints one line that is already placed: the bullet, then piece by piece what lies
-// behind the letters, the letters, and the lines across them.
+// Paints one line that is already placed: the bullet, and then piece by piece the rest.
 
-import { determinant, identity } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
-import { colorToCss } from "@orvane/core/drawingml/colours";
-import type { Shadow } from "@orvane/core/drawingml/effect-records";
-import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
-import { paintStrike, paintUnderline } from "./decorations.ts";
-import { drawPieceText } from "./draw-text.ts";
-import { singleLineHeight, usualAscent } from "./line-box.ts";
-import type { PlacedBullet, PlacedLine, PlacedPiece } from "./line-placement.ts";
+import type { PlacedBullet, PlacedLine } from "./line-placement.ts";
+import { paintTextPiece } from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
 import { textFillStyle } from "./text-fill.ts";
 import { emuPerPoint } from "./text-setting.ts";
+import type { TextStyle } from "./text-style.ts";
+
+export interface PaintedPart {
+  readonly text: string;
+  readonly style: TextStyle;
+}
 
 export interface LinePainting {
   readonly context: Context2d;
@@ -24,19 +24,21 @@ export interface LinePainting {
   readonly isUpright: boolean;
   /** Picture bullets stay away without it. */
   readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;
-  readonly report?: ((piece: PlacedPiece, line: PlacedLine) => void) | undefined;
+  /** Told of every text, and of the part of the line that it fills. */
+  readonly report?: ((part: PaintedPart, box: Rect) => void) | undefined;
 }
 
 export function paintLine(line: PlacedLine, painting: LinePainting): void {
   const { context, report } = painting;
   if (line.bullet) paintBullet(line.bullet, line, painting);
   for (const piece of line.pieces) {
-    const { segment, x, baseline } = piece;
-    if (segment.kind === "equation") {
-      drawEquation(context, segment.equation, segment.style, x, baseline - segment.equation.ascent);
-    } else if (segment.text !== "") {
-      paintText(piece, line, painting);
-      report?.(piece, line);
+    const { x, baseline, width, style } = piece;
+    if (piece.kind === "equation") {
+      const { equation } = piece;
+      drawEquation(context, equation, style, x, baseline - equation.ascent);
+    } else if (piece.text !== "") {
+      paintTextPiece(piece, line.gradientBox, painting);
+      report?.(piece, { x, y: line.top, w: width, h: line.height });
     }
   }
   context.direction = "ltr";
@@ -55,7 +57,7 @@ function paintBullet(
     context.drawImage(image, left, baseline - look.sizePx, width, look.sizePx);
     return;
   }
-  const style = pieces.find(({ segment }) => segment.kind === "text")?.segment.style;
+  const style = pieces.find(({ kind }) => kind === "text")?.style;
   const takesFill = look.followsText && (style?.patternFill ?? style?.gradientFill);
   context.font = look.font;
   context.direction = isRtl ? "rtl" : "ltr";
@@ -64,54 +66,4 @@ function paintBullet(
       ? textFillStyle(context, style, { pxPerPt: scale * emuPerPoint, gradientBox })
       : look.color;
   context.fillText(look.text, x, baseline);
-}
-
-function paintText(piece: PlacedPiece, line: PlacedLine, painting: LinePainting): void {
-  const { context, scale, dpr, isUpright } = painting;
-  const { x, baseline, width } = piece;
-  const { style } = piece.segment;
-  const { sizePx, drawSizePx, highlight, shadow, outline, noFill } = style;
-  const pxPerPt = scale * emuPerPoint;
-  const shift = (-(style.baseline ?? 0) / 100_000) * sizePx;
-  const stretch = { x, baseline: baseline + shift, width };
-
-  if (highlight) {
-    const { glyph, share = usualAscent } = style.lineMetric ?? {};
-    const height = (glyph ? glyph.ascent + glyph.descent : singleLineHeight) * drawSizePx;
-    const bottom = stretch.baseline + singleLineHeight * drawSizePx * (1 - share);
-    context.fillStyle = highlight;
-    context.fillRect(x, bottom - height, width, height);
-  }
-  const fill = textFillStyle(context, style, { pxPerPt, gradientBox: line.gradientBox });
-  if (!noFill) {
-    context.fillStyle = fill;
-    if (shadow) castShadow(context, shadow, scale);
-    drawPieceText(context, piece, "fill", isUpright, shift);
-    if (shadow) context.shadowColor = "transparent";
-  }
-  if (outline && outline.width > 0 && (!noFill || outline.fill || outline.color)) {
-    const top = stretch.baseline - drawSizePx;
-    const brush: Brush | undefined = outline.fill
-      ? fillBrush(outline.fill, context, x, top, Math.max(1, width), drawSizePx, 0, pxPerPt)
-      : outline.color
-        ? colorToCss(outline.color)
-        : fill;
-    context.strokeStyle = brush ?? "transparent";
-    context.lineWidth = Math.max(0.5, outline.width * scale);
-    context.lineJoin = "round";
-    drawPieceText(context, piece, "stroke", isUpright, shift);
-  }
-  paintUnderline(context, style, stretch, fill, { scale, dpr });
-  paintStrike(context, style, stretch, fill, { scale, dpr });
-}
-
-/** Shadows know nothing of the canvas's transform, so its scale is put into their lengths. */
-function castShadow(context: Context2d, { color, alpha, blur, dist, dir }: Shadow, scale: number) {
-  const transform = currentTransform(context) ?? identity;
-  const devicePx = scale * (Math.sqrt(Math.abs(determinant(transform))) || 1);
-  const angle = (dir * Math.PI) / 180;
-  context.shadowColor = colorToCss(color, alpha);
-  context.shadowBlur = blur * devicePx;
-  context.shadowOffsetX = Math.cos(angle) * dist * devicePx;
-  context.shadowOffsetY = Math.sin(angle) * dist * devicePx;
 }

@@ -15,10 +15,13 @@ import {
   frameColumns,
 } from "./body-columns.ts";
 import { type BodyLayout, buildTextBodyLines, contentHeight } from "./body-lines.ts";
-import { type PlacedLine, type PlacedPiece, placeLine } from "./line-placement.ts";
+import { placeLine } from "./line-placement.ts";
 import { type LinePainting, paintLine } from "./paint-line.ts";
+import { paintStackedText } from "./paint-stacked.ts";
 import { ParagraphLayouts, type SharedParagraphLayouts } from "./paragraph-layouts.ts";
+import { layOutStackedText } from "./stacked-text.ts";
 import { TextRuler } from "./text-ruler.ts";
+import type { TextStyle } from "./text-style.ts";
 
 export interface TextBodyOptions {
   /** Pixels to an EMU. */
@@ -98,6 +101,7 @@ export function paintTextBody(
   switch (body.vert) {
     case "wordArtVert":
     case "wordArtVertRtl":
+      paintStacked(context, body, box, painting);
       return;
     case "vert270":
       paintTurned(context, body, box, painting, -90);
@@ -110,6 +114,27 @@ export function paintTextBody(
     default:
       paintHorizontal(context, body, box, painting);
   }
+}
+
+function paintStacked(
+  context: Context2d,
+  body: TextBody,
+  box: Rect,
+  painting: TextBodyPainting,
+): void {
+  const { scale, paint, slideNumber, color = defaultColor, onTextRun, bulletImage } = painting;
+  context.save();
+  const setting = { ruler: new TextRuler(context), paint, scale, slideNumber };
+  paintStackedText(layOutStackedText(body, box, color, setting), {
+    context,
+    scale,
+    dpr: paint.dpr,
+    bulletImage,
+    report:
+      onTextRun &&
+      (({ text, style }, own) => onTextRun(describeRun(text, style, own, box, painting))),
+  });
+  context.restore();
 }
 
 /** Turned text is horizontal text in a turned box. */
@@ -169,7 +194,9 @@ function paintHorizontal(
     dpr: paint.dpr,
     isUpright: body.vert === "eaVert" || body.vert === "mongolianVert",
     bulletImage,
-    report: onTextRun && ((piece, line) => onTextRun(describeRun(piece, line, box, painting))),
+    report:
+      onTextRun &&
+      (({ text, style }, own) => onTextRun(describeRun(text, style, own, box, painting))),
   };
   for (const line of lines) paintLine(line, linePainting);
   context.restore();
@@ -209,18 +236,18 @@ function shapeBox({ x, y, w, h }: Rect) {
 }
 
 function describeRun(
-  { segment, x, width }: PlacedPiece,
-  { top, height }: PlacedLine,
+  text: string,
+  { font, drawSizePx, hyperlink }: TextStyle,
+  { x, y, w, h }: Rect,
   box: Rect,
   { rotation = 0 }: TextBodyPainting,
 ): PaintedTextRun {
-  const { font, drawSizePx, hyperlink } = segment.style;
   return {
-    text: segment.kind === "text" ? segment.text : "",
+    text,
     inShapeX: x - box.x,
-    inShapeY: top - box.y,
-    w: width,
-    h: height,
+    inShapeY: y - box.y,
+    w,
+    h,
     fontSize: drawSizePx,
     font,
     ...shapeBox(box),

@@ -1,6 +1,7 @@
 // What the paragraphs of a text body have in common, and what their runs take where they
 // do not say.
 
+import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { TextRuler } from "./text-ruler.ts";
@@ -36,4 +37,18 @@ export function defaultTextSize(
   { defaultFontSize: ofBody }: TextBody,
 ): number {
   return defFontSize ?? ofBody ?? defaultFontSize;
+}
+
+export function paragraphLook(
+  body: TextBody,
+  paragraph: SlideParagraph,
+  color: string,
+  setting: TextSetting,
+): ParagraphLook {
+  return {
+    sizePx: textPixels(defaultTextSize(paragraph, body), setting),
+    color: paragraph.defColor ? colorToCss(paragraph.defColor) : color,
+    bold: body.defaultBold ?? false,
+    italic: body.defaultItalic ?? false,
+  };
 }

@@ -1,0 +1,163 @@
+// Paints columns of stacked text: first the lines beside the characters, then the
+// characters themselves. A gradient runs along its whole column, so what it fills is
+// drawn as a mask for it.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import type { PlacedColumn, PlacedGlyph } from "@orvane/core/text/body/stacked-columns";
+import {
+  drawRotatedGlyph,
+  drawVerticalFormGlyph,
+  uprightBaseline,
+  verticalGlyphText,
+} from "@orvane/core/text/body/stacked-glyphs";
+import { type DecorationFrame, paintStrike, paintUnderline } from "./decorations.ts";
+import type { LinePainting } from "./paint-line.ts";
+import { drawEquation } from "./slide-equations.ts";
+import type { StackedTextGlyph } from "./stacked-glyphs.ts";
+import type { StackedBody, StackedMarker } from "./stacked-text.ts";
+import { textFillStyle } from "./text-fill.ts";
+import { compositeThroughMask } from "./text-layer.ts";
+import { emuPerPoint } from "./text-setting.ts";
+import { sameTextStyle } from "./text-style.ts";
+
+type Glyph = PlacedGlyph<StackedTextGlyph>;
+
+export type StackedPainting = Omit<LinePainting, "isUpright">;
+
+export function paintStackedText(body: StackedBody, painting: StackedPainting): void {
+  const { context } = painting;
+  context.save();
+  for (const [index, column] of body.columns.entries()) {
+    const glyphs = body.glyphs.filter((glyph) => glyph.column === index);
+    const { marker } = body.paragraphs[column.paragraph]!;
+    const markers =
+      marker && column.prefixTop !== undefined
+        ? placeMarkers(marker, column, column.prefixTop, index)
+        : [];
+    paintUnderlines(glyphs, column, painting);
+    paintGlyphs(markers, glyphs, column, painting);
+    if (marker?.imagePath && column.prefixTop !== undefined) {
+      paintPicture(marker, column, column.prefixTop, painting);
+    }
+    for (const glyph of glyphs) {
+      if (!glyph.equation) painting.report?.(glyph, glyphBox(glyph));
+    }
+  }
+  context.restore();
+}
+
+function glyphBox({ axisX, cellTop, thickness, advance }: Glyph): Rect {
+  return { x: axisX - thickness / 2, y: cellTop, w: thickness, h: advance };
+}
+
+function placeMarkers(
+  { glyphs }: StackedMarker,
+  { axisX }: PlacedColumn,
+  top: number,
+  column: number,
+): Glyph[] {
+  let cellTop = top;
+  return glyphs.map((glyph) => {
+    const placed = { ...glyph, axisX, cellTop, column };
+    cellTop += glyph.advance;
+    return placed;
+  });
+}
+
+function paintPicture(
+  { imagePath = "", advance }: StackedMarker,
+  { axisX }: PlacedColumn,
+  top: number,
+  { context, bulletImage }: StackedPainting,
+): void {
+  const image = bulletImage?.(imagePath);
+  if (!image) return;
+  const width = (advance * image.width) / image.height;
+  context.drawImage(image, axisX - width / 2, top, width, advance);
+}
+
+/** Underlines run down the left side of their column. */
+function paintUnderlines(
+  glyphs: readonly Glyph[],
+  { axisX, thickness }: PlacedColumn,
+  { context, scale, dpr }: StackedPainting,
+): void {
+  const descent = Math.max(
+    0,
+    ...glyphs.map(({ cell, style }) => cell.box.descent * style.drawSizePx),
+  );
+  for (let start = 0; start < glyphs.length; ) {
+    const { style, equation, cellTop } = glyphs[start]!;
+    let end = start + 1;
+    while (end < glyphs.length && sameTextStyle(style, glyphs[end]!.style)) end += 1;
+    const last = glyphs[end - 1]!;
+    start = end;
+    if (equation || !style.underline) continue;
+    context.save();
+    context.translate(axisX - thickness / 2 + descent, cellTop);
+    context.rotate(Math.PI / 2);
+    const stretch = { x: 0, baseline: 0, width: last.cellTop + last.advance - cellTop };
+    paintUnderline(context, style, stretch, style.color, { scale, dpr });
+    context.restore();
+  }
+}
+
+function paintGlyphs(
+  markers: readonly Glyph[],
+  glyphs: readonly Glyph[],
+  { axisX, thickness }: PlacedColumn,
+  { context, scale, dpr }: StackedPainting,
+): void {
+  const all = [...markers, ...glyphs];
+  const pxPerPt = scale * emuPerPoint;
+  const isMarker = new Set(markers);
+  const top = all[0]?.cellTop ?? 0;
+  const last = all.at(-1);
+  const length = last ? last.cellTop + last.advance - top : 0;
+  for (const glyph of all) {
+    const { style, equation } = glyph;
+    if (equation) {
+      drawEquation(context, equation, style, axisX - equation.width / 2, glyph.cellTop);
+      continue;
+    }
+    if (style.noFill) continue;
+    const strikeFrame = isMarker.has(glyph) ? undefined : { scale, dpr };
+    const draw = (target: Context2d) => drawGlyph(target, glyph, strikeFrame);
+    const { gradientFill } = style;
+    if (!gradientFill) {
+      context.fillStyle = textFillStyle(context, style, { pxPerPt });
+      draw(context);
+      continue;
+    }
+    const inColumn = (target: Context2d) => {
+      target.translate(axisX + thickness / 2, top);
+      target.rotate(Math.PI / 2);
+    };
+    const fill = fillBrush(gradientFill, context, 0, 0, length, thickness, 0, pxPerPt);
+    compositeThroughMask(context, glyphBox(glyph), fill ?? "transparent", draw, inColumn);
+  }
+}
+
+function drawGlyph(context: Context2d, glyph: Glyph, strikeFrame: DecorationFrame | undefined) {
+  const { text, kind, axisX, cellTop, cell, style } = glyph;
+  const { drawSizePx: size, font } = style;
+  context.font = font;
+  const strike = (x: number, baseline: number) => {
+    if (!strikeFrame || !style.strikethrough) return;
+    const { width } = context.measureText(text);
+    paintStrike(context, style, { x, baseline, width }, context.fillStyle, strikeFrame);
+  };
+  if (kind === "upright") {
+    const baseline = uprightBaseline(cellTop, cell.height, cell.box, size);
+    const x = axisX - context.measureText(text).width / 2;
+    context.textAlign = "left";
+    strike(x, baseline);
+    context.fillText(text, x, baseline);
+    return;
+  }
+  const form = kind === "verticalGlyph" ? verticalGlyphText(glyph) : undefined;
+  const drawForm = form === undefined ? drawRotatedGlyph : drawVerticalFormGlyph;
+  drawForm(context, form ?? text, axisX, cellTop, cell.box, size, strike);
+}

@@ -1,0 +1,111 @@
+// Paints one piece of text: what lies behind the letters, the letters themselves, and
+// the lines that run across them.
+
+import { determinant, identity } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { colorToCss } from "@orvane/core/drawingml/colours";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import type { Shadow } from "@orvane/core/drawingml/effect-records";
+import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { paintStrike, paintUnderline } from "./decorations.ts";
+import { type DrawMode, drawRunGlyphs } from "./draw-text.ts";
+import { singleLineHeight, usualAscent } from "./line-box.ts";
+import type { PlacedText } from "./line-placement.ts";
+import type { LinePainting } from "./paint-line.ts";
+import { textFillStyle } from "./text-fill.ts";
+import { compositeThroughMask } from "./text-layer.ts";
+import { paintRunReflection } from "./text-reflection.ts";
+import { emuPerPoint } from "./text-setting.ts";
+
+export function paintTextPiece(
+  piece: PlacedText,
+  gradientBox: Rect | undefined,
+  { context, scale, dpr, isUpright }: LinePainting,
+): void {
+  const { style } = piece;
+  const { highlight, shadow, reflection, outline, noFill } = style;
+  const pxPerPt = scale * emuPerPoint;
+  const fillOn = (target: Context2d) => textFillStyle(target, style, { pxPerPt, gradientBox });
+  const fill = fillOn(context);
+  /** Characters that are turned back would turn their gradient with them. */
+  const draw = (target: Context2d, mode: DrawMode, brush: Brush) => {
+    const drawIn = (colour: Brush, layer: Context2d) => {
+      if (mode === "fill") layer.fillStyle = colour;
+      else layer.strokeStyle = colour;
+      drawRunGlyphs(layer, piece, mode, isUpright);
+    };
+    if (isUpright && typeof brush !== "string") {
+      compositeThroughMask(target, roomOf(piece), brush, (layer) => drawIn("#000000", layer));
+    } else {
+      drawIn(brush, target);
+    }
+  };
+
+  if (highlight) paintHighlight(context, piece, highlight);
+  if (!noFill) {
+    if (reflection) {
+      paintRunReflection(context, inkBox(context, piece), reflection, scale, (layer) =>
+        draw(layer, "fill", fillOn(layer)),
+      );
+    }
+    if (shadow) castShadow(context, shadow, scale);
+    draw(context, "fill", fill);
+    if (shadow) context.shadowColor = "transparent";
+  }
+  if (outline && outline.width > 0 && (!noFill || outline.fill || outline.color)) {
+    context.lineWidth = Math.max(0.5, outline.width * scale);
+    context.lineJoin = "round";
+    draw(context, "stroke", outlineBrush(context, piece, outline, pxPerPt) ?? fill);
+  }
+  paintUnderline(context, style, piece, fill, { scale, dpr });
+  paintStrike(context, style, piece, fill, { scale, dpr });
+}
+
+/** Nothing for an outline without a colour of its own. */
+function outlineBrush(
+  context: Context2d,
+  { x, baseline, width, style }: PlacedText,
+  { fill, color }: NonNullable<PlacedText["style"]["outline"]>,
+  pxPerPt: number,
+): Brush | undefined {
+  const { drawSizePx: size } = style;
+  if (!fill) return color && colorToCss(color);
+  const brush = fillBrush(fill, context, x, baseline - size, Math.max(1, width), size, 0, pxPerPt);
+  return brush ?? "transparent";
+}
+
+function paintHighlight(
+  context: Context2d,
+  { x, baseline, width, style }: PlacedText,
+  color: string,
+): void {
+  const { drawSizePx: size, lineMetric } = style;
+  const { glyph, share = usualAscent } = lineMetric ?? {};
+  const height = (glyph ? glyph.ascent + glyph.descent : singleLineHeight) * size;
+  const bottom = baseline + singleLineHeight * size * (1 - share);
+  context.fillStyle = color;
+  context.fillRect(x, bottom - height, width, height);
+}
+
+/** All that the letters can reach. */
+function roomOf({ x, baseline, width, style: { drawSizePx: size } }: PlacedText): Rect {
+  return { x: x - size, y: baseline - 2 * size, w: width + 2 * size, h: 3 * size };
+}
+
+function inkBox(context: Context2d, { text, style, x, baseline, width }: PlacedText): Rect {
+  context.font = style.font;
+  const { actualBoundingBoxAscent: ascent, actualBoundingBoxDescent: descent } =
+    context.measureText(text);
+  return { x, y: baseline - ascent, w: width, h: ascent + descent };
+}
+
+/** Shadows know nothing of the canvas's transform, so its scale is put into their lengths. */
+function castShadow(context: Context2d, { color, alpha, blur, dist, dir }: Shadow, scale: number) {
+  const transform = currentTransform(context) ?? identity;
+  const devicePx = scale * (Math.sqrt(Math.abs(determinant(transform))) || 1);
+  const angle = (dir * Math.PI) / 180;
+  context.shadowColor = colorToCss(color, alpha);
+  context.shadowBlur = blur * devicePx;
+  context.shadowOffsetX = Math.cos(angle) * dist * devicePx;
+  context.shadowOffsetY = Math.sin(angle) * dist * devicePx;
+}
