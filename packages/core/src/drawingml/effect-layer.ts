@@ -54,3 +54,21 @@ export function makeOpaque({ canvas, context }: Surface): void {
 export function blurFilter(radius: number): string {
   return radius > 0 ? `blur(${radius / 3}px)` : "none";
 }
+
+/**
+ * Makes the layer cover half the radius around it as well. Drawn under `fadeFilter` it
+ * then covers what it did before, and fades out over the whole radius.
+ */
+export function growLayer(layer: Surface, radius: number): void {
+  const { canvas, context } = layer;
+  context.globalCompositeOperation = "copy";
+  context.filter = blurFilter(radius * 0.75);
+  context.drawImage(canvas, 0, 0);
+  context.filter = "none";
+  context.globalCompositeOperation = "source-over";
+  makeOpaque(layer);
+}
+
+export function fadeFilter(radius: number): string {
+  return blurFilter(radius * 0.6);
+}

@@ -8,6 +8,8 @@ import type { Rect } from "./drawing-records.ts";
 import {
   blurFilter,
   effectArea,
+  fadeFilter,
+  growLayer,
   type LayerPainter,
   makeOpaque,
   paintLayer,
@@ -66,20 +68,16 @@ export function drawSoftEdge(
     return;
   }
   const outside = paintLayer(target, area, paintSilhouette);
-  const grown = outside && createSurface(area.w, area.h);
-  if (grown) {
+  if (outside) {
     makeOpaque(outside);
     outside.context.globalCompositeOperation = "source-out";
     outside.context.fillRect(0, 0, area.w, area.h);
-    // Blurred and made dense again, the outside has grown inwards by half the radius.
-    grown.context.filter = blurFilter(radius * 0.75);
-    grown.context.drawImage(outside.canvas, 0, 0);
-    grown.context.filter = "none";
-    makeOpaque(grown);
+    growLayer(outside, radius);
     content.context.globalCompositeOperation = "destination-out";
-    content.context.filter = blurFilter(radius * 0.6);
-    content.context.drawImage(grown.canvas, 0, 0);
+    content.context.filter = fadeFilter(radius);
+    content.context.drawImage(outside.canvas, 0, 0);
+    releaseSurface(outside);
   }
   target.drawImage(content.canvas, area.x, area.y);
-  for (const surface of [content, outside, grown]) if (surface) releaseSurface(surface);
+  releaseSurface(content);
 }

@@ -59,7 +59,7 @@ export function planPictureTiles(
   const tileHeight = picture.height * visible.height * (tile.sy ?? 1) * unitsPerPixel;
   if (!(tileWidth > 0 && tileHeight > 0)) return undefined;
 
-  const [alongWidth, alongHeight] = corners[tile.algn ?? "tl"];
+  const [alongWidth, alongHeight] = cornerShares[tile.algn ?? "tl"];
   const unitsPerEmu = unitsPerPoint / emuPerPoint;
   const originX = (box.width - tileWidth) * alongWidth + (tile.tx ?? 0) * unitsPerEmu;
   const originY = (box.height - tileHeight) * alongHeight + (tile.ty ?? 0) * unitsPerEmu;
@@ -83,8 +83,8 @@ export function planPictureTiles(
   };
 }
 
-/** How far along the free width and height the first tile lies. */
-const corners: Readonly<Record<TileCorner, readonly [number, number]>> = {
+/** How far along the free width and height something in that corner lies. */
+export const cornerShares: Readonly<Record<TileCorner, readonly [number, number]>> = {
   tl: [0, 0],
   t: [0.5, 0],
   tr: [1, 0],

@@ -1,0 +1,263 @@
+// Shadow, glow, reflection and soft edges of shapes and pictures. What casts them is
+// painted once, on a surface of the device's own pixels; they are made from there and
+// laid behind it. Without surfaces it is painted as it is.
+
+import {
+  type Affine,
+  determinant,
+  identity,
+  invert,
+  multiply,
+  type Point,
+  transformPoint,
+  translation,
+} from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { releaseSurface, type Surface } from "@orvane/core/canvas/surfaces";
+import { colorToCss } from "@orvane/core/drawingml/colours";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import {
+  blurFilter,
+  effectArea,
+  fadeFilter,
+  growLayer,
+  type LayerPainter,
+  paintLayer,
+} from "@orvane/core/drawingml/effect-layer";
+import type { Glow, Reflection, Shadow, ShapeEffects } from "@orvane/core/drawingml/effect-records";
+import { drawInnerShadow, drawSoftEdge } from "@orvane/core/drawingml/shadow-passes";
+import { cornerShares } from "@orvane/core/image/picture-tiles";
+
+/** Where something stands, in the units that its context draws in. */
+export interface EffectPlacement {
+  /** Shadows and reflections are anchored to it. */
+  readonly frame: Rect;
+  /** All that is painted, lines and arrowheads included. */
+  readonly ink: Rect;
+  /** Units to an EMU. */
+  readonly scale: number;
+}
+
+/**
+ * The painter may get another context than this one, with the same units. An inner
+ * shadow lies between fill and line, so whoever paints both adds it there.
+ */
+export function paintWithEffects(
+  context: Context2d,
+  { shadow, glow, reflection, softEdge }: ShapeEffects,
+  placement: EffectPlacement,
+  paint: LayerPainter,
+): void {
+  if (!shadow && !glow && !reflection && !softEdge) {
+    paint(context);
+    return;
+  }
+  const stage = stageOf(context, placement);
+  const { ink, pixelsPerEmu, width, height } = stage;
+  const paintPlain = onStage(stage, paint);
+  context.save();
+  context.resetTransform();
+  const area = contentArea(stage);
+  const content = paintLayer(context, area, (layer) => {
+    if (softEdge) drawSoftEdge(layer, paintPlain, ink, softEdge, pixelsPerEmu, width, height);
+    else paintPlain(layer);
+  });
+  if (content) {
+    const caster = { context, stage, content, area };
+    if (reflection) castReflection(caster, reflection);
+    if (shadow) castShadow(caster, shadow);
+    if (glow) castGlow(caster, glow);
+    context.drawImage(content.canvas, area.x, area.y);
+    releaseSurface(content);
+  } else {
+    paintPlain(context);
+  }
+  context.restore();
+}
+
+/** Over a fill that is already there; the painter draws all that is filled, in any colour. */
+export function paintInnerShadow(
+  context: Context2d,
+  shadow: Shadow,
+  placement: EffectPlacement,
+  paintFilled: LayerPainter,
+): void {
+  const stage = stageOf(context, placement);
+  const { ink, pixelsPerEmu, width, height } = stage;
+  const { e: x, f: y } = castTransform(stage, { ...shadow, sx: 1, sy: 1, kx: 0, ky: 0 });
+  const dir = (Math.atan2(y, x) * 180) / Math.PI;
+  context.save();
+  context.resetTransform();
+  const moved = { ...shadow, dir };
+  drawInnerShadow(context, onStage(stage, paintFilled), ink, moved, pixelsPerEmu, width, height);
+  context.restore();
+}
+
+/** The device that a shape is painted on. Rectangles are in its pixels. */
+interface Stage {
+  readonly toDevice: Affine;
+  /** Of that, how the shape is turned and mirrored. */
+  readonly orientation: Affine;
+  readonly pixelsPerEmu: number;
+  readonly frame: Rect;
+  readonly ink: Rect;
+  readonly width: number;
+  readonly height: number;
+}
+
+function stageOf(context: Context2d, { frame, ink, scale }: EffectPlacement): Stage {
+  const toDevice = currentTransform(context) ?? identity;
+  const { a, b, c, d } = toDevice;
+  const size = Math.sqrt(Math.abs(determinant(toDevice))) || 1;
+  const { width, height } = context.canvas;
+  return {
+    toDevice,
+    orientation: { a: a / size, b: b / size, c: c / size, d: d / size, e: 0, f: 0 },
+    pixelsPerEmu: scale * size,
+    frame,
+    ink: boxUnder(toDevice, ink),
+    width,
+    height,
+  };
+}
+
+function onStage({ toDevice }: Stage, paint: LayerPainter): LayerPainter {
+  const { a, b, c, d, e, f } = toDevice;
+  return (context) => {
+    context.save();
+    context.transform(a, b, c, d, e, f);
+    paint(context);
+    context.restore();
+  };
+}
+
+function boxUnder(transform: Affine, { x, y, w, h }: Rect): Rect {
+  const corners = [
+    { x, y },
+    { x: x + w, y },
+    { x: x + w, y: y + h },
+    { x, y: y + h },
+  ].map((corner) => transformPoint(transform, corner));
+  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  return { x: left, y: top, w: Math.max(...xs) - left, h: Math.max(...ys) - top };
+}
+
+/** What may be seen of the content, itself or as a shadow: no more than a screen away. */
+function contentArea({ ink, width, height }: Stage): Rect {
+  const x = Math.floor(Math.max(ink.x, -width)) - 1;
+  const y = Math.floor(Math.max(ink.y, -height)) - 1;
+  const right = Math.ceil(Math.min(ink.x + ink.w, 2 * width)) + 1;
+  const bottom = Math.ceil(Math.min(ink.y + ink.h, 2 * height)) + 1;
+  return { x, y, w: right - x, h: bottom - y };
+}
+
+interface Caster {
+  readonly context: Context2d;
+  readonly stage: Stage;
+  readonly content: Surface;
+  /** Where the content lies on the device. */
+  readonly area: Rect;
+}
+
+function castShadow(caster: Caster, shadow: Shadow): void {
+  const blur = shadow.blur * caster.stage.pixelsPerEmu;
+  layCopy(caster, castTransform(caster.stage, shadow), blur, blurFilter(blur), (copy) =>
+    tint(copy, colorToCss(shadow.color, shadow.alpha)),
+  );
+}
+
+function castGlow(caster: Caster, glow: Glow): void {
+  const radius = glow.radius * caster.stage.pixelsPerEmu;
+  layCopy(caster, identity, radius, fadeFilter(radius), (copy) => {
+    growLayer(copy, radius);
+    tint(copy, colorToCss(glow.color, glow.alpha));
+  });
+}
+
+function castReflection(caster: Caster, reflection: Reflection): void {
+  const { stage } = caster;
+  const { stA, endA, stPos, endPos, fadeDir = 90, rotWithShape } = reflection;
+  const blur = reflection.blur * stage.pixelsPerEmu;
+  const place = castTransform(stage, reflection);
+  const { x, y, w, h } = boxUnder(place, stage.ink);
+  layCopy(caster, place, blur, blurFilter(blur), ({ canvas, context }, area) => {
+    const along = unitVector(fadeDir);
+    const { x: dx, y: dy } =
+      rotWithShape === false ? along : transformPoint(stage.orientation, along);
+    const half = (Math.abs(dx) * w + Math.abs(dy) * h) / 2;
+    const [middleX, middleY] = [x + w / 2 - area.x, y + h / 2 - area.y];
+    const fade = context.createLinearGradient(
+      middleX - dx * half,
+      middleY - dy * half,
+      middleX + dx * half,
+      middleY + dy * half,
+    );
+    fade.addColorStop(stPos, colorToCss("000000", stA));
+    fade.addColorStop(endPos, colorToCss("000000", endA));
+    context.globalCompositeOperation = "destination-in";
+    context.fillStyle = fade;
+    context.fillRect(0, 0, canvas.width, canvas.height);
+  });
+}
+
+/** Lays a copy of the content on the device, once it has been changed. */
+function layCopy(
+  { context, stage, content, area }: Caster,
+  place: Affine,
+  reach: number,
+  filter: string,
+  change: (copy: Surface, area: Rect) => void,
+): void {
+  const seen = effectArea(boxUnder(place, area), reach, stage.width, stage.height);
+  const copy =
+    seen &&
+    paintLayer(context, seen, (layer) => {
+      const { a, b, c, d, e, f } = place;
+      layer.transform(a, b, c, d, e, f);
+      layer.drawImage(content.canvas, area.x, area.y);
+    });
+  if (!copy) return;
+  change(copy, seen);
+  context.filter = filter;
+  context.drawImage(copy.canvas, seen.x, seen.y);
+  context.filter = "none";
+  releaseSurface(copy);
+}
+
+function tint({ canvas, context }: Surface, color: string): void {
+  context.globalCompositeOperation = "source-in";
+  context.fillStyle = color;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+}
+
+/** From where something is on the device to where its shadow is. */
+function castTransform(stage: Stage, effect: Shadow | Reflection): Affine {
+  const { sx = 1, sy = 1, kx = 0, ky = 0, algn = "b", dist, dir, rotWithShape } = effect;
+  const { toDevice, orientation, pixelsPerEmu } = stage;
+  const { x, y } = unitVector(dir);
+  const away = dist * pixelsPerEmu;
+  const cast = { a: sx, b: tangent(ky), c: tangent(kx), d: sy, e: away * x, f: away * y };
+  const [alongWidth, alongHeight] = cornerShares[algn];
+  const cornerOf = (box: Rect): Point => ({
+    x: box.x + box.w * alongWidth,
+    y: box.y + box.h * alongHeight,
+  });
+  // A shadow that keeps upright falls from the shape as it is seen on the page.
+  if (rotWithShape === false) return about(cornerOf(boxUnder(toDevice, stage.frame)), cast);
+  const turned = multiply(orientation, multiply(cast, invert(orientation) ?? identity));
+  return about(transformPoint(toDevice, cornerOf(stage.frame)), turned);
+}
+
+function about({ x, y }: Point, transform: Affine): Affine {
+  return multiply(multiply(translation(x, y), transform), translation(-x, -y));
+}
+
+function unitVector(degrees: number): Point {
+  const angle = (degrees * Math.PI) / 180;
+  return { x: Math.cos(angle), y: Math.sin(angle) };
+}
+
+function tangent(degrees: number): number {
+  return Math.tan((degrees * Math.PI) / 180);
+}
