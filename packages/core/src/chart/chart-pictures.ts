@@ -85,4 +85,7 @@ export interface ChartPictureRecipe {
   readonly duotone?: Duotone;
   readonly emuPerPixelX: number;
   readonly emuPerPixelY: number;
+  readonly hostRotation?: number;
+  readonly hostFlipH?: boolean;
+  readonly hostFlipV?: boolean;
 }

@@ -9,25 +9,9 @@ import type { ChartImageFillLookup } from "./classic/pictures/fill-lookup.ts";
 type ClassicChartModule = ChartPictureFunctions &
   typeof import("./classic/classic-chart-module.ts");
 
-/** What the renderer does not export yet: charts show without their pictures. */
-const withoutPictures: ChartPictureFunctions = {
-  collectChartImageFillUsages: () => [],
-  collectChartImageFillUsagesForCharts: () => [],
-  chartImageFillUsageSize: () => undefined,
-  chartImageFillNeedsRenderedSize: () => false,
-  collectChartFillRenderedSizes: () => [],
-  assertChartFillRenderedSizeCount: () => {},
-  chartImageFillPixelTransform: () => undefined,
-  chartImageFillKey: ({ imagePath }) => imagePath,
-  chartImageFillHostKey: ({ imagePath }) => imagePath,
-  chartFillRenderedSizeKey: ({ imagePath }) => imagePath,
-  chartImageFillStoreLookup: () => () => undefined,
-};
-
-const renderer = createLazyLoader<ClassicChartModule>(async () => ({
-  ...withoutPictures,
-  ...(await import("./classic/classic-chart-module.ts")),
-}));
+const renderer = createLazyLoader<ClassicChartModule>(
+  () => import("./classic/classic-chart-module.ts"),
+);
 
 /** Whoever needs the renderer later awaits it, and learns of a failure then. */
 export function preloadClassicChartRenderer(): void {

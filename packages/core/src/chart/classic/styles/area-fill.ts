@@ -4,16 +4,26 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../../drawingml/fill-brush.ts";
+import { paintPictureFillRect } from "../pictures/picture-fill.ts";
 
 /** False when the fill gives nothing to paint with; `rotation` is the host's, in degrees. */
 export function fillArea(
   context: Context2d,
   fill: Fill,
-  { x, y, w, h }: Rect,
+  rect: Rect,
   scale: number,
   rotation: number,
   tracePath: () => void,
 ): boolean {
+  if (fill.fillType === "image") {
+    context.save();
+    tracePath();
+    context.clip();
+    const isPainted = paintPictureFillRect(context, fill, rect, scale, rotation);
+    context.restore();
+    return isPainted;
+  }
+  const { x, y, w, h } = rect;
   const brush = fillBrush(fill, context, x, y, w, h, rotation, scale);
   if (!brush) return false;
   context.fillStyle = brush;
