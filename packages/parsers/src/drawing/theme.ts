@@ -3,7 +3,7 @@
 // fills in a colour of its own. Files may override parts of a theme for one slide or chart.
 
 import type { Rgba } from "@orvane/core/drawingml/colours";
-import { attribute, child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { type ColorContext, colorOfHex, readColor } from "./colours.ts";
 
 export interface ThemeFont {
@@ -23,10 +23,6 @@ export interface Theme {
   /** `a:effectStyle` elements. */
   readonly effects: readonly XmlElement[];
   readonly backgroundFills: readonly XmlElement[];
-  /** What shapes, lines and text boxes have when they say nothing themselves. */
-  readonly shapeDefaults?: XmlElement;
-  readonly lineDefaults?: XmlElement;
-  readonly textDefaults?: XmlElement;
 }
 
 const noFont: ThemeFont = { scripts: new Map() };
@@ -71,7 +67,6 @@ export function readTheme(root: XmlElement, base: Theme = plainTheme): Theme {
   const colors = child(elements, "a:clrScheme");
   const fonts = child(elements, "a:fontScheme");
   const formats = child(elements, "a:fmtScheme");
-  const defaults = child(root, "a:objectDefaults");
   const list = (name: string) => child(formats, name)?.children;
   return {
     colors: colors ? readScheme(colors, base) : base.colors,
@@ -81,9 +76,6 @@ export function readTheme(root: XmlElement, base: Theme = plainTheme): Theme {
     lines: list("a:lnStyleLst") ?? base.lines,
     effects: list("a:effectStyleLst") ?? base.effects,
     backgroundFills: list("a:bgFillStyleLst") ?? base.backgroundFills,
-    shapeDefaults: child(defaults, "a:spDef") ?? base.shapeDefaults,
-    lineDefaults: child(defaults, "a:lnDef") ?? base.lineDefaults,
-    textDefaults: child(defaults, "a:txDef") ?? base.textDefaults,
   };
 }
 
@@ -164,12 +156,3 @@ export const standardColorMap: ReadonlyMap<string, string> = new Map([
   ["bg2", "lt2"],
   ["tx2", "dk2"],
 ]);
-
-/** The override of a layout or slide, or the map that it keeps. */
-export function overrideColorMap(
-  owner: XmlElement | undefined,
-  inherited: ReadonlyMap<string, string>,
-): ReadonlyMap<string, string> {
-  const override = descendant(owner, "p:clrMapOvr", "a:overrideClrMapping");
-  return override ? readColorMap(override) : inherited;
-}

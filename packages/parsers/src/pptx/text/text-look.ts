@@ -27,9 +27,9 @@ export type TextLook = Partial<
 > & { readonly fill?: Fill };
 
 /** Without members that are undefined, which would hide what lies below them. */
-export function definedOnly<Look extends object>(look: Look): Look {
-  const kept = { ...look };
-  for (const key in kept) if (kept[key] === undefined) delete kept[key];
+export function definedOnly<Look extends object>(look: Look): Partial<Look> {
+  const kept: Partial<Look> = {};
+  for (const name in look) if (look[name] !== undefined) kept[name] = look[name];
   return kept;
 }
 
