@@ -120,4 +120,62 @@ export const charts: readonly ChartModel[] = [
       },
     ],
   }),
+  chart("Boxes, shadows, a rounded double border\nand a title of two lines", {
+    chartType: "pie",
+    legendPos: "r",
+    roundedCorners: true,
+    titleFontBold: true,
+    titleFontColor: "1F3864",
+    titleStyle: { fill: "E2EFDA", borderColor: "70AD47" },
+    chartBorderColor: "4472C4",
+    chartBorderWidthEmu: 76_200,
+    chartBorderCompound: "dbl",
+    chartFill: {
+      fillType: "gradient",
+      gradType: "linear",
+      angle: 90,
+      stops: [
+        { position: 0, color: "FFFFFF" },
+        { position: 1, color: "D9E2F3" },
+      ],
+    },
+    chartAreaStyle: {
+      effects: [{ shadow: { color: "000000", alpha: 0.4, blur: 76_200, dist: 38_100, dir: 45 } }],
+    },
+    legendStyle: { fill: "FFFFFF", borderColor: "A6A6A6" },
+    legendTextStyle: { fontSizeHpt: 1200, bold: true, color: "1F3864" },
+    series: [
+      {
+        ...sales,
+        fill: undefined,
+        dataPointOverrides: [
+          { idx: 0, fill: { fillType: "pattern", preset: "wdUpDiag", fg: "4472C4", bg: "DEEBF7" } },
+          { idx: 1, lineColor: "C00000", lineWidthEmu: 38_100 },
+        ],
+      },
+    ],
+  }),
+  chart("", {
+    chartType: "doughnut",
+    titleRichRuns: [
+      { text: "Rich ", fontSizeHpt: 2400, bold: true, color: "C00000" },
+      { text: "title beside a moved legend" },
+    ],
+    title: "Rich title beside a moved legend",
+    holeSize: 70,
+    legendManualLayout: { xMode: "edge", yMode: "edge", x: 0.36, y: 0.45, w: 0.28, h: 0.28 },
+    series: [{ ...sales, seriesDataLabels: { showVal: true } }],
+    chartTextBoxes: [
+      {
+        x: 0.02,
+        y: 0.75,
+        w: 0.3,
+        h: 0.2,
+        verticalAnchor: "b",
+        paragraphs: [
+          { runs: [{ text: "Source: ", bold: true }, { text: "a text box of two lines" }] },
+        ],
+      },
+    ],
+  }),
 ];

@@ -136,6 +136,28 @@ function paintByRoute(
   return painter !== undefined;
 }
 
+/** From the outside in: where each line of a border begins and how wide it is, of the whole. */
+const compoundLines = {
+  sng: [[0, 1]],
+  dbl: [
+    [0, 1 / 3],
+    [2 / 3, 1 / 3],
+  ],
+  thickThin: [
+    [0, 0.6],
+    [0.8, 0.2],
+  ],
+  thinThick: [
+    [0, 0.2],
+    [0.4, 0.6],
+  ],
+  tri: [
+    [0, 1 / 6],
+    [1 / 3, 1 / 3],
+    [5 / 6, 1 / 6],
+  ],
+} as const;
+
 function paintChartArea(
   context: Context2d,
   chart: ChartModel,
@@ -144,14 +166,16 @@ function paintChartArea(
   rotation: number,
 ): void {
   const { x, y, w, h } = rect;
-  const traceArea = () => {
+  const traceArea = (grown = 0) => {
+    const area = [x - grown, y - grown, w + 2 * grown, h + 2 * grown] as const;
     context.beginPath();
-    if (chart.roundedCorners) context.roundRect(x, y, w, h, 10 * scale);
-    else context.rect(x, y, w, h);
+    if (chart.roundedCorners) context.roundRect(...area, Math.max(0, 10 * scale + grown));
+    else context.rect(...area);
   };
   const plain = chart.chartBg ? ({ fillType: "solid", color: chart.chartBg } as const) : undefined;
   const fill = chart.chartFill ?? plain;
-  if (fill && !chart.chartFillHidden) fillArea(context, fill, rect, scale, rotation, traceArea);
+  if (fill && !chart.chartFillHidden)
+    fillArea(context, fill, rect, scale, rotation, () => traceArea());
 
   const { chartBorderLineFill, chartBorderColor, chartBorderWidthEmu } = chart;
   if (chart.chartBorderHidden) return;
@@ -161,14 +185,15 @@ function paintChartArea(
   if (!brush) return;
   context.save();
   context.strokeStyle = brush;
-  context.lineWidth = chartBorderWidthEmu
-    ? Math.max(0.5, emuToUnits(chartBorderWidthEmu, 1)) * scale
-    : 1;
+  const width = chartBorderWidthEmu ? Math.max(0.5, emuToUnits(chartBorderWidthEmu, 1)) * scale : 1;
   const dash = { dash: chart.chartBorderDash, customDash: chart.chartBorderCustomDash };
-  context.setLineDash(dashPattern(dash, context.lineWidth));
+  context.setLineDash(dashPattern(dash, width));
   context.lineCap = lineCaps[chart.chartBorderCap ?? "flat"];
   context.lineJoin = chart.chartBorderJoin ?? "miter";
-  traceArea();
-  context.stroke();
+  for (const [start, share] of compoundLines[chart.chartBorderCompound ?? "sng"]) {
+    context.lineWidth = share * width;
+    traceArea((0.5 - start - share / 2) * width);
+    context.stroke();
+  }
   context.restore();
 }

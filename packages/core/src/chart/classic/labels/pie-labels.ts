@@ -13,7 +13,7 @@ import { paletteColor } from "../styles/series-colors.ts";
 import { type LabelBlock, measureLabel, paintLabel } from "./label-block.ts";
 import { paintLeaderLine } from "./label-painter.ts";
 import { layoutOutsideEndLabels, type RimLabel, radiusForLabel } from "./outside-labels.ts";
-import { labelOverrides, type PointLabel, resolvePointLabel } from "./point-label.ts";
+import { type PointLabel, resolvePointLabel } from "./point-label.ts";
 
 export interface SliceLabel extends RimLabel {
   readonly slice: Slice;
@@ -33,8 +33,7 @@ export function resolveSliceLabel(
   const defaults = { visible: chart.showDataLabels === true, showVal: chart.showDataLabels };
   const category = categoryText(chart, series, index);
   const value = series.values[index] ?? undefined;
-  const overrides = labelOverrides(series);
-  return resolvePointLabel(chart, series, index, category, value, defaults, overrides, share);
+  return resolvePointLabel(chart, series, index, category, value, defaults, share);
 }
 
 /** Inside, labels lie on the colour of their slice, outside on that of the chart. */

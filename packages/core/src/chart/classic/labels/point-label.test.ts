@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { ChartModel, ChartSeries, DataLabelOverride } from "../../chart-model.ts";
 import { categoryText } from "../category-text.ts";
 import { testChart, testSeries } from "../test-chart.fixture.ts";
-import { labelOverrides, resolvePointLabel } from "./point-label.ts";
+import { resolvePointLabel } from "./point-label.ts";
 
 function labelOf(
   fields: Partial<ChartSeries>,
@@ -16,17 +16,7 @@ function labelOf(
   const series = testSeries([value], { name: "Sales", ...fields });
   const defaults = { visible: false };
   const model = testChart({ regionalFormat: "en-US", ...chart });
-  return resolvePointLabel(
-    model,
-    series,
-    0,
-    "Apples",
-    value,
-    defaults,
-    labelOverrides(series),
-    share,
-    units,
-  );
+  return resolvePointLabel(model, series, 0, "Apples", value, defaults, share, units);
 }
 
 describe("the text of a label", () => {

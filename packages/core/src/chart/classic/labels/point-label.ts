@@ -7,12 +7,12 @@ import type {
   BoxStyle,
   ChartModel,
   ChartSeries,
-  DataLabelOverride,
   DataLabels,
   LabelPosition,
   ManualLayout,
   RichRun,
 } from "../../chart-model.ts";
+import { labelOverride } from "../point-overrides.ts";
 import { dataLabelText } from "./label-text.ts";
 
 export interface PointLabel {
@@ -41,12 +41,6 @@ export interface PointLabelDefaults {
   readonly showPercent?: boolean | undefined;
 }
 
-export type LabelOverrides = ReadonlyMap<number, DataLabelOverride>;
-
-export function labelOverrides({ dataLabelOverrides = [] }: ChartSeries): LabelOverrides {
-  return new Map(dataLabelOverrides.map((override) => [override.idx, override]));
-}
-
 /**
  * Nothing for a point without a label. `share` is the point's part of the whole; true
  * hides the value of a chart that shows shares in its place.
@@ -58,12 +52,11 @@ export function resolvePointLabel(
   category: string | FormattedText | undefined,
   value: number | undefined,
   defaults: PointLabelDefaults,
-  overrides: LabelOverrides,
   share?: number | true,
   displayUnits?: number,
 ): PointLabel | undefined {
   if (!series) return undefined;
-  const own = overrides.get(index);
+  const own = labelOverride(series.dataLabelOverrides, index);
   const labels = series.seriesDataLabels;
   if (own?.deleted || (!own && !labels && !defaults.visible)) return undefined;
 

@@ -1,4 +1,5 @@
-// Paints the legend into its side of the chart, or where its author moved it.
+// Paints the legend into its side of the chart, or where its author moved it. By
+// itself its box is no larger than its entries.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
@@ -18,6 +19,20 @@ import { paintSwatch } from "./swatch.ts";
 /** Widths that differ by rounding only still count as fitting. */
 const tolerance = 0.5;
 
+interface PlacedEntry {
+  readonly entry: MeasuredLegendEntry;
+  /** Of the swatch; the text follows it. */
+  readonly x: number;
+  readonly middle: number;
+  readonly lines: readonly string[];
+}
+
+interface PlacedLegend {
+  readonly entries: readonly PlacedEntry[];
+  /** Around the entries. */
+  readonly content: Rect;
+}
+
 /** `belowTitle` is how far below the chart's top a legend at the top begins. */
 export function paintLegend(
   context: Context2d,
@@ -34,8 +49,9 @@ export function paintLegend(
   const manual = resolveManualLayout(chart.legendManualLayout, rect, automatic);
   const box = manual ?? automatic;
   const isHorizontal = manual ? box.w >= box.h : layout.side === "t" || layout.side === "b";
-  paintShapeBox(context, chart.legendStyle, box, scale, rotation);
-  drawLegendEntries(context, layout, box, isHorizontal ? "horizontal" : "vertical", scale);
+  const placed = isHorizontal ? placeRows(context, layout, box) : placeColumn(context, layout, box);
+  paintShapeBox(context, chart.legendStyle, manual ?? placed.content, scale, rotation);
+  drawLegendEntries(context, placed.entries, scale);
 }
 
 function automaticBox(
@@ -59,74 +75,88 @@ function automaticBox(
   }
 }
 
-export function drawLegendEntries(
-  context: Context2d,
-  layout: LegendLayout,
-  box: Rect,
-  orientation: "vertical" | "horizontal",
-  scale: number,
-): void {
-  context.save();
-  context.textAlign = "left";
-  context.textBaseline = "middle";
-  if (orientation === "horizontal") drawRows(context, layout, box, scale);
-  else drawColumn(context, layout, box, scale);
-  context.restore();
-}
-
-function drawRows(
+/** Rows that do not fit are left out. */
+function placeRows(
   context: Context2d,
   { entries, itemGap, rowHeight, verticalPadding }: LegendLayout,
   box: Rect,
-  scale: number,
-): void {
+): PlacedLegend {
   const fitting = Math.max(0, Math.floor((box.h - verticalPadding + tolerance) / rowHeight));
   const rows = breakIntoRows(entries, box.w + tolerance, itemGap).slice(0, fitting);
+  const placed: PlacedEntry[] = [];
+  let widest = 0;
   for (const [index, row] of rows.entries()) {
     const widths = row.map(({ itemWidth }) => Math.min(itemWidth, box.w));
     const total = widths.reduce((sum, width) => sum + width, (row.length - 1) * itemGap);
+    widest = Math.max(widest, total);
     const middle = box.y + verticalPadding / 2 + (index + 0.5) * rowHeight;
     let x = box.x + (box.w - total) / 2;
     for (const [at, entry] of row.entries()) {
       const width = widths[at]!;
       const textWidth = width - entry.swatchWidth - swatchGap;
-      if (textWidth >= 0) {
-        paintSwatch(context, entry, x, middle, entry.swatchWidth, scale);
-        context.font = entry.font;
-        context.fillStyle = colorToCss(entry.color);
-        const label = fitLabel(context, entry.label, textWidth + tolerance);
-        context.fillText(label, x + entry.swatchWidth + swatchGap, middle);
-      }
+      context.font = entry.font;
+      const lines = [fitLabel(context, entry.label, textWidth + tolerance)];
+      if (textWidth >= 0) placed.push({ entry, x, middle, lines });
       x += width + itemGap;
     }
   }
+  const w = Math.min(box.w, widest + verticalPadding);
+  const h = rows.length * rowHeight + verticalPadding;
+  return { entries: placed, content: { x: box.x + (box.w - w) / 2, y: box.y, w, h } };
 }
 
-function drawColumn(context: Context2d, { entries }: LegendLayout, box: Rect, scale: number): void {
+/** In the middle of the box when all fit, else from its top as many as do. */
+function placeColumn(
+  context: Context2d,
+  { entries, sidePadding }: LegendLayout,
+  box: Rect,
+): PlacedLegend {
   const widestSwatch = Math.max(...entries.map(({ swatchWidth }) => swatchWidth));
-  const textWidth = box.w - widestSwatch - swatchGap + tolerance;
-  const shown: { entry: MeasuredLegendEntry; lines: string[]; height: number }[] = [];
+  const textWidth = Math.max(1, box.w - widestSwatch - swatchGap + tolerance);
+  const fitting: { entry: MeasuredLegendEntry; lines: string[]; height: number }[] = [];
   let total = 0;
   for (const entry of entries) {
     context.font = entry.font;
-    const lines = wrapLabel(context, entry.label, Math.max(1, textWidth));
+    const lines = wrapLabel(context, entry.label, textWidth);
     const height = lines.length * entry.fontSize + swatchGap;
     if (total + height > box.h) break;
     total += height;
-    shown.push({ entry, lines, height });
+    fitting.push({ entry, lines, height });
   }
-  let top = box.y + (shown.length === entries.length ? (box.h - total) / 2 : 0);
-  for (const { entry, lines, height } of shown) {
-    if (entry.swatchWidth <= box.w) {
-      const middle = top + (height - swatchGap) / 2;
-      paintSwatch(context, entry, box.x, middle, entry.swatchWidth, scale);
-      context.font = entry.font;
-      context.fillStyle = colorToCss(entry.color);
-      for (const [index, line] of lines.entries()) {
-        const x = box.x + entry.swatchWidth + swatchGap;
-        context.fillText(line, x, top + entry.fontSize * (index + 0.5));
-      }
-    }
+  let top = box.y + (fitting.length === entries.length ? (box.h - total) / 2 : 0);
+  const padding = sidePadding / 3;
+  const content = {
+    x: box.x - padding,
+    y: top - padding,
+    w: box.w + 2 * padding,
+    h: total - swatchGap + 2 * padding,
+  };
+  const placed: PlacedEntry[] = [];
+  for (const { entry, lines, height } of fitting) {
+    const middle = top + (height - swatchGap) / 2;
+    if (entry.swatchWidth <= box.w) placed.push({ entry, x: box.x, middle, lines });
     top += height;
   }
+  return { entries: placed, content };
+}
+
+function drawLegendEntries(
+  context: Context2d,
+  entries: readonly PlacedEntry[],
+  scale: number,
+): void {
+  context.save();
+  context.textAlign = "left";
+  context.textBaseline = "middle";
+  for (const { entry, x, middle, lines } of entries) {
+    const { swatchWidth, fontSize } = entry;
+    paintSwatch(context, entry, x, middle, swatchWidth, scale);
+    context.font = entry.font;
+    context.fillStyle = colorToCss(entry.color);
+    for (const [index, line] of lines.entries()) {
+      const y = middle + (index - (lines.length - 1) / 2) * fontSize;
+      context.fillText(line, x + swatchWidth + swatchGap, y);
+    }
+  }
+  context.restore();
 }

@@ -79,6 +79,6 @@ export function paintSwatch(
       context.stroke();
     }
   }
-  context.restore();
   if (marker) paintMarker(context, marker, x + width / 2, middle, scale);
+  context.restore();
 }

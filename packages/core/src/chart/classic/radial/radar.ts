@@ -13,7 +13,8 @@ import { emuToUnits, fontSizeToUnits } from "../chart-units.ts";
 import { measureLabel } from "../labels/label-block.ts";
 import { drawDataLabel } from "../labels/label-painter.ts";
 import { placeAtRim, radiusForLabel } from "../labels/outside-labels.ts";
-import { labelOverrides, resolvePointLabel } from "../labels/point-label.ts";
+import { resolvePointLabel } from "../labels/point-label.ts";
+import { pointOverride } from "../point-overrides.ts";
 import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { applyChartLine } from "../styles/line-style.ts";
@@ -212,7 +213,7 @@ function paintSeries(
   context.restore();
   if (chart.radarStyle !== "marker") return;
   for (const [index, point] of points.entries()) {
-    const override = series.dataPointOverrides?.find(({ idx }) => idx === index);
+    const override = pointOverride(series.dataPointOverrides, index);
     const marker = resolveMarker(series, override, color);
     if (point && marker) paintMarker(context, marker, point.x, point.y, scale);
   }
@@ -238,14 +239,13 @@ function paintLabels(
   scale: number,
   rotation: number,
 ): void {
-  const overrides = labelOverrides(series);
   const defaults = { visible: chart.showDataLabels === true, showVal: chart.showDataLabels };
   const style = { fontSize: fontSizeToUnits(automaticSizeHpt, scale), color: textColor };
   for (const [index, point] of seriesPoints(chart, series, web).entries()) {
     const value = series.values[index];
     if (!point || value === null || value === undefined) continue;
     const category = categoryText(chart, series, index);
-    const label = resolvePointLabel(chart, series, index, category, value, defaults, overrides);
+    const label = resolvePointLabel(chart, series, index, category, value, defaults);
     if (!label) continue;
     const block = measureLabel(context, chart, label, style, rect.w / 3, scale);
     const anchor = { ...point, position: label.position ?? "t", bounds: rect, chart: rect };

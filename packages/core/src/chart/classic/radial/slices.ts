@@ -4,6 +4,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import { pointOverride } from "../point-overrides.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { resolveDataPointLineStyle } from "../styles/data-point-line.ts";
 import { applyLineStyle } from "../styles/line-style.ts";
@@ -56,7 +57,7 @@ export function layoutSlices(
 
 /** Of the radius. */
 function explosionOf(series: ChartSeries, index: number): number {
-  const override = series.dataPointOverrides?.find(({ idx }) => idx === index);
+  const override = pointOverride(series.dataPointOverrides, index);
   return Math.max(0, override?.explosion ?? 0) / 100;
 }
 
@@ -102,7 +103,7 @@ export function paintPoint(
   if (series.sourceHidden?.[index]) return;
   const color = paletteColor(chart.varyColors === false ? 0 : index);
   fillArea(context, pointFill(series, index, color), box, scale, rotation, trace);
-  const override = series.dataPointOverrides?.find(({ idx }) => idx === index);
+  const override = pointOverride(series.dataPointOverrides, index);
   const line = resolveDataPointLineStyle(chart, series, override, index, color);
   // A border is there only when someone asked for it.
   if (line.semanticFallback) return;

@@ -4,6 +4,7 @@
 import { parseColor } from "../../../drawingml/colours.ts";
 import type { Fill } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import { pointOverride } from "../point-overrides.ts";
 
 const accents = ["4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];
 /** Below 1 towards black, above 1 towards white. */
@@ -34,7 +35,7 @@ export function variesByPoint(chart: Pick<ChartModel, "varyColors" | "series">):
 
 /** The point's own fill, else its series', else a plain colour. */
 export function pointFill(series: ChartSeries, pointIndex: number, automaticColor: string): Fill {
-  const override = series.dataPointOverrides?.find(({ idx }) => idx === pointIndex);
+  const override = pointOverride(series.dataPointOverrides, pointIndex);
   if (override?.fill) return override.fill;
   const color = override?.color ?? series.dataPointColors?.[pointIndex];
   if (color) return { fillType: "solid", color };
