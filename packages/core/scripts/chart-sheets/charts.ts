@@ -42,9 +42,20 @@ export const charts: readonly ChartModel[] = [
     categories: regions,
     series: [{ ...sales, dataPointOverrides: [{ idx: 1, explosion: 15 }] }],
   }),
-  chart("Values and shares inside", {
+  chart("Values and shares inside, one moved away", {
     chartType: "pie",
-    series: [{ ...sales, seriesDataLabels: { showVal: true, showPercent: true, separator: "\n" } }],
+    series: [
+      {
+        ...sales,
+        seriesDataLabels: {
+          showVal: true,
+          showPercent: true,
+          separator: "\n",
+          showLeaderLines: true,
+        },
+        dataLabelOverrides: [{ idx: 2, manualLayout: { x: -0.15, y: 0 } }],
+      },
+    ],
   }),
   chart("Names outside, with room for each", {
     chartType: "pie",

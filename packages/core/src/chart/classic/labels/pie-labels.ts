@@ -64,21 +64,29 @@ export function measurePieLabels(
     const label = resolveSliceLabel(chart, series, slice);
     if (!label) return [];
     const { inside, outside } = sliceLabelStyle(series, slice.index, fontRadius);
-    const { position = "bestFit" } = label;
-    // Outside an inner ring there is the next one.
-    const canLeave = ring.holeRadius === 0 && !label.manualLayout;
-    if (position !== "outEnd" || !canLeave) {
-      const block = measureLabel(context, chart, label, inside, ring.radius * 0.9, scale);
-      const isInside =
-        position === "bestFit" && canLeave
-          ? fitsSlice(block, slice, ring)
-          : position === "ctr" || label.manualLayout || hasRoom(slice, ring, inside.fontSize);
-      if (isInside) return [sliceLabel(slice, block, false)];
-      if (position !== "bestFit" || !canLeave) return [];
+    const { position = "bestFit", manualLayout } = label;
+    const onSlice = () => measureLabel(context, chart, label, inside, ring.radius * 0.9, scale);
+    const besideDisc = () => measureLabel(context, chart, label, outside, rect.w / 3, scale);
+    if (manualLayout) {
+      const block = onSlice();
+      const box = resolveManualLayout(manualLayout, rect, insideBox(block, slice, ring));
+      return [sliceLabel(slice, box && !isOnDisc(box, ring) ? besideDisc() : block, false)];
     }
-    const block = measureLabel(context, chart, label, outside, rect.w / 3, scale);
-    return [sliceLabel(slice, block, true)];
+    // Outside an inner ring there is the next one, so labels of rings stay or go.
+    const isRing = ring.holeRadius > 0;
+    if (isRing || (position !== "outEnd" && position !== "bestFit")) {
+      const isShown = position === "ctr" || hasRoom(slice, ring, inside.fontSize);
+      return isShown ? [sliceLabel(slice, onSlice(), false)] : [];
+    }
+    const block = position === "bestFit" ? onSlice() : undefined;
+    return block && fitsSlice(block, slice, ring)
+      ? [sliceLabel(slice, block, false)]
+      : [sliceLabel(slice, besideDisc(), true)];
   });
+}
+
+function isOnDisc({ x, y, w, h }: Rect, { cx, cy, radius }: Ring): boolean {
+  return Math.hypot(x + w / 2 - cx, y + h / 2 - cy) <= radius;
 }
 
 function sliceLabel(slice: Slice, block: LabelBlock, isOutside: boolean): SliceLabel {

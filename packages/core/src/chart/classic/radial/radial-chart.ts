@@ -43,7 +43,7 @@ export function paintRadialChart(
     w: plotRect.pw - 2 * gap,
     h: plotRect.ph - gap,
   };
-  const title = placeChartTitle(chart, rect, plotRect, titleBand);
+  const title = placeChartTitle(chart, rect, { px0: x, pw: w }, titleBand);
   paintChartTitle(context, chart, title.x, title.top, title.width, titleBand.fontPx);
   if (plot.w > 0 && plot.h > 0) {
     paintShapeBox(context, chart.plotAreaStyle, plot, scale, rotation);
