@@ -8,7 +8,7 @@ import { type ImageHeader, readImageHeader } from "./image-headers.ts";
 import { checkRetainedSize, retainedPixelLimit } from "./image-limits.ts";
 import { retainedSize } from "./image-targets.ts";
 import { openPart } from "./part-reader.ts";
-import { defaultSvgDecoder, type SvgDecoder, svgMimeType } from "./svg-picture.ts";
+import { defaultSvgDecoder, isSvgType, type SvgDecoder, svgMimeType } from "./svg-picture.ts";
 
 export interface AcquireOptions extends DecodeOptions {
   /** Stands in where there is no page to draw SVG pictures. */
@@ -33,26 +33,46 @@ export async function acquireDecodedImage(
   owner: object = load,
 ): Promise<ImageBitmap | undefined> {
   const cache = decodedImageCacheOf(owner);
-  const pixelLimit = retainedPixelLimit(options.maxRetainedPixels);
-  let image: ImageBitmap | undefined;
-  if (mimeType.toLowerCase() === svgMimeType) {
-    const { targetWidthPx = 0, targetHeightPx = 0, svgDecoder = defaultSvgDecoder } = options;
-    image = await cache.acquire(`${path}|${targetWidthPx}x${targetHeightPx}`, async () => {
-      const part = await fetchPicture(path, mimeType, load);
-      return closeBeyondLimit(await svgDecoder(part, options), pixelLimit);
-    });
-  } else {
-    const inspection = await inspectPicture(path, mimeType, load, owner);
-    const { header } = inspection;
-    image = await cache.acquire(decodedKey(path, header, options, cache), async () => {
-      const part = inspection.part ?? (await fetchPicture(path, mimeType, load));
-      inspection.part = undefined;
-      return decodeImageBlob(part, options, header);
-    });
-  }
+  const { targetWidthPx = 0, targetHeightPx = 0 } = options;
+  const key = isSvgType(mimeType)
+    ? `${path}|${targetWidthPx}x${targetHeightPx}`
+    : decodedKey(path, await probeImageHeader(path, mimeType, load, owner), options, cache);
+  const image = await cache.acquire(key, () =>
+    decodeOwnImage(path, mimeType, load, options, owner),
+  );
   // Another caller, with a higher limit, may have had it decoded.
-  if (image) checkRetainedSize(image, pixelLimit);
+  if (image) checkRetainedSize(image, retainedPixelLimit(options.maxRetainedPixels));
   return image;
+}
+
+/** A bitmap that is not shared: the caller may close it, or hand it to a worker. */
+export async function decodeOwnImage(
+  path: string,
+  mimeType: string,
+  load: ImageLoader,
+  options: AcquireOptions = {},
+  owner: object = load,
+): Promise<ImageBitmap | undefined> {
+  if (isSvgType(mimeType)) {
+    const { svgDecoder = defaultSvgDecoder, maxRetainedPixels } = options;
+    const image = await svgDecoder(await fetchPicture(path, mimeType, load), options);
+    return closeBeyondLimit(image, retainedPixelLimit(maxRetainedPixels));
+  }
+  const { part, header } = await acquirePart(path, mimeType, load, owner);
+  return decodeImageBlob(part, options, header);
+}
+
+/** The picture's bytes, to be decoded by the caller. */
+export async function acquirePart(
+  path: string,
+  mimeType: string,
+  load: ImageLoader,
+  owner: object = load,
+): Promise<{ readonly part: Blob; readonly header: ImageHeader }> {
+  const inspection = await inspectPicture(path, mimeType, load, owner);
+  const { header, part = await fetchPicture(path, mimeType, load) } = inspection;
+  inspection.part = undefined;
+  return { part, header };
 }
 
 export function decodeSvgAtSize(

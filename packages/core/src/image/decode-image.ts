@@ -7,13 +7,8 @@ import {
   TiffDecodeError,
 } from "../errors/coded-errors.ts";
 import { type ImageHeader, readImageHeader } from "./image-headers.ts";
-import {
-  checkRetainedSize,
-  checkSourceSize,
-  retainedPixelLimit,
-  type Size,
-} from "./image-limits.ts";
-import { type DecodeTarget, retainedSize } from "./image-targets.ts";
+import { checkRetainedSize, checkSourceSize, retainedPixelLimit } from "./image-limits.ts";
+import { type DecodeTarget, resizing, retainedSize } from "./image-targets.ts";
 import { type MetafileOptions, playMetafile } from "./metafile-picture.ts";
 import { openPart } from "./part-reader.ts";
 import { ImageFormatUnavailableError } from "./unavailable-picture.ts";
@@ -53,11 +48,6 @@ export async function decodeImageBlob(
       ? await decodeTiff(part, options.tiff, options, pixelLimit)
       : await createImageBitmap(part, resizing(dimensions, kept));
   return closeBeyondLimit(bitmap, pixelLimit);
-}
-
-export function resizing(source: Size, kept: Size): ImageBitmapOptions {
-  if (kept.width === source.width && kept.height === source.height) return {};
-  return { resizeWidth: kept.width, resizeHeight: kept.height, resizeQuality: "medium" };
 }
 
 async function decodeTiff(

@@ -115,6 +115,11 @@ export function retainedSize(
   return size;
 }
 
+export function resizing(source: Size, kept: Size): ImageBitmapOptions {
+  if (kept.width === source.width && kept.height === source.height) return {};
+  return { resizeWidth: kept.width, resizeHeight: kept.height, resizeQuality: "medium" };
+}
+
 /** The largest size of these proportions within the limits; vector pictures are drawn at it. */
 export function fitWithinLimits({ width, height }: Size, pixelLimit?: number): Size {
   const scale = Math.min(

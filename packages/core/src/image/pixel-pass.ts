@@ -4,8 +4,7 @@ import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.
 import { parseColor } from "../drawingml/colours.ts";
 import type { Duotone } from "../drawingml/drawing-records.ts";
 import { type ContentFrame, contentFrameOf, setContentFrame } from "./content-frame.ts";
-import { resizing } from "./decode-image.ts";
-import { type DecodeTarget, retainedSize } from "./image-targets.ts";
+import { type DecodeTarget, resizing, retainedSize } from "./image-targets.ts";
 
 /** 8-bit RGBA, row by row; colours are not multiplied by their alpha. */
 export interface Pixels {

@@ -12,6 +12,10 @@ export type SvgDecoder = (
 
 export const svgMimeType = "image/svg+xml";
 
+export function isSvgType(mimeType: string): boolean {
+  return mimeType.toLowerCase() === svgMimeType;
+}
+
 /** Needs a page: there are no image elements in workers. */
 export const defaultSvgDecoder: SvgDecoder = async (
   part,
