@@ -1,0 +1,139 @@
+// A fill as an image of its own, as large as the picture that it covers or replaces.
+// Only the picture's frame is filled, not what other effects have added around it.
+
+import { createSurface, releaseSurface } from "../../canvas/surfaces.ts";
+import { withStrictBrushSurfaces } from "../../drawingml/brush-surface.ts";
+import { parseColor } from "../../drawingml/colours.ts";
+import type { Fill, ImageFill } from "../../drawingml/drawing-records.ts";
+import { fillBrush } from "../../drawingml/fill-brush.ts";
+import { contentFrameOf } from "../content-frame.ts";
+import { drawCroppedImage } from "../draw-cropped-image.ts";
+import { paintPictureTiles, tilePadding } from "../paint-picture-tiles.ts";
+import { planPictureTiles } from "../picture-tiles.ts";
+import { type EffectGeometry, type EffectImage, transparentImage } from "./composite.ts";
+import { type ImageEffectRecipe, samplingOf } from "./recipe.ts";
+import { unsupportedEffect } from "./work-budget.ts";
+
+/** The pictures of image fills, each in an image of its own. */
+export type FillImages = ReadonlyMap<ImageFill, ImageBitmap>;
+
+const emuPerPoint = 12_700;
+/** What patterns and gradients may draw on: two by two tiles. */
+const brushPixels = 4 * 512 * 512;
+
+export function effectFillCost(
+  fill: Fill,
+  pixels: number,
+): { readonly work: number; readonly extraPixels: number } {
+  switch (fill.fillType) {
+    case "none":
+      return { work: 0, extraPixels: 0 };
+    case "solid":
+      return { work: pixels, extraPixels: 0 };
+    case "image":
+      return { work: 2 * pixels, extraPixels: 0 };
+    case "pattern":
+      return { work: 2 * pixels + brushPixels, extraPixels: brushPixels };
+    case "gradient": {
+      const { length } = fill.stops;
+      const sorting = 2 * length * (1 + Math.max(1, Math.ceil(Math.log2(length))));
+      return { work: 2 * pixels + brushPixels + sorting, extraPixels: brushPixels };
+    }
+  }
+}
+
+export function renderEffectFill(
+  fill: Fill,
+  geometry: EffectGeometry,
+  recipe: ImageEffectRecipe,
+  images: FillImages,
+): EffectImage {
+  if (fill.fillType === "none") return transparentImage(geometry);
+  if (fill.fillType === "solid") return solidImage(fill.color, geometry);
+
+  const { width, height, frame } = geometry;
+  const surface = createSurface(width, height, { willReadFrequently: true });
+  if (!surface) throw unsupportedEffect("Image fill surface unavailable");
+  const { context } = surface;
+  try {
+    const { ex, ey } = samplingOf(recipe);
+    const [pixelsAcross, pixelsDown] = [emuPerPoint / ex, emuPerPoint / ey];
+    context.translate(frame.x, frame.y);
+    context.scale(pixelsAcross, pixelsDown);
+    const size = { width: frame.width / pixelsAcross, height: frame.height / pixelsDown };
+    const rotation = fillRotation(recipe);
+    if (fill.fillType === "image") {
+      const image = images.get(fill);
+      if (!image) throw unsupportedEffect("Image fill source unavailable");
+      paintImage(context, fill, image, size, fill.rotWithShape === false ? rotation : 0);
+    } else {
+      const brush = withStrictBrushSurfaces(() =>
+        fillBrush(fill, context, 0, 0, size.width, size.height, rotation, 1),
+      );
+      if (!brush || (fill.fillType === "pattern" && typeof brush === "string")) {
+        throw unsupportedEffect("Malformed or unavailable image-effect fill brush");
+      }
+      context.fillStyle = brush;
+      context.fillRect(0, 0, size.width, size.height);
+    }
+    const { data } = context.getImageData(0, 0, width, height);
+    return { data, width, height, frame };
+  } finally {
+    releaseSurface(surface);
+  }
+}
+
+function solidImage(color: string, geometry: EffectGeometry): EffectImage {
+  const image = transparentImage(geometry);
+  const { r, g, b, alpha } = parseColor(color);
+  const [pixel = 0] = new Uint32Array(Uint8Array.of(r, g, b, Math.round(alpha * 255)).buffer);
+  const pixels = new Uint32Array(image.data.buffer);
+  const { frame, width } = geometry;
+  const left = Math.max(0, frame.x);
+  const right = Math.min(width, frame.x + frame.width);
+  const bottom = Math.min(geometry.height, frame.y + frame.height);
+  if (left >= right) return image;
+  for (let y = Math.max(0, frame.y); y < bottom; y++) {
+    pixels.fill(pixel, y * width + left, y * width + right);
+  }
+  return image;
+}
+
+/** A mirrored shape turns the other way. */
+function fillRotation({ hostRotation = 0, hostFlipH, hostFlipV }: ImageEffectRecipe): number {
+  return (hostFlipH ?? false) === (hostFlipV ?? false) ? hostRotation : -hostRotation;
+}
+
+/** Lengths are points; the context's origin is the corner of the frame. */
+function paintImage(
+  context: OffscreenCanvasRenderingContext2D,
+  fill: ImageFill,
+  image: ImageBitmap,
+  { width, height }: { readonly width: number; readonly height: number },
+  rotationOfHost: number,
+): void {
+  context.beginPath();
+  context.rect(0, 0, width, height);
+  context.clip();
+  context.globalAlpha = fill.alpha ?? 1;
+  let covered = { x: 0, y: 0, w: width, h: height };
+  if (rotationOfHost !== 0) {
+    context.translate(width / 2, height / 2);
+    context.rotate((-rotationOfHost * Math.PI) / 180);
+    context.translate(-width / 2, -height / 2);
+    const diagonal = Math.hypot(width, height);
+    covered = { x: (width - diagonal) / 2, y: (height - diagonal) / 2, w: diagonal, h: diagonal };
+  }
+  if (!fill.tile) {
+    const { l = 0, t = 0, r = 0, b = 0 } = fill.fillRect ?? {};
+    const [w, h] = [width * (1 - l - r), height * (1 - t - b)];
+    drawCroppedImage(context, image, fill.srcRect, l * width, t * height, w, h);
+    return;
+  }
+  const picture = contentFrameOf(image) ?? image;
+  const padding = tilePadding(image, fill.srcRect);
+  const tiles = planPictureTiles(fill, picture, { width, height }, 1, covered, padding);
+  if (tiles && !paintPictureTiles(context, image, fill.srcRect, tiles, 0, 0)) {
+    throw unsupportedEffect("Image fill surface unavailable");
+  }
+}

@@ -1,0 +1,54 @@
+// What the effects of one picture may cost. A unit of work is about one pixel that is
+// read or written; the most that is allowed takes a second or two.
+
+import { OoxmlDecodedImageLimitError, OoxmlError } from "../../errors/coded-errors.ts";
+import { isCount } from "../../errors/error-details.ts";
+import { maxImageSide, maxRetainedPixels, type Size } from "../image-limits.ts";
+
+export const maxEffects = 64;
+export const maxEffectWork = 2 ** 27;
+
+export class ImageEffectWorkBudget {
+  readonly limit: number;
+  used = 0;
+
+  constructor(limit = maxEffectWork) {
+    this.limit = limit;
+  }
+
+  charge(units: number): void {
+    const used = this.used + units;
+    if (!isCount(units) || used > this.limit) throw workLimitError(used, this.limit);
+    this.used = used;
+  }
+}
+
+export function workLimitError(
+  observed: number,
+  limit = maxEffectWork,
+): OoxmlDecodedImageLimitError {
+  return new OoxmlDecodedImageLimitError(
+    "image-effect-work",
+    limit,
+    isCount(observed) ? observed : Number.MAX_SAFE_INTEGER,
+  );
+}
+
+export function checkSides({ width, height }: Size): void {
+  const side = Math.max(width, height);
+  if (side > maxImageSide) {
+    throw new OoxmlDecodedImageLimitError("image-dimension", maxImageSide, side);
+  }
+}
+
+/** Pixels that are held at once. */
+export function checkActivePixels(pixels: number): void {
+  if (!(pixels <= maxRetainedPixels)) {
+    const [limit, observed] = [maxRetainedPixels * 4, Math.ceil(pixels * 4)];
+    throw new OoxmlDecodedImageLimitError("active-decoded-bytes", limit, observed);
+  }
+}
+
+export function unsupportedEffect(message: string): OoxmlError {
+  return new OoxmlError("unsupported-image-effect", message);
+}
