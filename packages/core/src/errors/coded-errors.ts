@@ -152,6 +152,11 @@ export class WorkBudgetError extends Error {
   override readonly name = "WorkBudgetError";
 }
 
+/** What was thrown, or an error of its text. */
+export function asError(thrown: unknown): Error {
+  return thrown instanceof Error ? thrown : new Error(String(thrown));
+}
+
 export function abortError(message: string): Error {
   const error = new Error(message);
   error.name = "AbortError";

@@ -3,6 +3,7 @@
 // which parsers and model sources signal coded errors are read.
 
 import {
+  asError,
   copyResourceLimitDetails,
   errorCode,
   OoxmlDecodedImageLimitError,
@@ -144,7 +145,7 @@ function describePlainError(failure: unknown): WorkerErrorPayload {
   if (failureText(failure)?.startsWith(resourceLimitPrefix)) {
     return plainRecord("Invalid OOXML resource-limit payload");
   }
-  const error = failure instanceof Error ? failure : new Error(String(failure));
+  const error = asError(failure);
   const code = errorCode(error);
   return {
     message: String(error.message),

@@ -1,0 +1,66 @@
+// The room a viewer has, from its options and its container. Lengths are CSS pixels.
+
+import type { VerticalPadding } from "./unit-range.ts";
+
+export interface ViewerLayoutOptions {
+  /** Between units; also every inset that is not given. 16 by default. */
+  readonly gap?: number | undefined;
+  /** Units kept beyond the visible ones, on each side. 1 by default. */
+  readonly overscan?: number | undefined;
+  readonly paddingTop?: number | undefined;
+  readonly paddingBottom?: number | undefined;
+  readonly paddingLeft?: number | undefined;
+  readonly paddingRight?: number | undefined;
+  /** The width that units are fitted into, when it is positive; else the host's. */
+  readonly width?: number | undefined;
+  /** Device pixels to a CSS pixel; the page's by default. */
+  readonly dpr?: number | undefined;
+}
+
+export interface ViewerLayoutHooks {
+  readonly options: ViewerLayoutOptions;
+  readonly container: HTMLElement;
+  readonly scrollHost: HTMLElement;
+}
+
+export class ViewerLayoutMetrics {
+  readonly #hooks: ViewerLayoutHooks;
+
+  constructor(hooks: ViewerLayoutHooks) {
+    this.#hooks = hooks;
+  }
+
+  gap(): number {
+    return this.#hooks.options.gap ?? 16;
+  }
+
+  overscan(): number {
+    return this.#hooks.options.overscan ?? 1;
+  }
+
+  verticalPadding(): VerticalPadding {
+    const { paddingTop = this.gap(), paddingBottom = this.gap() } = this.#hooks.options;
+    return { leading: paddingTop, trailing: paddingBottom };
+  }
+
+  horizontalPadding(): { readonly left: number; readonly right: number } {
+    const { paddingLeft = this.gap(), paddingRight = this.gap() } = this.#hooks.options;
+    return { left: paddingLeft, right: paddingRight };
+  }
+
+  /** 0 while there is no room yet. */
+  fitWidth(): number {
+    const { options, container, scrollHost } = this.#hooks;
+    if (options.width && options.width > 0) return options.width;
+    const { left, right } = this.horizontalPadding();
+    return Math.max(0, (scrollHost.clientWidth || container.clientWidth) - left - right);
+  }
+
+  dpr(): number {
+    return this.#hooks.options.dpr ?? defaultDevicePixelRatio();
+  }
+}
+
+export function defaultDevicePixelRatio(): number {
+  return globalThis.devicePixelRatio || 1;
+}

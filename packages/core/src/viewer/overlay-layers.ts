@@ -1,0 +1,79 @@
+// The transparent layers over a painted unit: text that can be selected, highlights of
+// found text, the outline of a selected element. They let the pointer through wherever
+// they have no content of their own.
+
+import { createElementLayer } from "./element-layer.ts";
+import type { UnitSlot } from "./page-slot.ts";
+
+export class OverlayLayers {
+  readonly textLayer: HTMLElement | undefined;
+  readonly highlightLayer: HTMLElement;
+  readonly elementLayer: HTMLElement;
+
+  constructor(host: HTMLElement, textSelection: boolean, elementSelection = false) {
+    const { textLayer, highlightLayer } = createTextLayers(host, textSelection);
+    this.textLayer = textLayer;
+    this.highlightLayer = highlightLayer;
+    this.elementLayer = createElementLayer(host, elementSelection);
+  }
+}
+
+export function createTextLayers(
+  host: HTMLElement,
+  textSelection: boolean,
+): Pick<UnitSlot, "textLayer" | "highlightLayer"> {
+  const textLayer = textSelection ? createOverlay(host, "text") : undefined;
+  if (textLayer) textLayer.style.userSelect = "text";
+  const highlightLayer = createOverlay(host, "highlight");
+  return { textLayer, highlightLayer };
+}
+
+/** A layer that covers its host and clips what sticks out. */
+export function createOverlay(host: HTMLElement, overlay: string): HTMLElement {
+  const layer = host.ownerDocument.createElement("div");
+  layer.dataset.overlay = overlay;
+  layer.style.cssText =
+    "position:absolute;inset:0;overflow:hidden;pointer-events:none;user-select:none";
+  host.append(layer);
+  return layer;
+}
+
+/**
+ * Stretches what was painted at another zoom until it is painted anew. The answer is
+ * the stretch, or nothing when the slot was never painted.
+ */
+export function previewSlotScale(
+  { canvas, textLayer, renderedScale }: UnitSlot,
+  width: number,
+  height: number,
+  scale: number,
+): number | undefined {
+  canvas.style.width = `${width}px`;
+  canvas.style.height = `${height}px`;
+  if (renderedScale <= 0) return undefined;
+  const ratio = scale / renderedScale;
+  if (textLayer) {
+    textLayer.style.transformOrigin = "0 0";
+    textLayer.style.width = `${width / ratio}px`;
+    textLayer.style.height = `${height / ratio}px`;
+    textLayer.style.transform = `scale(${ratio})`;
+  }
+  return ratio;
+}
+
+export function clearOverlayLayers({ textLayer, highlightLayer }: UnitSlot): void {
+  if (textLayer) {
+    textLayer.replaceChildren();
+    resetLayerTransform(textLayer);
+  }
+  highlightLayer.replaceChildren();
+  highlightLayer.style.transform = "";
+  highlightLayer.style.transformOrigin = "";
+}
+
+export function resetLayerTransform(layer: HTMLElement): void {
+  layer.style.transform = "";
+  layer.style.transformOrigin = "";
+  layer.style.width = "100%";
+  layer.style.height = "100%";
+}

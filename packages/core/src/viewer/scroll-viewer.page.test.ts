@@ -1,0 +1,234 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { PaintedDocument, type PaintedSlot, PaintedUnitsViewer } from "./painted-units.fixture.ts";
+
+let container: HTMLElement;
+let viewer: PaintedUnitsViewer | undefined;
+
+beforeEach(() => {
+  container = document.createElement("div");
+  // Units are fitted into 960 px: the host's width less the insets and the scrollbar.
+  container.style.cssText = "position:fixed;inset:0 auto auto 0;width:1000px;height:700px";
+  document.body.append(container);
+});
+
+afterEach(() => {
+  viewer?.destroy();
+  expect(container.childElementCount).toBe(0);
+  container.remove();
+});
+
+async function open(
+  document: PaintedDocument,
+  options: ConstructorParameters<typeof PaintedUnitsViewer>[1] = {},
+): Promise<PaintedUnitsViewer> {
+  viewer = new PaintedUnitsViewer(container, { width: 960, dpr: 1, ...options });
+  await viewer.load(document);
+  return viewer;
+}
+
+function frame(): Promise<number> {
+  return new Promise(requestAnimationFrame);
+}
+
+/** The units that have a slot, and that it shows them. */
+function mountedUnits({ pool }: PaintedUnitsViewer): number[] {
+  const units = [...pool.slots.keys()].sort((one, other) => one - other);
+  for (const unit of units) {
+    expect(pool.slots.get(unit)!.textLayer?.textContent).toBe(`Unit ${unit + 1}`);
+  }
+  return units;
+}
+
+function isSettled({ pool, zoom }: PaintedUnitsViewer): boolean {
+  return [...pool.slots.values()].every(
+    ({ renderedScale, canvas }) =>
+      renderedScale === zoom.scale && canvas.width === Math.round(960 * zoom.scale),
+  );
+}
+
+test("a long document holds slots and pixels only for what is near the viewport", async () => {
+  const seen = vi.fn();
+  const { frame: parts, pool } = await open(new PaintedDocument(500), { onVisibleUnit: seen });
+  expect(mountedUnits(viewer!)).toEqual([0, 1, 2]);
+  expect(seen.mock.lastCall).toEqual([0, 500, true]);
+
+  const everMounted = new Set<PaintedSlot>(pool.slots.values());
+  for (let step = 1; step <= 40; step++) {
+    parts.scrollHost.scrollTop += 137 * step;
+    await frame();
+    await frame();
+    for (const slot of pool.slots.values()) everMounted.add(slot);
+  }
+  // 137 × (1 + … + 40) px lie 202 units of 556 px below the top.
+  await expect.poll(() => mountedUnits(viewer!)).toEqual([201, 202, 203, 204]);
+  expect(seen.mock.lastCall).toEqual([202, 500, true]);
+  expect(everMounted.size).toBeLessThanOrEqual(5);
+  // At rest, slots without a unit hold no pixels.
+  const pixelsHeld = () =>
+    [...everMounted].reduce((sum, { canvas }) => sum + canvas.width * canvas.height, 0);
+  await expect.poll(pixelsHeld).toBe(4 * 960 * 540);
+  expect(parts.scrollHost.querySelectorAll("canvas").length).toBe(4);
+
+  viewer!.navigator.scrollToUnit(999);
+  expect(viewer!.pool.lastRange).toMatchObject({ topIndex: 498, end: 499 });
+});
+
+test.each(["main", "worker"] as const)(
+  "with mode %s, wheel zoom keeps the point under the pointer and paints once it rests",
+  async (mode) => {
+    const onScaleChange = vi.fn();
+    const document = new PaintedDocument(500);
+    await open(document, { mode, onScaleChange });
+    viewer!.navigator.scrollToUnit(100);
+    await expect.poll(() => isSettled(viewer!)).toBe(true);
+    const paint = vi.spyOn(document, "beforePaint");
+
+    const pointer = { clientX: 600, clientY: 300 };
+    const slot = viewer!.pool.slots.get(100)!;
+    const shareUnderPointer = () => {
+      const { left, top, width, height } = slot.wrapper.getBoundingClientRect();
+      return [(pointer.clientX - left) / width, (pointer.clientY - top) / height];
+    };
+    const wheel = (init: WheelEventInit) => {
+      const event = new WheelEvent("wheel", { ...pointer, cancelable: true, ...init });
+      viewer!.frame.scrollHost.dispatchEvent(event);
+      return event.defaultPrevented;
+    };
+    expect(wheel({ deltaY: -100 })).toBe(false);
+    expect(wheel({ deltaX: 5, ctrlKey: true })).toBe(true);
+    expect(onScaleChange).not.toHaveBeenCalled();
+
+    // Out, which centres the unit, and in until it is wider than the host.
+    for (const deltaY of [60, 60, -200, -50]) {
+      const [x, y] = shareUnderPointer();
+      expect(wheel({ deltaY, ctrlKey: true })).toBe(true);
+      const [nowX, nowY] = shareUnderPointer();
+      expect(nowY).toBeCloseTo(y!, 2);
+      if (viewer!.zoom.scale > 1) expect(nowX).toBeCloseTo(x!, 2);
+      expect(slot.canvas.getBoundingClientRect().width).toBeCloseTo(960 * viewer!.zoom.scale, 0);
+    }
+    expect(onScaleChange).toHaveBeenCalledTimes(4);
+    expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([]);
+    await expect.poll(() => isSettled(viewer!)).toBe(true);
+    expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([[100, viewer!.zoom.scale]]);
+    expect(mountedUnits(viewer!)).toContain(100);
+  },
+);
+
+test("the zoom follows the container's width, and a zoom asked for early waits for one", async () => {
+  container.style.width = "0px";
+  const onScaleChange = vi.fn();
+  await open(new PaintedDocument(5), { width: 0, onScaleChange });
+  viewer!.zoom.setScale(1.5);
+  expect(viewer!.zoom.getScale()).toBe(1.5);
+  expect(viewer!.pool.slots.size).toBe(0);
+
+  const resize = async (width: number) => {
+    container.style.width = `${width}px`;
+    await expect.poll(() => viewer!.pool.slots.size > 0 && isSettled(viewer!)).toBe(true);
+    return viewer!.zoom.scale;
+  };
+  const fitted = (width: number) => {
+    const { scrollHost } = viewer!.frame;
+    expect(scrollHost.offsetWidth).toBe(width);
+    return (scrollHost.clientWidth - 32) / 960;
+  };
+  expect(await resize(800)).toBe(1.5);
+  expect(onScaleChange.mock.calls).toEqual([[1.5]]);
+  const ratio = 1.5 / fitted(800);
+  await resize(1000);
+  await expect.poll(() => viewer!.zoom.scale).toBeCloseTo(ratio * fitted(1000));
+});
+
+test.each([
+  ["a zoom above the limit is held to it", 2, 5, 2],
+  ["so is the zoom that would fit the width", 0.5, undefined, 0.5],
+  ["the width can be fitted below the lower limit", 2, 0.01, 0.08],
+])("%s", async (_name, zoomMax, requested, expected) => {
+  await open(new PaintedDocument(5), { width: expected === 0.08 ? 0.08 * 960 : 960, zoomMax });
+  if (requested) viewer!.zoom.setScale(requested);
+  expect(viewer!.zoom.getScale()).toBeCloseTo(expected);
+});
+
+test("a unit that a worker renders is rendered again, once, when the zoom has moved on", async () => {
+  const document = new PaintedDocument(1);
+  await open(document, { mode: "worker" });
+  const paints: { scale: number; finish: () => void }[] = [];
+  document.beforePaint = (_unit, scale) => new Promise((finish) => paints.push({ scale, finish }));
+  const close = vi.spyOn(ImageBitmap.prototype, "close");
+
+  viewer!.zoom.setScale(2);
+  await expect.poll(() => paints.length).toBe(1);
+  viewer!.zoom.setScale(3);
+  viewer!.pool.settle();
+  expect(paints.length).toBe(1);
+  paints[0]!.finish();
+  await expect.poll(() => paints.length).toBe(2);
+  expect(viewer!.pool.slots.get(0)!.canvas.width).toBe(960);
+  expect(close).toHaveBeenCalledOnce();
+  paints[1]!.finish();
+  await expect.poll(() => isSettled(viewer!)).toBe(true);
+  expect(paints.map(({ scale }) => scale)).toEqual([2, 3]);
+  close.mockRestore();
+});
+
+test("a paint that ends after its unit has scrolled away leaves the slot alone", async () => {
+  const document = new PaintedDocument(100);
+  await open(document);
+  const finish: (() => void)[] = [];
+  document.beforePaint = (unit) =>
+    unit < 3 ? new Promise((resolve) => finish.push(resolve)) : undefined;
+  viewer!.zoom.setScale(0.9);
+  await expect.poll(() => finish.length).toBe(3);
+  viewer!.navigator.scrollToUnit(50);
+  await expect.poll(() => isSettled(viewer!)).toBe(true);
+  const canvases = [...viewer!.pool.slots.values()].map(({ canvas }) => canvas);
+  for (const resolve of finish) resolve();
+  await frame();
+  expect(mountedUnits(viewer!)).toEqual([49, 50, 51, 52]);
+  expect([...viewer!.pool.slots.values()].map(({ canvas }) => canvas)).toEqual(canvases);
+});
+
+test("a unit that fails to render fails the opening, and is reported later on", async () => {
+  const onError = vi.fn();
+  const document = new PaintedDocument(100);
+  document.beforePaint = async (unit) => {
+    if (unit === 1 || unit === 50) throw new Error(`no paint for ${unit}`);
+  };
+  await expect(open(document, { onError })).rejects.toThrow("no paint for 1");
+  expect(onError).not.toHaveBeenCalled();
+  viewer!.navigator.scrollToUnit(50);
+  await expect.poll(() => onError.mock.calls).toEqual([[new Error("no paint for 50")]]);
+});
+
+test("of two loads the later one wins, and a destroyed viewer loads nothing", async () => {
+  await open(new PaintedDocument(1));
+  const [first, second] = [new PaintedDocument(2), new PaintedDocument(3)];
+  await Promise.all([viewer!.load(first), viewer!.load(second)]);
+  expect(mountedUnits(viewer!)).toEqual([0, 1, 2]);
+  expect([first.isDestroyed, second.isDestroyed]).toEqual([true, false]);
+
+  const late = viewer!.load(new PaintedDocument(4));
+  viewer!.destroy();
+  await expect(late).rejects.toThrow("PaintedUnitsViewer is destroyed");
+  expect(second.isDestroyed).toBe(true);
+});
+
+test("found text is highlighted wherever it is mounted, and stepping shows it", async () => {
+  await open(new PaintedDocument(200));
+  const marks = () =>
+    Array.from(viewer!.frame.scrollHost.querySelectorAll("mark"), (mark) => mark.dataset.active);
+  const overtaken = viewer!.findText("nothing");
+  expect(await viewer!.findText("unit 15")).toEqual([
+    14, 149, 150, 151, 152, 153, 154, 155, 156, 157, 158,
+  ]);
+  expect(await overtaken).toEqual([]);
+  expect(marks()).toEqual([]);
+  const { find, highlights } = viewer!;
+  expect(highlights.activate(find.prev())?.location).toBe(158);
+  await expect.poll(marks).toEqual(["false", "true"]);
+  expect(highlights.activate(find.next())?.location).toBe(14);
+  await expect.poll(marks).toEqual(["true"]);
+  expect(await viewer!.findText("")).toEqual([]);
+  expect(marks()).toEqual([]);
+});

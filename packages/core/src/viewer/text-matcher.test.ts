@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { findTextMatches } from "./text-matcher.ts";
+
+/** Each match as its text and its slices "run:start-end"; "¶" begins a passage. */
+function find(runs: readonly string[], query: string, matchCase = false): string[] {
+  const matches = findTextMatches(
+    runs.map((text) => ({ text })),
+    query,
+    { matchCase },
+    (_previous, { text }) => text.startsWith("¶"),
+  );
+  return matches.map(({ text, slices }) =>
+    [text, ...slices.map(({ runIndex, start, end }) => `${runIndex}:${start}-${end}`)].join(" "),
+  );
+}
+
+test.each([
+  [
+    "a match runs over pieces of formatting",
+    ["He", "", "ll", "o hello"],
+    "hello",
+    ["Hello 0:0-2 2:0-2 3:0-1", "hello 3:2-7"],
+  ],
+  ["two matches share a run", ["aba", "b"], "ab", ["ab 0:0-2", "ab 0:2-3 1:0-1"]],
+  ["no match runs into the next passage", ["one", "¶one"], "e¶", []],
+  ["every passage is searched", ["one", "¶one"], "one", ["one 0:0-3", "one 1:1-4"]],
+  ["blanks match each other", ["a\u00a0\t", "b"], "a b", ["a\u00a0\tb 0:0-3 1:0-1"]],
+  ["signs of patterns are signs", ["1+1 (a|b)"], "+1 (a|b)", ["+1 (a|b) 0:1-9"]],
+  ["letters whose small form is longer keep their place", ["İİx"], "X", ["x 0:2-3"]],
+])("%s", (_name, runs, query, matches) => {
+  expect(find(runs, query)).toEqual(matches);
+});
+
+test("capital letters count when they are asked to", () => {
+  expect(find(["Ab ab"], "ab", true)).toEqual(["ab 0:3-5"]);
+});

@@ -1,0 +1,61 @@
+// Zoom arithmetic. Zoom 1 is a unit's natural size.
+
+const zoomStep = 1.25;
+/** Pixels of wheel travel that zoom by the factor e. */
+const wheelTravel = 400;
+const lineHeight = 16;
+
+export function clampZoom(zoom: number, min: number, max: number): number {
+  return Math.min(Math.max(zoom, min), max);
+}
+
+export function zoomInStep(zoom: number): number {
+  return zoom * zoomStep;
+}
+
+export function zoomOutStep(zoom: number, minimum = 0): number {
+  return Math.max(zoom / zoomStep, minimum);
+}
+
+/** Lines and pages of `WheelEvent.deltaMode` count as so many pixels. */
+export function wheelZoomStep(
+  zoom: number,
+  delta: number,
+  deltaMode: number,
+  viewportHeight: number,
+): number {
+  const unit = [1, lineHeight, viewportHeight][deltaMode] ?? 1;
+  return zoom * Math.exp((-delta * unit) / wheelTravel);
+}
+
+export type ZoomFit = "width" | "page";
+
+export interface ContentSize {
+  readonly contentWidth: number;
+  readonly contentHeight: number;
+}
+
+export interface FitSizes extends ContentSize {
+  readonly containerWidth: number;
+  readonly containerHeight: number;
+}
+
+/** 0 while one of the sizes is unknown. */
+export function fitZoom(sizes: FitSizes, fit: ZoomFit): number {
+  const { contentWidth, contentHeight, containerWidth, containerHeight } = sizes;
+  const across = contentWidth > 0 ? containerWidth / contentWidth : 0;
+  if (fit === "width") return across;
+  return Math.min(across, contentHeight > 0 ? containerHeight / contentHeight : 0);
+}
+
+/** The scroll position that keeps what lies under `anchorX` where it is. */
+export function anchorScrollLeft(
+  scrollLeft: number,
+  anchorX: number,
+  oldZoom: number,
+  newZoom: number,
+  { maxScroll }: { readonly maxScroll: number },
+): number {
+  const contentX = (scrollLeft + anchorX) * (newZoom / oldZoom);
+  return Math.min(Math.max(contentX - anchorX, 0), maxScroll);
+}
