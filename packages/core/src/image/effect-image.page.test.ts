@@ -121,7 +121,7 @@ test("pictures in fills are fetched, with effects of their own", async () => {
 });
 
 test("a malformed size is refused", async () => {
-  const change = { effects: [] };
+  const change = { effects: [], duotone: { clr1: "000000", clr2: "FFFFFF" } };
   const load = () => picture(1, 1);
   await expect(
     acquirePictureImage("a.png", "image/png", change, load, { heightPt: -1 }),

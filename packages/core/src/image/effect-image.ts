@@ -51,8 +51,10 @@ export async function acquirePictureImage(
   options: AcquireOptions = {},
   owner: object = load,
 ): Promise<ImageBitmap | undefined> {
-  if (!change) return acquireDecodedImage(path, mimeType, load, options, owner);
   const recipe = isImageEffectRecipe(change) ? change : { effects: [], duotone: change };
+  if (recipe.effects.length === 0 && !recipe.duotone) {
+    return acquireDecodedImage(path, mimeType, load, options, owner);
+  }
   const { widthPt = 0, heightPt = 0, targetWidthPx = 0, targetHeightPx = 0 } = options;
   if (![widthPt, heightPt].every((length) => length >= 0 && length < Number.POSITIVE_INFINITY)) {
     throw unsupportedEffect("Invalid physical image effect dimensions");

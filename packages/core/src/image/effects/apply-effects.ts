@@ -5,8 +5,8 @@ import { decodeWorkerError } from "../../errors/worker-error-decoder.ts";
 import { bitmapsOf, type EffectJob, restoreFrame, runEffectJob } from "./effect-job.ts";
 import type { EffectAnswer } from "./effects.worker.ts";
 
-/** A few milliseconds. */
-const mostWorkOnPage = 2 ** 19;
+/** Some ten milliseconds, most of them to read and write the pixels. */
+const mostWorkOnPage = 2 ** 18;
 
 /** `work` is what was planned. The job's bitmaps are used up. */
 export function applyEffects(job: EffectJob, work: number): Promise<ImageBitmap> {
