@@ -3,34 +3,60 @@
 // are turned back one by one.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import type { PlacedText } from "./line-placement.ts";
 
 export type DrawMode = "fill" | "stroke";
 
-export function drawRunGlyphs(
-  context: Context2d,
-  { text, style, x, baseline, gaps, isRtl }: PlacedText,
-  mode: DrawMode,
-  isUpright: boolean,
-): void {
-  const { font, letterSpacingPx = 0, drawSizePx } = style;
-  context.font = font;
-  context.direction = isRtl ? "rtl" : "ltr";
-  if (isUpright) {
-    const spacing = letterSpacingPx + gaps.letterPx;
-    drawUprightText(context, text, x, baseline, drawSizePx, spacing, mode);
-    return;
-  }
-  context.letterSpacing = `${letterSpacingPx + gaps.letterPx}px`;
-  context.wordSpacing = `${gaps.wordPx}px`;
-  drawText(context, text, x, baseline, mode);
-  context.letterSpacing = "0px";
-  context.wordSpacing = "0px";
+/** One way of putting the letters of a piece on the canvas. */
+export interface LetterDrawing {
+  /** On a mask, what is drawn twice may add up. */
+  draw(context: Context2d, piece: PlacedText, mode: DrawMode, isMask?: boolean): void;
+  /**
+   * Letters that do not all stand in the frame of the canvas would turn a gradient with
+   * them, so it is laid over them afterwards.
+   */
+  readonly mask?: {
+    /** All that the letters can reach. */
+    readonly roomOf: (piece: PlacedText) => Rect;
+    /** Opaque colours need the mask too. */
+    readonly always: boolean;
+  };
+  /** What the letters cover, where it is not what they cover in a line. */
+  readonly ink?: Rect;
 }
 
-function drawText(context: Context2d, text: string, x: number, y: number, mode: DrawMode): void {
+export const plainLetters: LetterDrawing = {
+  draw(context, { text, style, x, baseline, gaps, isRtl }, mode) {
+    context.font = style.font;
+    context.direction = isRtl ? "rtl" : "ltr";
+    context.letterSpacing = `${(style.letterSpacingPx ?? 0) + gaps.letterPx}px`;
+    context.wordSpacing = `${gaps.wordPx}px`;
+    drawText(context, text, x, baseline, mode);
+    context.letterSpacing = "0px";
+    context.wordSpacing = "0px";
+  },
+};
+
+export const uprightLetters: LetterDrawing = {
+  draw: drawUprightText,
+  mask: {
+    always: false,
+    roomOf({ x, baseline, width, style: { drawSizePx: size } }) {
+      return { x: x - size, y: baseline - 2 * size, w: width + 2 * size, h: 3 * size };
+    },
+  },
+};
+
+export function drawText(
+  context: Context2d,
+  text: string,
+  x: number,
+  y: number,
+  mode: DrawMode,
+): void {
   if (mode === "fill") context.fillText(text, x, y);
   else context.strokeText(text, x, y);
 }
@@ -43,13 +69,12 @@ const cornerShift = 0.6;
 
 function drawUprightText(
   context: Context2d,
-  text: string,
-  x: number,
-  y: number,
-  size: number,
-  letterSpacing: number,
+  { text, style, x, baseline, gaps }: PlacedText,
   mode: DrawMode,
 ): void {
+  const { drawSizePx: size, letterSpacingPx = 0 } = style;
+  const letterSpacing = letterSpacingPx + gaps.letterPx;
+  context.font = style.font;
   const offsets = graphemeClusterOffsets(text);
   const middle = ideographMiddle * size;
   let pen = x;
@@ -57,7 +82,7 @@ function drawUprightText(
   const flush = () => {
     if (sideways === "") return;
     context.letterSpacing = `${letterSpacing}px`;
-    drawText(context, sideways, pen, y, mode);
+    drawText(context, sideways, pen, baseline, mode);
     pen += context.measureText(sideways).width;
     context.letterSpacing = "0px";
     sideways = "";
@@ -73,7 +98,7 @@ function drawUprightText(
     const width = context.measureText(cluster).width;
     const corner = cornerMarks.has(cluster) ? cornerShift * size : 0;
     context.save();
-    context.translate(pen + width / 2, y - middle);
+    context.translate(pen + width / 2, baseline - middle);
     context.rotate(-Math.PI / 2);
     drawText(context, cluster, corner - width / 2, middle - corner, mode);
     context.restore();

@@ -3,6 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
+import type { LetterDrawing } from "./draw-text.ts";
 import type { PlacedBullet, PlacedLine } from "./line-placement.ts";
 import { paintTextPiece } from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
@@ -20,8 +21,7 @@ export interface LinePainting {
   /** Pixels to an EMU. */
   readonly scale: number;
   readonly dpr: number;
-  /** East Asian characters stand upright in a body that is turned. */
-  readonly isUpright: boolean;
+  readonly letters: LetterDrawing;
   /** Picture bullets stay away without it. */
   readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;
   /** Told of every text, and of the part of the line that it fills. */

@@ -24,7 +24,7 @@ import { sameTextStyle } from "./text-style.ts";
 
 type Glyph = PlacedGlyph<StackedTextGlyph>;
 
-export type StackedPainting = Omit<LinePainting, "isUpright">;
+export type StackedPainting = Omit<LinePainting, "letters">;
 
 export function paintStackedText(body: StackedBody, painting: StackedPainting): void {
   const { context } = painting;

@@ -8,7 +8,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { paintStrike, paintUnderline } from "./decorations.ts";
-import { type DrawMode, drawRunGlyphs } from "./draw-text.ts";
+import type { DrawMode } from "./draw-text.ts";
 import { singleLineHeight, usualAscent } from "./line-box.ts";
 import type { PlacedText } from "./line-placement.ts";
 import type { LinePainting } from "./paint-line.ts";
@@ -20,31 +20,34 @@ import { emuPerPoint } from "./text-setting.ts";
 export function paintTextPiece(
   piece: PlacedText,
   gradientBox: Rect | undefined,
-  { context, scale, dpr, isUpright }: LinePainting,
+  { context, scale, dpr, letters }: LinePainting,
 ): void {
   const { style } = piece;
   const { highlight, shadow, reflection, outline, noFill } = style;
   const pxPerPt = scale * emuPerPoint;
   const fillOn = (target: Context2d) => textFillStyle(target, style, { pxPerPt, gradientBox });
   const fill = fillOn(context);
-  /** Characters that are turned back would turn their gradient with them. */
   const draw = (target: Context2d, mode: DrawMode, brush: Brush) => {
-    const drawIn = (colour: Brush, layer: Context2d) => {
+    const drawIn = (layer: Context2d, colour: Brush, isMask: boolean) => {
       if (mode === "fill") layer.fillStyle = colour;
       else layer.strokeStyle = colour;
-      drawRunGlyphs(layer, piece, mode, isUpright);
+      letters.draw(layer, piece, mode, isMask);
     };
-    if (isUpright && typeof brush !== "string") {
-      compositeThroughMask(target, roomOf(piece), brush, (layer) => drawIn("#000000", layer));
+    const { mask } = letters;
+    if (mask && (mask.always || !isOpaqueColor(brush))) {
+      compositeThroughMask(target, mask.roomOf(piece), brush, (layer, isMask) =>
+        drawIn(layer, isMask ? "#000000" : brush, isMask),
+      );
     } else {
-      drawIn(brush, target);
+      drawIn(target, brush, false);
     }
   };
 
   if (highlight) paintHighlight(context, piece, highlight);
   if (!noFill) {
     if (reflection) {
-      paintRunReflection(context, inkBox(context, piece), reflection, scale, (layer) =>
+      const ink = letters.ink ?? inkBox(context, piece);
+      paintRunReflection(context, ink, reflection, scale, (layer) =>
         draw(layer, "fill", fillOn(layer)),
       );
     }
@@ -87,9 +90,9 @@ function paintHighlight(
   context.fillRect(x, bottom - height, width, height);
 }
 
-/** All that the letters can reach. */
-function roomOf({ x, baseline, width, style: { drawSizePx: size } }: PlacedText): Rect {
-  return { x: x - size, y: baseline - 2 * size, w: width + 2 * size, h: 3 * size };
+/** Colours with eight digits may let something through. */
+function isOpaqueColor(brush: Brush): boolean {
+  return typeof brush === "string" && brush.length <= 7;
 }
 
 function inkBox(context: Context2d, { text, style, x, baseline, width }: PlacedText): Rect {

@@ -6,38 +6,20 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { SlideTextRun, TextBody } from "@orvane/core/models/slide";
-import type { SlidePaintContext } from "../slide-paint-context.ts";
-import { type LayOut, layOutFitting, storedFontScale } from "./autofit.ts";
-import {
-  availableHeight,
-  type ColumnFrame,
-  distributeLines,
-  frameColumns,
-} from "./body-columns.ts";
-import { type BodyLayout, buildTextBodyLines, contentHeight } from "./body-lines.ts";
-import { placeLine } from "./line-placement.ts";
-import { type LinePainting, paintLine } from "./paint-line.ts";
+import { textBodyRect } from "@orvane/core/text/body/body-geometry";
+import { storedFontScale } from "./autofit.ts";
+import { frameColumns } from "./body-columns.ts";
+import { type BodyOptions, defaultColor, layOutBody, placeBody } from "./body-layout.ts";
+import { contentHeight } from "./body-lines.ts";
+import { type LetterDrawing, plainLetters, uprightLetters } from "./draw-text.ts";
+import { type LinePainting, type PaintedPart, paintLine } from "./paint-line.ts";
 import { paintStackedText } from "./paint-stacked.ts";
-import { ParagraphLayouts, type SharedParagraphLayouts } from "./paragraph-layouts.ts";
 import { layOutStackedText } from "./stacked-text.ts";
 import { TextRuler } from "./text-ruler.ts";
-import type { TextStyle } from "./text-style.ts";
+import { type TextWarp, textWarpOf } from "./warp-presets.ts";
+import { bendText } from "./word-art.ts";
 
-export interface TextBodyOptions {
-  /** Pixels to an EMU. */
-  readonly scale: number;
-  readonly paint: SlidePaintContext;
-  /** CSS; for text that has no colour of its own. */
-  readonly color?: string | undefined;
-  /** Shown by fields. */
-  readonly slideNumber?: number | undefined;
-  /** Where lines are kept that several calls need. */
-  readonly layouts?: SharedParagraphLayouts | undefined;
-  /** Lines keep to the heights with which the body was measured. */
-  readonly paintedLineBox?: boolean | undefined;
-}
-
-export interface TextBodyPainting extends TextBodyOptions {
+export interface TextBodyPainting extends BodyOptions {
   /** Of the shape, in degrees; only handed on to `onTextRun`. */
   readonly rotation?: number | undefined;
   /** Told of every piece of text that is painted. */
@@ -66,24 +48,17 @@ export interface PaintedTextRun {
   readonly hyperlink?: SlideTextRun["hyperlink"];
 }
 
-const defaultColor = "#000000";
-
-export interface TextBodyMeasuring extends TextBodyOptions {
-  /** Lines count with the size of their text, without the room between them. */
-  readonly sizeOnly?: boolean | undefined;
-}
-
 /** How high the box must be. Text that runs down or up always fits the width that it is given. */
 export function measureTextBody(
   context: Context2d,
   body: TextBody,
   width: number,
-  options: TextBodyMeasuring,
+  options: BodyOptions,
 ): number {
   if (body.vert && body.vert !== "horz") return width;
   context.save();
   const frame = frameColumns(body, width, options.scale);
-  const laidOut = startLayout(body, frame, new TextRuler(context), options)(storedFontScale(body));
+  const laidOut = layOutBody(body, frame, new TextRuler(context), options)(storedFontScale(body));
   context.restore();
   const { requiredHeight } = laidOut;
   const content = options.paintedLineBox
@@ -93,6 +68,19 @@ export function measureTextBody(
 }
 
 export function paintTextBody(
+  context: Context2d,
+  body: TextBody,
+  box: Rect,
+  painting: TextBodyPainting,
+): void {
+  context.save();
+  context.textAlign = "left";
+  context.textBaseline = "alphabetic";
+  paintInDirection(context, body, box, painting);
+  context.restore();
+}
+
+function paintInDirection(
   context: Context2d,
   body: TextBody,
   box: Rect,
@@ -111,30 +99,24 @@ export function paintTextBody(
     case "mongolianVert":
       paintTurned(context, body, box, painting, 90);
       return;
-    default:
-      paintHorizontal(context, body, box, painting);
+    default: {
+      const warp = body.textWarp && textWarpOf(body.textWarp.preset, body.textWarp.adj);
+      if (warp) paintWordArt(context, body, warp, box, painting);
+      else paintHorizontal(context, body, box, painting, plainLetters);
+    }
   }
 }
 
-function paintStacked(
+function paintHorizontal(
   context: Context2d,
   body: TextBody,
   box: Rect,
   painting: TextBodyPainting,
+  letters: LetterDrawing,
 ): void {
-  const { scale, paint, slideNumber, color = defaultColor, onTextRun, bulletImage } = painting;
-  context.save();
-  const setting = { ruler: new TextRuler(context), paint, scale, slideNumber };
-  paintStackedText(layOutStackedText(body, box, color, setting), {
-    context,
-    scale,
-    dpr: paint.dpr,
-    bulletImage,
-    report:
-      onTextRun &&
-      (({ text, style }, own) => onTextRun(describeRun(text, style, own, box, painting))),
-  });
-  context.restore();
+  const lines = placeBody(body, box, new TextRuler(context), painting);
+  const linePainting = { ...linePaintingOf(context, box, painting), letters };
+  for (const line of lines) paintLine(line, linePainting);
 }
 
 /** Turned text is horizontal text in a turned box. */
@@ -155,103 +137,73 @@ function paintTurned(
       ...shapeBox(box),
       textBodyRotation,
     });
-  context.save();
   context.translate(x + w / 2, y + h / 2);
   context.rotate((textBodyRotation * Math.PI) / 180);
+  const turnedBox = { x: -h / 2, y: -w / 2, w: h, h: w };
   const turned = { ...painting, onTextRun: onTextRun && report, layouts: undefined };
-  paintHorizontal(context, body, { x: -h / 2, y: -w / 2, w: h, h: w }, turned);
-  context.restore();
+  const isEastAsian = body.vert === "eaVert" || body.vert === "mongolianVert";
+  paintHorizontal(context, body, turnedBox, turned, isEastAsian ? uprightLetters : plainLetters);
 }
 
-function paintHorizontal(
+function paintStacked(
   context: Context2d,
   body: TextBody,
   box: Rect,
   painting: TextBodyPainting,
 ): void {
-  const { scale, paint, bulletImage, onTextRun, paintedLineBox = false } = painting;
-  context.save();
-  context.textAlign = "left";
-  context.textBaseline = "alphabetic";
-  const frame = frameColumns(body, box.w, scale);
-  const ruler = new TextRuler(context);
-  const layOut = startLayout(body, frame, ruler, painting);
-  const laidOut = layOutFitting(body, layOut, availableHeight(box.h, frame));
-  const isAnchoredAtTop = (body.verticalAnchor ?? "t") === "t";
-  const lines = distributeLines(body, box, frame, laidOut).map(({ line, top, columnLeft }) =>
-    placeLine(line, top, {
-      ruler,
-      scale,
-      columnLeft,
-      columnWidth: frame.width,
-      isAnchoredAtTop,
-      paintedLineBox,
-    }),
-  );
-  const linePainting: LinePainting = {
-    context,
-    scale,
-    dpr: paint.dpr,
-    isUpright: body.vert === "eaVert" || body.vert === "mongolianVert",
-    bulletImage,
-    report:
-      onTextRun &&
-      (({ text, style }, own) => onTextRun(describeRun(text, style, own, box, painting))),
-  };
-  for (const line of lines) paintLine(line, linePainting);
-  context.restore();
+  const setting = { ...painting, ruler: new TextRuler(context) };
+  const laidOut = layOutStackedText(body, box, painting.color ?? defaultColor, setting);
+  paintStackedText(laidOut, linePaintingOf(context, box, painting));
 }
 
-/** Lines go by the metrics of their faces for as long as those of all faces are known. */
-function startLayout(
+/** Bent text fills its box, whatever its size. Lines beside the letters would not follow. */
+function paintWordArt(
+  context: Context2d,
   body: TextBody,
-  { width }: ColumnFrame,
-  ruler: TextRuler,
-  options: TextBodyMeasuring,
-): LayOut {
-  const { scale, paint, slideNumber, paintedLineBox = false, sizeOnly = false } = options;
-  const layout: BodyLayout = {
-    body,
-    columnWidth: width,
-    wraps: body.wrap !== "none",
-    color: options.color ?? defaultColor,
-    setting: { ruler, paint, scale, slideNumber },
-    layouts: new ParagraphLayouts(options.layouts),
-    sizeOnly,
-    paintedLineBox,
-  };
-  let usesMetrics = true;
-  return (fontScale, lineSpacingFactor) => {
-    const pass = { fontScale, lineSpacingFactor };
-    const laidOut = usesMetrics
-      ? buildTextBodyLines(layout, { ...pass, usesMetrics: true })
-      : undefined;
-    usesMetrics = laidOut !== undefined;
-    return laidOut ?? buildTextBodyLines(layout, { ...pass, usesMetrics: false })!;
-  };
+  warp: TextWarp,
+  box: Rect,
+  painting: TextBodyPainting,
+): void {
+  const { left, top, width: w, height: h } = textBodyRect(box.w, box.h, body, painting.scale);
+  const room = { x: box.x + left, y: box.y + top, w, h };
+  const ruler = new TextRuler(context);
+  const unwrapped: TextBody = { ...body, wrap: "none", numCol: 1, autoFit: undefined };
+  const lines = placeBody(unwrapped, box, ruler, painting).map((line) => ({
+    ...line,
+    gradientBox: room,
+    pieces: line.pieces.map((piece) => {
+      const bare = { highlight: undefined, underline: false, strikethrough: false };
+      return { ...piece, style: { ...piece.style, ...bare } };
+    }),
+  }));
+  const { report, ...linePainting } = linePaintingOf(context, box, painting);
+  const letters = bendText(warp, lines, room, body.paragraphs[0]?.alignment, ruler);
+  const reportRoom = (part: PaintedPart) => report?.(part, room);
+  for (const line of lines) paintLine(line, { ...linePainting, letters, report: reportRoom });
+}
+
+function linePaintingOf(
+  context: Context2d,
+  box: Rect,
+  painting: TextBodyPainting,
+): Omit<LinePainting, "letters"> {
+  const { scale, paint, bulletImage, onTextRun, rotation = 0 } = painting;
+  const report = ({ text, style }: PaintedPart, { x, y, w, h }: Rect) =>
+    onTextRun?.({
+      text,
+      inShapeX: x - box.x,
+      inShapeY: y - box.y,
+      w,
+      h,
+      fontSize: style.drawSizePx,
+      font: style.font,
+      ...shapeBox(box),
+      rotation,
+      hyperlink: style.hyperlink,
+    });
+  return { context, scale, dpr: paint.dpr, bulletImage, report };
 }
 
 function shapeBox({ x, y, w, h }: Rect) {
   return { shapeX: x, shapeY: y, shapeW: w, shapeH: h };
-}
-
-function describeRun(
-  text: string,
-  { font, drawSizePx, hyperlink }: TextStyle,
-  { x, y, w, h }: Rect,
-  box: Rect,
-  { rotation = 0 }: TextBodyPainting,
-): PaintedTextRun {
-  return {
-    text,
-    inShapeX: x - box.x,
-    inShapeY: y - box.y,
-    w,
-    h,
-    fontSize: drawSizePx,
-    font,
-    ...shapeBox(box),
-    rotation,
-    ...(hyperlink && { hyperlink }),
-  };
 }

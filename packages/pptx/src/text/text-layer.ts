@@ -59,18 +59,18 @@ export function compositeThroughMask(
   context: Context2d,
   box: Rect,
   fill: Brush,
-  draw: (layer: Context2d) => void,
+  draw: (target: Context2d, isMask: boolean) => void,
   enterFillFrame?: (layer: Context2d) => void,
 ): void {
   const layer = drawTextLayer(context, box, (target) => {
-    draw(target);
+    draw(target, true);
     enterFillFrame?.(target);
     recolourLayer(target, fill);
   });
   if (!layer) {
     context.fillStyle = fill;
     context.strokeStyle = fill;
-    draw(context);
+    draw(context, false);
     return;
   }
   context.save();

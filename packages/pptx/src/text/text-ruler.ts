@@ -1,11 +1,13 @@
-// Measures texts on a canvas. Setting a font is dear, so it is only done when it changes:
-// nobody else may change the context's font or spacing while a ruler is in use.
+// Measures texts on a canvas. That is dear, and so is setting a font, so neither is done
+// twice: nobody else may change the context's font or spacing while a ruler is in use.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 
 export class TextRuler {
   #font: string | undefined;
   #letterSpacing = 0;
+  /** By letter spacing and font. */
+  readonly #widths = new Map<string, Map<string, number>>();
 
   constructor(private readonly context: Context2d) {}
 
@@ -23,6 +25,15 @@ export class TextRuler {
 
   /** Without the spacing behind the last letter. */
   width(text: string, font: string, letterSpacingPx = 0): number {
-    return text === "" ? 0 : this.measure(text, font, letterSpacingPx).width - letterSpacingPx;
+    if (text === "") return 0;
+    const key = letterSpacingPx === 0 ? font : `${letterSpacingPx}|${font}`;
+    const widths = this.#widths.get(key) ?? new Map<string, number>();
+    this.#widths.set(key, widths);
+    let width = widths.get(text);
+    if (width === undefined) {
+      width = this.measure(text, font, letterSpacingPx).width - letterSpacingPx;
+      widths.set(text, width);
+    }
+    return width;
   }
 }

@@ -1,0 +1,87 @@
+// Lays a text body out in its box: as large as autofit leaves it, in its columns, with
+// every line in its place.
+
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import type { TextBody } from "@orvane/core/models/slide";
+import type { SlidePaintContext } from "../slide-paint-context.ts";
+import { type LayOut, layOutFitting } from "./autofit.ts";
+import {
+  availableHeight,
+  type ColumnFrame,
+  distributeLines,
+  frameColumns,
+} from "./body-columns.ts";
+import { type BodyLayout, buildTextBodyLines } from "./body-lines.ts";
+import { type PlacedLine, placeLine } from "./line-placement.ts";
+import { ParagraphLayouts, type SharedParagraphLayouts } from "./paragraph-layouts.ts";
+import type { TextRuler } from "./text-ruler.ts";
+
+export interface BodyOptions {
+  /** Pixels to an EMU. */
+  readonly scale: number;
+  readonly paint: SlidePaintContext;
+  /** CSS; for text that has no colour of its own. */
+  readonly color?: string | undefined;
+  /** Shown by fields. */
+  readonly slideNumber?: number | undefined;
+  /** Where lines are kept that several calls need. */
+  readonly layouts?: SharedParagraphLayouts | undefined;
+  /** Lines keep to the heights with which the body was measured. */
+  readonly paintedLineBox?: boolean | undefined;
+  /** When measuring: lines count with the size of their text, without the room between them. */
+  readonly sizeOnly?: boolean | undefined;
+}
+
+export const defaultColor = "#000000";
+
+/** Lines go by the metrics of their faces for as long as those of all faces are known. */
+export function layOutBody(
+  body: TextBody,
+  { width }: ColumnFrame,
+  ruler: TextRuler,
+  options: BodyOptions,
+): LayOut {
+  const { scale, paint, slideNumber, paintedLineBox = false, sizeOnly = false } = options;
+  const layout: BodyLayout = {
+    body,
+    columnWidth: width,
+    wraps: body.wrap !== "none",
+    color: options.color ?? defaultColor,
+    setting: { ruler, paint, scale, slideNumber },
+    layouts: new ParagraphLayouts(options.layouts),
+    sizeOnly,
+    paintedLineBox,
+  };
+  let usesMetrics = true;
+  return (fontScale, lineSpacingFactor) => {
+    const pass = { fontScale, lineSpacingFactor };
+    const laidOut = usesMetrics
+      ? buildTextBodyLines(layout, { ...pass, usesMetrics: true })
+      : undefined;
+    usesMetrics = laidOut !== undefined;
+    return laidOut ?? buildTextBodyLines(layout, { ...pass, usesMetrics: false })!;
+  };
+}
+
+export function placeBody(
+  body: TextBody,
+  box: Rect,
+  ruler: TextRuler,
+  options: BodyOptions,
+): PlacedLine[] {
+  const { scale, paintedLineBox = false } = options;
+  const frame = frameColumns(body, box.w, scale);
+  const layOut = layOutBody(body, frame, ruler, options);
+  const laidOut = layOutFitting(body, layOut, availableHeight(box.h, frame));
+  const isAnchoredAtTop = (body.verticalAnchor ?? "t") === "t";
+  return distributeLines(body, box, frame, laidOut).map(({ line, top, columnLeft }) =>
+    placeLine(line, top, {
+      ruler,
+      scale,
+      columnLeft,
+      columnWidth: frame.width,
+      isAnchoredAtTop,
+      paintedLineBox,
+    }),
+  );
+}

@@ -1,0 +1,159 @@
+import type { GradientFill, Rect } from "@orvane/core/drawingml/drawing-records";
+import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import type { Slide, SlideTextRun, TextBody } from "@orvane/core/models/slide";
+import { describe, expect, test } from "vitest";
+import { prepareSlideEquations } from "./slide-equations.ts";
+import { paintTextBody } from "./text-body.ts";
+import { paragraph, pointScale, textBody, textRun } from "./text-canvas.fixture.ts";
+
+const side = 200;
+
+function paint(body: TextBody, box: Rect = { x: 0, y: 0, w: side, h: side }) {
+  const context = new OffscreenCanvas(side, side).getContext("2d", { willReadFrequently: true })!;
+  paintTextBody(context, body, box, pointScale);
+  return context.getImageData(0, 0, side, side).data;
+}
+
+type Pixels = ReturnType<typeof paint>;
+type Colour = readonly [red: number, green: number, blue: number, alpha: number];
+
+function* inked(pixels: Pixels): Generator<{ x: number; y: number; colour: Colour }> {
+  for (let at = 0; at < pixels.length; at += 4) {
+    const [red, green, blue, alpha] = pixels.subarray(at, at + 4);
+    if (alpha! < 32) continue;
+    const index = at / 4;
+    yield { x: index % side, y: Math.floor(index / side), colour: [red!, green!, blue!, alpha!] };
+  }
+}
+
+function inkBox(pixels: Pixels, isWanted: (colour: Colour) => boolean = () => true): Rect {
+  const points = Array.from(inked(pixels)).filter(({ colour }) => isWanted(colour));
+  const xs = points.map(({ x }) => x);
+  const ys = points.map(({ y }) => y);
+  const [x, y] = [Math.min(...xs), Math.min(...ys)];
+  return { x, y, w: Math.max(...xs) + 1 - x, h: Math.max(...ys) + 1 - y };
+}
+
+function single(text: string, look: Partial<SlideTextRun> = {}, body: Partial<TextBody> = {}) {
+  return textBody([paragraph("", { runs: [textRun(text, { fontSize: 40, ...look })] })], body);
+}
+
+const isRed: (colour: Colour) => boolean = ([red, , blue]) => red > 200 && blue < 60;
+const isBlue: (colour: Colour) => boolean = ([red, , blue]) => blue > 200 && red < 60;
+const redToBlue: GradientFill = {
+  fillType: "gradient",
+  gradType: "linear",
+  angle: 0,
+  stops: [
+    { position: 0, color: "FF0000" },
+    { position: 1, color: "0000FF" },
+  ],
+};
+
+test.each([
+  ["horizontal text", undefined, "x"],
+  ["text that is turned", "vert", "y"],
+  ["upright characters in turned text", "eaVert", "y"],
+  ["stacked text", "wordArtVert", "y"],
+] as const)("a gradient runs along %s", (_name, vert, axis) => {
+  const pixels = paint(
+    single(vert === "eaVert" ? "一一一一" : "MMMM", { glyphFill: redToBlue }, { vert }),
+  );
+  expect(inkBox(pixels, isRed)[axis]).toBeLessThan(inkBox(pixels, isBlue)[axis]);
+});
+
+test("a reflection lies below its text and fades", () => {
+  const reflection = {
+    blur: 0,
+    dist: 0,
+    dir: 0,
+    stA: 0.8,
+    endA: 0,
+    stPos: 0,
+    endPos: 1,
+    sx: 1,
+    sy: -1,
+  };
+  const text = inkBox(paint(single("M")));
+  const pixels = paint(single("M", { reflection }));
+  const rowAlpha = (y: number) =>
+    Math.max(...Array.from(inked(pixels), (point) => (point.y === y ? point.colour[3] : 0)));
+  const bottom = text.y + text.h;
+  expect(rowAlpha(bottom + 2)).toBeGreaterThan(150);
+  expect(rowAlpha(bottom + 2)).toBeLessThan(230);
+  expect(rowAlpha(bottom + Math.floor(text.h / 2))).toBeLessThan(150);
+});
+
+test("letters without a fill show their outline only", () => {
+  const outline = { width: 12_700, color: "FF0000" };
+  expect(inkBox(paint(single("M", { noFill: true, outline })), isRed).h).toBeGreaterThan(20);
+  expect(Array.from(inked(paint(single("M", { noFill: true }))))).toEqual([]);
+});
+
+describe("bent text", () => {
+  const bend = (preset: string) =>
+    paint(single("MMMM", { fontSize: 9 }, { textWarp: { preset }, wrap: "none" }), {
+      x: 20,
+      y: 40,
+      w: 160,
+      h: 100,
+    });
+  const touches = (pixels: Pixels, [left, top]: readonly [number, number]) =>
+    Array.from(inked(pixels)).some(({ x, y }) => Math.abs(x - left) < 25 && Math.abs(y - top) < 12);
+
+  test.each([
+    ["textPlain", [true, true, true, true]],
+    ["textSlantUp", [false, true, true, false]],
+    ["textFadeRight", [true, false, true, false]],
+  ] as const)("%s fills its shape, whatever the size of the text", (preset, expected) => {
+    const corners = [
+      [25, 45],
+      [175, 45],
+      [25, 135],
+      [175, 135],
+    ] as const;
+    const pixels = bend(preset);
+    expect(corners.map((corner) => touches(pixels, corner))).toEqual(expected);
+  });
+});
+
+describe("equations", () => {
+  const svg =
+    '<svg viewBox="0 -1000 2000 1000"><rect x="0" y="-1000" width="2000" height="1000"/></svg>';
+  const typesetter: MathRenderer = {
+    loadMathJax: async () => undefined,
+    mathMLToSvg: async () => ({ svg, widthEm: 2, ascentEm: 1, descentEm: 0 }),
+  };
+  const slideWith = (body: TextBody) =>
+    ({ elements: [{ type: "shape", textBody: body }] }) as unknown as Slide;
+  const equation = () =>
+    textBody([
+      paragraph("", {
+        runs: [
+          {
+            type: "math",
+            nodes: [{ kind: "run", text: "x" }],
+            display: false,
+            fontSize: 20,
+            color: "FF0000",
+            fallbackText: "x",
+          },
+        ],
+      }),
+    ]);
+
+  test("are as large as they were typeset, in the colour of their text", async () => {
+    const body = equation();
+    await prepareSlideEquations(slideWith(body), typesetter);
+    expect(inkBox(paint(body), isRed)).toMatchObject({ x: 0, w: 40, h: 20 });
+  });
+
+  test("show their text when the typesetter does not load", async () => {
+    const body = equation();
+    const missing = { ...typesetter, loadMathJax: () => Promise.reject(new Error("offline")) };
+    await prepareSlideEquations(slideWith(body), missing);
+    const ink = inkBox(paint(body));
+    expect(ink.w).toBeGreaterThan(2);
+    expect(ink.w).toBeLessThan(20);
+  });
+});
