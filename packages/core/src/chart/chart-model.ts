@@ -371,6 +371,7 @@ export interface ValAxisFields {
   readonly valAxisMinorUnit?: number;
   readonly valAxisLogBase?: number;
   readonly valAxisReversed?: boolean;
+  /** Where on this axis the category axis stands. */
   readonly valAxisCrosses?: "autoZero" | "min" | "max";
   readonly valAxisCrossesAt?: number;
   readonly valAxisCrossBetween?: "between" | "midCat";
@@ -408,6 +409,14 @@ export interface CatAxisFields {
   readonly catAxisReversed?: boolean;
   /** There for date axes alone. */
   readonly catAxisDate?: DateAxis;
+  /** Of scatter and bubble charts, whose x axis counts. */
+  readonly catAxisScale?: {
+    readonly min?: number;
+    readonly max?: number;
+    readonly majorUnit?: number;
+    readonly minorUnit?: number;
+    readonly logBase?: number;
+  };
   readonly catAxisMajorTickMark?: TickMark;
   readonly catAxisMinorTickMark?: TickMark;
   readonly catAxisMajorGridlines?: boolean;
@@ -421,6 +430,7 @@ export interface CatAxisFields {
   readonly catAxisFontFace?: string;
   readonly catAxisFontBold?: boolean;
   readonly catAxisFontItalic?: boolean;
+  readonly catAxisFontColor?: string;
   readonly catAxisFormatCode?: string;
   readonly catAxisFormatDivisors?: SectionDivisors;
   readonly __catAxisFormatLocales?: readonly string[];
