@@ -1,0 +1,258 @@
+// What passes between those who want text measured and the text layout service.
+// Offsets count UTF-16 units. Lengths are in the unit of the request's font size,
+// which is points everywhere in the layout of a document.
+
+import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
+import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
+import type { FontFacts, Slots } from "@orvane/core/models/word";
+
+/** A run names a font for each; its characters decide between them. */
+export type FontSlot = keyof Slots<unknown>;
+export type BaseDirection = "ltr" | "rtl";
+
+export interface TextRange {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** About the pen's start, upwards from the baseline. */
+export interface InkBounds {
+  readonly xMinPt: number;
+  readonly xMaxPt: number;
+  readonly ascentPt: number;
+  readonly descentPt: number;
+}
+export interface FontBox {
+  readonly ascentPt: number;
+  readonly descentPt: number;
+}
+
+/** How a canvas is asked for a face. Equal fingerprints draw alike. */
+export interface FontRoute {
+  readonly familyList: string;
+  readonly scope: "registered" | "native" | "generic";
+  readonly fingerprint: string;
+  /** The language that the text is drawn in, where its fonts know the difference. */
+  readonly lang?: string;
+}
+
+export type FaceSource = "embedded" | "local" | "css" | "native" | "generic";
+
+export interface ResolvedFace {
+  readonly requestedFamily: string;
+  readonly resolvedFamily: string;
+  readonly route: FontRoute;
+  readonly source: FaceSource;
+  /** Begins with "office-local:" for faces that office applications installed. */
+  readonly resourceIdentity?: string;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly genericFamily: string;
+  /** A native route to a family that the machine is known to have. */
+  readonly installedFamily?: true;
+  readonly routeLineMetric?: FontMetricRecord;
+}
+
+/** The font part of a run: all that decides about faces. */
+export interface FontSelection {
+  readonly fonts: Slots<string | null | undefined>;
+  readonly themeFonts?: Slots<string | null | undefined>;
+  readonly themeFontPresence?: Slots<boolean | undefined>;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly complexScript?: boolean;
+  readonly fontHint?: FontFacts["fontHint"];
+  readonly eastAsiaLanguage?: string;
+}
+
+export interface FaceQuery extends FontSelection {
+  readonly slot: FontSlot;
+  readonly text?: string;
+}
+
+export interface ShapeRequest extends FontSelection {
+  readonly text: string;
+  readonly fontSizePt: number;
+  readonly letterSpacingPt?: number;
+  readonly kerning?: boolean;
+  /** Of Latin text, and of complex scripts. */
+  readonly language?: string;
+  readonly complexScriptLanguage?: string;
+  /** For drawing East Asian text; null where the run's own is only a guess. */
+  readonly canvasEastAsiaLanguage?: string | null;
+  /** The language of every slot, once set; "" for none. */
+  readonly scriptClassLanguage?: string;
+  /** Settled when the whole piece was shaped, so that its slices are drawn alike. */
+  readonly canvasLanguagePin?: CanvasLanguagePin;
+  /** Decides about East Asian fallback faces in place of a slice's own text. */
+  readonly faceText?: string;
+  /** The text stands in vertical lines. */
+  readonly verticalForms?: boolean;
+  readonly substituteContext?: SubstituteContext;
+}
+
+export interface CanvasLanguagePin {
+  readonly group: "latin" | "eastAsia" | "complexScript";
+  /** The fingerprint of the route without a language. */
+  readonly route: string;
+  readonly lang: string | null;
+}
+
+/** The text of the whole run, and where the request's text begins in it. */
+export interface SubstituteContext {
+  readonly text: string;
+  readonly offset: number;
+}
+
+export interface ShapedText extends FontBox {
+  readonly advancePt: number;
+  readonly inkBounds?: InkBounds;
+  /** Measured, where it is not merely the advance. */
+  readonly horizontalInkBoundsAreTight: boolean;
+  /** In logical order, without gaps; none begins inside a grapheme. */
+  readonly spans: readonly ShapedSpan[];
+}
+
+export interface ShapedSpan extends FontBox, TextRange {
+  readonly text: string;
+  readonly script: FontSlot;
+  readonly advancePt: number;
+  readonly inkBounds?: InkBounds;
+  readonly horizontalInkBoundsAreTight: boolean;
+  readonly font: ResolvedFace;
+  /** The face's route, in the language that applies. */
+  readonly fontRoute: FontRoute;
+}
+
+/** One grapheme. */
+export interface ShapedCluster {
+  readonly range: TextRange;
+  readonly offsetPt: number;
+  readonly advancePt: number;
+}
+
+export interface MeasureRequest {
+  readonly text: string;
+  readonly fontRoute: FontRoute;
+  readonly fontSizePt: number;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly letterSpacingPt: number;
+  readonly kerning?: boolean;
+}
+
+export interface TextMeasurement extends FontBox {
+  readonly advancePt: number;
+  readonly inkBounds?: InkBounds;
+  readonly horizontalInkBoundsAreTight: boolean;
+}
+
+/** Measures on a canvas; where there is none, by an estimate that is always the same. */
+export interface TextMeasurer {
+  readonly fingerprint: string;
+  measure(request: MeasureRequest): TextMeasurement;
+  /** Whether the route's own families draw the text, and no fallback does. */
+  namedFamiliesDraw(
+    request: Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">,
+  ): boolean;
+  sameGlyphRaster(proof: GlyphProof): boolean;
+  ownsGlyphs(proof: CoverageProof): boolean;
+}
+
+/** Asks whether a route draws just what a certain face would. */
+export interface GlyphProof {
+  readonly text: string;
+  readonly route: FontRoute;
+  readonly faceFamily: string;
+  readonly weight: number;
+  readonly style: FaceStyle;
+}
+export interface CoverageProof {
+  readonly text: string;
+  readonly coverageProbeFamily: string;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly lang?: string;
+}
+
+/** An installed office face that can be compared with what the page draws. */
+export interface ExactLocalFace {
+  readonly resolvedFamily: string;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly coverageProbeFamily?: string;
+}
+
+export interface FontRouteRequest {
+  readonly requestedFamily?: string;
+  readonly genericFamily?: string;
+  readonly weight?: number;
+  readonly style?: FaceStyle;
+  readonly language?: string;
+  readonly cjkFallback?: CjkLanguage;
+}
+
+export interface FontRouteResolver {
+  readonly fingerprint: string;
+  resolve(request: FontRouteRequest): ResolvedFace;
+  exactLocalFaces(family: string): readonly ExactLocalFace[];
+}
+
+/** One authority for a whole layout: one text in one format is always as wide. */
+export interface TextLayoutService
+  extends Pick<TextMeasurer, "namedFamiliesDraw" | "sameGlyphRaster" | "ownsGlyphs"> {
+  /** Names everything that can change a result. */
+  readonly fingerprint: string;
+  readonly fontMetrics: FontMetrics;
+  shape(request: ShapeRequest): ShapedText;
+  /** The same text's graphemes; apart, because few callers need them. */
+  clusters(request: ShapeRequest): readonly ShapedCluster[];
+  /** Spans without any measuring. */
+  spans(
+    request: ShapeRequest,
+  ): readonly Pick<ShapedSpan, "text" | "start" | "end" | "script" | "font" | "fontRoute">[];
+  resolve(query: FaceQuery): ResolvedFace;
+  exactLocalFaces(family: string): readonly ExactLocalFace[];
+  /** The text with the characters of symbol fonts replaced; mapped pieces need no such font. */
+  symbolText(request: ShapeRequest): readonly SymbolPiece[];
+  symbolDraws(request: ShapeRequest, character: string): boolean | undefined;
+  /** Draws shapes out of text. */
+  glyphContours(request: GlyphContourRequest): readonly GlyphContour[] | undefined;
+}
+
+export interface SymbolPiece {
+  readonly text: string;
+  readonly mapped: boolean;
+}
+
+export interface GlyphContourRequest {
+  readonly spans: readonly Pick<ShapedSpan, "text" | "advancePt" | "font" | "fontRoute">[];
+  readonly fontSizePt: number;
+  readonly ink: InkBounds;
+  readonly maximumScale: number;
+  readonly maximumWork: number;
+}
+/** Closed by its first point; y grows downwards, outer contours run clockwise. */
+export type GlyphContour = readonly { readonly x: number; readonly y: number }[];
+
+/** By family key; see `fontFamilyKey`. */
+export type FontMetrics = ReadonlyMap<string, readonly FontMetricRecord[]>;
+
+/** The vertical measures of one face, per em. */
+export interface FontMetricRecord {
+  readonly family: string;
+  readonly requestedFamily?: string;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly sourceIdentity?: string;
+  readonly requiresGlyphCoverage?: boolean;
+  readonly glyphCoverageProbeFamily?: string;
+  readonly nativeRoutePrimaryFamily?: string;
+  readonly unicodeRanges?: readonly (readonly [first: number, last: number])[];
+  readonly farEastCodePage?: boolean;
+  readonly lineHeightRatio?: number;
+  readonly designAscentRatio?: number;
+  readonly designDescentRatio?: number;
+  readonly eastAsianLineHeightRatio?: number;
+  readonly averageCharWidthRatio?: number;
+}
