@@ -28,6 +28,10 @@ export interface LetterDrawing {
   readonly ink?: Rect;
 }
 
+export function roomInLine({ x, baseline, width, style: { drawSizePx: size } }: PlacedText): Rect {
+  return { x: x - size, y: baseline - 2 * size, w: width + 2 * size, h: 3 * size };
+}
+
 export const plainLetters: LetterDrawing = {
   draw(context, { text, style, x, baseline, gaps, isRtl }, mode) {
     context.font = style.font;
@@ -42,12 +46,7 @@ export const plainLetters: LetterDrawing = {
 
 export const uprightLetters: LetterDrawing = {
   draw: drawUprightText,
-  mask: {
-    always: false,
-    roomOf({ x, baseline, width, style: { drawSizePx: size } }) {
-      return { x: x - size, y: baseline - 2 * size, w: width + 2 * size, h: 3 * size };
-    },
-  },
+  mask: { always: false, roomOf: roomInLine },
 };
 
 export function drawText(

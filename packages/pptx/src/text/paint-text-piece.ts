@@ -8,7 +8,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { paintStrike, paintUnderline } from "./decorations.ts";
-import type { DrawMode } from "./draw-text.ts";
+import { type DrawMode, roomInLine } from "./draw-text.ts";
 import { singleLineHeight, usualAscent } from "./line-box.ts";
 import type { PlacedText } from "./line-placement.ts";
 import type { LinePainting } from "./paint-line.ts";
@@ -25,7 +25,10 @@ export function paintTextPiece(
   const { style } = piece;
   const { highlight, shadow, reflection, outline, noFill } = style;
   const pxPerPt = scale * emuPerPoint;
-  const fillOn = (target: Context2d) => textFillStyle(target, style, { pxPerPt, gradientBox });
+  const { mask, ink } = letters;
+  const room = mask?.roomOf(piece) ?? roomInLine(piece);
+  const fillOn = (target: Context2d) =>
+    textFillStyle(target, style, { pxPerPt, gradientBox, room });
   const fill = fillOn(context);
   const draw = (target: Context2d, mode: DrawMode, brush: Brush) => {
     const drawIn = (layer: Context2d, colour: Brush, isMask: boolean) => {
@@ -33,9 +36,8 @@ export function paintTextPiece(
       else layer.strokeStyle = colour;
       letters.draw(layer, piece, mode, isMask);
     };
-    const { mask } = letters;
     if (mask && (mask.always || !isOpaqueColor(brush))) {
-      compositeThroughMask(target, mask.roomOf(piece), brush, (layer, isMask) =>
+      compositeThroughMask(target, room, brush, (layer, isMask) =>
         drawIn(layer, isMask ? "#000000" : brush, isMask),
       );
     } else {
@@ -46,8 +48,8 @@ export function paintTextPiece(
   if (highlight) paintHighlight(context, piece, highlight);
   if (!noFill) {
     if (reflection) {
-      const ink = letters.ink ?? inkBox(context, piece);
-      paintRunReflection(context, ink, reflection, scale, (layer) =>
+      const mirrored = ink ?? inkBox(context, piece);
+      paintRunReflection(context, mirrored, reflection, scale, (layer) =>
         draw(layer, "fill", fillOn(layer)),
       );
     }

@@ -1,5 +1,6 @@
 import type { TextBody } from "@orvane/core/models/slide";
 import { describe, expect, test } from "vitest";
+import { SharedParagraphLayouts } from "./paragraph-layouts.ts";
 import { measureTextBody, type PaintedTextRun, paintTextBody } from "./text-body.ts";
 import { paragraph, pointScale, textBody, textCanvas, textRun } from "./text-canvas.fixture.ts";
 
@@ -162,6 +163,21 @@ test("a body is measured as high as it is painted", () => {
   });
   expect(measureTextBody(context, body, 100, pointScale)).toBeCloseTo(36, 6);
   expect(measureTextBody(context, { ...body, vert: "vert" }, 100, pointScale)).toBe(100);
+});
+
+test("lines that were found for measuring are not looked for again", () => {
+  const layouts = new SharedParagraphLayouts();
+  const { context, measured } = textCanvas();
+  const body = textBody([paragraph("some words that do not fit on a single line")]);
+  measureTextBody(context, body, 100, { ...pointScale, layouts });
+  const paint = () => {
+    const before = measured.length;
+    paintTextBody(context, body, { x: 0, y: 0, w: 100, h: 100 }, { ...pointScale, layouts });
+    return measured.length - before;
+  };
+  const shared = paint();
+  layouts.evict(body.paragraphs);
+  expect(shared).toBeLessThan(paint() / 2);
 });
 
 test("text that runs up its box is reported with its turn and the box of the shape", () => {

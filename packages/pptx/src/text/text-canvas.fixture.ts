@@ -15,12 +15,14 @@ export interface DrawnText {
 
 export function textCanvas() {
   const drawn: DrawnText[] = [];
+  const measured: string[] = [];
   const sizeOf = (font: string) => Number(/([\d.]+)px/.exec(font)?.[1]);
   const context = {
     font: "10px sans-serif",
     letterSpacing: "0px",
     wordSpacing: "0px",
     measureText(text: string) {
+      measured.push(text);
       const size = sizeOf(this.font);
       return {
         width: text.length * (size / 2 + Number.parseFloat(this.letterSpacing)),
@@ -39,7 +41,7 @@ export function textCanvas() {
     translate() {},
     rotate() {},
   };
-  return { context: context as unknown as Context2d, drawn };
+  return { context: context as unknown as Context2d, drawn, measured };
 }
 
 /** One pixel to a point, no insets, and text of 10 points that no face gives metrics to. */

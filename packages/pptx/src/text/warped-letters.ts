@@ -1,5 +1,5 @@
-// Draws letters under a bend of the plane. Each text is cut into upright slices, thin
-// enough for a plain transform to bend them right; where text runs along a path, its
+// Draws letters under a bend of the plane. They are cut into upright slices, thin enough
+// for a plain transform to bend each of them right. Where text runs along a path, its
 // characters stay whole instead.
 
 import {
@@ -12,6 +12,7 @@ import {
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
 import { type DrawMode, type LetterDrawing, plainLetters } from "./draw-text.ts";
 import type { PlacedText } from "./line-placement.ts";
 
@@ -23,7 +24,8 @@ export interface BentText {
   /** Of the ink, in the text's coordinates. */
   readonly top: number;
   readonly bottom: number;
-  readonly isCutByCharacter: boolean;
+  /** Characters are turned, but not bent themselves. */
+  readonly keepsCharacters: boolean;
 }
 
 const fewestSlices = 8;
@@ -49,8 +51,11 @@ export function warpedLetters(
     draw(context, piece, mode, isMask = false) {
       const bent = bentTextOf(piece);
       if (!bent) return;
-      if (bent.isCutByCharacter) drawByCharacter(context, piece, mode, bent.bend);
-      else drawBySlice(context, piece, mode, bent, isMask);
+      context.font = piece.style.font;
+      for (const part of charactersOf(context, piece)) {
+        if (bent.keepsCharacters) drawWhole(context, part, mode, bent.bend);
+        else drawBySlice(context, part, mode, bent, isMask);
+      }
     },
   };
 }
@@ -66,10 +71,10 @@ function drawBySlice(
   bent: BentText,
   isMask: boolean,
 ): void {
-  // Letters may lean out of their own width.
-  const margin = piece.style.drawSizePx / 4;
-  const from = piece.x - margin;
-  const width = piece.width + 2 * margin;
+  const ink = context.measureText(piece.text);
+  const margin = mode === "stroke" ? context.lineWidth : 1;
+  const from = piece.x - ink.actualBoundingBoxLeft - margin;
+  const width = ink.actualBoundingBoxLeft + ink.actualBoundingBoxRight + 2 * margin;
   const devicePixels = Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity)));
   const count = countSlices(bent, from, width, devicePixels);
   for (let index = 0; index < count; index++) {
@@ -139,18 +144,27 @@ function distance(from: Point, to: Point): number {
   return Math.hypot(to.x - from.x, to.y - from.y);
 }
 
-function drawByCharacter(context: Context2d, piece: PlacedText, mode: DrawMode, bend: Bend): void {
-  const { text, style } = piece;
-  context.font = style.font;
+function drawWhole(context: Context2d, piece: PlacedText, mode: DrawMode, bend: Bend): void {
+  context.save();
+  enter(context, bend(piece.x + piece.width / 2));
+  plainLetters.draw(context, piece, mode);
+  context.restore();
+}
+
+/** Small pieces are drawn faster; only letters that join must stay together. */
+function charactersOf(context: Context2d, piece: PlacedText): PlacedText[] {
+  const { text, x } = piece;
+  if (Array.from(text).some((character) => joinsToNext(character.codePointAt(0)!))) return [piece];
   const offsets = graphemeClusterOffsets(text);
   const stretch = piece.width / (context.measureText(text).width || 1);
-  for (const [index, start] of [0, ...offsets].entries()) {
+  const widthOf = (part: string) => stretch * context.measureText(part).width;
+  return [0, ...offsets].map((start, index) => {
     const cluster = text.slice(start, offsets[index]);
-    const width = context.measureText(cluster).width;
-    const x = piece.x + stretch * context.measureText(text.slice(0, start)).width;
-    context.save();
-    enter(context, bend(x + width / 2));
-    plainLetters.draw(context, { ...piece, text: cluster, x }, mode);
-    context.restore();
-  }
+    return {
+      ...piece,
+      text: cluster,
+      x: x + widthOf(text.slice(0, start)),
+      width: widthOf(cluster),
+    };
+  });
 }

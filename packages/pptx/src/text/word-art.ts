@@ -21,8 +21,8 @@ export function bendText(
   const bentTexts = new Map<PlacedText, BentText>();
   const texts = lines.map(({ pieces }) => pieces.filter((piece) => piece.kind === "text"));
   const bend = (own: readonly PlacedText[], ink: Rect, how: Bend) => {
-    const isCutByCharacter = warp.kind === "paths";
-    const bent = { bend: how, top: ink.y, bottom: ink.y + ink.h, isCutByCharacter };
+    const keepsCharacters = warp.kind === "paths";
+    const bent = { bend: how, top: ink.y, bottom: ink.y + ink.h, keepsCharacters };
     for (const text of own) bentTexts.set(text, bent);
   };
   if (warp.kind === "bands") {
@@ -85,6 +85,8 @@ function frameAt(origin: Point, target: Point, right: Point, down: Point): Affin
 
 /** Of the text's width; directions are read off over twice as much. */
 const smallStep = 1e-3;
+/** The canvas moves text that is quite level to whole pixels, which would tear slices apart. */
+const leastSlant = 2e-3;
 
 function bendIntoBand({ top, bottom }: WarpBand, ink: Rect, box: Rect): Bend {
   const middleAt = (along: number): Point => {
@@ -96,10 +98,11 @@ function bendIntoBand({ top, bottom }: WarpBand, ink: Rect, box: Rect): Bend {
     const [upper, lower] = [pointIn(box, top(along)), pointIn(box, bottom(along))];
     const [before, after] = [middleAt(along - smallStep), middleAt(along + smallStep)];
     const length = 2 * smallStep * ink.w;
+    const slant = (after.y - before.y) / length;
     return frameAt(
       { x, y: ink.y + ink.h / 2 },
       middleAt(along),
-      { x: (after.x - before.x) / length, y: (after.y - before.y) / length },
+      { x: (after.x - before.x) / length, y: Math.abs(slant) < leastSlant ? leastSlant : slant },
       { x: (lower.x - upper.x) / ink.h, y: (lower.y - upper.y) / ink.h },
     );
   };
