@@ -71,6 +71,8 @@ const pictureTypes: ReadonlyMap<string, string> = new Map([
   ["emz", "image/x-emz"],
   ["wmf", "image/x-wmf"],
   ["wmz", "image/x-wmz"],
+  ["pict", "image/x-pict"],
+  ["pct", "image/x-pict"],
   ["webp", "image/webp"],
   ["wdp", "image/vnd.ms-photo"],
   ["jxr", "image/vnd.ms-photo"],

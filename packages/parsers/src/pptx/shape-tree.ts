@@ -12,6 +12,7 @@ import {
   descendant,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import { findOlderPreview } from "./older-preview.ts";
 import { placeholderLayers, placeholderOf } from "./placeholders.ts";
 import { type DrawingPlace, elementId, readPicture, readShape } from "./shape.ts";
 import { readTable } from "./table.ts";
@@ -21,7 +22,11 @@ export function readShapeTree(tree: XmlElement | undefined, place: DrawingPlace)
   return (
     tree?.children.flatMap((drawing) => {
       const elements = readDrawing(drawing, place);
-      return drawing.fallback ? withMathFallback(elements, drawing.fallback, place) : elements;
+      const { fallback } = drawing;
+      if (!fallback) return elements;
+      // Ink and whatever else has no record is stored as a picture beside it.
+      if (elements.length === 0) return fallback.flatMap((other) => readDrawing(other, place));
+      return withMathFallback(elements, fallback, place);
     }) ?? []
   );
 }
@@ -78,12 +83,27 @@ function readGraphicFrame(
   if (table) return [{ id, ...readTable(table, place.placement(frame), place.view, place.scope) }];
   const diagram = child(content, "dgm:relIds");
   if (diagram) return readDiagram(attribute(diagram, "r:dm"), frame, place);
-  const preview = descendant(content, "p:oleObj", "p:pic");
+  const object = child(content, "p:oleObj");
+  return object ? readObject(object, id, frame, place) : [];
+}
+
+/** Embedded objects show the picture that was made of them when they were last open. */
+function readObject(
+  object: XmlElement,
+  id: string | undefined,
+  frame: Frame,
+  place: DrawingPlace,
+): readonly SlideElement[] {
+  const { context, relationships } = place.view;
+  const base = { id, ...place.placement(frame) };
+  const preview = child(object, "p:pic");
   if (preview) {
-    const picture = readPicture([{ element: preview, context: place.view.context }], place);
-    return picture ? [{ ...picture, ...place.placement(frame), id }] : [];
+    const picture = readPicture([{ element: preview, context }], place);
+    return picture ? [{ ...picture, ...base }] : [];
   }
-  return [];
+  const { file } = place.scope.deck;
+  const stored = findOlderPreview(file, relationships, attribute(object, "spid"));
+  return stored ? [{ type: "picture", ...base, ...stored }] : [];
 }
 
 /** The data of a diagram names the part with its shapes, among the relationships of the slide. */

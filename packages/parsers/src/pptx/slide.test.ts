@@ -141,6 +141,32 @@ test("reads pictures and media, and says which picture is missing", () => {
   ]);
 });
 
+test("shows ink and embedded objects by their stored pictures", () => {
+  const ink = `<mc:AlternateContent><mc:Choice Requires="p14"><p:contentPart r:id="ink"/></mc:Choice>
+    <mc:Fallback>${picture('r:embed="image"')}</mc:Fallback></mc:AlternateContent>`;
+  const object = (
+    content: string,
+  ) => `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="8" name=""/></p:nvGraphicFramePr>
+    <p:xfrm><a:off x="5" y="6"/><a:ext cx="7" cy="8"/></p:xfrm><a:graphic><a:graphicData>
+    <p:oleObj spid="_x0000_s1026">${content}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`;
+  const older = `<xml xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office">
+    <v:shape id="_x0000_s1026"><v:imagedata o:relid="r1"/></v:shape></xml>`;
+  const drawings = ink + object(picture('r:embed="image"')) + object("<p:embed/>");
+  const links = ["image image ../media/a.png", "v vmlDrawing ../drawings/old.vml"];
+  const parts = {
+    "ppt/media/a.png": "",
+    "ppt/media/b.wmf": "",
+    "ppt/drawings/old.vml": older,
+    "ppt/drawings/_rels/old.vml.rels": relationships("r1 image ../media/b.wmf"),
+  };
+  const frame = { x: 5, y: 6, width: 7, height: 8, id: "8" };
+  expect(read(drawings, links, parts)).toMatchObject([
+    { type: "picture", id: "7", imagePath: "ppt/media/a.png" },
+    { type: "picture", ...frame, imagePath: "ppt/media/a.png" },
+    { type: "picture", ...frame, imagePath: "ppt/media/b.wmf", mimeType: "image/x-wmf" },
+  ]);
+});
+
 test("shows a diagram by its stored shapes", () => {
   const diagram = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="4" name=""/></p:nvGraphicFramePr>
     <p:xfrm><a:off x="100" y="200"/><a:ext cx="50" cy="50"/></p:xfrm>
