@@ -1,0 +1,209 @@
+// The working state of the line breaker. One pass over a paragraph owns one `Breaker`,
+// and every operation of the breaker takes it first. Lengths are points.
+
+import type { KinsokuRules } from "@orvane/core/text/kinsoku";
+import type { LineWindow } from "./float-records.ts";
+import type { BreakRequest, LineGapModel, MeasuredLine, NumberingWindow } from "./line-records.ts";
+import type { MeasuredSegment, SourceBoundary, TextSegment } from "./segment-records.ts";
+import type { FontBox, ShapedCluster } from "./shaping-records.ts";
+
+export interface Breaker {
+  readonly request: BreakRequest;
+  readonly state: BreakerState;
+  readonly measurer: SegmentMeasurer;
+  /** What no line may begin or end with; breaks inside text go by the request's own. */
+  readonly lineEdgeRules: KinsokuRules;
+  /** Of the pass before, by physical line; absent on the first. */
+  readonly probes?: LineProbes;
+  /** Throws once the searches of a pass have looked at too much text. */
+  readonly chargePrefixWork: (utf16Units: number) => void;
+}
+
+export interface LineProbes {
+  readonly heights: readonly number[];
+  readonly floors: readonly number[];
+  readonly leadings?: readonly number[];
+}
+
+export interface BreakerState {
+  readonly lines: MeasuredLine[];
+  readonly queue: SegmentQueue;
+  /** Logical order; `admissions` has one record for each. */
+  currentLine: MeasuredSegment[];
+  currentWidth: number;
+  admissions: Admission[];
+  /** What the items of the line add up to; replaced as a whole when some are taken back. */
+  running: RunningLine;
+
+  isFirst: boolean;
+  physicalLineIndex: number;
+  /** The window that the line stands in. */
+  lineXOffset: number;
+  lineMaxWidth: number;
+  lineMarginExtension: number;
+  lineWrapAffected: boolean;
+  currentLineTopY: number;
+  firstIndentOverride?: number;
+  numberingFirstLine?: NumberingWindow;
+  /** The rest of a physical line that a float cuts in two. */
+  fragmentCursor?: FragmentCursor;
+  gapTransaction?: GapTransaction;
+
+  inHand?: MeasuredSegment;
+  /** Below this many items no break is looked for again. */
+  kinsokuBlockedLength: number;
+  /** The size of a line break with nothing behind it. */
+  trailingBreakFontSize?: number;
+
+  snapBlock?: SnapBlock;
+  justifiedCompressionPt: number;
+  latinLineGaps: TextSegment[];
+  latinAppliedGapCount: number;
+  latinAppliedPerGap: number;
+  mixedSpace?: MixedSpaceRecord;
+}
+
+export interface RunningLine {
+  lineHeight: number;
+  lineAscent: number;
+  lineDescent: number;
+  lineSignedAscent: number;
+  lineSignedDescent: number;
+  lineIntendedSingle: number;
+  lineVisibleAscent: number;
+  lineVisibleDescent: number;
+  lineVisibleIntendedSingle: number;
+  lineHasVisibleMetrics: boolean;
+  lineGridCountSingle: number;
+  lineLatinGridCountSingle: number;
+  lineHasInlinePicture: boolean;
+  linePictureMarkSingle: number;
+  lineObjectBaselineMinimum: number;
+  lineObjectAdvanceMinimum: number;
+  lineMarkerHeight: number;
+  lineMarkerAscent: number;
+  lineHasRuby: boolean;
+  lineEastAsian: boolean;
+  justifiedGapModel?: LineGapModel;
+  /** The last segment of a word that was refused as a whole. */
+  justifiedUnitEnd?: TextSegment;
+  latinLineFace?: TextSegment;
+  latinLineHomogeneous: boolean;
+  latinUniformGapCapacity?: number;
+}
+
+/** How the line stood before an item was added to it. */
+export interface Admission extends FontBox {
+  readonly running: RunningLine;
+  readonly snapBlock?: SnapBlock;
+  readonly snapPads?: { readonly leadingPt: number; readonly trailingPt: number };
+  readonly latinLineGapCount: number;
+  /** By how much the item widened the line, and its own width then. */
+  readonly advancePt: number;
+  readonly measuredPt: number;
+  readonly height: number;
+}
+
+/** Neighbours that share whole cells of a character grid. */
+export interface SnapBlock {
+  readonly kind: "latin" | "complexScript";
+  readonly naturalWidthPt: number;
+  readonly allocatedWidthPt: number;
+  readonly first: TextSegment;
+  readonly last: TextSegment;
+}
+
+export interface FragmentCursor {
+  readonly topY: number;
+  readonly left: number;
+  readonly right: number;
+}
+
+/** The search for a window beside floats that holds what must head the line. */
+export interface GapTransaction {
+  readonly cursor?: FragmentCursor;
+  readonly requestTopY: number;
+  readonly requirement: number;
+  /** For windows that reach the far edge, where less room is kept back. */
+  readonly farEdgeRequirement?: number;
+  readonly numberingHead?: number;
+  readonly numberingHangingHead?: number;
+  readonly window?: LineWindow & { readonly solverWidth: number };
+  readonly narrowed: boolean;
+  readonly endsAtExclusion: boolean;
+  /** The state to go back to when the window proves too narrow. */
+  readonly snapshot?: GapSnapshot;
+  readonly stopBefore?: SourceBoundary;
+}
+export interface GapSnapshot {
+  readonly state: Omit<BreakerState, "lines" | "queue" | "gapTransaction" | "inHand">;
+  readonly linesLength: number;
+  readonly cursor: QueueCursor;
+}
+
+/** A place in the queue that stays good while the queue moves on. */
+export interface QueueCursor {
+  readonly index: number;
+  readonly front?: QueuedSegment;
+}
+export interface QueuedSegment {
+  readonly segment: MeasuredSegment;
+  readonly next?: QueuedSegment;
+}
+export interface SegmentQueue extends Iterable<MeasuredSegment> {
+  readonly isEmpty: boolean;
+  cursor: QueueCursor;
+  peek(): MeasuredSegment | undefined;
+  shift(): MeasuredSegment | undefined;
+  unshift(segment: MeasuredSegment): void;
+  /** The cursor that there would be with the segment put back in front. */
+  cursorWith(segment: MeasuredSegment): QueueCursor;
+}
+
+export interface LinePosition {
+  readonly index: number;
+  readonly offset: number;
+}
+/** What a line gives back so that it can end elsewhere. */
+export type Retraction =
+  | { readonly kind: "none" | "blocked" }
+  | {
+      readonly kind: "retracted";
+      readonly tail: MeasuredSegment;
+      readonly followers: readonly MeasuredSegment[];
+    };
+
+/** Spaces between East Asian and Latin text, and what they could give up. */
+export interface MixedSpaceRecord {
+  compressed: boolean;
+  readonly contributions: MixedSpaceContribution[];
+}
+export interface MixedSpaceContribution {
+  readonly item: MeasuredSegment;
+  readonly inkless: boolean;
+  readonly visibleText: boolean;
+  readonly eastAsian: boolean;
+  readonly invalid: boolean;
+  readonly mismatched: boolean;
+  readonly gapCount: number;
+  readonly capacity: number;
+  readonly autoSpaceCapacity: number;
+  readonly autoSpaceInvalid: boolean;
+}
+
+/** Widths of segments and of parts of them, as they stand on a line. */
+export interface SegmentMeasurer {
+  /** The segment's whole text; its clusters are kept when they are asked for. */
+  measureSegment(
+    segment: TextSegment,
+    withClusters?: boolean,
+  ): FontBox & { readonly advancePt: number };
+  /** Before spacing, scale and compression. */
+  rawAdvance(segment: TextSegment, start: number, end: number): number;
+  /** With them. */
+  advance(segment: TextSegment, start?: number, end?: number): number;
+  /** Graphemes, none narrower than nothing, however much the text is condensed. */
+  condensedClusters(segment: TextSegment): readonly ShapedCluster[] | undefined;
+  /** The kerning between two segments with a space on one side of the seam. */
+  seamAdvance(previous: TextSegment, next: TextSegment): number;
+}

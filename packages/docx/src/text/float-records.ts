@@ -1,0 +1,62 @@
+// Objects that text flows around, and the room they leave beside them. Points; y grows
+// downwards.
+
+import type { AnchorAcquisition } from "@orvane/core/models/word";
+
+export interface Rect {
+  readonly xPt: number;
+  readonly yPt: number;
+  readonly widthPt: number;
+  readonly heightPt: number;
+}
+
+/** A float that has its place on the page. */
+export interface FloatRecord {
+  readonly kind: "table" | "frame" | "shape";
+  readonly mode: "square" | "topAndBottom";
+  readonly side: NonNullable<AnchorAcquisition["wrap"]["side"]>;
+  /** What is drawn. */
+  readonly imageX: number;
+  readonly imageY: number;
+  readonly imageW: number;
+  readonly imageH: number;
+  /** What text keeps away from. */
+  readonly xLeft: number;
+  readonly xRight: number;
+  readonly yTop: number;
+  readonly yBottom: number;
+  /** The outline of a tight or through wrap. */
+  readonly authoredWrap?: "tight" | "through";
+  readonly wrapPolygon?: readonly { readonly xPt: number; readonly yPt: number }[];
+  /** A line with exactly this top is not held off: the one that the float hangs on. */
+  readonly exemptLineTopPt?: number;
+  readonly topEdgeInclusiveFromYPt?: number;
+  readonly tableOverlap?: "never" | "overlap";
+  readonly anchorOccurrenceId?: string;
+  readonly paragraphId?: string;
+}
+
+/** Floats prepared for many questions; made by `compileFloatExclusions`. */
+export interface FloatExclusionSet {
+  readonly floats: readonly FloatRecord[];
+}
+
+export interface LineWindowRequest {
+  readonly topYPt: number;
+  readonly probeHeightPt: number;
+  /** Narrower windows are passed over. */
+  readonly minimumStartWidthPt: number;
+  readonly squareMinimumStartWidthPt?: number;
+  /** The band that the line would fill. */
+  readonly paragraphXPt: number;
+  readonly maximumWidthPt: number;
+  readonly columnXPt: number;
+  readonly columnWidthPt: number;
+  readonly admitsWindow?: (window: LineWindow) => boolean;
+}
+export interface LineWindow {
+  readonly topYPt: number;
+  /** From the band's left edge. */
+  readonly xOffsetPt: number;
+  readonly maximumWidthPt: number;
+}

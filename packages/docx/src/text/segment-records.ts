@@ -1,0 +1,332 @@
+// A paragraph's runs are cut into segments: the smallest pieces that a line is built
+// of. Lengths are points. What never changes is shared between the segments of a run
+// (`style`) and of a face (`face`); the rest belongs to the segment, and the line
+// breaker writes to it. Offsets count UTF-16 units.
+
+import type { MathRun, PositionTabRun, Ruby, RubyGuideRun } from "@orvane/core/models/word";
+import type { MathMetrics } from "./layout-services.ts";
+import type { ParagraphImageRun, ParagraphTextRun } from "./paragraph-run.ts";
+import type {
+  FaceSource,
+  FontBox,
+  FontRoute,
+  FontSlot,
+  InkBounds,
+  ShapedCluster,
+  ShapeRequest,
+  TextRange,
+} from "./shaping-records.ts";
+
+export type MeasuredSegment =
+  TextSegment | TabSegment | BreakSegment | PictureSegment | MathSegment;
+
+interface SegmentBase {
+  /** On its line, with all that widens or narrows it there. */
+  measuredWidth: number;
+  /** Of merged runs, the first. */
+  readonly sourceRunIndex?: number;
+  /** Where the segment begins among those of the paragraph; set once breaking starts. */
+  src?: SourceBoundary;
+}
+
+/** Where a line ends and the next one goes on. */
+export interface SourceBoundary {
+  readonly segIndex: number;
+  readonly charOffset: number;
+  /** What is left is the empty line after a line break. */
+  readonly trailingEmptyLine?: true;
+}
+
+/** All that a run says about how its text is set and painted. */
+export interface SegmentStyle
+  extends Pick<
+    ParagraphTextRun,
+    | "underline"
+    | "underlineStyle"
+    | "underlineColor"
+    | "strikethrough"
+    | "doubleStrikethrough"
+    | "color"
+    | "colorAuto"
+    | "highlight"
+    | "background"
+    | "border"
+    | "emphasisMark"
+    | "vertAlign"
+    | "snapToGrid"
+    | "langEastAsia"
+    | "langBidi"
+    | "textBoxLineFloor"
+    | "textBoxVertical"
+  > {
+  /** Of complex scripts where the piece is shaped as one. */
+  readonly fontSize: number;
+  readonly bold: boolean;
+  readonly italic: boolean;
+  readonly rtl?: boolean;
+  /** Raised, or lowered when negative. */
+  readonly position: number;
+  readonly positionExtendsLineBox: boolean;
+  readonly charSpacing: number;
+  readonly charScale: number;
+  /** The size from which on the run is kerned. */
+  readonly kerning?: number;
+  readonly trackChangesMarkup?: { readonly kind: string; readonly authorColor: string };
+  readonly hyperlink?:
+    | { readonly kind: "external"; readonly url: string }
+    | { readonly kind: "internal"; readonly ref: string };
+  /** Horizontal text inside a vertical line, and whether it is squeezed into it. */
+  readonly tateChuYoko?: boolean;
+  readonly tateChuYokoCompress?: boolean;
+  /** A vertical line of East Asian text. */
+  readonly verticalRun?: boolean;
+  readonly verticalFrameRun?: "upright" | "rotated";
+}
+
+/** The font that a segment is set in, and what its line box owes to that font. */
+export interface SegmentFace {
+  readonly fontFamily?: string;
+  readonly authoredFontFamily?: string;
+  readonly fontSource: FaceSource;
+  readonly fontRoute: FontRoute;
+  readonly installedFamily?: true;
+  readonly authoredReferenceMetricAllowed: boolean;
+  /** Whose figures the ratios are: the face's own, or those of the built-in table. */
+  readonly verticalMetric?: "resource" | "reference";
+  readonly lineHeightRatio?: number;
+  readonly eastAsianLineHeightRatio?: number;
+  readonly designAscentRatio?: number;
+  readonly designDescentRatio?: number;
+  /** Absent when nobody can tell. */
+  readonly farEastCodePage?: boolean;
+  readonly referenceFontDecoration?: FontDecoration;
+  /** The run's East Asian font, below whose line height no line of it falls. */
+  readonly eaFloorFamily?: string;
+  readonly eaFloorLineHeightRatio?: number;
+  readonly eaFloorEastAsianLineHeightRatio?: number;
+}
+/** Per em, downwards from the baseline. */
+export interface FontDecoration {
+  readonly underlineTopEm: number;
+  readonly underlineThicknessEm: number;
+  readonly strikeTopEm: number;
+  readonly strikeThicknessEm: number;
+}
+
+export interface TextSegment extends SegmentBase, MeasuredText {
+  readonly kind: "text";
+  /** After capitals and symbol fonts; empty where only the font matters. */
+  readonly text: string;
+  readonly script: FontSlot;
+  readonly style: SegmentStyle;
+  readonly face: SegmentFace;
+  readonly textShapeRequest: ShapeRequest;
+  /** Gives a line its height and takes no room. */
+  readonly metricOnly?: true;
+  readonly metricProbeText?: string;
+  /** For its line box the text counts as East Asian. */
+  readonly metricEastAsian?: boolean;
+  /** Capitals made of small letters. */
+  readonly smallCaps?: boolean;
+  readonly digitsAsAN?: boolean;
+
+  /** The runs that were merged, and where this text begins in them. */
+  readonly sourceTextSequence?: readonly SourcePiece[];
+  readonly sourceTextOffset?: number;
+
+  /** No line ends before the segment; nor may any later rule allow it. */
+  joinPrev?: boolean;
+  hardJoinPrev?: boolean;
+  explicitBreakBefore?: boolean;
+  /** Offsets strictly inside the text, ascending. */
+  explicitBreaks?: readonly number[];
+  seaBreaks?: readonly number[];
+  noBreakRanges?: readonly TextRange[];
+
+  /** The hyphen that this segment of no width stands for. */
+  optionalHyphen?: TextSegment;
+  optionalHyphenBreaks?: readonly OptionalHyphenBreak[];
+  /** A part of a word with such hyphens. */
+  optionalHyphenWord?: boolean;
+  /** The hyphen itself, at the end of its line. */
+  optionalHyphenGlyph?: true;
+
+  /** Between East Asian and other text: as wanted, and as applied on the line. */
+  autoSpaceBeforePt?: number;
+  autoSpaceLeadingPt?: number;
+  autoSpaceCompressible?: boolean;
+  /** Each narrows the grapheme that ends there; ascending. */
+  punctuationCompressions?: readonly WidthAdjustment[];
+  spaceAdjustmentPt?: number;
+  widthBalanceGridDeltaFactor?: 0.5 | 1;
+  latinSpaceAverageWidthRatio?: number;
+  mixedSpaceAverageWidthRatio?: number;
+
+  fitText?: FitTextMember;
+  ruby?: RubyText;
+  rubyGroup?: RubyGroup;
+  rubyPieceIndex?: number;
+  /** Segments that are placed on one line or not at all. */
+  placedUnit?: readonly TextSegment[];
+  placedUnitIndex?: number;
+  /** U+3000 at the paragraph's end, counted from here to the end. */
+  finalIdeographicSpaces?: {
+    readonly own: number;
+    readonly toEnd: number;
+    readonly isStart: boolean;
+  };
+
+  /** How far the text stands from the common raise of its line. */
+  lineRelativePosition?: number;
+}
+
+/** Known once a segment is measured or stands on a line; a slice of it starts afresh. */
+export interface MeasuredText {
+  /** The kerning between the segment and the one before it. */
+  leadingWordBoundaryPt?: number;
+  shapedClusters?: readonly ShapedCluster[];
+  selectedFaceInkBounds?: InkBounds;
+  selectedFaceFontBox?: FontBox;
+  snapGrid?: SnapGridPlace;
+  latinNaturalTrailingSpacePt?: number;
+  latinSpaceCompressionPt?: number;
+  mixedNaturalTrailingSpacePt?: number;
+  mixedNaturalTrailingSpaceCount?: number;
+}
+
+/** Where a grid of characters has put the segment. */
+export interface SnapGridPlace {
+  readonly class: "eastAsia" | "complexScript" | "latin";
+  readonly cellPitchPt: number;
+  readonly naturalWidthPt: number;
+  leadingPadPt: number;
+  trailingPadPt: number;
+  readonly clusterCells?: readonly (TextRange & { readonly cells: number })[];
+}
+
+export interface SourcePiece extends TextRange {
+  readonly runIndex: number;
+}
+export interface OptionalHyphenBreak {
+  readonly offset: number;
+  readonly glyph: TextSegment;
+}
+export interface WidthAdjustment {
+  readonly end: number;
+  readonly adjustmentPt: number;
+}
+
+/** Runs of one id are spread over a width that their author chose. */
+export interface FitTextMember {
+  readonly regionIndex: number;
+  readonly widthPt: number;
+  /** Planned when breaking starts; the scale goes on top of the run's own. */
+  perGapPt: number;
+  glyphScale: number;
+  trailingPadPt: number;
+  isStart: boolean;
+  isEnd: boolean;
+}
+
+/** A guide text, set over the text it belongs to. */
+export interface RubyText extends Ruby {
+  readonly guideRuns?: readonly RubyGuideRun[];
+}
+export interface RubyGroup {
+  readonly ruby: RubyText;
+  readonly pieces: TextSegment[];
+  readonly baseRtl: boolean;
+  cell?: RubyCell;
+}
+export interface RubyCell {
+  readonly basePt: number;
+  readonly guidePt: number;
+  readonly advancePt: number;
+  readonly baseOffsetPt: number;
+  readonly raisePt: number;
+  readonly headPt: number;
+  readonly vertical: boolean;
+  readonly units: readonly RubyUnit[];
+}
+export interface RubyUnit extends TextRange {
+  readonly text: string;
+  readonly advancePt: number;
+  readonly penPt: number;
+  readonly originPt: number;
+  readonly fontRoute: FontRoute;
+  readonly fontWeight: number;
+  readonly fontStyle: string;
+  readonly kerning: "normal" | "none";
+  readonly faceBoxPt?: FontBox;
+  readonly orientation?: "upright" | "sideways" | "rotate";
+  readonly verticalFeature?: true;
+  readonly drawOffsetPt?: { readonly xPt: number; readonly yPt: number };
+}
+
+export interface TabSegment extends SegmentBase {
+  readonly kind: "tab";
+  readonly fontSize: number;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly sourceTextSequence?: readonly SourcePiece[];
+  readonly sourceTextOffset?: number;
+  /** To a fixed place instead of the next stop. */
+  readonly ptab?: Pick<PositionTabRun, "alignment" | "relativeTo">;
+  /** Beside a float the stops move along with the line. */
+  readonly displacedFloatTabFrame?: boolean;
+  leader?: PositionTabRun["leader"];
+  resolvedAlignment?: string;
+  /** How wide the tab may still grow when its text turns out to fit. */
+  alignedGapLimit?: number;
+  /** Settled in reading order, on lines from right to left. */
+  readingGap?: number;
+  windowOverflow?: boolean;
+  marginAllocation?: boolean;
+  /** The text after the tab, which ends at the stop or pulls the tab back. */
+  alignedCell?: {
+    readonly width: number;
+    readonly decimal?: number;
+    readonly physicalDecimal?: number;
+  };
+}
+
+export interface BreakSegment extends SegmentBase {
+  readonly kind: "break";
+  readonly fontSize: number;
+}
+
+export interface PictureSegment
+  extends SegmentBase,
+    Pick<ParagraphImageRun, "rotation" | "flipH" | "flipV"> {
+  readonly kind: "picture";
+  readonly content: "image" | "chart" | "shape" | "marker";
+  readonly resourceKey?: string;
+  /** What could not be had; a placeholder takes its room. */
+  readonly unavailableResourceKind?: "image" | "chart";
+  /** With effects and turned the way it stands. */
+  readonly widthPt: number;
+  readonly heightPt: number;
+  readonly effectExtent?: readonly [left: number, top: number, right: number, bottom: number];
+  readonly objectSizePt?: readonly [width: number, height: number];
+  readonly anchor: boolean;
+  readonly positionPt?: number;
+  readonly clipToLine?: boolean;
+  readonly inlineOffsetXPt?: number;
+  readonly inlineOffsetYPt?: number;
+  /** Written by the paragraph's layout, which knows the paragraph mark. */
+  paragraphMarkSinglePt?: number;
+  objectRunBaselineMinimumPt?: number;
+  objectRunAdvanceMinimumPt?: number;
+}
+
+export interface MathSegment extends SegmentBase {
+  readonly kind: "math";
+  readonly mathResourceKey: string;
+  readonly mathMetadata?: MathMetrics;
+  readonly display: boolean;
+  readonly fontSize: number;
+  readonly fallbackText: string;
+  readonly jc?: MathRun["jc"];
+  mathAscent: number;
+  mathDescent: number;
+}
