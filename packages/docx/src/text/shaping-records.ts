@@ -36,7 +36,7 @@ export interface FontRoute {
   readonly lang?: string;
 }
 
-export type FaceSource = "embedded" | "local" | "css" | "native" | "generic";
+export type FaceSource = "embedded" | "local" | "native" | "generic";
 
 export interface ResolvedFace {
   readonly requestedFamily: string;
