@@ -15,8 +15,8 @@ export interface Breaker {
   readonly lineEdgeRules: KinsokuRules;
   /** Of the pass before, by physical line; absent on the first. */
   readonly probes?: LineProbes;
-  /** Throws once the searches of a pass have looked at too much text. */
-  readonly chargePrefixWork: (utf16Units: number) => void;
+  /** False once the searches of a pass have looked at too much text, and must end. */
+  readonly chargePrefixWork: (utf16Units: number) => boolean;
 }
 
 export interface LineProbes {
