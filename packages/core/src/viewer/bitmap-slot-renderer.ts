@@ -16,7 +16,6 @@ export interface BitmapSlotHooks<Slot extends UnitSlot, Run> extends SlotRenderH
   commitBitmap(render: SlotRender<Slot>, bitmap: ImageBitmap): boolean;
   /** Whether an overtaken render may be repeated for the slot. */
   canRetry(slot: Slot): boolean;
-  destroyed(): boolean;
 }
 
 export class BitmapSlotRenderer<Slot extends UnitSlot, Run> {
@@ -49,7 +48,7 @@ export class BitmapSlotRenderer<Slot extends UnitSlot, Run> {
           hooks.reportError(error);
         }
       }
-      if (hooks.destroyed() || isCurrentRender(hooks, render)) return;
+      if (isCurrentRender(hooks, render)) return;
       slot = hooks.slots().get(unit);
       if (slot && (hooks.slotIndex(slot) !== unit || !hooks.canRetry(slot))) return;
     }

@@ -57,8 +57,9 @@ export class CanvasHostWrapper {
       canvas.style.display = this.#display;
       return;
     }
+    // Removed without being written first, the attribute may stay behind empty.
+    canvas.setAttribute("style", this.#style ?? "");
     if (this.#style === null) canvas.removeAttribute("style");
-    else canvas.setAttribute("style", this.#style);
     canvas.width = this.#width;
     canvas.height = this.#height;
   }

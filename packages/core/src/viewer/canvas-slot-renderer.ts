@@ -22,6 +22,8 @@ export interface CanvasSlotHooks<Slot extends UnitSlot, Run> extends SlotRenderH
 
 export class CanvasSlotRenderer<Slot extends UnitSlot, Run> {
   readonly #hooks: CanvasSlotHooks<Slot, Run>;
+  /** The canvases that were last painted to take a slot's over. */
+  readonly #successors = new WeakMap<Slot, HTMLCanvasElement>();
 
   constructor(hooks: CanvasSlotHooks<Slot, Run>) {
     this.#hooks = hooks;
@@ -44,6 +46,9 @@ export class CanvasSlotRenderer<Slot extends UnitSlot, Run> {
   async settle(unit: number, slot: Slot): Promise<void> {
     const canvas = createUnitCanvas(slot.wrapper.ownerDocument, this.#hooks.shadow());
     const dispatcher = new RenderDispatcher(canvas, false);
+    const overtaken = this.#successors.get(slot);
+    if (overtaken && overtaken !== slot.canvas) releaseCanvas(overtaken);
+    this.#successors.set(slot, canvas);
     const render = beginSlotRender(this.#hooks, unit, slot, { canvas, dispatcher });
     try {
       const runs = await this.#paint(render, true);

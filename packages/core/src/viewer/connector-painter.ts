@@ -44,7 +44,6 @@ export interface ConnectorRuntime {
 export interface ConnectorHooks<Slot extends UnitSlot> {
   slots(): ReadonlyMap<number, Slot>;
   scale(): number;
-  destroyed(): boolean;
   ownerWindow(): Window;
   width(unit: number): number;
   height(unit: number): number;
@@ -116,7 +115,6 @@ export class ConnectorPainter<Slot extends UnitSlot> {
     const requests = [...this.#requests];
     this.#requests.clear();
     this.#frame = undefined;
-    if (hooks.destroyed()) return;
     for (const [unit, { slot, connectorsOnly }] of requests) {
       if (hooks.slots().get(unit) !== slot || slot.renderedScale !== hooks.scale()) continue;
       if (connectorsOnly) this.drawConnectors(unit, slot);

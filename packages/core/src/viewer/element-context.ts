@@ -12,7 +12,6 @@ export interface ElementContextHooks<Slot extends UnitSlot, Resource, Found, Con
   slots(): ReadonlyMap<number, Slot>;
   /** The document that is shown. */
   resource(): Resource | undefined;
-  destroyed(): boolean;
   textSelectionEnabled(): boolean;
   elementSelectionEnabled(): boolean;
   textSelected(): boolean;
@@ -124,15 +123,14 @@ export class ElementContextController<
   }
 
   async onElementClick(event: MouseEvent): Promise<void> {
-    if (this.#hooks.destroyed() || event.defaultPrevented || event.button !== 0) return;
-    await this.resolveContextAt(event);
+    if (!event.defaultPrevented && event.button === 0) await this.resolveContextAt(event);
   }
 
   /** Selects the element under the event, unless text is selected. */
   async resolveContextAt(event: MouseEvent): Promise<Context | undefined> {
     const hooks = this.#hooks;
     const resource = hooks.resource();
-    if (!resource || hooks.destroyed()) return undefined;
+    if (!resource || this.#listeners.signal.aborted) return undefined;
     if (hooks.textSelectionEnabled() && hooks.textSelected()) {
       this.emitChange();
       return hooks.getContext();
@@ -145,8 +143,7 @@ export class ElementContextController<
     }
 
     const generation = ++this.#generation;
-    const isStale = () =>
-      hooks.destroyed() || generation !== this.#generation || resource !== hooks.resource();
+    const isStale = () => generation !== this.#generation || resource !== hooks.resource();
     let element: Found | undefined;
     try {
       element = await hooks.hitTest(resource, point.unit, point.x, point.y, point.canvasWidth);

@@ -33,7 +33,7 @@ export function createOverlay(host: HTMLElement, overlay: string): HTMLElement {
   const layer = host.ownerDocument.createElement("div");
   layer.dataset.overlay = overlay;
   layer.style.cssText =
-    "position:absolute;inset:0;overflow:hidden;pointer-events:none;user-select:none";
+    "position:absolute;inset:0;overflow:clip;pointer-events:none;user-select:none";
   host.append(layer);
   return layer;
 }

@@ -140,15 +140,13 @@ export class PaintedUnitsViewer {
       disposeDecoration: () => {},
     });
     const position = (unit: number, slot: PaintedSlot) =>
-      this.#positioner.position(
-        unit,
-        slot,
-        stack.offset(unit),
-        this.#width(),
-        this.#height(),
-        scrollHost.clientWidth,
-        padLeft(),
-      );
+      this.#positioner.position(unit, slot, {
+        top: stack.offset(unit),
+        width: this.#width(),
+        height: this.#height(),
+        hostWidth: scrollHost.clientWidth,
+        padLeft: padLeft(),
+      });
 
     const { mode = "main" } = options;
     this.pool = new SlotPool<PaintedSlot>({
@@ -233,7 +231,6 @@ export class PaintedUnitsViewer {
           cssHeight: (width / unitWidth) * unitHeight,
         }),
       canRetry: () => true,
-      destroyed: () => this.#isDestroyed,
     });
 
     this.navigator = new ViewportNavigator({

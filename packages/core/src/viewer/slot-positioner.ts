@@ -19,6 +19,16 @@ export interface SlotPositionerHooks<Slot extends UnitSlot> {
   disposeDecoration(layer: HTMLElement): void;
 }
 
+/** In CSS pixels; `top` from the top of the stack. */
+export interface SlotPlace {
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  /** The room that narrow units are centred in. */
+  readonly hostWidth: number;
+  readonly padLeft: number;
+}
+
 export class SlotPositioner<Slot extends UnitSlot> {
   readonly #hooks: SlotPositionerHooks<Slot>;
 
@@ -26,16 +36,7 @@ export class SlotPositioner<Slot extends UnitSlot> {
     this.#hooks = hooks;
   }
 
-  /** Units narrower than the host are centred. */
-  position(
-    unit: number,
-    slot: Slot,
-    top: number,
-    width: number,
-    height: number,
-    hostWidth: number,
-    padLeft: number,
-  ): void {
+  position(unit: number, slot: Slot, { top, width, height, hostWidth, padLeft }: SlotPlace): void {
     const { wrapper, commentMargin, commentDecorationLayer } = slot;
     const isMarginLeft = this.#hooks.commentsEnabled() && this.#hooks.marginSide() === "left";
     wrapper.style.top = `${onDevicePixel(top)}px`;
