@@ -194,9 +194,7 @@ function baselineOffset(
   }
   const { ascent, descent } = fontBox;
   const height = ascent + descent;
-  if (!isAnchoredAtTop || inkAscent === 0) {
-    return Math.max(inkAscent, ascent + Math.max(0, lineHeight - height) / 2);
-  }
-  const isSpaced = paragraph.spaceLine?.type === "pct";
-  return isSpaced ? Math.max(inkAscent, ascent + (baselineLineHeight - height) / 2) : inkAscent;
+  const isSpaced = isAnchoredAtTop && paragraph.spaceLine?.type === "pct";
+  const room = isSpaced ? baselineLineHeight - height : Math.max(0, lineHeight - height);
+  return Math.max(inkAscent, ascent + room / 2);
 }

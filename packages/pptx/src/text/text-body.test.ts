@@ -155,6 +155,16 @@ test("lines keep to the metrics of their face where the machine has it", () => {
   expect(drawn[0]!.y).toBeCloseTo(12 * 0.78, 6);
 });
 
+test("lines of a font that is taller than they are stay evenly spaced", () => {
+  const { context, drawn } = textCanvas();
+  const body = textBody(
+    ["a", "b", "c"].map((text) => paragraph(text)),
+    { autoFit: "sp" },
+  );
+  paintTextBody(context, body, { x: 0, y: 0, w: 100, h: 100 }, pointScale);
+  expect(drawn.map(({ y }) => y)).toEqual([10, 22, 34]);
+});
+
 test("a body is measured as high as it is painted", () => {
   const { context } = textCanvas();
   const body = textBody([paragraph("a"), paragraph("b", { spaceBefore: 500 })], {

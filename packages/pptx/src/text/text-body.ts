@@ -170,6 +170,7 @@ function paintWordArt(
   const unwrapped: TextBody = { ...body, wrap: "none", numCol: 1, autoFit: undefined };
   const lines = placeBody(unwrapped, box, ruler, painting).map((line) => ({
     ...line,
+    bullet: undefined,
     gradientBox: room,
     pieces: line.pieces.map((piece) => {
       const bare = { highlight: undefined, underline: false, strikethrough: false };
