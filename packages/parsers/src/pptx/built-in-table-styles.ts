@@ -297,11 +297,21 @@ const families: readonly (readonly [family: Family, ...ids: string[]])[] = [
   ],
 ];
 
+const known = new Map<string, XmlElement>();
+
 /** The `a:tblStyle` that an identifier in braces stands for. */
-export function builtInTableStyle(id: string): XmlElement | undefined {
+export function builtInTableStyle(identifier: string): XmlElement | undefined {
+  const id = identifier.replace(/[{}]/g, "").toUpperCase();
+  const style = known.get(id) ?? writeStyle(id);
+  if (style) known.set(id, style);
+  return style;
+}
+
+function writeStyle(id: string): XmlElement | undefined {
+  if (id === "") return undefined;
   const colors = [textColor, ...accents];
   for (const [family, ...ids] of families) {
-    const index = ids.indexOf(id.replace(/[{}]/g, "").toUpperCase());
+    const index = ids.indexOf(id);
     const color = colors[index];
     if (color === undefined) continue;
     const second = index === 0 ? color : (colors[index + 1] ?? color);

@@ -211,6 +211,13 @@ test.each<[name: string, make: () => Uint8Array]>([
     () => deck([sheet("p:sld", table("<a:gridCol/>".repeat(20_000), "<a:tr/>".repeat(20_000)))]),
   ],
   [
+    "cells that all span the whole table",
+    () => {
+      const cells = '<a:tc gridSpan="9999" rowSpan="9999"/>'.repeat(20_000);
+      return deck([sheet("p:sld", table("<a:gridCol/>".repeat(20_000), `<a:tr>${cells}</a:tr>`))]);
+    },
+  ],
+  [
     "numbers beyond all bounds",
     () => deck([sheet("p:sld", shape(2, frame(1e300, -1e300, 1e308, Number.NaN, 'rot="1e999"')))]),
   ],

@@ -45,6 +45,15 @@ test("gives each grid column a cell, and spans no further than the table", () =>
   expect(rows[1]?.cells).toEqual([{ vMerge: true }, {}, {}]);
 });
 
+test("finds the columns of cells behind a wide one whose covered cells were left out", () => {
+  const { rows } = readTable(">", [cell("a", 'gridSpan="2"') + cell("b")]);
+  expect(rows[0]?.cells).toMatchObject([
+    { gridSpan: 2 },
+    { hMerge: true },
+    { textBody: { paragraphs: [{ runs: [{ text: "b" }] }] } },
+  ]);
+});
+
 test("lets a line that was set directly win over the neighbour's style", () => {
   const line = '<a:lnR w="12700"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:lnR>';
   const { rows } = readTable(

@@ -8,7 +8,7 @@ import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { readFill } from "../drawing/fills.ts";
 import type { Frame } from "../drawing/frames.ts";
 import { readLine } from "../drawing/lines.ts";
-import { clamp, emuAttribute } from "../drawing/measures.ts";
+import { emuAttribute } from "../drawing/measures.ts";
 import {
   attribute,
   booleanAttribute,
@@ -64,16 +64,16 @@ export function readTable(
   const rows = childrenOf(table, "a:tr").slice(0, mostCells / Math.max(1, cols.length));
   const style = findStyle(properties, scope);
   const parts = styledAreas(style, { rows: rows.length, columns: cols.length, properties });
-  const grid = rows.map((row, top) => {
-    const cells = childrenOf(row, "a:tc");
-    return cols.map((_width, left): PlannedCell | undefined => {
-      const element = cells[left];
-      if (!element || isCovered(element)) return undefined;
+  const cells = rows.map((row) => cellsByColumn(row, cols.length));
+  const grid = cells.map((row, top) =>
+    row.map((element, left): PlannedCell | undefined => {
+      if (!element || isCovered(element, "hMerge") || isCovered(element, "vMerge"))
+        return undefined;
       const area: Area = {
         top,
         left,
-        bottom: top + span(element, "rowSpan", rows.length - top) - 1,
-        right: left + span(element, "gridSpan", cols.length - left) - 1,
+        bottom: top + span(element, "rowSpan", (step) => cells[top + step]?.[left]) - 1,
+        right: left + span(element, "gridSpan", (step) => row[left + step]) - 1,
       };
       const cellParts = parts(top, left);
       return {
@@ -82,8 +82,8 @@ export function readTable(
         parts: cellParts,
         borders: readBorders(element, area, cellParts, context),
       };
-    });
-  });
+    }),
+  );
   for (const cell of grid.flat()) if (cell) settleSharedBorders(cell, grid);
 
   return {
@@ -94,7 +94,7 @@ export function readTable(
       height: Math.max(0, emuAttribute(row, "h") ?? 0),
       cells: cols.map((_width, left) => {
         const cell = grid[top]?.[left];
-        return cell ? readCell(cell, view, scope) : coveredCell(childrenOf(row, "a:tc")[left]);
+        return cell ? readCell(cell, view, scope) : coveredCell(cells[top]?.[left]);
       }),
     })),
     background: readFill(properties, context) ?? styleFill(child(style, "a:tblBg"), context),
@@ -108,12 +108,46 @@ function findStyle(properties: XmlElement | undefined, scope: SlideScope): XmlEl
   return own ?? (id ? (scope.deck.tableStyles.get(id) ?? builtInTableStyle(id)) : undefined);
 }
 
-function isCovered(cell: XmlElement): boolean {
-  return booleanAttribute(cell, "hMerge") === true || booleanAttribute(cell, "vMerge") === true;
+const coveredInRow: XmlElement = {
+  name: "a:tc",
+  attributes: new Map([["hMerge", "1"]]),
+  children: [],
+  text: "",
+};
+
+/** Some writers leave out the cells that a wide one covers. */
+function cellsByColumn(row: XmlElement, columns: number): readonly (XmlElement | undefined)[] {
+  const written = childrenOf(row, "a:tc");
+  const cells: (XmlElement | undefined)[] = [];
+  for (const [index, cell] of written.entries()) {
+    if (cells.length >= columns) break;
+    cells.push(cell);
+    const next = written[index + 1];
+    const isShort = written.length < columns && !(next && isCovered(next, "hMerge"));
+    const left = isShort ? (numberAttribute(cell, "gridSpan") ?? 1) - 1 : 0;
+    for (let step = 0; step < left && cells.length < columns; step++) cells.push(coveredInRow);
+  }
+  while (cells.length < columns) cells.push(undefined);
+  return cells;
 }
 
-function span(cell: XmlElement, name: string, most: number): number {
-  return clamp(Math.trunc(numberAttribute(cell, name) ?? 1), 1, most);
+function isCovered(cell: XmlElement, direction: "hMerge" | "vMerge"): boolean {
+  return booleanAttribute(cell, direction) === true;
+}
+
+/** No further than the neighbours in that direction say that they are covered. */
+function span(
+  cell: XmlElement,
+  name: "gridSpan" | "rowSpan",
+  neighbour: (step: number) => XmlElement | undefined,
+): number {
+  const wanted = numberAttribute(cell, name) ?? 1;
+  let length = 1;
+  for (; length < wanted; length++) {
+    const next = neighbour(length);
+    if (!next || !isCovered(next, name === "gridSpan" ? "hMerge" : "vMerge")) break;
+  }
+  return length;
 }
 
 function coveredCell(cell: XmlElement | undefined): SlideCell {

@@ -57,7 +57,7 @@ const anchors: ReadonlyMap<string, TextBody["verticalAnchor"]> = new Map([
   ["dist", "ctr"],
 ]);
 
-export function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraphs"> {
+function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraphs"> {
   const first = <Value>(read: (frame: XmlElement) => Value | undefined): Value | undefined => {
     for (const frame of frames) {
       const value = read(frame);
