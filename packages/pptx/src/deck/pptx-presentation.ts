@@ -1,0 +1,236 @@
+// A loaded deck. Its facts are known from the beginning; its slides arrive in order from
+// the worker that reads them, and each can be shown as soon as it is there. Places and
+// sizes are EMU.
+
+import { asError, errorCode } from "@orvane/core/errors/coded-errors";
+import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
+import type { DeckBootstrap, Slide, SlideComment, SlideElement } from "@orvane/core/models/slide";
+import {
+  type LayoutPublication,
+  LayoutPublications,
+} from "@orvane/core/source/layout-publications";
+import {
+  type ResourceMetrics,
+  ResourceMetricsRecorder,
+  resolveResourceOptions,
+} from "@orvane/core/worker/resource-metrics";
+import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
+import type { PresentationReader } from "./presentation-reader.ts";
+import { resolveSlideLink } from "./slide-links.ts";
+
+export interface PptxLoadOptions extends OpenOptions {
+  /** The deck is loaded when its first slide is there; the others follow. */
+  readonly progressiveLayout?: boolean;
+  onLayoutProgress?(progress: { readonly committedUnits: number }): void;
+  onLayoutPartial?(partial: { readonly availableUnits: number; readonly exact: boolean }): void;
+  /** With an error when the remaining slides cannot be had. */
+  onLayoutComplete?(error?: Error): void;
+}
+
+export interface SlidePublication extends LayoutPublication {
+  readonly availableSlides: number;
+  readonly slideCount: number;
+}
+
+export interface SlideFailure extends PartFailure {
+  readonly slideIndex: number;
+  readonly partPath?: string;
+}
+
+export interface ElementBounds {
+  readonly elementId: string;
+  readonly bounds: Pick<SlideElement, "x" | "y" | "width" | "height" | "rotation">;
+}
+
+export class PptxPresentation {
+  readonly paintOptions: DeckPaintOptions;
+  readonly publications = new LayoutPublications<SlidePublication>();
+  /** Holds the first failure of each slide. */
+  readonly partFailureLog = new PartFailureLog<SlideFailure, number>(
+    ({ slideIndex }) => slideIndex,
+    (one, other) => one.slideIndex - other.slideIndex,
+  );
+  readonly #reader: PresentationReader;
+  readonly #facts: DeckBootstrap;
+  readonly #recorder: ResourceMetricsRecorder;
+  readonly #slides: Slide[] = [];
+  #isDestroyed = false;
+
+  static async load(
+    source: string | ArrayBuffer,
+    options: PptxLoadOptions = {},
+  ): Promise<PptxPresentation> {
+    const { policy, onResourceMetrics, debug } = resolveResourceOptions(options);
+    const recorder = new ResourceMetricsRecorder({
+      enabled: true,
+      format: "pptx",
+      mode: "main",
+      policy,
+      onMetrics: onResourceMetrics,
+      emitToConsole: debug,
+    });
+    let deck: PptxPresentation | undefined;
+    try {
+      deck = new PptxPresentation(await openDeck(source, options, recorder), recorder);
+      tellOfLayout(deck, options);
+      deck.#readSlides();
+      await (options.progressiveLayout ? deck.publications.begun : deck.publications.ended);
+      recorder.succeed({ slides: deck.slideCount });
+      return deck;
+    } catch (error) {
+      deck?.destroy();
+      recorder.fail(error);
+      throw error;
+    }
+  }
+
+  private constructor(
+    { reader, facts, paintOptions }: OpenDeck,
+    recorder: ResourceMetricsRecorder,
+  ) {
+    this.#reader = reader;
+    this.#facts = facts;
+    this.#recorder = recorder;
+    this.paintOptions = paintOptions;
+    for (const failure of facts.partFailures ?? []) this.partFailureLog.add(failure);
+  }
+
+  get slideCount(): number {
+    return this.#facts.slideCount;
+  }
+
+  get slideWidth(): number {
+    return this.#facts.slideWidth;
+  }
+
+  get slideHeight(): number {
+    return this.#facts.slideHeight;
+  }
+
+  /** The slides before this index can be shown. */
+  get availableSlideCount(): number {
+    return this.#slides.length;
+  }
+
+  get layoutComplete(): boolean {
+    return this.#slides.length === this.slideCount;
+  }
+
+  /** Fails when the remaining slides cannot be had. */
+  waitUntilLayoutComplete(): Promise<void> {
+    return this.publications.ended;
+  }
+
+  /** Undefined until it is available. */
+  slideAt(index: number): Slide | undefined {
+    return this.#slides[index];
+  }
+
+  isHidden(index: number): boolean {
+    return this.#facts.slides[index]?.hidden ?? false;
+  }
+
+  /** The speaker's. */
+  getNotes(index: number): string | undefined {
+    return this.#facts.slides[index]?.notes;
+  }
+
+  getComments(index: number): readonly SlideComment[] {
+    return this.#facts.slides[index]?.comments ?? [];
+  }
+
+  /** In the order of the slide's elements, without those that it does not have. */
+  async getElementBoundsByIds(
+    index: number,
+    elementIds: readonly string[],
+  ): Promise<ElementBounds[]> {
+    if (!this.#slides[index]) await this.waitUntilLayoutComplete();
+    const elements = this.#slides[index]?.elements ?? [];
+    return elements.flatMap(({ id, x, y, width, height, rotation }) =>
+      id !== undefined && elementIds.includes(id)
+        ? [{ elementId: id, bounds: { x, y, width, height, rotation } }]
+        : [],
+    );
+  }
+
+  resolveInternalTarget(ref: string, currentIndex: number): number | undefined {
+    return resolveSlideLink(ref, currentIndex, this.#facts.slides);
+  }
+
+  get partFailures(): readonly SlideFailure[] {
+    return this.partFailureLog.list;
+  }
+
+  getResourceMetrics(): ResourceMetrics | undefined {
+    return this.#recorder.metrics;
+  }
+
+  destroy(): void {
+    this.#isDestroyed = true;
+    this.#reader.close();
+    this.publications.close();
+    this.partFailureLog.close();
+  }
+
+  async #readSlides(): Promise<void> {
+    let hasCrashed = false;
+    if (this.slideCount === 0) this.#publish();
+    while (!this.layoutComplete) {
+      try {
+        for await (const slide of this.#reader.slidesFrom(this.#slides.length)) {
+          this.#addSlide(slide);
+          hasCrashed = false;
+        }
+      } catch (failure) {
+        if (this.#isDestroyed) return;
+        const error = asError(failure);
+        // One slide may crash the parser; when the next does too, it is not the slide.
+        if (errorCode(error) !== "parser-crashed" || hasCrashed) return this.#publish(error);
+        hasCrashed = true;
+        this.#addSlide(this.#unreadableSlide(error.message));
+      }
+    }
+  }
+
+  #addSlide(slide: Slide): void {
+    const slideIndex = this.#slides.push(slide) - 1;
+    const { parseError, partFailures = [] } = slide;
+    if (parseError !== undefined) this.partFailureLog.add({ slideIndex, message: parseError });
+    for (const failure of partFailures) this.partFailureLog.add({ slideIndex, ...failure });
+    this.#publish();
+  }
+
+  #unreadableSlide(parseError: string): Slide {
+    const previous = this.#slides.at(-1);
+    const slideNumber = (previous?.slideNumber ?? 0) + 1;
+    const index = this.#slides.length;
+    return { index, slideNumber, parseError, elements: [], elementSources: [] };
+  }
+
+  #publish(error?: Error): void {
+    const { slideCount, availableSlideCount: availableSlides, layoutComplete: complete } = this;
+    const failure = error && { error };
+    this.publications.publish({
+      availableSlides,
+      slideCount,
+      exact: complete,
+      complete,
+      ...failure,
+    });
+  }
+}
+
+function tellOfLayout(
+  { publications }: PptxPresentation,
+  { onLayoutProgress, onLayoutPartial, onLayoutComplete }: PptxLoadOptions,
+): void {
+  publications.subscribe(
+    ({ availableSlides, exact, complete, error }) => {
+      if (error) return onLayoutComplete?.(error);
+      onLayoutProgress?.({ committedUnits: availableSlides });
+      if (complete) onLayoutComplete?.();
+      else onLayoutPartial?.({ availableUnits: availableSlides, exact });
+    },
+    (error) => console.error("[ooxml] layout callback failed:", error),
+  );
+}

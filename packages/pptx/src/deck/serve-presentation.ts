@@ -1,0 +1,108 @@
+// What every worker does that reads presentations, whatever format they are stored in:
+// it opens one file, hands out its slides in order, and its pictures and media by name.
+
+import { readResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import type { DeckBootstrap } from "@orvane/core/models/slide";
+import { PullCoordinator } from "@orvane/core/worker/pull-coordinator";
+import { largestByteCredit, type PullIdentity } from "@orvane/core/worker/pull-protocol";
+import { type PullDriver, PullSessionHost } from "@orvane/core/worker/pull-session-host";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { ownBuffer, readRecord, serveDocument } from "@orvane/core/worker/serve-document";
+
+/** An opened presentation. Its records are UTF-8 JSON. */
+export interface SlideArchive {
+  presentation_bootstrap(): Uint8Array;
+  pull_slide(index: number, operationId: number, generation: number, credit: number): Uint8Array;
+  acknowledge_slide(operationId: number, generation: number): void;
+  cancel_slide(): void;
+  close_presentation_session(): void;
+  slide_cursor_resource_usage(): Uint8Array;
+  extract_image(path: string): Uint8Array;
+  extract_media?(path: string): Uint8Array;
+}
+
+export type PresentationCalls = {
+  parse(input: {
+    readonly file: Blob;
+    readonly resourcePolicy: ResourcePolicy;
+  }): Promise<DeckBootstrap>;
+  /** Begins a pull session; each of its chunks is a slide. */
+  openSlides(firstSlide: number): PullIdentity;
+  extractImage(path: string): ArrayBuffer;
+  extractMedia(path: string): ArrayBuffer;
+};
+
+interface LoadedPresentation {
+  readonly archive: SlideArchive;
+  readonly slideCount: number;
+  readonly maxByteCredit: number;
+  readonly coordinator: PullCoordinator;
+}
+
+export function servePresentation(
+  open: (bytes: Uint8Array, limits: ResourcePolicy) => SlideArchive,
+): void {
+  let presentation: LoadedPresentation | undefined;
+  let slides: PullSessionHost | undefined;
+  let sessions = 0;
+  const loaded = () => {
+    if (!presentation) throw new Error("Presentation not loaded");
+    return presentation;
+  };
+
+  serveDocument<PresentationCalls>(
+    {
+      async parse({ file, resourcePolicy }) {
+        const archive = open(new Uint8Array(await file.arrayBuffer()), resourcePolicy);
+        const bootstrap = readRecord<DeckBootstrap>(archive.presentation_bootstrap());
+        presentation = {
+          archive,
+          slideCount: bootstrap.slideCount,
+          maxByteCredit: largestByteCredit(resourcePolicy.internalLimitScale),
+          coordinator: new PullCoordinator(),
+        };
+        return bootstrap;
+      },
+      openSlides(firstSlide) {
+        const number = ++sessions;
+        const identity = { sessionId: number, operationId: number, generation: number };
+        const driver = slideDriver(loaded(), identity, firstSlide);
+        slides = new PullSessionHost({ ...loaded(), identity, driver });
+        return identity;
+      },
+      extractImage: (path) => ownBuffer(loaded().archive.extract_image(path)),
+      extractMedia(path) {
+        const { archive } = loaded();
+        if (!archive.extract_media) {
+          throw new Error("media extraction is unsupported for this source");
+        }
+        return ownBuffer(archive.extract_media(path));
+      },
+    },
+    (command) => {
+      if (!slides) throw new Error("Presentation not loaded");
+      return slides.answer(command);
+    },
+  );
+}
+
+function slideDriver(
+  { archive, slideCount }: LoadedPresentation,
+  { operationId, generation }: PullIdentity,
+  firstSlide: number,
+): PullDriver {
+  let slideIndex = firstSlide;
+  return {
+    pull(byteCredit) {
+      const slide = archive.pull_slide(slideIndex, operationId, generation, byteCredit);
+      return { payload: ownBuffer(slide), done: slideIndex + 1 === slideCount };
+    },
+    acknowledge() {
+      archive.acknowledge_slide(operationId, generation);
+      slideIndex++;
+    },
+    cancel: () => archive.cancel_slide(),
+    close: () => archive.close_presentation_session(),
+    resourceUsage: () => readResourceUsage(archive.slide_cursor_resource_usage()),
+  };
+}
