@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
@@ -36,8 +37,10 @@ function paintAfterStart(): Plugin {
   };
 }
 
+const renderer = fileURLToPath(new URL("renderer", import.meta.url));
+
 export default defineConfig({
-  root: fileURLToPath(new URL("renderer", import.meta.url)),
+  root: renderer,
   plugins: [react(), tailwindcss(), avatarPictures(), paintAfterStart()],
   build: {
     outDir: "../dist/renderer",
@@ -45,6 +48,9 @@ export default defineConfig({
     target: "chrome130",
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
+    rolldownOptions: {
+      input: ["index.html", "sandbox/model3d.html"].map((page) => join(renderer, page)),
+    },
   },
   worker: {
     rolldownOptions: {

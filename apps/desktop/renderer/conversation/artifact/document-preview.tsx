@@ -1,9 +1,10 @@
 // Documents and models, in the shell's viewers. The page only asks how large a file
 // is; the shell reads it itself.
 
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { ArtifactViewContent } from "../../../shared/bridge.ts";
 import type { ArtifactKind, AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { useTheme } from "../../design/theme.tsx";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
 import { officeFormatOf } from "../files/kinds.ts";
 import { modelViewUrl, withMediaMode } from "../files/names.ts";
@@ -12,7 +13,6 @@ import {
   reportPreviewFetchFailure,
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
-import { useLatest } from "../rows/latest.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
 
@@ -20,7 +20,7 @@ export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
 
 const MIB = 1024 * 1024;
 /** What the shell has a viewer for. */
-const shownKinds: readonly ArtifactKind[] = ["pdf"];
+const shownKinds: readonly ArtifactKind[] = ["pdf", "model3d"];
 const mostBytes = { pdf: 100 * MIB, office: 50 * MIB, model3d: 50 * MIB };
 
 interface DocumentPreviewProps extends FileExits {
@@ -29,10 +29,7 @@ interface DocumentPreviewProps extends FileExits {
   readonly onEscape: () => void;
 }
 
-type DocumentState =
-  | { readonly status: "loading" }
-  | { readonly status: "ok"; readonly content: ArtifactViewContent }
-  | { readonly status: "error"; readonly tooLarge: boolean };
+type DocumentState = "loading" | "ok" | "too_large" | "unsupported";
 
 export function DocumentPreview(props: DocumentPreviewProps) {
   if (shownKinds.includes(props.kind)) return <ProbedDocument {...props} />;
@@ -41,39 +38,37 @@ export function DocumentPreview(props: DocumentPreviewProps) {
 
 function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps) {
   const { t } = useI18n();
+  const { resolvedTheme } = useTheme();
   const tracker = useFilePreviewTracker();
-  const [state, setState] = useState<DocumentState>({ status: "loading" });
+  const [state, setState] = useState<DocumentState>("loading");
   const { url, name, sizeBytes = 0 } = file;
-  const describe = useLatest(() => contentOf(file, kind, t));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another name describes another file
+  // The browser's own viewer looks the same in both themes.
+  const dark = kind !== "pdf" && resolvedTheme === "dark";
+  const content = useMemo(
+    () => contentOf({ url, name }, kind, dark, t),
+    [url, name, kind, dark, t],
+  );
+  const { mediaUrl } = content;
   useEffect(() => {
     const stop = new AbortController();
-    setState({ status: "loading" });
+    setState("loading");
     const prepare = async () => {
-      const content = describe();
       const isKnownTooLarge = sizeBytes > mostBytes[kind];
       const failure: PreviewFetchFailure | undefined = isKnownTooLarge
         ? { tooLarge: true }
-        : await probe(content.mediaUrl, mostBytes[kind], stop.signal);
+        : await probe(mediaUrl, mostBytes[kind], stop.signal);
       if (stop.signal.aborted) return;
-      if (failure) {
-        reportPreviewFetchFailure(tracker, failure);
-        setState({ status: "error", tooLarge: failure.tooLarge ?? false });
-      } else {
-        tracker?.loaded();
-        setState({ status: "ok", content });
-      }
+      if (failure) reportPreviewFetchFailure(tracker, failure);
+      else tracker?.loaded();
+      setState(failure ? (failure.tooLarge ? "too_large" : "unsupported") : "ok");
     };
     void prepare();
     return () => stop.abort();
-  }, [url, name, kind, sizeBytes, tracker, describe]);
+  }, [mediaUrl, kind, sizeBytes, tracker]);
 
-  if (state.status === "loading")
-    return <LoadingState label={t("settings.threads.preview_loading")} />;
-  if (state.status === "ok")
-    return <NativeArtifactPreview content={state.content} onEscape={onEscape} />;
-  const reason = state.tooLarge ? "too_large" : "unsupported";
-  return <UnsupportedPreview file={file} reason={reason} {...exits} />;
+  if (state === "loading") return <LoadingState label={t("settings.threads.preview_loading")} />;
+  if (state === "ok") return <NativeArtifactPreview content={content} onEscape={onEscape} />;
+  return <UnsupportedPreview file={file} reason={state} {...exits} />;
 }
 
 /** Asks for one byte, whose answer tells the size of the whole. */
@@ -97,13 +92,13 @@ type DocumentContent = Exclude<ArtifactViewContent, { readonly kind: "html" }> &
 };
 
 function contentOf(
-  file: AttachmentOpenRequest,
+  file: Pick<AttachmentOpenRequest, "url" | "name">,
   kind: DocumentKind,
+  dark: boolean,
   t: TextFunction,
 ): DocumentContent {
   const { url, name } = file;
   if (kind === "pdf") return { kind, name, mediaUrl: withMediaMode(url, "inline") };
-  const dark = document.documentElement.classList.contains("dark");
   const labels = {
     loading: t("settings.threads.preview_loading"),
     failed: t("settings.threads.preview_unavailable"),

@@ -1,0 +1,93 @@
+// A model to be turned, moved and zoomed. A worker draws it, and only when it would
+// look different.
+
+import { Vector3 } from "three";
+import { OrbitControls } from "three/addons/controls/OrbitControls.js";
+import { type Extent, frameModel, modelCamera, sizeLabel } from "./framing.ts";
+import type { Answer, Look } from "./viewer.worker.ts";
+
+/** A tenth of a pixel, as a share of the distance. */
+const UNSEEN = 1e-4;
+
+export class OrbitView {
+  private readonly camera = modelCamera();
+  private readonly controls: OrbitControls;
+  private readonly drawnFrom = new Vector3();
+  private pixels: Pick<Look, "width" | "height"> | undefined;
+
+  private constructor(
+    private readonly canvas: HTMLCanvasElement,
+    private readonly worker: Worker,
+    private readonly extent: Extent,
+  ) {
+    this.controls = new OrbitControls(this.camera, canvas);
+    this.controls.enableDamping = true;
+    this.controls.cursorStyle = "grab";
+    this.fit();
+    this.reset();
+    new ResizeObserver(() => this.fit()).observe(canvas);
+    this.step();
+  }
+
+  static async open(canvas: HTMLCanvasElement): Promise<OrbitView> {
+    const worker = new Worker(new URL("./viewer.worker.ts", import.meta.url), { type: "module" });
+    const drawing = canvas.transferControlToOffscreen();
+    worker.postMessage(drawing, [drawing]);
+    const extent = await new Promise<Answer>((resolve, reject) => {
+      worker.onmessage = ({ data }) => resolve(data);
+      worker.onerror = reject;
+    });
+    if (!extent) throw new Error("The model can't be shown");
+    // It has lost all that the graphics card held.
+    worker.onmessage = () => location.reload();
+    return new OrbitView(canvas, worker, extent);
+  }
+
+  /** In words. */
+  get size(): string {
+    return sizeLabel(this.extent);
+  }
+
+  /** Looks at the whole model from where everybody first sees it. */
+  reset(): void {
+    const { camera, controls, extent } = this;
+    // A turn that goes on by itself ends here.
+    controls.enableDamping = false;
+    controls.update();
+    controls.enableDamping = true;
+    const { radius, dist } = frameModel(extent, camera);
+    controls.target.copy(extent.center);
+    controls.minDistance = radius * 0.2;
+    controls.maxDistance = dist * 10;
+    controls.update();
+    this.draw();
+  }
+
+  private readonly step = (): void => {
+    requestAnimationFrame(this.step);
+    this.controls.update();
+    const moved = this.camera.position.distanceTo(this.drawnFrom);
+    if (moved > this.controls.getDistance() * UNSEEN) this.draw();
+  };
+
+  /** Without a place on the screen, everything stays as it was. */
+  private fit(): void {
+    const { clientWidth: width, clientHeight: height } = this.canvas;
+    if (width === 0 || height === 0) return;
+    const pixelRatio = Math.min(devicePixelRatio, 2);
+    this.pixels = {
+      width: Math.round(width * pixelRatio),
+      height: Math.round(height * pixelRatio),
+    };
+    this.camera.aspect = width / height;
+    this.draw();
+  }
+
+  private draw(): void {
+    if (!this.pixels) return;
+    const { position, near, far } = this.camera;
+    const look: Look = { position, target: this.controls.target, near, far, ...this.pixels };
+    this.worker.postMessage(look);
+    this.drawnFrom.copy(position);
+  }
+}

@@ -1,0 +1,93 @@
+import { expect, test, vi } from "vitest";
+import { extentOf, sizeLabel } from "./framing.ts";
+import { parseModel } from "./parse-model.ts";
+
+/** Its corners span a box of this size. */
+function triangle(x: number, y: number, z: number): readonly (readonly number[])[] {
+  return [
+    [0, 0, 0],
+    [x, y, 0],
+    [x, y, z],
+  ];
+}
+
+type Triangle = ReturnType<typeof triangle>;
+
+function binaryStl(triangles: readonly Triangle[], header = ""): BlobPart {
+  const file = new Uint8Array(84 + 50 * triangles.length);
+  file.set(new TextEncoder().encode(header));
+  const view = new DataView(file.buffer);
+  view.setUint32(80, triangles.length, true);
+  triangles.forEach((corners, index) => {
+    corners.flat().forEach((value, at) => {
+      view.setFloat32(84 + 50 * index + 12 + 4 * at, value, true);
+    });
+  });
+  return file;
+}
+
+function textStl(corners: Triangle): string {
+  const vertices = corners.map((corner) => `vertex ${corner.join(" ")}`).join("\n");
+  return `solid box\nfacet normal 0 0 1\nouter loop\n${vertices}\nendloop\nendfacet\nendsolid box`;
+}
+
+function obj(corners: Triangle): string {
+  return [...corners.map((corner) => `v ${corner.join(" ")}`), "f 1 2 3"].join("\n");
+}
+
+function gltf(corners: Triangle, more: object = {}): string {
+  const bytes = new Uint8Array(new Float32Array(corners.flat()).buffer);
+  const uri = `data:application/octet-stream;base64,${btoa(String.fromCharCode(...bytes))}`;
+  const position = { bufferView: 0, componentType: 5126, count: 3, type: "VEC3" };
+  return JSON.stringify({
+    asset: { version: "2.0" },
+    scene: 0,
+    scenes: [{ nodes: [0] }],
+    nodes: [{ mesh: 0 }],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
+    materials: [{}],
+    accessors: [{ ...position, min: [0, 0, 0], max: corners[2] }],
+    bufferViews: [{ buffer: 0, byteLength: bytes.length }],
+    buffers: [{ byteLength: bytes.length, uri }],
+    ...more,
+  });
+}
+
+async function sizeOf(file: BlobPart): Promise<string> {
+  return sizeLabel(extentOf(await parseModel(await new Blob([file]).arrayBuffer())));
+}
+
+test.each([
+  ["STL is in millimetres, and z is up", binaryStl([triangle(25, 12.34, 5)]), "25 × 12.3 × 5 mm"],
+  ["STL may begin like any other file", binaryStl([triangle(9, 9, 9)], "v 1"), "9 × 9 × 9 mm"],
+  ["STL may be text like OBJ", `${textStl(triangle(1, 2, 3))}\nf 1`, "1 × 2 × 3 mm"],
+  ["OBJ is in metres, and y is up", obj(triangle(1.25, 0.0999, 2)), "1250 × 2000 × 99.9 mm"],
+  ["glTF may begin with an empty line", `\n${gltf(triangle(1, 2, 3))}`, "1000 × 3000 × 2000 mm"],
+])("%s", async (_name, file, size) => {
+  expect(await sizeOf(file)).toBe(size);
+});
+
+test.each([
+  ["without triangles", binaryStl([])],
+  ["with a corner that is no number", obj(triangle(Number.NaN, 1, 1))],
+  ["of words", "hello"],
+  [
+    "whose corners are elsewhere",
+    gltf(triangle(1, 1, 1), { buffers: [{ byteLength: 36, uri: "/corners" }] }),
+  ],
+])("A file %s has nothing to show", async (_name, file) => {
+  await expect(sizeOf(file)).rejects.toThrow();
+});
+
+test("What a model refers to outside its file is never asked for", async () => {
+  const asked = vi.spyOn(window, "fetch");
+  const textured = gltf(triangle(1, 1, 1), {
+    materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+    textures: [{ source: 0 }],
+    images: [{ uri: "https://example.com/seen.png" }],
+  });
+  expect(await sizeOf(textured)).toBe("1000 × 1000 × 1000 mm");
+  const addresses = asked.mock.calls.map(([request]) => new Request(request).url.slice(0, 5));
+  expect(new Set(addresses)).toEqual(new Set(["data:"]));
+  asked.mockRestore();
+});
