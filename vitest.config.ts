@@ -31,6 +31,8 @@ export default defineConfig({
       },
       {
         plugins: [react(), tailwindcss()],
+        // Only workers import it. Found late, it would reload pages whose tests are running.
+        optimizeDeps: { include: ["three/addons/environments/RoomEnvironment.js"] },
         ...(isBench && {
           mode: "production",
           define: { "process.env.NODE_ENV": JSON.stringify("production") },

@@ -1,8 +1,14 @@
 import { Box, Download } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
 import { fileTypeInfo } from "./kinds.ts";
+import { MODEL3D_THUMBNAIL_MAX_BYTES, modelThumbnail } from "./model-thumbnail.ts";
+import { modelViewUrl } from "./names.ts";
+
+const AHEAD = "200px";
 
 interface ModelFileCardProps {
   readonly name: string;
@@ -13,6 +19,31 @@ interface ModelFileCardProps {
   readonly onOpen?: (() => void) | undefined;
   readonly onDownload?: (() => void) | undefined;
   readonly className?: string;
+}
+
+/** Made when its place comes near, from a file that isn't known to be too large. */
+function useThumbnail(url: string, sizeBytes = 0) {
+  const place = useRef<HTMLButtonElement>(null);
+  const [thumbnail, setThumbnail] = useState<string>();
+  useEffect(() => {
+    setThumbnail(undefined);
+    if (!place.current || !url || sizeBytes > MODEL3D_THUMBNAIL_MAX_BYTES) return undefined;
+    let current = true;
+    const observer = new IntersectionObserver(
+      (changes) => {
+        if (!changes.some(({ isIntersecting }) => isIntersecting)) return;
+        observer.disconnect();
+        void modelThumbnail(modelViewUrl(url)).then((made) => current && setThumbnail(made));
+      },
+      { rootMargin: AHEAD, scrollMargin: AHEAD },
+    );
+    observer.observe(place.current);
+    return () => {
+      current = false;
+      observer.disconnect();
+    };
+  }, [url, sizeBytes]);
+  return { place, thumbnail };
 }
 
 export function ModelFileCard({
@@ -28,6 +59,7 @@ export function ModelFileCard({
   const { t } = useI18n();
   const summaryOf = useFileSummary();
   const open = t("settings.threads.attachment_open_3d");
+  const { place, thumbnail } = useThumbnail(toMediaUrl(url), sizeBytes);
   return (
     <div
       data-anchor-block=""
@@ -38,13 +70,18 @@ export function ModelFileCard({
       )}
     >
       <button
+        ref={place}
         type="button"
         title={open}
         aria-label={open}
         onClick={onOpen}
         className="relative flex aspect-4/3 w-full items-center justify-center bg-muted text-faint-foreground hover:text-muted-foreground"
       >
-        <Box className="size-16" strokeWidth={1} />
+        {thumbnail ? (
+          <img src={thumbnail} alt="" draggable={false} className="size-full object-contain" />
+        ) : (
+          <Box className="size-16" strokeWidth={1} />
+        )}
         <span className="absolute top-2 right-2 flex items-center gap-1 rounded-full bg-popover px-2 py-0.5 font-medium text-foreground text-xs">
           <Box className="size-3" /> 3D
         </span>
