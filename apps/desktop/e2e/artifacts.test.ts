@@ -1,9 +1,18 @@
 import { once } from "node:events";
 import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { Application } from "./application.ts";
 import { startSignedIn } from "./sign-in.ts";
+
+/** An expression for the colour of a picture at a point, as red, green and blue. */
+const colorIn = (picture: string, x: number, y: number) => `(async () => {
+  const picture = Object.assign(new Image(), { src: ${picture} });
+  await picture.decode();
+  const canvas = new OffscreenCanvas(1, 1).getContext("2d");
+  canvas.drawImage(picture, ${-x}, ${-y});
+  return [...canvas.getImageData(0, 0, 1, 1).data];
+})()`;
 
 test("an agent's page shows at its place, and reaches nothing on this machine", async () => {
   let reached = 0;
@@ -26,15 +35,8 @@ test("an agent's page shows at its place, and reaches nothing on this machine", 
     await app.evaluate(
       `orvane.artifactView.place("slot", { x: 20, y: 60, width: 200, height: 100 })`,
     );
-    await app.until(`(async () => {
-      const src = await orvane.artifactView.snapshot("slot");
-      const picture = Object.assign(new Image(), { src });
-      await picture.decode();
-      const canvas = new OffscreenCanvas(200, 100).getContext("2d");
-      canvas.drawImage(picture, 0, 0);
-      const [red, green, blue] = canvas.getImageData(100, 50, 1, 1).data;
-      return red < 10 && green < 10 && blue > 240;
-    })()`);
+    const color = colorIn(`await orvane.artifactView.snapshot("slot")`, 100, 50);
+    await app.until(`${color}.then(([red, green, blue]) => red < 10 && green < 10 && blue > 240)`);
     expect(reached).toBe(0);
   } finally {
     await app.discard();
@@ -61,19 +63,23 @@ test("a page that never rests is stopped, and the workbench goes on", async () =
   }
 });
 
-test("a file opens beside its conversation, below the page's menus", async () => {
+// Models are drawn without a graphics card here, which takes its time.
+test("files open beside their conversation, below the page's menus", {
+  timeout: 150_000,
+}, async () => {
   const app = await startSignedIn();
   const press = async (x: number, y: number) => {
     const mouse = { x, y, button: "left", clickCount: 1 };
     for (const type of ["mousePressed", "mouseReleased"])
       await app.protocol("Input.dispatchMouseEvent", { type, ...mouse });
   };
-  const pressOn = async (element: string) => {
+  const middleOf = async (element: string) => {
     await app.until(element);
     const place = `${element}.getBoundingClientRect().toJSON()`;
     const { x, y, width, height } = await app.evaluate<DOMRect>(place);
-    await press(x + width / 2, y + height / 2);
+    return [x + width / 2, y + height / 2] as const;
   };
+  const pressOn = async (element: string) => press(...(await middleOf(element)));
   const named = (text: string) =>
     `[...document.querySelectorAll("*")].findLast(({ textContent }) => textContent === "${text}")`;
   try {
@@ -86,6 +92,21 @@ test("a file opens beside its conversation, below the page's menus", async () =>
     // A press in the view is one outside the menu.
     await press(1000, 400);
     await app.until(`!document.querySelector("[role=menu]")`);
+
+    await pressOn(named("Launch week"));
+    const card = `document.querySelector("button[title='Open 3D view']")`;
+    await app.until(`${card}.querySelector("img")`, 0, 60_000);
+    await pressOn(card);
+    const [x, y] = await middleOf(`document.querySelector("[data-artifact-panel]")`);
+    await vi.waitFor(
+      async () => {
+        const { data } = (await app.protocol("Page.captureScreenshot")) as { data: string };
+        const color = colorIn(`"data:image/png;base64,${data}"`, x, y);
+        const [red = 0, , blue = 0] = await app.evaluate<number[]>(color);
+        expect(red - blue, "gold").toBeGreaterThan(60);
+      },
+      { timeout: 60_000, interval: 200 },
+    );
   } finally {
     await app.discard();
   }

@@ -18,6 +18,8 @@ interface Stop {
   readonly ask?: string;
   /** What it shows once it is there, as text. */
   readonly shows?: string;
+  /** How long it takes to draw. */
+  readonly readyMs?: number;
   /** It lies over the screen, and Escape closes it. */
   readonly overlay?: true;
 }
@@ -28,7 +30,8 @@ const stops: readonly Stop[] = [
   { name: "card", ask: "What if the price changes?", shows: "Go with" },
   { name: "thread-info", press: ["Thread info"], overlay: true },
   { name: "group", press: ["Launch week"] },
-  { name: "thread", press: ["2 replies"] },
+  { name: "model", press: ["Open 3D view"], readyMs: 4000 },
+  { name: "thread", press: ["Close preview", "2 replies"] },
   { name: "sheet", press: ["Close", "Here you are", "[title='launch-week.xlsx']"] },
   { name: "page", press: ["Done. It", "[title='launch-page.html']"] },
   { name: "new-menu", press: ["Close preview", "New"], overlay: true },
@@ -68,7 +71,9 @@ const control = (name: string) =>
 async function press(app: Application, name: string): Promise<void> {
   await app.until(control(name));
   const [x, y] = await app.evaluate<[number, number]>(`(() => {
-    const { x, y, width, height } = ${control(name)}.getBoundingClientRect();
+    const pressed = ${control(name)};
+    pressed.scrollIntoView({ block: "center" });
+    const { x, y, width, height } = pressed.getBoundingClientRect();
     return [x + width / 2, y + height / 2];
   })()`);
   const at = { x, y, button: "left", clickCount: 1 };
@@ -106,25 +111,30 @@ async function inBothThemes(
 }
 
 /** Until what moves has come to rest. */
-const rest = () => new Promise((resolve) => setTimeout(resolve, 200));
+const rest = (ms = 200) => new Promise((resolve) => setTimeout(resolve, ms));
 
-async function takePictures(app: Application, name: string, folder: string): Promise<void> {
+async function takePictures(
+  app: Application,
+  name: string,
+  folder: string,
+  readyMs?: number,
+): Promise<void> {
   await inBothThemes(app, async (theme) => {
     for (const size of sizes) {
       const metrics = { ...size, deviceScaleFactor: 1, mobile: false };
       await app.protocol("Emulation.setDeviceMetricsOverride", metrics);
-      await rest();
+      await rest(readyMs);
       await app.screenshot(join(folder, `${name}-${theme}-${size.width}.png`));
     }
   });
 }
 
 async function walk(app: Application, folder: string): Promise<void> {
-  for (const { name, press: names = [], ask: question, shows, overlay } of stops) {
+  for (const { name, press: names = [], ask: question, shows, readyMs, overlay } of stops) {
     for (const each of names) await press(app, each);
     if (question) await ask(app, question);
     if (shows) await app.until(`document.body.textContent.includes(${JSON.stringify(shows)})`);
-    await takePictures(app, name, folder);
+    await takePictures(app, name, folder, readyMs);
     if (overlay) {
       await pressKey(app, "Escape", 27);
       await app.until("!document.querySelector('[role=dialog], [role=menu]')");

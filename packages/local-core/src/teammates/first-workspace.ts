@@ -16,6 +16,7 @@ import { pageAnswer } from "./answers/code.ts";
 import { answerBlocks } from "./answers/message-body.ts";
 import { spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
 import type { MadeFile, Question, Reply } from "./answers/reply.ts";
+import { trophyAnswer } from "./answers/trophy.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { personas, type Script } from "./personas.ts";
 
@@ -129,11 +130,17 @@ When you're ready for something of your own, try one of these:
       now: this.now - 30 * MINUTE_MS,
     });
     const conversation = conversationById(this.core.store, `group:${group.id}`);
-    const say = (script: Script, minutesAgo: number, content: string, rootId?: string) => {
+    const say = (
+      script: Script,
+      minutesAgo: number,
+      content: string,
+      { rootId, files = [] }: { rootId?: string; files?: readonly MadeFile[] } = {},
+    ) => {
       const place = placeIn(conversation, rootId && threadOf(conversation, rootId));
+      const kept = files.map((file) => this.keep(conversation, file));
       return addMessage(store, place, {
         author: this.author(script),
-        body: groupBody({ content, entities: [], replyTo: null }, []),
+        body: groupBody({ content, entities: [], replyTo: null }, kept),
         now: this.now - minutesAgo * MINUTE_MS,
       }).id;
     };
@@ -147,8 +154,10 @@ When you're ready for something of your own, try one of these:
       26,
       "Then the name goes first. *“Ines: page live, Monday”* instead of *“Page live (Ines)”*. People look for people.",
     );
-    say("engineer", 25, "Changed. Took four minutes.", idea);
-    say("analyst", 24, "And both teams came back within the hour. Small sample, good sign.", idea);
+    say("engineer", 25, "Changed. Took four minutes.", { rootId: idea });
+    say("analyst", 24, "And both teams came back within the hour. Small sample, good sign.", {
+      rootId: idea,
+    });
     say(
       "analyst",
       8,
@@ -159,6 +168,8 @@ When you're ready for something of your own, try one of these:
 | Teams that came back | 4 | **9** |
 | Questions to support | 11 | **2** |`,
     );
+    const { files } = trophyAnswer(this.question("engineer"));
+    say("engineer", 7, "And this is for whoever finds the next odd thing.", { files: files ?? [] });
     say(
       "guide",
       6,

@@ -21,6 +21,7 @@ test.each([
   ["make a spreadsheet of it", { files: [{ name: "launch-week.xlsx" }] }],
   ["I need slides", { files: [{ name: "monday-meeting.pptx" }] }],
   ["Could you build me a web page?", { files: [{ name: "launch-page.html" }] }],
+  ["Could you design a trophy?", { files: [{ name: "bug-cup.glb" }] }],
   ["connect my browser", { blocks: [{ key: "setup_request", request: { kind: "browser" } }] }],
   ["Please fail on purpose", { error: "internal" }],
   ["[ui-submit ref=a rev=1] Go with $18\nPrice a month: 18", { text: /\*\*Go with \$18\.\*\*/ }],

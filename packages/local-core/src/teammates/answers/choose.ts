@@ -8,6 +8,7 @@ import { calendarAnswer, postAnswer, setupAnswer, testsAnswer } from "./permissi
 import { helpAnswer, newTeammateAnswer, planAnswer, reminderAnswer } from "./plans.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import { choiceAnswer, fileAnswer, helloAnswer, otherAnswer, thanksAnswer } from "./small-talk.ts";
+import { trophyAnswer } from "./trophy.ts";
 import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./words.ts";
 
 const brokenTurn: Answer = () => ({ text: "", error: "internal" });
@@ -32,6 +33,7 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
   [/\b(?:one page|one-page|brief|document|docx|memo)\b/i, briefAnswer, "writer"],
   [/\b(?:announce\w*|press|newsletter|post|e-?mail)\b/i, announcementAnswer, "writer"],
   [/\b(?:shorter|rewrite|edit|proofread|draft)\b/i, shorterAnswer, "writer"],
+  [/\b(?:3-?d|trophy)\b/i, trophyAnswer, "engineer"],
   [/\b(?:web ?page|page|website|site|html)\b/i, pageAnswer, "engineer"],
   [/\b(?:bug|fix|review|diff|wrong)\b/i, reviewAnswer, "engineer"],
   [/\b(?:sql|query|database)\b/i, sqlAnswer, "engineer"],
