@@ -10,6 +10,8 @@ import { NotOoxmlError, ParserLimitError } from "./parser-limits.ts";
 export interface ArchiveCall {
   readonly format: DocumentFormat;
   readonly operation: string;
+  /** A file that fails now is damaged as a whole, and refused like one of another kind. */
+  readonly isOpening?: boolean;
   readonly usage: () => ResourceUsage;
 }
 
@@ -26,7 +28,9 @@ export function callArchive<Result>(call: ArchiveCall, run: () => Result): Resul
     return run();
   } catch (failure) {
     if (failure instanceof ParserLimitError) throw limitSignal(failure, call);
-    if (failure instanceof NotOoxmlError) throw new Error(notOoxmlPrefix + failure.message);
+    if (failure instanceof NotOoxmlError || (call.isOpening && failure instanceof Error)) {
+      throw new Error(notOoxmlPrefix + failure.message);
+    }
     if (
       failure instanceof RangeError ||
       (failure instanceof Error && crashNames.has(failure.name))

@@ -136,7 +136,7 @@ const table = (columns: string, rows: string) =>
     <a:tbl><a:tblGrid>${columns}</a:tblGrid>${rows}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`;
 
 /** Each would crash, hang or fill the memory of a parser that believes its input. */
-test.each<[name: string, make: () => Uint8Array, code: string | undefined]>([
+test.each<[name: string, make: () => Uint8Array, code: string]>([
   ["no package", () => new Uint8Array(100), "not-ooxml"],
   ["another kind of document", () => zipParts({ "word/document.xml": "<a/>" }), "not-ooxml"],
   [
@@ -145,6 +145,16 @@ test.each<[name: string, make: () => Uint8Array, code: string | undefined]>([
     "not-ooxml",
   ],
   ["a package without its list of types", () => zipSync({ a: new Uint8Array(1) }), "not-ooxml"],
+  [
+    "a deck whose main part is damaged",
+    () => deck([empty], {}, { "ppt/presentation.xml": "<p:presentation" }),
+    "not-ooxml",
+  ],
+  [
+    "a deck whose theme is damaged",
+    () => deck([empty], {}, { "ppt/theme/theme1.xml": "<a:theme>" }),
+    "not-ooxml",
+  ],
   [
     "elements nested without end",
     () => deck([element("p:sld", "<a:x>".repeat(200_000))]),

@@ -125,7 +125,8 @@ export class PresentationArchive {
   }
 
   private call<Result>(operation: string, run: () => Result): Result {
+    const isOpening = operation === "open" || operation === "bootstrap";
     const usage = () => this.deck?.file.usage ?? noUsage;
-    return callArchive({ format: "pptx", operation, usage }, run);
+    return callArchive({ format: "pptx", operation, isOpening, usage }, run);
   }
 }

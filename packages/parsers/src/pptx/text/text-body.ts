@@ -110,11 +110,13 @@ function readAutofit(frame: XmlElement): Autofit | undefined {
   const shrink = child(frame, "a:normAutofit");
   if (!shrink) return undefined;
   const fontScale = fractionAttribute(shrink, "fontScale");
+  const lnSpcReduction = fractionAttribute(shrink, "lnSpcReduction");
+  const isStored = fontScale !== undefined || lnSpcReduction !== undefined;
   return {
     autoFit: "norm",
     fontScale,
-    lnSpcReduction: fractionAttribute(shrink, "lnSpcReduction"),
-    ...(fontScale === undefined && { shrinkOnOverflow: true }),
+    lnSpcReduction,
+    ...(!isStored && { shrinkOnOverflow: true }),
   };
 }
 
