@@ -4,7 +4,7 @@
 
 import { attribute, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 
-export const emuPerPoint = 12_700;
+const emuPerPoint = 12_700;
 
 const emuPerUnit: ReadonlyMap<string, number> = new Map([
   ["in", 914_400],

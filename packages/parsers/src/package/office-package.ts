@@ -109,10 +109,6 @@ export class OfficePackage {
     this.parsedBytes = 0;
   }
 
-  has(part: string): boolean {
-    return this.zip.has(part);
-  }
-
   read(part: string): Uint8Array<ArrayBuffer> {
     return this.zip.read(part);
   }

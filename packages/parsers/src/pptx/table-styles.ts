@@ -31,7 +31,7 @@ export interface TableShape {
 }
 
 /** By row and column: the parts of the style that cover a cell, the weakest first. */
-export type StyledAreas = (row: number, column: number) => readonly StyledArea[];
+type StyledAreas = (row: number, column: number) => readonly StyledArea[];
 
 export function styledAreas(
   style: XmlElement | undefined,
