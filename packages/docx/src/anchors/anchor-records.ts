@@ -1,0 +1,77 @@
+// Where an anchored object may be measured from, and where it came to stand. Points;
+// rectangles lie in the coordinates of the flow that holds the anchor.
+
+import type { AnchorAcquisition } from "@orvane/core/models/word";
+import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
+
+export interface PageFrames {
+  readonly page: Rect;
+  readonly margin: Rect;
+}
+
+/** The part that the page or the container knows. */
+export interface PageAnchorFrames extends PageFrames {
+  readonly column: Rect;
+  /** The first page is odd. */
+  readonly pageParity: "odd" | "even";
+  readonly pageBandDistances?: { readonly headerPt: number; readonly footerPt: number };
+}
+
+export interface AnchorFrames extends PageAnchorFrames {
+  readonly paragraph: Rect;
+  readonly line: Rect;
+  /** The place in the text that the object hangs on. */
+  readonly character: Rect;
+}
+export type AnchorReferenceFrame =
+  "page" | "margin" | "column" | "paragraph" | "line" | "character";
+
+export interface HostFlowTranslation extends Point {
+  /** On the page, for objects that stand at the top of their cell. */
+  readonly cellContentTopPt?: number;
+}
+
+/** Whether an axis follows the paragraph when it moves, or stays on the page. */
+export type AxisOwnership = "host" | "page";
+export interface AnchorOwnership {
+  readonly horizontalOwnership: AxisOwnership;
+  readonly verticalOwnership: AxisOwnership;
+}
+
+export type AnchorResolution =
+  | {
+      readonly status: "unresolved";
+      readonly occurrenceId: string;
+      readonly diagnostics: readonly LayoutDiagnostic[];
+    }
+  | ResolvedAnchor;
+
+export interface ResolvedAnchor {
+  readonly status: "resolved";
+  readonly occurrenceId: string;
+  readonly horizontal: ResolvedAnchorAxis;
+  readonly vertical: ResolvedAnchorAxis;
+  readonly objectFrame: Rect;
+  readonly wrap: AnchorAcquisition["wrap"]["kind"];
+  readonly wrapSide?: AnchorAcquisition["wrap"]["side"];
+  /** With the distances from text; absent without a wrap. */
+  readonly wrapBounds?: Rect;
+  readonly wrapPolygon?: readonly Point[];
+  readonly inkBounds: Rect;
+}
+export interface ResolvedAnchorAxis {
+  readonly relativeFrom: string;
+  readonly referenceFrame: AnchorReferenceFrame;
+  readonly originPt: number;
+  /** The place or the size depends on the page being odd or even. */
+  readonly pageDependent?: true;
+}
+
+/** An object that others may have to avoid. */
+export interface AnchorCollision extends AnchorOwnership {
+  readonly occurrenceId: string;
+  readonly bounds: Rect;
+  readonly relativeHeight?: number;
+}

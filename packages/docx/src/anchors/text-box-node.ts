@@ -1,0 +1,53 @@
+// The text of a shape. It is laid out as if the shape stood upright and its lines ran
+// from left to right; the transform brings it into place.
+
+import type { Affine } from "@orvane/core/canvas/affine";
+import type { Block, ShapeText } from "@orvane/core/models/word";
+import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
+import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { PageFrames } from "./anchor-records.ts";
+
+export interface TextBoxNode extends NodeBase {
+  readonly kind: "textbox";
+  readonly story: LaidOutStory;
+  readonly transform: Affine;
+  readonly writingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";
+  readonly verticalMode?: VerticalTextKind;
+  readonly defaultTextColor?: string;
+  /** In the story's coordinates, like its blocks. */
+  readonly clipRects?: readonly Rect[];
+}
+
+/** Both directions of vertical word art count as "mongolianVert". */
+export type VerticalTextKind = Extract<
+  NonNullable<ShapeText["textVert"]>,
+  "vert" | "vert270" | "eaVert" | "mongolianVert"
+>;
+
+/** Blocks below each other in a container of their own. */
+export interface LaidOutStory {
+  readonly source: StorySource;
+  readonly blocks: readonly BlockNode[];
+  readonly flowBounds: Rect;
+  readonly inkBounds: Rect;
+  readonly clipBounds?: Rect;
+  readonly advancePt: number;
+  /** Something in it is placed by the page, so it changes when the box moves. */
+  readonly bandDependent?: true;
+  readonly diagnostics: readonly LayoutDiagnostic[];
+}
+
+export interface TextBoxStoryRequest {
+  readonly source: StorySource;
+  readonly blocks: readonly Block[];
+  readonly containerId: string;
+  readonly bounds: Rect;
+  readonly quarterTurned?: true;
+  readonly quarterTurnMath?: true;
+  readonly verticalFrameLines?: "upright" | "rotated";
+  readonly noWrap?: true;
+  /** In the story's coordinates. */
+  readonly pageFrames?: PageFrames;
+}

@@ -1,0 +1,108 @@
+// The body as pagination walks it: one entry after the other, with every section's
+// properties resolved. Made once for each document.
+
+import type {
+  Columns,
+  DocSettings,
+  FinalSection,
+  PageBorders,
+  PageGeometry,
+  Paragraph,
+  StorySet,
+  Table,
+} from "@orvane/core/models/word";
+import type { NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
+import type { CompatSwitches } from "../text/compat-switches.ts";
+import type { PageBackgroundPlan } from "./page-background-plan.ts";
+import type { SectionLayout } from "./section-layout.ts";
+import type { StorySource } from "./story-source.ts";
+
+export interface BodyLayoutInput {
+  readonly compat: CompatSwitches;
+  readonly initialSection: BodySectionOwner;
+  readonly sequence: readonly SequenceEntry[];
+  readonly endnoteIds: readonly string[];
+  /** Footnotes with several references, and the entry of the last. */
+  readonly repeatedFootnoteLastEntries: ReadonlyMap<string, number>;
+  readonly noteLayoutSettings: NoteLayoutSettingsInput;
+  readonly pageBackground?: PageBackgroundPlan;
+}
+
+export type SequenceEntry =
+  | { readonly kind: "begin-section"; readonly section: BodySectionOwner }
+  /** The flow passes here without content. */
+  | { readonly kind: "consume-source"; readonly source: StorySource }
+  | AuthoredBreak
+  | { readonly kind: "body-block"; readonly block: ParagraphBlockInput | TableBlockInput }
+  | AdjacentTableGroup;
+
+export interface AuthoredBreak {
+  readonly kind: "authored-break";
+  readonly break: "page" | "column" | "pageBreakBefore";
+  readonly source: StorySource;
+  /** The line that leads a column break: measured, not painted. */
+  readonly leadingLine?: Paragraph;
+  readonly sameSourceParagraphAsPrevious?: true;
+}
+
+export interface ParagraphBlockInput {
+  readonly kind: "paragraph";
+  readonly source: StorySource;
+  readonly paragraph: Paragraph;
+  readonly pageBreakBefore: boolean;
+  readonly keepLines: boolean;
+  readonly keepNext: boolean;
+  readonly widowControl: boolean;
+  readonly framed?: "frame" | "dropCap";
+  readonly textFrameMember?: true;
+  readonly spaceBeforePt: number;
+  readonly spaceAfterPt: number;
+  readonly contextualSpacing: boolean;
+  readonly styleId?: string;
+  /** Draws nothing. */
+  readonly inkless: boolean;
+  readonly onlyTextualContent: boolean;
+  readonly pageOwnedAnchorOccurrenceIds: readonly string[];
+  /** At a continuous section break: the mark vanishes, or the space above it does. */
+  readonly continuousSectionRole?: "collapse-mark" | "drop-previous-after";
+}
+export interface TableBlockInput {
+  readonly kind: "table";
+  readonly source: StorySource;
+  readonly table: Table;
+}
+
+/** Tables without a paragraph between them are laid out as one. */
+export interface AdjacentTableGroup {
+  readonly kind: "adjacent-table-group";
+  readonly logicalSequenceId: string;
+  readonly tables: readonly TableBlockInput[];
+}
+
+export interface BodySectionOwner {
+  readonly sectionOccurrenceId: string;
+  readonly startType: NonNullable<FinalSection["sectionStart"]>;
+  readonly context: SectionLayout;
+  readonly pageNumbering: { readonly start?: number; readonly format?: string };
+  readonly titlePage: boolean;
+  readonly evenAndOddHeaders: boolean;
+  readonly headers: StorySources;
+  readonly footers: StorySources;
+  readonly pageBorders?: PageBorders;
+  readonly pageLayout: SectionPageLayout;
+}
+export type StorySources = { readonly [Kind in keyof StorySet]: StorySource | undefined };
+
+/** The sheet of a section, before gutters and folding are taken off. */
+export interface SectionPageLayout
+  extends Pick<
+    DocSettings,
+    "bookFoldPrinting" | "bookFoldRevPrinting" | "printTwoOnOne" | "gutterAtTop"
+  > {
+  readonly physicalGeometry: PageGeometry;
+  readonly columns?: Columns;
+  readonly textDirection: SectionLayout["textDirection"];
+  readonly gutterPt: number;
+  readonly rtlGutter: boolean;
+  readonly sheetOrientation: "portrait" | "landscape";
+}

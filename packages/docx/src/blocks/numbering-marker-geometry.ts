@@ -1,0 +1,21 @@
+// A list label's place on the first line. Distances run along the line, from the text
+// area's leading indent.
+
+import type { ShapedText } from "../text/shaping-records.ts";
+
+export interface NumberingMarkerGeometry {
+  /** Where the text of the first line starts. */
+  readonly bodyOffsetPt: number;
+  /** What is drawn; empty for a picture bullet. */
+  readonly markerText: string;
+  readonly markerWidthPt: number;
+  /** 0, or how far a right-aligned or centred label reaches back. */
+  readonly markerShiftPt: number;
+  readonly shape?: ShapedText;
+  readonly lineBox?: MarkerLineBox;
+}
+export interface MarkerLineBox {
+  readonly ascentPt: number;
+  readonly descentPt: number;
+  readonly intendedSinglePt: number;
+}

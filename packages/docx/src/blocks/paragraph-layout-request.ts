@@ -1,0 +1,74 @@
+// What a flow hands over to have a paragraph laid out: body, story, cell and text box
+// all ask with this record. Absent members have no effect.
+
+import type {
+  AnchorCollision,
+  HostFlowTranslation,
+  PageAnchorFrames,
+  PageFrames,
+} from "../anchors/anchor-records.ts";
+import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
+import type { TextEnvironment } from "../text/text-environment.ts";
+import type { ParagraphLineContext } from "./line-context.ts";
+import type { ParagraphLineLayout, ParagraphPlacement } from "./paragraph-line-layout.ts";
+import type { ParagraphNode } from "./paragraph-node.ts";
+import type { StorySource } from "./story-source.ts";
+
+export interface LayoutEnvironment extends TextEnvironment {
+  readonly inlineObjectRunLeadingAdmitted?: true;
+}
+
+export interface ParagraphLayoutRequest {
+  readonly id: string;
+  readonly source: StorySource;
+  readonly flowDomainId: string;
+  /** False in frames and other places outside the flow. */
+  readonly ordinaryFlow: boolean;
+  readonly context: ParagraphLineContext;
+  readonly placement: ParagraphPlacement;
+  readonly environment: LayoutEnvironment;
+  /** What stands here already. */
+  readonly exclusions: readonly WrapExclusion[];
+  readonly anchorCollisions: readonly AnchorCollision[];
+  readonly anchorFrames?: PageAnchorFrames;
+  readonly cell?: AnchorCell;
+  /** From the flow to the page, where that is known. */
+  readonly hostFlowPageTranslationPt?: HostFlowTranslation;
+  readonly hostPageFrames?: PageFrames;
+  /** By occurrence: where an earlier pass left the object. */
+  readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;
+  readonly hostAnchorLiftsPt?: ReadonlyMap<string, number>;
+  readonly deferredAnchorOccurrenceIds?: ReadonlySet<string>;
+  readonly acquireCompleteStory: (request: TextBoxStoryRequest) => LaidOutStory;
+
+  readonly containerShading?: string;
+  readonly paragraphBorderEdges: ParagraphBorderEdges;
+  /** Space after, and the room of the bottom border. */
+  readonly trailingExtentPt?: number;
+  readonly frameGroupMember?: true;
+  readonly continuesFromPrevious?: true;
+  readonly sourceRangeStart?: number;
+}
+
+/** The table cell around a paragraph, for the objects that are anchored there. */
+export interface AnchorCell {
+  readonly bounds: Rect;
+  /** Absent where the cell's height is nobody's to know. */
+  readonly contentHeightPt?: number;
+  readonly splitRow?: true;
+  readonly paragraphAnchorReferenceDeltaPt?: number;
+}
+
+/** Paragraphs with equal borders share a box, with lines between them at most. */
+export interface ParagraphBorderEdges {
+  readonly top: "top" | "between" | "none";
+  readonly bottom: "bottom" | "none";
+}
+
+export interface ReflowedParagraph {
+  readonly measured: ParagraphLineLayout;
+  readonly layout: ParagraphNode;
+}

@@ -1,0 +1,65 @@
+// A paragraph's measured lines, one below the other. Points, in the coordinates of the
+// flow that the paragraph stands in.
+
+import type { FloatExclusionSet, Rect } from "../text/float-records.ts";
+import type { MeasuredLine } from "../text/line-records.ts";
+import type { SourceBoundary } from "../text/segment-records.ts";
+
+export interface ParagraphPlacement {
+  /** Above the space before. */
+  readonly startYPt: number;
+  /** Of the column or cell. */
+  readonly paragraphXPt: number;
+  readonly availableWidthPt: number;
+  readonly maximumYPt: number;
+  readonly suppressSpaceBefore: boolean;
+  /** Lines have no end. */
+  readonly noWrap?: true;
+  readonly wrap?: ParagraphWrap;
+}
+
+/** What the lines flow around, and the band that it is measured in. */
+export interface ParagraphWrap {
+  readonly exclusions: FloatExclusionSet;
+  readonly frame: {
+    readonly xLeftPt: number;
+    readonly xRightPt: number;
+    readonly readingDirection: "ltr" | "rtl";
+    readonly stepThroughPolygons?: true;
+  };
+}
+
+/** The paragraph began on an earlier page or in an earlier column. */
+export interface ParagraphContinuation {
+  readonly boundary: SourceBoundary;
+  readonly uniformRubyAdvancePt?: number;
+}
+
+export interface PositionedLine {
+  readonly layout: MeasuredLine;
+  readonly topYPt: number;
+  readonly advancePt: number;
+}
+
+export interface ParagraphLineLayout {
+  /** Empty when the paragraph is nothing but its mark. */
+  readonly lines: readonly PositionedLine[];
+  readonly mark?: MarkLine;
+  readonly requestedSpaceBeforePt: number;
+  readonly requestedSpaceAfterPt: number;
+  readonly uniformRubyAdvancePt: number;
+  readonly contentStartYPt: number;
+  readonly contentEndYPt: number;
+  readonly lastLineBelowBaselinePt: number;
+  readonly placement: ParagraphPlacement;
+}
+
+/** The line of a paragraph without text. */
+export interface MarkLine {
+  /** The window that floats left for it. */
+  readonly wrapBounds?: Rect;
+  readonly numberingLeadingEdgePt?: number;
+  readonly pictureBaselineOffsetPt?: number;
+  readonly gridAfterLeadingPt: number;
+  readonly multipleLeadingPt?: number;
+}

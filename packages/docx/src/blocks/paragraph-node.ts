@@ -1,0 +1,86 @@
+// A paragraph that has its place: what pages are made of and painted from. Points.
+
+import type { AnchorCollision, AnchorResolution } from "../anchors/anchor-records.ts";
+import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { TextBoxNode } from "../anchors/text-box-node.ts";
+import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
+import type { TableNode } from "../tables/table-node.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { Point, RetainedLine } from "../text/placement-records.ts";
+import type { LayoutDiagnostic } from "./layout-diagnostic.ts";
+import type { StorySource } from "./story-source.ts";
+
+export type BlockNode = ParagraphNode | TableNode;
+
+export interface NodeBase {
+  /** Unique on its page. */
+  readonly id: string;
+  readonly source: StorySource;
+  /** The column, cell or other area that the node flows in. */
+  readonly flowDomainId: string;
+  readonly flowBounds: Rect;
+  readonly inkBounds: Rect;
+  readonly clipBounds?: Rect;
+  /** By how much the flow moves on. */
+  readonly advancePt: number;
+  readonly diagnostics?: readonly LayoutDiagnostic[];
+}
+
+export interface ParagraphNode extends NodeBase {
+  readonly kind: "paragraph";
+  readonly paragraphId?: string;
+  readonly styleId?: string;
+  readonly bookmarkStarts?: readonly string[];
+  /** "page": it stays where it is when the flow around it moves. */
+  readonly sectionFlowOwnership?: "page" | "host-flow";
+  readonly spacing: { readonly beforePt: number; readonly afterPt: number };
+  readonly contextualSpacing: boolean;
+  readonly lines: readonly RetainedLine[];
+  /** Of a paragraph without lines. */
+  readonly paragraphMark?: ParagraphMark;
+  readonly continuation: ContinuationEnds;
+  readonly shading?: { readonly color: string };
+  readonly borders: readonly BorderLine[];
+  readonly drawings: readonly DrawingNode[];
+  readonly textBoxes: readonly TextBoxNode[];
+  /** Those of others first, then the paragraph's own. */
+  readonly exclusions: readonly WrapExclusion[];
+  readonly anchorCollisions: readonly AnchorCollision[];
+  readonly anchorFrames: readonly AnchorResolution[];
+  /** Holds the objects that are kept inside the paragraph's cell. */
+  readonly cellContainmentBounds?: Rect;
+  readonly lineNumbers?: readonly LineNumber[];
+  /** Lines that are painted mirrored in their block. */
+  readonly lineFrame?: "block-reflected";
+}
+
+export interface ContinuationEnds {
+  readonly continuesFromPrevious: boolean;
+  readonly continuesOnNext: boolean;
+}
+export interface ParagraphMark {
+  readonly bounds: Rect;
+  readonly hidden: boolean;
+  readonly wrapBounds?: Rect;
+}
+export interface LineNumber {
+  readonly text: string;
+  readonly origin: Point;
+  readonly font: string;
+  readonly color: string;
+  readonly textAlign: "left" | "right";
+}
+
+/** One straight border, painted about its line. */
+export interface BorderLine {
+  readonly edge?: "top" | "bottom" | "left" | "right" | "between";
+  readonly from: Point;
+  readonly to: Point;
+  readonly color: string;
+  readonly widthPt: number;
+  readonly authoredStyle: string;
+  readonly style: "solid" | "double" | "compound" | "dotted" | "dashed";
+  readonly wave?: true;
+  /** Of a side border: how wide the whole band is that top and bottom must close. */
+  readonly paragraphBandPt?: number;
+}

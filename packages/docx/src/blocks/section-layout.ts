@@ -1,0 +1,45 @@
+// Sections as the layout reads them. Points; text directions and columns as authored.
+
+import type { FinalSection, LineNumbering, PageGeometry } from "@orvane/core/models/word";
+import type { StoryKind } from "./story-source.ts";
+
+export interface SectionLayout {
+  readonly geometry: PageGeometry;
+  readonly columns: readonly SectionColumn[];
+  readonly columnSeparator: boolean;
+  readonly grid: SectionGrid;
+  readonly textDirection: NonNullable<FinalSection["textDirection"]>;
+  readonly sectionBidi: boolean;
+  readonly verticalAlignment: NonNullable<FinalSection["vAlign"]>;
+  readonly lineNumbering?: LineNumbering;
+}
+
+export interface SectionColumn {
+  readonly xPt: number;
+  readonly wPt: number;
+}
+
+export interface SectionGrid {
+  readonly kind: "none" | "lines" | "linesAndChars" | "snapToChars";
+  readonly linePitchPt?: number;
+  readonly charSpacePt?: number;
+}
+
+/** Where a paragraph or table stands, from the story's root down. */
+export interface StoryContext {
+  readonly story: StoryKind;
+  /** Cells and text boxes around it, the outermost first. */
+  readonly containers: readonly StoryContainer[];
+  /** A header or footer is around it, however deep. */
+  readonly headerFooterHosted?: true;
+  readonly quarterTurned?: true;
+  readonly verticalFrameLines?: "upright" | "rotated";
+  readonly closingMarkHangAdmitted?: true;
+  readonly mainBodyFlow?: true;
+  readonly lineNumberingEligible?: true;
+  readonly inlineObjectRunLeadingAdmitted?: true;
+}
+export interface StoryContainer {
+  readonly kind: "tableCell" | "textbox" | "note";
+  readonly nonHorizontalFlow?: true;
+}

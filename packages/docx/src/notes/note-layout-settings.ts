@@ -1,0 +1,45 @@
+// Where notes stand, how they count, and what separates them from the text.
+
+import type { Mark, NoteLayoutSettings, Paragraph } from "@orvane/core/models/word";
+import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { NoteNumberingSettings } from "./note-numbers.ts";
+
+export type NoteKind = "footnote" | "endnote";
+export type FootnotePosition = NonNullable<NoteLayoutSettings["footnotePosition"]>;
+export type SeparatorRole = "separator" | "continuationSeparator" | "continuationNotice";
+
+export interface NoteLayoutSettingsInput {
+  readonly footnotePosition: FootnotePosition;
+  readonly endnotePosition: NonNullable<NoteLayoutSettings["endnotePosition"]>;
+  readonly numbering: Readonly<Record<NoteKind, NoteNumberingSettings>>;
+  /** By section. */
+  readonly sections: readonly SectionNoteSettings[];
+  readonly separators: Readonly<Record<NoteKind, NoteSeparators>>;
+  readonly footnoteContinuationUsesSeparator: boolean;
+}
+export interface SectionNoteSettings {
+  readonly numbering: Readonly<Record<NoteKind, NoteNumberingSettings>>;
+  readonly footnotePosition: FootnotePosition;
+  readonly footnoteColumnsOverride: boolean;
+}
+
+export interface NoteSeparators {
+  readonly separator?: SeparatorStory;
+  readonly continuationSeparator?: SeparatorStory;
+  /** Only of footnotes. */
+  readonly continuationNotice?: SeparatorStory;
+}
+export interface SeparatorStory {
+  readonly role: SeparatorRole;
+  readonly mark: Mark;
+  readonly source: StorySource;
+  /** Absent where the document names only the mark: a plain rule is drawn. */
+  readonly paragraphs?: readonly Paragraph[];
+}
+
+/** The story with an inline rule in place of its marker. */
+export interface SeparatorStoryBody {
+  readonly story: SeparatorStory;
+  readonly paragraphs: readonly ParagraphAcquisitionInput[];
+}

@@ -1,0 +1,32 @@
+// The floats of a page, in the order in which they were placed. A measurement returns
+// what it would add; only the flow that accepts the measurement adds it.
+
+import type { AnchorCollision, AnchorOwnership } from "../anchors/anchor-records.ts";
+import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
+import type { Rect } from "../text/float-records.ts";
+
+export type FloatRegistry = readonly FloatRegistryEntry[];
+export type FloatRegistryEntry = FrameFloat | ShapeFloat | TableFloat;
+
+interface FloatBase {
+  readonly occurrenceId: string;
+  readonly bounds: Rect;
+  readonly exclusionBounds: Rect;
+}
+export interface FrameFloat extends FloatBase {
+  readonly kind: "frame";
+  readonly exclusionMode: "square" | "topAndBottom";
+}
+export interface ShapeFloat extends FloatBase, Partial<AnchorOwnership> {
+  readonly kind: "shape";
+  readonly exclusion: WrapExclusion;
+}
+export interface TableFloat extends FloatBase {
+  readonly kind: "table";
+  readonly overlap: "never" | "overlap";
+}
+
+export interface FlowRegistryDelta {
+  readonly floats: readonly FloatRegistryEntry[];
+  readonly drawingCollisions: readonly AnchorCollision[];
+}
