@@ -33,8 +33,7 @@ export type SequenceEntry =
   /** The flow passes here without content. */
   | { readonly kind: "consume-source"; readonly source: StorySource }
   | AuthoredBreak
-  | { readonly kind: "body-block"; readonly block: ParagraphBlockInput | TableBlockInput }
-  | AdjacentTableGroup;
+  | { readonly kind: "body-block"; readonly block: ParagraphBlockInput | TableBlockInput };
 
 export interface AuthoredBreak {
   readonly kind: "authored-break";
@@ -70,13 +69,6 @@ export interface TableBlockInput {
   readonly kind: "table";
   readonly source: StorySource;
   readonly table: Table;
-}
-
-/** Tables without a paragraph between them are laid out as one. */
-export interface AdjacentTableGroup {
-  readonly kind: "adjacent-table-group";
-  readonly logicalSequenceId: string;
-  readonly tables: readonly TableBlockInput[];
 }
 
 export interface BodySectionOwner {

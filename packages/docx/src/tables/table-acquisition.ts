@@ -7,7 +7,7 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { LayoutServices } from "../text/layout-services.ts";
 import type { FloatingTableRecord } from "./floating-table.ts";
-import type { RuleInsets, TableDecision } from "./table-decision.ts";
+import type { DecidedTable, RuleInsets } from "./table-decision.ts";
 import type { CellVerticalText, TableLayoutInput } from "./table-layout-input.ts";
 import type { TableNode } from "./table-node.ts";
 
@@ -24,8 +24,8 @@ export interface RetainedTableAcquisition {
 export interface TableHost {
   readonly services: LayoutServices;
   readonly splitsChangedBorderBox: boolean;
-  decideTable(table: Table, widthPt: number, hostCellRuleInsetPt?: RuleInsets): TableDecision;
-  resolveColumns(table: Table, widthPt: number, decision: TableDecision): TableColumns;
+  decideTable(table: Table, widthPt: number, hostCellRuleInsetPt?: RuleInsets): DecidedTable;
+  resolveColumns(table: Table, widthPt: number, decided: DecidedTable): TableColumns;
   enterCell(request: CellEntry): CellHost;
 }
 

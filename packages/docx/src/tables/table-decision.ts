@@ -26,14 +26,8 @@ export interface RuleInsets {
   readonly rightPt: number;
 }
 
-export interface TableDecision {
-  readonly dropsUnusedLeadingGrid: boolean;
-  /** The table; or the tables of an adjacent group, taken as one. */
-  readonly logical: DecidedTable;
-  readonly members: readonly DecidedTable[];
-}
-
 export interface DecidedTable {
+  readonly dropsUnusedLeadingGrid: boolean;
   readonly table: Table;
   readonly format: TableFormatInput;
   readonly tableIndentPt: number;

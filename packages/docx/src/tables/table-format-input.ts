@@ -8,9 +8,6 @@ export interface TableFormatInput {
   readonly ordinaryFlow: boolean;
   /** Of a floating table. */
   readonly positioning?: TablePosition;
-  readonly logicalSequenceId?: string;
-  readonly logicalRowOffset: number;
-  readonly logicalTotalRows: number;
   readonly rows: readonly RowFormat[];
 }
 

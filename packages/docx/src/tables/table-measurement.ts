@@ -1,6 +1,6 @@
 // The question that the body asks for each table, page after page, and the answer.
 
-import type { AdjacentTableGroup, TableBlockInput } from "../blocks/body-layout-input.ts";
+import type { TableBlockInput } from "../blocks/body-layout-input.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
@@ -19,7 +19,7 @@ export interface BodyAcquisitionLocation {
 }
 
 export interface TableMeasureRequest {
-  readonly input: TableBlockInput | AdjacentTableGroup;
+  readonly input: TableBlockInput;
   readonly location: BodyAcquisitionLocation;
   /** Before floats pushed the table down. */
   readonly unwrappedLocation: BodyAcquisitionLocation;
@@ -33,7 +33,6 @@ export interface TableMeasureRequest {
   readonly cursor?: TableFlowCursor;
 }
 
-/** In an adjacent group, rows are counted through all of its tables. */
 export interface TableFlowCursor extends TableCursor {
   readonly floatingContinuationFrame?: "fresh-text" | "authored";
   /** Rows owned by another frame begin here, in the same column or in a new one. */

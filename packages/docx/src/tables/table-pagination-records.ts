@@ -56,6 +56,8 @@ export interface TablePaginationContext {
   readonly pageIndex: number;
   /** Names this placement in the ids of what it makes. */
   readonly occurrenceId: string;
+  /** For loops that wait until places settle; nested tables get a quarter of it. */
+  readonly passLimit: number;
   /** Places a row that is taller than a page whole. */
   readonly oversizedRowPolicy?: "atomic";
   readonly oversizedCellPolicy?: "overflow-first-unit";
