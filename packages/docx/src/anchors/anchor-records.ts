@@ -1,7 +1,7 @@
 // Where an anchored object may be measured from, and where it came to stand. Points;
 // rectangles lie in the coordinates of the flow that holds the anchor.
 
-import type { AnchorAcquisition } from "@orvane/core/models/word";
+import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";

@@ -2,7 +2,8 @@
 // from left to right; the transform brings it into place.
 
 import type { Affine } from "@orvane/core/canvas/affine";
-import type { Block, ShapeText } from "@orvane/core/models/word";
+import type { Block } from "@orvane/core/models/word-document";
+import type { ShapeText } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";

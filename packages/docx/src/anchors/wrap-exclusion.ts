@@ -1,7 +1,7 @@
 // An area that text keeps out of, as paragraphs report and receive it. The line breaker
 // sees it as a `FloatRecord`.
 
-import type { AnchorAcquisition } from "@orvane/core/models/word";
+import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { AxisOwnership } from "./anchor-records.ts";

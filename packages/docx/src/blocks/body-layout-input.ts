@@ -1,16 +1,15 @@
 // The body as pagination walks it: one entry after the other, with every section's
 // properties resolved. Made once for each document.
 
+import type { DocSettings, StorySet } from "@orvane/core/models/word-document";
 import type {
   Columns,
-  DocSettings,
   FinalSection,
   PageBorders,
   PageGeometry,
-  Paragraph,
-  StorySet,
-  Table,
-} from "@orvane/core/models/word";
+} from "@orvane/core/models/word-section";
+import type { Table } from "@orvane/core/models/word-tables";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import type { PageBackgroundPlan } from "./page-background-plan.ts";

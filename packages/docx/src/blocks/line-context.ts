@@ -1,7 +1,8 @@
 // All that a paragraph's lines depend on besides its runs and its place: the document's
 // options, and the paragraph's own properties resolved against section and story.
 
-import type { DocSettings, TabStop } from "@orvane/core/models/word";
+import type { DocSettings } from "@orvane/core/models/word-document";
+import type { TabStop } from "@orvane/core/models/word-text";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import type { ClosingMarkHang } from "../text/line-records.ts";

@@ -1,7 +1,7 @@
 // A paragraph as its layout takes it: the parser's record with the side data of its
 // double-underscore members settled. Made once for each paragraph of the document.
 
-import type { FieldBoundary, Numbering, Paragraph } from "@orvane/core/models/word";
+import type { FieldBoundary, Numbering, Paragraph } from "@orvane/core/models/word-text";
 import type { FontShapeInput } from "../text/layout-services.ts";
 import type { ParagraphRun } from "../text/paragraph-run.ts";
 

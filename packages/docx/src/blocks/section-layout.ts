@@ -1,6 +1,6 @@
 // Sections as the layout reads them. Points; text directions and columns as authored.
 
-import type { FinalSection, LineNumbering, PageGeometry } from "@orvane/core/models/word";
+import type { FinalSection, LineNumbering, PageGeometry } from "@orvane/core/models/word-section";
 import type { StoryKind } from "./story-source.ts";
 
 export interface SectionLayout {

@@ -1,6 +1,7 @@
 // Where notes stand, how they count, and what separates them from the text.
 
-import type { Mark, NoteLayoutSettings, Paragraph } from "@orvane/core/models/word";
+import type { Mark, NoteLayoutSettings } from "@orvane/core/models/word-notes";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { NoteNumberingSettings } from "./note-numbers.ts";

@@ -1,6 +1,6 @@
 // Tables that stand outside the flow: on the page, or beside the text of a cell.
 
-import type { TablePosition } from "@orvane/core/models/word";
+import type { TablePosition } from "@orvane/core/models/word-tables";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { RetainedTableAcquisition } from "./table-acquisition.ts";

@@ -1,7 +1,8 @@
 // A table with its content laid out at one width, kept while it is cut into pages; and
 // what it needs of the flow around it. The flow's own state stays behind these calls.
 
-import type { Paragraph, Table, TableCell, TablePosition } from "@orvane/core/models/word";
+import type { Table, TableCell, TablePosition } from "@orvane/core/models/word-tables";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { ParagraphBorderEdges } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";

@@ -1,7 +1,7 @@
 // Where a table begins, how wide it may become, and by which rules its columns are found:
 // decided once for each table and width, before anything is measured.
 
-import type { Table } from "@orvane/core/models/word";
+import type { Table } from "@orvane/core/models/word-tables";
 import type { StoryKind } from "../blocks/story-source.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import type { TableFormatInput } from "./table-format-input.ts";

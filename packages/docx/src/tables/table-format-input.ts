@@ -1,7 +1,7 @@
 // What a table's own records say about its rows and cells, with table, style, row and
 // cell already weighed against each other. Points.
 
-import type { Table, TablePosition, TableRow } from "@orvane/core/models/word";
+import type { Table, TablePosition, TableRow } from "@orvane/core/models/word-tables";
 import type { BorderSet } from "./table-borders.ts";
 
 export interface TableFormatInput {

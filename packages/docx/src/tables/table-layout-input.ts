@@ -1,7 +1,8 @@
 // A table whose columns have their widths and whose cells hold laid-out content: all
 // that is left is to stack it. Pagination makes inputs of slices of its rows.
 
-import type { FramePr, TableCell, TableRow } from "@orvane/core/models/word";
+import type { TableCell, TableRow } from "@orvane/core/models/word-tables";
+import type { FramePr } from "@orvane/core/models/word-text";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { BorderSet, BorderSpec } from "./table-borders.ts";

@@ -1,7 +1,7 @@
 // Objects that text flows around, and the room they leave beside them. Points; y grows
 // downwards.
 
-import type { AnchorAcquisition } from "@orvane/core/models/word";
+import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 
 export interface Rect {
   readonly xPt: number;

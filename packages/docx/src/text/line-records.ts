@@ -1,7 +1,7 @@
 // The lines that a paragraph breaks into, and what the line breaker has to be told.
 // Lengths are points.
 
-import type { Paragraph, TabStop } from "@orvane/core/models/word";
+import type { Paragraph, TabStop } from "@orvane/core/models/word-text";
 import type { GapScanState, JustificationGap } from "@orvane/core/text/justification-gaps";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow, LineWindowRequest } from "./float-records.ts";

@@ -3,18 +3,20 @@
 
 import type {
   AnchorAcquisition,
+  ChartRun,
+  ImageRun,
+  ShapeRun,
+  UnavailableRun,
+} from "@orvane/core/models/word-drawings";
+import type {
   AnchorHostRun,
   BreakRun,
-  ChartRun,
   FieldRun,
-  ImageRun,
   MathRun,
   PositionTabRun,
   RunTypography,
-  ShapeRun,
   TextRun,
-  UnavailableRun,
-} from "@orvane/core/models/word";
+} from "@orvane/core/models/word-text";
 import type { FontShapeInput } from "./layout-services.ts";
 import type { TextRange } from "./shaping-records.ts";
 

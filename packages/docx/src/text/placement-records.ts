@@ -2,7 +2,7 @@
 // and for pagination. Points; y grows downwards. Ranges count UTF-16 units of the
 // paragraph's text, in which objects and tabs are one unit long.
 
-import type { Border, FontFacts, PositionTabRun } from "@orvane/core/models/word";
+import type { Border, FontFacts, PositionTabRun } from "@orvane/core/models/word-text";
 import type { Rect } from "./float-records.ts";
 import type { FontDecoration, SegmentStyle } from "./segment-records.ts";
 import type {

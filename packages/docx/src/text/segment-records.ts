@@ -3,7 +3,7 @@
 // (`style`) and of a face (`face`); the rest belongs to the segment, and the line
 // breaker writes to it. Offsets count UTF-16 units.
 
-import type { MathRun, PositionTabRun, Ruby, RubyGuideRun } from "@orvane/core/models/word";
+import type { MathRun, PositionTabRun, Ruby, RubyGuideRun } from "@orvane/core/models/word-text";
 import type { MathMetrics } from "./layout-services.ts";
 import type { ParagraphImageRun, ParagraphTextRun } from "./paragraph-run.ts";
 import type {

@@ -4,7 +4,7 @@
 
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
-import type { FontFacts, Slots } from "@orvane/core/models/word";
+import type { FontFacts, Slots } from "@orvane/core/models/word-text";
 
 /** A run names a font for each; its characters decide between them. */
 export type FontSlot = keyof Slots<unknown>;

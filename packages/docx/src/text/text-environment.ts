@@ -1,7 +1,7 @@
 // What a paragraph's text depends on beyond its runs: the document, the page it stands
 // on, and the paragraph's own settings.
 
-import type { DocSettings } from "@orvane/core/models/word";
+import type { DocSettings } from "@orvane/core/models/word-document";
 import type { CompatSwitches } from "./compat-switches.ts";
 import type { LayoutServices } from "./layout-services.ts";
 

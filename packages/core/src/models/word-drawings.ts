@@ -1,0 +1,344 @@
+// Pictures, charts and shapes that stand in the text or are anchored to it, and the
+// text boxes inside them. Lengths are points.
+
+import type { ChartModel } from "../chart/chart-model.ts";
+import type {
+  Crop,
+  Duotone,
+  Fill,
+  GradientFill,
+  Line,
+  LineEnd,
+  PatternFill,
+  Subpath,
+  SubpathPaint,
+} from "../drawingml/drawing-records.ts";
+import type { PictureEffect } from "../drawingml/effect-records.ts";
+import type { Block } from "./word-document.ts";
+import type {
+  FontFacts,
+  Numbering,
+  Paragraph,
+  Revision,
+  Ruby,
+  TabStop,
+  TextRun,
+} from "./word-text.ts";
+
+export interface DrawingBase {
+  readonly widthPt: number;
+  readonly heightPt: number;
+  readonly rotation?: number;
+  readonly flipH?: boolean;
+  readonly flipV?: boolean;
+  readonly revision?: Revision;
+  readonly inlineEffectExtent?: [left: number, top: number, right: number, bottom: number];
+  readonly __inlinePosition?: number;
+  readonly __inlineObjectFontFacts?: FontFacts;
+  readonly __inlineObjectOrigin?: "drawingml" | "vmlStaticTextbox";
+  readonly __inlineGroupRotation?: number;
+  readonly __anchorAcquisition?: AnchorAcquisition;
+}
+
+export interface ImageRun extends DrawingBase {
+  readonly type: "image";
+  readonly imagePath: string;
+  readonly mimeType: string;
+  readonly svgImagePath?: string;
+  readonly anchor?: boolean;
+  readonly srcRect?: Crop;
+  readonly alpha?: number;
+  readonly colorReplaceFrom?: string;
+  readonly duotone?: Duotone;
+  readonly blipEffects?: readonly PictureEffect[];
+  readonly vmlStrokePattern?: Duotone;
+  readonly __listLabel?: TextRun["__listLabel"];
+}
+
+export interface ChartRun extends DrawingBase {
+  readonly type: "chart";
+  readonly chart: ChartModel;
+  readonly anchor?: boolean;
+}
+
+export interface UnavailableRun extends DrawingBase {
+  readonly type: "unavailableDrawing";
+  readonly resourceKind: "image" | "chart";
+}
+
+export interface PublicAnchor {
+  readonly anchorXPt?: number;
+  readonly anchorYPt?: number;
+  readonly anchorXFromMargin?: boolean;
+  readonly anchorYFromPara?: boolean;
+  readonly anchorXRelativeFrom?: string | null;
+  readonly anchorYRelativeFrom?: string | null;
+  readonly anchorXAlign?: string | null;
+  readonly anchorYAlign?: string | null;
+  readonly distLeft?: number;
+  readonly distRight?: number;
+  readonly distTop?: number;
+  readonly distBottom?: number;
+  readonly wrapMode?: "none" | "square" | "tight" | "through" | "topAndBottom" | null;
+  readonly pctPosH?: number;
+  readonly pctPosV?: number;
+  readonly widthPct?: number;
+  readonly heightPct?: number;
+  readonly widthRelativeFrom?: string;
+  readonly heightRelativeFrom?: string;
+  readonly groupWidthPt?: number;
+  readonly groupHeightPt?: number;
+}
+
+export interface AnchorAcquisition {
+  readonly occurrenceId: string;
+  readonly group: null | {
+    readonly sourceIndex: number;
+    readonly resolvedChildFrame: {
+      readonly offsetXPt: number;
+      readonly offsetYPt: number;
+      readonly widthPt: number;
+      readonly heightPt: number;
+      readonly rotationDeg: number;
+      readonly flipH: boolean;
+      readonly flipV: boolean;
+    };
+  };
+  readonly storyPagePosition?: boolean;
+  readonly behavior: {
+    readonly behindDoc: boolean;
+    readonly behindDocStatus: Status;
+    readonly relativeHeight: number;
+    readonly relativeHeightStatus: Status;
+    readonly allowOverlap: boolean;
+    readonly allowOverlapStatus: Status;
+    readonly layoutInCell: boolean;
+    readonly layoutInCellStatus: Status;
+  };
+  readonly horizontal: AnchorAxis;
+  readonly vertical: AnchorAxis;
+  readonly simplePosition: {
+    readonly enabled: boolean;
+    readonly xPt?: number;
+    readonly yPt?: number;
+  };
+  readonly wrap: {
+    readonly kind: "none" | "square" | "tight" | "through" | "topAndBottom";
+    readonly side?: "bothSides" | "left" | "right" | "largest";
+    readonly distances: {
+      readonly topPt: number;
+      readonly rightPt: number;
+      readonly bottomPt: number;
+      readonly leftPt: number;
+    };
+    readonly polygon: null | WrapPolygon;
+  };
+  readonly extent: {
+    readonly widthPt: number;
+    readonly heightPt: number;
+    readonly widthStatus: Status;
+    readonly heightStatus: Status;
+  };
+  readonly relativeSize?: {
+    readonly width?: { readonly relativeFrom: string; readonly fraction: number };
+    readonly height?: { readonly relativeFrom: string; readonly fraction: number };
+  };
+  readonly parentEffectExtent: {
+    readonly leftPt: number;
+    readonly leftStatus: Status;
+    readonly topPt: number;
+    readonly topStatus: Status;
+    readonly rightPt: number;
+    readonly rightStatus: Status;
+    readonly bottomPt: number;
+    readonly bottomStatus: Status;
+  };
+  readonly vml?: boolean;
+}
+
+export type Status = "valid" | "missing" | "invalid";
+
+export interface AnchorAxis {
+  readonly relativeFrom: string | null;
+  readonly relativeFromStatus: Status;
+  readonly choice:
+    | { readonly kind: "offset"; readonly valuePt: number }
+    | { readonly kind: "percent"; readonly fraction: number }
+    | {
+        readonly kind: "align";
+        readonly value: "left" | "center" | "right" | "top" | "bottom" | "inside" | "outside";
+      }
+    | { readonly kind: "missing" }
+    | { readonly kind: "invalid" };
+}
+
+export interface WrapPolygon {
+  readonly edited: boolean;
+  readonly invalidPointCount: number;
+  readonly coordinateSpace: { readonly width: 21600; readonly height: 21600 };
+  readonly points: { readonly x: number; readonly y: number }[];
+}
+
+export interface ShapeRun extends DrawingBase, PublicAnchor, ShapeText {
+  readonly type: "shape";
+  readonly inline?: boolean;
+  readonly inlineOffsetXPt?: number;
+  readonly inlineOffsetYPt?: number;
+  readonly behindDoc?: boolean;
+  readonly zOrder?: number;
+
+  readonly presetGeometry?: string | null;
+  readonly adjValues?: (number | null)[];
+  readonly subpaths?: readonly Subpath[];
+  readonly subpathPaint?: readonly SubpathPaint[];
+
+  readonly fill?: Fill | null;
+  readonly fillOpacity?: number;
+
+  readonly stroke?: string | null;
+  readonly strokeWidth?: number;
+  readonly strokeDash?: string;
+  readonly strokeCustomDash?: readonly number[];
+  readonly strokeCap?: "butt" | "round" | "square";
+  readonly strokeJoin?: "round" | "bevel" | "miter";
+  readonly strokeMiterLimit?: number;
+  readonly strokeCompound?: Line["cmpd"];
+  readonly strokeFill?: GradientFill | PatternFill;
+  readonly strokeAlignment?: "ctr" | "in";
+  readonly headEnd?: LineEnd;
+  readonly tailEnd?: LineEnd;
+
+  readonly vmlSkew?: {
+    readonly matrix: Six;
+    readonly origin: [number, number];
+    readonly offset: VmlOffset;
+  };
+  readonly vmlShadow?: {
+    readonly kind: "single" | "double" | "emboss" | "perspective";
+    readonly opacity: number;
+    readonly color: string;
+    readonly offset: VmlOffset;
+    readonly color2?: string;
+    readonly offset2?: VmlOffset;
+    readonly obscured?: boolean;
+    readonly matrix?: Six;
+    readonly origin?: [number, number];
+    readonly absolutePerspective?: boolean;
+  };
+  readonly vmlPicture?: { readonly imagePath: string; readonly mimeType?: string };
+  readonly vmlStrokeFill?: {
+    readonly imagePath: string;
+    readonly mimeType?: string;
+    readonly vml?: { readonly alignShape?: boolean };
+  };
+  readonly vmlStrokePattern?: Duotone;
+  readonly vmlInsetPen?: boolean;
+  readonly vmlConcentricGradient?: boolean;
+  readonly vmlEdgeStrokes?: {
+    readonly edge: "left" | "top" | "right" | "bottom" | "column";
+    readonly color: string;
+    readonly widthPt: number;
+    readonly dash?: string;
+    readonly cap?: string;
+    readonly join?: string;
+    readonly miterLimit?: number;
+    readonly compound?: string;
+    readonly image?: ShapeRun["vmlStrokeFill"];
+    readonly pattern?: Duotone;
+  }[];
+  readonly vmlGroupTransform?: Six;
+  readonly textPath?: {
+    readonly string: string;
+    readonly textPathOk?: boolean;
+    readonly on?: boolean;
+    readonly fitShape?: boolean;
+    readonly fitPath?: boolean;
+    readonly trim?: boolean;
+    readonly xScale?: boolean;
+    readonly fontSizePt?: number;
+    readonly fontFamily?: string;
+    readonly bold?: boolean;
+    readonly italic?: boolean;
+  };
+}
+
+export type Six = [number, number, number, number, number, number];
+
+export interface VmlOffset {
+  readonly xPt: number;
+  readonly xFraction: number;
+  readonly yPt: number;
+  readonly yFraction: number;
+}
+
+export interface ShapeText {
+  readonly textBoxContent?: readonly Block[];
+  readonly textBlocks?: readonly TextBlock[];
+  readonly textVert?:
+    | "horz"
+    | "vert"
+    | "vert270"
+    | "eaVert"
+    | "mongolianVert"
+    | "wordArtVert"
+    | "wordArtVertRtl";
+  readonly textInsetT?: number;
+  readonly textInsetR?: number;
+  readonly textInsetB?: number;
+  readonly textInsetL?: number;
+  readonly textAnchor?: "t" | "ctr" | "b";
+  readonly textAutofit?: "sp" | "none";
+  readonly textWrap?: "square" | "none";
+  readonly textUpright?: boolean;
+  readonly defaultTextColor?: string;
+  readonly vmlTextBox?: boolean;
+  readonly vmlTextRects?: [left: number, top: number, right: number, bottom: number][];
+}
+
+export interface TextBlock {
+  readonly runs?: readonly TextBlockRun[];
+  readonly text: string;
+  readonly fontSizePt: number;
+  readonly color?: string;
+  readonly fontFamily?: string;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly paragraphMarkColor?: string | null;
+  readonly numbering?: Numbering;
+  readonly spaceBefore?: number;
+  readonly spaceAfter?: number;
+  readonly beforeAutospacing?: boolean;
+  readonly afterAutospacing?: boolean;
+  readonly alignment?: Paragraph["alignment"];
+  readonly indentLeft?: number;
+  readonly indentRight?: number;
+  readonly indentFirst?: number;
+  readonly lineSpacingVal?: number;
+  readonly lineSpacingRule?: "auto" | "exact" | "atLeast";
+  readonly tabStops?: readonly TabStop[];
+  readonly bidi?: boolean;
+  readonly contextualSpacing?: boolean;
+  readonly styleId?: string;
+  readonly imagePath?: string;
+  readonly mimeType?: string;
+  readonly svgImagePath?: string;
+  readonly imageWidthPt?: number;
+  readonly imageHeightPt?: number;
+}
+
+export interface TextBlockRun {
+  readonly text: string;
+  readonly fontSizePt: number;
+  readonly color?: string;
+  readonly fontFamily?: string;
+  readonly fontFamilyEastAsia?: string;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly rtl?: boolean;
+  readonly cs?: boolean;
+  readonly fontFamilyCs?: string;
+  readonly fontSizeCsPt?: number;
+  readonly boldCs?: boolean;
+  readonly italicCs?: boolean;
+  readonly ruby?: Ruby;
+}

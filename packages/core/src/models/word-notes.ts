@@ -1,0 +1,76 @@
+// How footnotes and endnotes are placed, numbered and set off from the text.
+
+import type { Paragraph, Revision, Run, TextRun } from "./word-text.ts";
+
+export interface NoteLayoutSettings {
+  readonly footnotePosition?: "pageBottom" | "beneathText" | "sectEnd" | "docEnd";
+  readonly endnotePosition?: "docEnd" | "sectEnd";
+  readonly footnoteNumberFormat?: string;
+  readonly footnoteNumberCustomFormat?: string;
+  readonly footnoteNumberStart?: number;
+  readonly footnoteNumberRestart?: "continuous" | "eachSect" | "eachPage";
+  readonly endnoteNumberFormat?: string;
+  readonly endnoteNumberCustomFormat?: string;
+  readonly endnoteNumberStart?: number;
+  readonly endnoteNumberRestart?: "continuous" | "eachSect";
+  readonly sectionNoteNumbering?: {
+    readonly footnote?: NoteNumbering;
+    readonly endnote?: NoteNumbering;
+    readonly footnotePosition?: NoteLayoutSettings["footnotePosition"];
+    readonly footnoteColumns?: string;
+  }[];
+  readonly footnoteSeparator?: Mark;
+  readonly footnoteContinuationSeparator?: Mark;
+  readonly endnoteSeparator?: Mark;
+  readonly endnoteContinuationSeparator?: Mark;
+  readonly footnoteSeparatorStory?: readonly Paragraph[];
+  readonly footnoteContinuationSeparatorStory?: readonly Paragraph[];
+  readonly endnoteSeparatorStory?: readonly Paragraph[];
+  readonly endnoteContinuationSeparatorStory?: readonly Paragraph[];
+  readonly footnoteContinuationUsesSeparator?: true;
+  readonly footnoteContinuationNoticeStory?: readonly Paragraph[];
+
+  readonly reservedSeparators?: ReservedSeparators;
+  readonly noteShapes?: {
+    readonly kind: "footnote" | "endnote";
+    readonly id: string;
+    readonly runs: readonly Run[];
+    readonly __runRevisions?: (Revision | null)[];
+  }[];
+  readonly noteShapeHostParagraph?: Partial<Paragraph>;
+}
+
+export type Mark = "short" | "full" | "none";
+
+export interface NoteNumbering {
+  readonly format?: string;
+  readonly customFormat?: string;
+  readonly start?: number;
+  readonly restart?: string;
+}
+
+export interface ReservedSeparators {
+  readonly footnote?: ReservedKind;
+  readonly endnote?: ReservedKind;
+}
+
+export interface ReservedKind {
+  readonly separator: ReservedStory;
+  readonly continuationSeparator: ReservedStory;
+  readonly continuationNotice: ReservedStory;
+}
+
+export interface ReservedStory {
+  readonly rule?: { readonly mark: "short" | "full"; readonly control: MarkHolder };
+  readonly paragraph?: {
+    readonly paragraph: Partial<Paragraph>;
+    readonly contentMark: MarkHolder;
+    readonly numbered?: boolean;
+    readonly framed?: boolean;
+  };
+}
+
+export interface MarkHolder {
+  readonly run?: TextRun;
+  readonly insertion?: boolean;
+}
