@@ -1,0 +1,69 @@
+// The text service of one document: its font table and embedded faces, the machine's
+// fonts, and a canvas to measure on.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import {
+  createNativeRouteProbe,
+  type NativeRouteProbeOptions,
+} from "@orvane/core/fonts/native-route-probe";
+import type { DocModel } from "@orvane/core/models/word";
+import { createCanvasTextMeasurer, estimatingTextMeasurer } from "./canvas-text-measurer.ts";
+import { createFontRouteResolver, type FontRouteSources, routeCanvasFont } from "./font-routes.ts";
+import {
+  type FontTableSource,
+  fallbackFamilyList,
+  genericFamilyOf,
+  readFontTable,
+} from "./font-strings.ts";
+import type { FontMetrics, ResolvedFace, TextLayoutService } from "./shaping-records.ts";
+import { createTextLayoutService, type SymbolFontReader } from "./text-layout-service.ts";
+
+export type TextSource = FontTableSource & Pick<DocModel, "cjkLanguage">;
+
+export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> {
+  /** For measuring only, with nobody else setting its font. Without it widths are estimates. */
+  readonly context?: Context2d;
+  readonly fontMetrics?: FontMetrics;
+  readonly symbolProbe?: NativeRouteProbeOptions;
+}
+
+export function createCanvasTextService(
+  source: TextSource,
+  { context, fontMetrics, symbolProbe, ...fontSources }: CanvasTextOptions = {},
+): TextLayoutService {
+  const table = readFontTable(source);
+  return createTextLayoutService({
+    measurer: context ? createCanvasTextMeasurer({ context }) : estimatingTextMeasurer,
+    fonts: createFontRouteResolver({
+      ...fontSources,
+      familyList: (family, region) => fallbackFamilyList(family, table, region),
+    }),
+    genericFamilyOf: (family) => genericFamilyOf(family, table),
+    eastAsiaFontCharsets: table.charsets,
+    cjkFallback: source.cjkLanguage,
+    fontMetrics,
+    symbols: context && createSymbolFontReader(context, symbolProbe),
+  });
+}
+
+const symbolTestSize = 32;
+
+function createSymbolFontReader(
+  context: Context2d,
+  options?: NativeRouteProbeOptions,
+): SymbolFontReader {
+  const probe = createNativeRouteProbe(context, options);
+  const fontOf = ({ route, weight, style }: ResolvedFace) =>
+    routeCanvasFont(route, symbolTestSize, weight, style);
+  return {
+    draws: (character, face) => probe.draws(character, fontOf(face)),
+    segments: (text, family, face, fallbackFace, staysInFamily) =>
+      probe.segments(
+        text,
+        family,
+        fontOf(face),
+        (other) => fontOf(fallbackFace(other)),
+        staysInFamily,
+      ),
+  };
+}

@@ -1,0 +1,93 @@
+// How wide and high a text is. On a canvas a font of N points is set as N pixels, so
+// that the answers are points. Where there is no canvas every character counts half
+// an em, which keeps layout testable without any font.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { routeCanvasFont } from "./font-routes.ts";
+import type { MeasureRequest, TextMeasurement, TextMeasurer } from "./shaping-records.ts";
+
+export const estimatingTextMeasurer: TextMeasurer = {
+  fingerprint: "estimate",
+  measure: ({ text, fontSizePt }) => ({
+    advancePt: Array.from(text).length * fontSizePt * 0.5,
+    ascentPt: fontSizePt * 0.8,
+    descentPt: fontSizePt * 0.2,
+    horizontalInkBoundsAreTight: false,
+  }),
+  namedFamiliesDraw: () => false,
+  sameGlyphRaster: () => false,
+  ownsGlyphs: () => false,
+};
+
+export interface CanvasMeasuring {
+  /** The measurer's own: whoever else sets its font spoils what is measured later. */
+  readonly context: Context2d;
+  /** Without it text is drawn in no language of its own. */
+  readonly namedFamiliesDraw?: TextMeasurer["namedFamiliesDraw"];
+}
+
+export function createCanvasTextMeasurer({
+  context,
+  namedFamiliesDraw = () => false,
+}: CanvasMeasuring): TextMeasurer {
+  const setFormat = createFormatSetter(context);
+  return {
+    fingerprint: "canvas",
+    measure(request) {
+      setFormat(request);
+      return readMetrics(context.measureText(request.text));
+    },
+    namedFamiliesDraw,
+    sameGlyphRaster: () => false,
+    ownsGlyphs: () => false,
+  };
+}
+
+/** Setting a font is dear, and most texts have the one before's. */
+function createFormatSetter(context: Context2d): (request: MeasureRequest) => void {
+  // Unrounded advances: lines must break alike at every zoom.
+  context.textRendering = "geometricPrecision";
+  const languageContext: { lang?: string } = context;
+  const hasLanguage = languageContext.lang !== undefined;
+  let font = "";
+  let spacing: number | undefined;
+  let kerning: CanvasFontKerning | undefined;
+  let lang: string | undefined;
+
+  return ({ fontRoute, fontSizePt, weight, style, letterSpacingPt, kerning: kerns }) => {
+    const wantedLang = fontRoute.lang ?? "inherit";
+    if (hasLanguage && wantedLang !== lang) {
+      languageContext.lang = wantedLang;
+      lang = wantedLang;
+    }
+    const wantedFont = routeCanvasFont(fontRoute, fontSizePt, weight, style);
+    if (wantedFont !== font) {
+      context.font = wantedFont;
+      font = wantedFont;
+    }
+    if (letterSpacingPt !== spacing) {
+      context.letterSpacing = `${letterSpacingPt}px`;
+      spacing = letterSpacingPt;
+    }
+    const wantedKerning = kerns === undefined ? "auto" : kerns ? "normal" : "none";
+    if (wantedKerning !== kerning) {
+      context.fontKerning = wantedKerning;
+      kerning = wantedKerning;
+    }
+  };
+}
+
+function readMetrics(metrics: TextMetrics): TextMeasurement {
+  return {
+    advancePt: metrics.width,
+    ascentPt: metrics.fontBoundingBoxAscent,
+    descentPt: metrics.fontBoundingBoxDescent,
+    inkBounds: {
+      xMinPt: -metrics.actualBoundingBoxLeft,
+      xMaxPt: metrics.actualBoundingBoxRight,
+      ascentPt: metrics.actualBoundingBoxAscent,
+      descentPt: metrics.actualBoundingBoxDescent,
+    },
+    horizontalInkBoundsAreTight: true,
+  };
+}

@@ -1,0 +1,46 @@
+// The bundle of services that all steps of one layout run share.
+
+import {
+  type CanvasTextOptions,
+  createCanvasTextService,
+  type TextSource,
+} from "./canvas-text-configuration.ts";
+import type { LayoutServices, MathMetrics, MathMetricsService } from "./layout-services.ts";
+import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
+
+export interface LayoutServicesOptions extends CanvasTextOptions {
+  /** Of the formulas that have been drawn; the others are set as lines of text. */
+  readonly mathMetrics?: ReadonlyMap<string, MathMetrics>;
+}
+
+export function createLayoutServices(
+  source: TextSource,
+  { mathMetrics = new Map(), ...options }: LayoutServicesOptions = {},
+): LayoutServices {
+  return {
+    text: createCanvasTextService(source, options),
+    math: {
+      fingerprint: Array.from(mathMetrics, ([key, { widthEm }]) => `${key}:${widthEm}`).join("|"),
+      resolve: (resourceKey) => mathMetrics.get(resourceKey),
+    },
+    verticalGlyphMeasurement: createVerticalGlyphMeasurement(options.context),
+  };
+}
+
+/** For text that is turned a quarter as a whole: formulas stay upright in it. */
+export function quarterTurnMathMetrics(math: MathMetricsService): MathMetricsService {
+  return {
+    fingerprint: `quarter-turn|${math.fingerprint}`,
+    resolve(resourceKey) {
+      const metrics = math.resolve(resourceKey);
+      if (!metrics) return undefined;
+      const { widthEm, ascentEm, descentEm } = metrics;
+      return {
+        ...metrics,
+        widthEm: ascentEm + descentEm,
+        ascentEm: widthEm / 2,
+        descentEm: widthEm / 2,
+      };
+    },
+  };
+}

@@ -1,0 +1,161 @@
+// Which face a family, weight and style come to: one that the document or an office
+// application brought along, or whatever the machine draws for the family's name. A
+// route is the CSS family list that asks the canvas for that face.
+
+import { type CjkLanguage, regionOfLanguage } from "@orvane/core/fonts/cjk-language";
+import { cssFamilyName } from "@orvane/core/fonts/css-family";
+import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
+import type {
+  FaceSource,
+  FontMetricRecord,
+  FontRoute,
+  FontRouteRequest,
+  FontRouteResolver,
+  ResolvedFace,
+} from "./shaping-records.ts";
+
+export function makeFontRoute(
+  familyList: string,
+  scope: FontRoute["scope"],
+  lang?: string,
+): FontRoute {
+  return { familyList, scope, fingerprint: `${scope}|${lang ?? ""}|${familyList}`, lang };
+}
+
+export function pinRouteLanguage({ familyList, scope }: FontRoute, lang: string): FontRoute {
+  return makeFontRoute(familyList, scope, lang);
+}
+
+export function languageFreeRoute(route: FontRoute): FontRoute {
+  return route.lang === undefined ? route : makeFontRoute(route.familyList, route.scope);
+}
+
+export function sameFontRoute(one: FontRoute, other: FontRoute): boolean {
+  return one === other || one.fingerprint === other.fingerprint;
+}
+
+/** A canvas "px" stands for the unit of the caller's lengths. */
+export function routeCanvasFont(
+  { familyList }: FontRoute,
+  size: number,
+  weight: number,
+  style: FaceStyle,
+): string {
+  return `${style} ${weight} ${size}px ${familyList}`;
+}
+
+/** A face that the page's font set holds under a name of its own. */
+export interface RegisteredFace {
+  readonly requestedFamily: string;
+  readonly resolvedFamily: string;
+  readonly source: Extract<FaceSource, "embedded" | "local">;
+  readonly resourceIdentity?: string;
+  readonly weight: number;
+  readonly style: FaceStyle;
+  readonly coverageProbeFamily?: string;
+}
+
+export interface FontRouteSources {
+  readonly faces?: readonly RegisteredFace[];
+  /** The family and what stands in for it, for text of the region if one is given. */
+  readonly familyList: (family: string, region?: CjkLanguage) => string;
+  /** Names of families that the machine is known to have. */
+  readonly installedFamilies?: readonly string[];
+  /** What was measured of the face that a family list leads to. */
+  readonly nativeLineMetric?: (
+    familyList: string,
+    weight: number,
+    style: FaceStyle,
+  ) => FontMetricRecord | undefined;
+}
+
+const resolutionsKept = 4096;
+const officeFace = "office-local:";
+
+export function createFontRouteResolver({
+  faces = [],
+  familyList,
+  installedFamilies = [],
+  nativeLineMetric,
+}: FontRouteSources): FontRouteResolver {
+  const registered = groupFaces(faces);
+  const installed = new Set(installedFamilies.map(normalizeFamilyKey));
+  for (const face of faces) {
+    if (isOfficeFace(face)) installed.add(normalizeFamilyKey(face.requestedFamily));
+  }
+  const resolutions = new Map<string, ResolvedFace>();
+
+  function resolveAnew(request: FontRouteRequest): ResolvedFace {
+    const { language, cjkFallback, style = "normal", genericFamily = "sans-serif" } = request;
+    const requestedFamily = request.requestedFamily?.trim() || undefined;
+    const family = requestedFamily ?? genericFamily;
+    const weight = normalizeFontWeight(request.weight);
+    const list = familyList(family, regionOfLanguage(language) ?? cjkFallback);
+    const common = { requestedFamily: family, weight, style, genericFamily };
+
+    const face = registered
+      .get(normalizeFamilyKey(family))
+      ?.find((candidate) => candidate.weight === weight && candidate.style === style);
+    if (face) {
+      const { resolvedFamily, source, resourceIdentity } = face;
+      const route = makeFontRoute(`${cssFamilyName(resolvedFamily)}, ${list}`, "registered");
+      return { ...common, resolvedFamily, route, source, resourceIdentity };
+    }
+    if (!requestedFamily) {
+      const route = makeFontRoute(list, "generic");
+      return { ...common, resolvedFamily: genericFamily, route, source: "generic" };
+    }
+    const native = { resolvedFamily: family, route: makeFontRoute(list, "native") };
+    if (installed.has(normalizeFamilyKey(family))) {
+      return { ...common, ...native, source: "native", installedFamily: true };
+    }
+    const routeLineMetric = nativeLineMetric?.(list, weight, style);
+    return { ...common, ...native, source: "native", routeLineMetric };
+  }
+
+  return {
+    fingerprint: [...registered.values()]
+      .flat()
+      .map((face) => `${face.resolvedFamily}:${face.weight}:${face.style}`)
+      .concat([...installed].sort())
+      .join("|"),
+    resolve(request) {
+      const { requestedFamily, genericFamily, weight, style, language, cjkFallback } = request;
+      const key = [requestedFamily, genericFamily, weight, style, language, cjkFallback].join("|");
+      let resolution = resolutions.get(key);
+      if (!resolution) {
+        resolution = resolveAnew(request);
+        if (resolutions.size >= resolutionsKept) resolutions.clear();
+        resolutions.set(key, resolution);
+      }
+      return resolution;
+    },
+    exactLocalFaces: (family) =>
+      registered.get(normalizeFamilyKey(family))?.filter(isOfficeFace) ?? [],
+  };
+}
+
+/** By the family that documents ask for; faces of the document itself go first. */
+function groupFaces(faces: readonly RegisteredFace[]): Map<string, RegisteredFace[]> {
+  const groups = new Map<string, RegisteredFace[]>();
+  for (const source of ["embedded", "local"] as const) {
+    for (const face of faces) {
+      if (face.source !== source) continue;
+      const key = normalizeFamilyKey(face.requestedFamily);
+      const group = groups.get(key) ?? [];
+      groups.set(key, group);
+      group.push({ ...face, weight: normalizeFontWeight(face.weight) });
+    }
+  }
+  return groups;
+}
+
+function isOfficeFace({ source, resourceIdentity }: RegisteredFace): boolean {
+  return source === "local" && (resourceIdentity?.startsWith(officeFace) ?? false);
+}
+
+/** To whole hundreds, of which there are nine. */
+function normalizeFontWeight(weight = 400): number {
+  return Math.min(900, Math.max(100, Math.round(weight / 100) * 100));
+}

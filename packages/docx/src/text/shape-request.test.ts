@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import {
+  classifyFontSlot,
+  noFonts,
+  slotFontFamily,
+  withShapeRequestText,
+} from "./shape-request.ts";
+import type { FontSelection, FontSlot } from "./shaping-records.ts";
+
+const eastAsia = { fontHint: "eastAsia" } as const;
+
+test.each<[string, Parameters<typeof classifyFontSlot>[1], string | undefined, FontSlot]>([
+  ["a", {}, undefined, "ascii"],
+  ["a", { complexScript: true }, undefined, "complexScript"],
+  ["·", {}, undefined, "highAnsi"],
+  ["·", eastAsia, undefined, "eastAsia"],
+  ["é", eastAsia, undefined, "highAnsi"],
+  ["é", { ...eastAsia, eastAsiaLanguage: "zh_CN" }, undefined, "eastAsia"],
+  ["ā", { ...eastAsia, eastAsiaLanguage: "ja-JP" }, "86", "eastAsia"],
+  ["“", {}, undefined, "highAnsi"],
+  ["一", { complexScript: true }, undefined, "complexScript"],
+  ["一", { complexScript: true, ...eastAsia }, undefined, "eastAsia"],
+  ["א", {}, undefined, "ascii"],
+  ["😀", {}, undefined, "eastAsia"],
+])(
+  "%s in a run with %o and charset %s is set in the font for %s",
+  (character, facts, charset, slot) => {
+    expect(classifyFontSlot(character.codePointAt(0)!, facts, charset)).toBe(slot);
+  },
+);
+
+test("a theme font replaces the run's own, and a slot without a font takes the first one", () => {
+  const selection: FontSelection = {
+    fonts: { ...noFonts, ascii: "Arial", eastAsia: "Batang" },
+    themeFonts: { ...noFonts, ascii: "Cambria" },
+    themeFontPresence: { ...noFonts, eastAsia: false },
+    weight: 400,
+    style: "normal",
+  };
+  expect(slotFontFamily(selection, "ascii")).toBe("Cambria");
+  expect(slotFontFamily(selection, "highAnsi")).toBe("Cambria");
+  expect(slotFontFamily(selection, "eastAsia")).toBe("Batang");
+});
+
+test("text that is replaced keeps its place in the run", () => {
+  const request = {
+    text: "cd",
+    fontSizePt: 10,
+    fonts: noFonts,
+    weight: 400,
+    style: "normal",
+    substituteContext: { text: "abcdef", offset: 2 },
+  } as const;
+  expect(withShapeRequestText(request, "CDE").substituteContext).toEqual({
+    text: "abCDEef",
+    offset: 2,
+  });
+});

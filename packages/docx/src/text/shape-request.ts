@@ -1,0 +1,167 @@
+// A run names four fonts, and each character decides which of them it is set in. Here
+// are those decisions, and the requests for shaping that are made from one another.
+
+import type { Slots } from "@orvane/core/models/word";
+import { normalizeLanguageTag } from "./language-tags.ts";
+import type { FontSelection, FontSlot, ShapeRequest } from "./shaping-records.ts";
+
+export const fontSlots: readonly FontSlot[] = ["ascii", "highAnsi", "eastAsia", "complexScript"];
+
+/** The fonts of a run without a word about any. */
+export const noFonts: Slots<undefined> = {
+  ascii: undefined,
+  highAnsi: undefined,
+  eastAsia: undefined,
+  complexScript: undefined,
+};
+
+type SlotFacts = Pick<FontSelection, "complexScript" | "fontHint" | "eastAsiaLanguage">;
+
+/** The charset is that of the run's East Asian font, as the font table has it. */
+export function classifyFontSlot(
+  codePoint: number,
+  { complexScript, fontHint, eastAsiaLanguage }: SlotFacts,
+  eastAsiaCharset?: string,
+): FontSlot {
+  const prefersEastAsia = fontHint === "eastAsia";
+  const slot =
+    codePoint < 0x80
+      ? "ascii"
+      : slotOfBlock(codePoint, prefersEastAsia, eastAsiaLanguage, eastAsiaCharset);
+  if (complexScript && !(slot === "eastAsia" && prefersEastAsia)) return "complexScript";
+  return slot;
+}
+
+type Block = readonly [first: number, last: number];
+
+/** Of the ASCII font, where the run is not marked as complex script. */
+const rightToLeftBlocks: readonly Block[] = [
+  [0x0590, 0x07bf],
+  [0xfb1d, 0xfdff],
+  [0xfe70, 0xfefe],
+];
+const eastAsianBlocks: readonly Block[] = [
+  [0x1100, 0x11ff],
+  [0x2e80, 0x2fdf],
+  [0x2ff0, 0x319f],
+  [0x3200, 0x4dbf],
+  [0x4e00, 0x9faf],
+  [0xa000, 0xa4cf],
+  [0xac00, 0xd7af],
+  [0xf900, 0xfaff],
+  [0xfe30, 0xfe6f],
+  [0xff00, 0xffef],
+  [0x10000, 0x10ffff],
+];
+/** Both kinds of font have these; the run's hint decides. */
+const sharedBlocks: readonly Block[] = [
+  [0x02b0, 0x03cf],
+  [0x0400, 0x04ff],
+  [0x2000, 0x27bf],
+  [0xe000, 0xf8ff],
+  [0xfb00, 0xfb1c],
+];
+const sharedLatin1 = new Set("¡¤§¨ª\u00ad¯°±²³´¶·¸¹º¼½¾¿×÷");
+/** Letters of Pinyin. */
+const chineseLatin1 = new Set("àáèéêìíòóùúü");
+
+function slotOfBlock(
+  codePoint: number,
+  prefersEastAsia: boolean,
+  language: string | undefined,
+  charset: string | undefined,
+): FontSlot {
+  if (isWithin(codePoint, eastAsianBlocks)) return "eastAsia";
+  if (isWithin(codePoint, rightToLeftBlocks)) return "ascii";
+  if (!prefersEastAsia) return "highAnsi";
+
+  const isEastAsian =
+    isWithin(codePoint, sharedBlocks) ||
+    (codePoint <= 0xff && sharedLatin1.has(String.fromCodePoint(codePoint))) ||
+    (codePoint >= 0x100 && codePoint <= 0x2af && isChineseCharset(charset)) ||
+    (isChinese(language) &&
+      ((codePoint >= 0x100 && codePoint <= 0x2af) ||
+        (codePoint >= 0x1e00 && codePoint <= 0x1eff) ||
+        chineseLatin1.has(String.fromCodePoint(codePoint))));
+  return isEastAsian ? "eastAsia" : "highAnsi";
+}
+
+function isWithin(codePoint: number, blocks: readonly Block[]): boolean {
+  return blocks.some(([first, last]) => codePoint >= first && codePoint <= last);
+}
+
+function isChinese(language: string | undefined): boolean {
+  return /^zh(?![^-_])/i.test(language ?? "");
+}
+
+function isChineseCharset(charset: string | undefined): boolean {
+  const code = charset?.trim();
+  return code === "86" || code === "88";
+}
+
+/** A theme's font goes before the run's own; a slot without any font takes the ASCII one. */
+export function slotFontFamily(selection: FontSelection, slot: FontSlot): string | undefined {
+  if (usesTheme(selection, slot)) return selection.themeFonts?.[slot] ?? undefined;
+  const family = selection.fonts[slot];
+  if (family !== null && family !== undefined) return family;
+  return slot === "ascii" ? undefined : slotFontFamily(selection, "ascii");
+}
+
+function usesTheme({ themeFonts, themeFontPresence }: FontSelection, slot: FontSlot): boolean {
+  return themeFontPresence?.[slot] ?? Boolean(themeFonts?.[slot]);
+}
+
+export type ScriptGroup = "latin" | "eastAsia" | "complexScript";
+
+export function scriptGroup(slot: FontSlot): ScriptGroup {
+  return slot === "ascii" || slot === "highAnsi" ? "latin" : slot;
+}
+
+/** The language that the slot's text is drawn in. */
+export function slotLanguage(request: ShapeRequest, slot: FontSlot): string | undefined {
+  const { scriptClassLanguage, canvasEastAsiaLanguage, eastAsiaLanguage } = request;
+  if (scriptClassLanguage !== undefined) return normalizeLanguageTag(scriptClassLanguage);
+  switch (scriptGroup(slot)) {
+    case "eastAsia":
+      return normalizeLanguageTag(
+        canvasEastAsiaLanguage === undefined ? eastAsiaLanguage : canvasEastAsiaLanguage,
+      );
+    case "complexScript":
+      return normalizeLanguageTag(request.complexScriptLanguage);
+    case "latin":
+      return normalizeLanguageTag(request.language);
+  }
+}
+
+export function sliceShapeRequest(request: ShapeRequest, start: number, end: number): ShapeRequest {
+  const { text, substituteContext } = request;
+  return {
+    ...request,
+    text: text.slice(start, end),
+    substituteContext: {
+      text: substituteContext?.text ?? text,
+      offset: (substituteContext?.offset ?? 0) + start,
+    },
+  };
+}
+
+/** The same place in its run, with other text there. */
+export function withShapeRequestText(request: ShapeRequest, text: string): ShapeRequest {
+  const { text: whole, offset } = request.substituteContext ?? { text: request.text, offset: 0 };
+  const after = whole.slice(offset + request.text.length);
+  const context = { text: whole.slice(0, offset) + text + after, offset };
+  return { ...request, text, substituteContext: context };
+}
+
+/** A text that only looks like its run. */
+export function standaloneShapeRequest(request: ShapeRequest, text: string): ShapeRequest {
+  const { faceText, ...format } = request;
+  return { ...format, text, substituteContext: { text, offset: 0 } };
+}
+
+/** Guide texts choose their font by language, but are drawn in none. */
+export function rubyGuideShapeRequest(base: ShapeRequest, guide: string): ShapeRequest {
+  const { canvasLanguagePin, language, complexScriptLanguage, scriptClassLanguage, ...plain } =
+    standaloneShapeRequest(base, guide);
+  return { ...plain, canvasEastAsiaLanguage: null };
+}

@@ -1,0 +1,57 @@
+// What kind of text a piece is, as far as its layout asks: East Asian, Arabic, or
+// made of characters that take no room of their own.
+
+import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
+
+/** Blocks whose characters the layout sets as East Asian text, their punctuation included. */
+export const eastAsianCharPattern =
+  /[\u1100-\u11ff\u2e80-\u2fdf\u3000-\u30ff\u3130-\u318f\u3400-\u4dbf\u4e00-\u9fff\ua960-\ua97f\uac00-\ud7ff\uf900-\ufaff\uff00-\uffef]/;
+
+export function hasEastAsianCharacter(text: string): boolean {
+  return eastAsianCharPattern.test(text);
+}
+
+/** Whether a line may end between any two characters of the text. */
+export function breakableEastAsianText(text: string): boolean {
+  for (let at = 0; at < text.length; at++) {
+    if (text.charCodeAt(at) >= 0x1100 && isBreakAnywhereCharacter(text.codePointAt(at)!)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+const arabicOnly = /^[\p{Script=Arabic}\p{Script=Common}\p{Script=Inherited}]+$/u;
+
+/** Arabic letters, with signs of no script of their own at most. */
+export function isArabicOnlyText(text: string): boolean {
+  // The first Arabic character is U+0600.
+  return /[\u0600-\uffff]/.test(text) && /\p{Script=Arabic}/u.test(text) && arabicOnly.test(text);
+}
+
+const arabicDigitLanguages: ReadonlySet<string> = new Set(
+  "ar ckb fa ks ku pa ps sd ug ur".split(" "),
+);
+
+/** Whether digits of a run take their place among Arabic text as Arabic digits do. */
+export function digitsAsArabicNumbers(bidiLanguage: string | undefined, rtl: boolean): boolean {
+  if (!bidiLanguage) return rtl;
+  return rtl && arabicDigitLanguages.has(bidiLanguage.split(/[-_]/, 1)[0]!.toLowerCase());
+}
+
+export interface PitchScalars {
+  readonly scalars: number;
+  /** Without soft hyphens and combining marks, which share the room of others. */
+  readonly pitchBearing: number;
+}
+
+export function countPitchScalars(text: string): PitchScalars {
+  if (!/[^\x20-\x7e]/.test(text)) return { scalars: text.length, pitchBearing: text.length };
+  let scalars = 0;
+  let pitchBearing = 0;
+  for (const character of text) {
+    scalars += 1;
+    if (character !== "\u00ad" && !/\p{M}/u.test(character)) pitchBearing += 1;
+  }
+  return { scalars, pitchBearing };
+}

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { createLayoutServices } from "./create-layout-services.ts";
+import { noFonts, sliceShapeRequest } from "./shape-request.ts";
+import type { ShapeRequest } from "./shaping-records.ts";
+
+const { text } = createLayoutServices({});
+
+const request = (words: string, format: Partial<ShapeRequest> = {}): ShapeRequest => ({
+  text: words,
+  fontSizePt: 10,
+  fonts: { ...noFonts, ascii: "Arial", highAnsi: "Arial", eastAsia: "MS Mincho" },
+  weight: 400,
+  style: "normal",
+  ...format,
+});
+const spansOf = (shapeRequest: ShapeRequest) =>
+  text.shape(shapeRequest).spans.map((span) => [span.text, span.font.requestedFamily]);
+
+test("words with accents are one span, East Asian text beside them another", () => {
+  expect(spansOf(request("café 東京!"))).toEqual([
+    ["café ", "Arial"],
+    ["東京", "MS Mincho"],
+    ["!", "Arial"],
+  ]);
+});
+
+test("a mark above a letter is set in the letter's font", () => {
+  const fonts = { ...noFonts, ascii: "Arial", highAnsi: "Georgia" };
+  expect(spansOf(request("e\u0301\u00e9", { fonts }))).toEqual([
+    ["e\u0301", "Arial"],
+    ["\u00e9", "Georgia"],
+  ]);
+});
+
+test("clusters follow one another across spans and are as wide as the text", () => {
+  const whole = request("ae\u0301東", { letterSpacingPt: 0 });
+  const clusters = text.clusters(whole);
+  expect(clusters.map(({ range }) => [range.start, range.end])).toEqual([
+    [0, 1],
+    [1, 3],
+    [3, 4],
+  ]);
+  const last = clusters.at(-1)!;
+  expect(last.offsetPt + last.advancePt).toBe(text.shape(whole).advancePt);
+});
+
+test("a word is shaped once, wherever it stands", () => {
+  const run = request("to be or not to be");
+  expect(text.shape(sliceShapeRequest(run, 0, 5))).toBe(text.shape(sliceShapeRequest(run, 13, 18)));
+});
+
+test("equal texts in other fonts, sizes or directions are told apart", () => {
+  const variants: Partial<ShapeRequest>[] = [
+    {},
+    { fontSizePt: 11 },
+    { weight: 700 },
+    { style: "italic" },
+    { fonts: { ...noFonts, ascii: "Georgia" } },
+    { themeFonts: { ...noFonts, ascii: "Cambria" } },
+    { complexScript: true },
+  ];
+  const shapes = variants.map((format) => text.shape(request("word", format)));
+  expect(new Set(shapes).size).toBe(variants.length);
+});

@@ -1,0 +1,380 @@
+// Cuts a text into spans of one font each and measures them. Everything in the layout
+// of a document asks here, so that one text in one format is always as wide. Results
+// are remembered and shared: a page repeats most of its words.
+
+import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
+import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import { isSymbolFont, mapSymbolFontRuns, type SymbolRun } from "@orvane/core/fonts/symbol-font";
+import { hasEastAsianText } from "@orvane/core/text/script-slots";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
+import { pinRouteLanguage, sameFontRoute } from "./font-routes.ts";
+import {
+  classifyFontSlot,
+  fontSlots,
+  noFonts,
+  scriptGroup,
+  slotFontFamily,
+  slotLanguage,
+} from "./shape-request.ts";
+import type {
+  FaceQuery,
+  FontMetrics,
+  FontRoute,
+  FontRouteResolver,
+  FontSelection,
+  FontSlot,
+  InkBounds,
+  ResolvedFace,
+  ShapedCluster,
+  ShapedSpan,
+  ShapedText,
+  ShapeRequest,
+  SymbolPiece,
+  TextLayoutService,
+  TextMeasurement,
+  TextMeasurer,
+  TextRange,
+} from "./shaping-records.ts";
+import { isArabicOnlyText } from "./text-classes.ts";
+
+export interface TextLayoutConfig {
+  readonly measurer: TextMeasurer;
+  readonly fonts: FontRouteResolver;
+  readonly fontMetrics?: FontMetrics;
+  /** What stands in for a family that is missing. */
+  readonly genericFamilyOf?: (family: string) => string;
+  /** By family key, as in the document's font table. */
+  readonly eastAsiaFontCharsets?: ReadonlyMap<string, string>;
+  readonly cjkFallback?: CjkLanguage;
+  readonly symbols?: SymbolFontReader;
+  readonly glyphContours?: TextLayoutService["glyphContours"];
+}
+
+/** What a canvas knows about fonts whose characters are pictures. */
+export interface SymbolFontReader {
+  draws(character: string, face: ResolvedFace): boolean | undefined;
+  segments(
+    text: string,
+    family: string,
+    face: ResolvedFace,
+    fallbackFace: (text: string) => ResolvedFace,
+    staysInFamily: (text: string) => boolean,
+  ): readonly SymbolRun[];
+}
+
+/** A span without its measures. */
+type Span = ReturnType<TextLayoutService["spans"]>[number];
+
+const shapesKept = 40_000;
+const emptyShape: ShapedText = {
+  advancePt: 0,
+  ascentPt: 0,
+  descentPt: 0,
+  horizontalInkBoundsAreTight: false,
+  spans: [],
+};
+
+export function createTextLayoutService(config: TextLayoutConfig): TextLayoutService {
+  const { measurer, fonts, cjkFallback, symbols, genericFamilyOf = () => "sans-serif" } = config;
+  const charsets = config.eastAsiaFontCharsets ?? new Map<string, string>();
+  const fontMetrics = config.fontMetrics ?? new Map();
+  const keyOf = createRequestKeys();
+  const shapes = new Map<string, ShapedText>();
+  const clusterLists = new Map<string, readonly ShapedCluster[]>();
+
+  function resolve(query: FaceQuery): ResolvedFace {
+    const { slot, weight, style, eastAsiaLanguage, text = "" } = query;
+    const isCjk = hasEastAsianText(text);
+    const family = slotFontFamily(query, slot);
+    const familyOfNone = slot === "eastAsia" ? "sans-serif" : "serif";
+    return fonts.resolve({
+      requestedFamily: family,
+      genericFamily: family ? genericFamilyOf(family) : familyOfNone,
+      weight,
+      style,
+      cjkFallback: isCjk ? cjkFallback : undefined,
+      language: isCjk && slot === "eastAsia" ? eastAsiaLanguage : undefined,
+    });
+  }
+
+  function slotOf(codePoint: number, request: FontSelection): FontSlot {
+    // Only then does the font's charset count.
+    const family = request.fontHint === "eastAsia" && slotFontFamily(request, "eastAsia");
+    const charset = family ? charsets.get(normalizeFamilyKey(family)) : undefined;
+    return classifyFontSlot(codePoint, request, charset);
+  }
+
+  /** No piece begins inside a grapheme: a combining mark is set in its letter's font. */
+  function slotPieces(request: ShapeRequest): (TextRange & { readonly slot: FontSlot })[] {
+    const { text } = request;
+    if (!/[^\x20-\x7e]/.test(text)) {
+      return [{ start: 0, end: text.length, slot: slotOf(0x61, request) }];
+    }
+    const pieces: { start: number; end: number; slot: FontSlot }[] = [];
+    const offsets = graphemeClusterOffsets(text);
+    let start = 0;
+    for (let index = 0; index <= offsets.length; index++) {
+      const end = offsets[index] ?? text.length;
+      const slot = slotOf(text.codePointAt(start)!, request);
+      const last = pieces.at(-1);
+      if (last?.slot === slot) last.end = end;
+      else pieces.push({ start, end, slot });
+      start = end;
+    }
+    return pieces;
+  }
+
+  function spans(request: ShapeRequest): readonly Span[] {
+    const { text, faceText } = request;
+    if (text === "") return [];
+    const found: Span[] = [];
+    for (const { start, end, slot } of slotPieces(request)) {
+      const piece = text.slice(start, end);
+      const font = resolve({ ...request, slot, text: faceText ?? piece });
+      const last = found.at(-1);
+      if (last && isOneFont(last, slot, font)) {
+        // A word with an accent is shaped, and kerned, as one.
+        found[found.length - 1] = { ...last, text: last.text + piece, end };
+      } else {
+        found.push({ text: piece, start, end, script: slot, font, fontRoute: font.route });
+      }
+    }
+    return found.map((span) => ({ ...span, fontRoute: routeInLanguage(span, request) }));
+  }
+
+  function routeInLanguage({ text, script, font }: Span, request: ShapeRequest): FontRoute {
+    const { route, weight, style } = font;
+    const pin = request.canvasLanguagePin;
+    if (pin && pin.group === scriptGroup(script) && pin.route === route.fingerprint) {
+      return pin.lang ? pinRouteLanguage(route, pin.lang) : route;
+    }
+    const lang = slotLanguage(request, script);
+    if (!lang) return route;
+    // A language also changes which font the machine falls back to, which no document means.
+    const drawn = request.verticalForms ? withVerticalForms(text) : text;
+    const isOwn = measurer.namedFamiliesDraw({ text: drawn, fontRoute: route, weight, style });
+    return isOwn ? pinRouteLanguage(route, lang) : route;
+  }
+
+  function measure(text: string, span: Span, request: ShapeRequest): TextMeasurement {
+    return measurer.measure({
+      text,
+      fontRoute: span.fontRoute,
+      fontSizePt: request.fontSizePt,
+      weight: span.font.weight,
+      style: span.font.style,
+      letterSpacingPt: request.letterSpacingPt ?? 0,
+      // Arabic letters would not join without it.
+      kerning: isArabicOnlyText(span.text) || request.kerning,
+    });
+  }
+
+  function shape(request: ShapeRequest): ShapedText {
+    if (request.text === "") return emptyShape;
+    const key = keyOf(request);
+    let shaped = shapes.get(key);
+    if (!shaped) {
+      shaped = joinSpans(
+        spans(request).map((span) => ({ ...span, ...measure(span.text, span, request) })),
+      );
+      if (shapes.size >= shapesKept) shapes.clear();
+      shapes.set(key, shaped);
+    }
+    return shaped;
+  }
+
+  function clusters(request: ShapeRequest): readonly ShapedCluster[] {
+    if (request.text === "") return [];
+    const key = keyOf(request);
+    let list = clusterLists.get(key);
+    if (!list) {
+      list = clustersOf(
+        shape(request),
+        (span, end) => measure(span.text.slice(0, end), span, request).advancePt,
+      );
+      if (clusterLists.size >= shapesKept) clusterLists.clear();
+      clusterLists.set(key, list);
+    }
+    return list;
+  }
+
+  function symbolText(request: ShapeRequest): readonly SymbolPiece[] {
+    const pieces: SymbolPiece[] = [];
+    for (const { start, end, slot } of slotPieces(request)) {
+      const text = request.text.slice(start, end);
+      const family = slotFontFamily(request, slot);
+      const runs =
+        family !== undefined && isSymbolFont(family)
+          ? symbolRuns(text, family, slot, request)
+          : [{ text, mapped: false }];
+      for (const run of runs) {
+        const last = pieces.at(-1);
+        if (last?.mapped === run.mapped) {
+          pieces[pieces.length - 1] = { text: last.text + run.text, mapped: run.mapped };
+        } else if (run.text !== "") pieces.push(run);
+      }
+    }
+    return pieces;
+  }
+
+  function symbolRuns(
+    text: string,
+    family: string,
+    slot: FontSlot,
+    request: ShapeRequest,
+  ): readonly SymbolRun[] {
+    if (!symbols) return mapSymbolFontRuns(text, family);
+    const { themeFonts, themeFontPresence, ...plain } = request;
+    const fallbackFace = (other: string) =>
+      resolve({
+        ...plain,
+        fonts: noFonts,
+        slot: slotOf(other.codePointAt(0) ?? 0, request),
+        text: other,
+      });
+    const staysInFamily = (other: string) => {
+      const own = slotFontFamily(request, slotOf(other.codePointAt(0) ?? 0, request));
+      return own !== undefined && normalizeFamilyKey(own) === normalizeFamilyKey(family);
+    };
+    const face = resolve({ ...request, slot, text });
+    return symbols.segments(text, family, face, fallbackFace, staysInFamily);
+  }
+
+  return {
+    fingerprint: `${measurer.fingerprint}|${fonts.fingerprint}`,
+    fontMetrics,
+    shape,
+    clusters,
+    spans,
+    resolve,
+    exactLocalFaces: fonts.exactLocalFaces,
+    symbolText,
+    symbolDraws(request, character) {
+      const slot = slotOf(character.codePointAt(0) ?? 0, request);
+      const family = slotFontFamily(request, slot);
+      if (family === undefined || !isSymbolFont(family)) return false;
+      return symbols?.draws(character, resolve({ ...request, slot, text: character }));
+    },
+    namedFamiliesDraw: measurer.namedFamiliesDraw,
+    sameGlyphRaster: measurer.sameGlyphRaster,
+    ownsGlyphs: measurer.ownsGlyphs,
+    glyphContours: config.glyphContours ?? (() => undefined),
+  };
+}
+
+function isOneFont(span: Span, slot: FontSlot, font: ResolvedFace): boolean {
+  return (
+    scriptGroup(span.script) === "latin" &&
+    scriptGroup(slot) === "latin" &&
+    sameFontRoute(span.font.route, font.route) &&
+    span.font.weight === font.weight &&
+    span.font.style === font.style
+  );
+}
+
+/** Fonts that lack the vertical forms do not draw the text in vertical lines. */
+function withVerticalForms(text: string): string {
+  let forms = "";
+  for (const character of text) {
+    const form = verticalFormOf(character.codePointAt(0)!);
+    if (form) forms += String.fromCodePoint(form);
+  }
+  return text + forms;
+}
+
+function joinSpans(spans: readonly ShapedSpan[]): ShapedText {
+  let advancePt = 0;
+  let ascentPt = 0;
+  let descentPt = 0;
+  let inkBounds: InkBounds | undefined;
+  let hasInk = true;
+  let isTight = true;
+  for (const span of spans) {
+    ascentPt = Math.max(ascentPt, span.ascentPt);
+    descentPt = Math.max(descentPt, span.descentPt);
+    isTight &&= span.horizontalInkBoundsAreTight;
+    hasInk &&= span.inkBounds !== undefined;
+    if (span.inkBounds) inkBounds = uniteInk(inkBounds, span.inkBounds, advancePt);
+    advancePt += span.advancePt;
+  }
+  return {
+    advancePt,
+    ascentPt,
+    descentPt,
+    inkBounds: hasInk ? inkBounds : undefined,
+    horizontalInkBoundsAreTight: hasInk && isTight,
+    spans,
+  };
+}
+
+function uniteInk(ink: InkBounds | undefined, added: InkBounds, shiftPt: number): InkBounds {
+  return {
+    xMinPt: Math.min(ink?.xMinPt ?? Infinity, added.xMinPt + shiftPt),
+    xMaxPt: Math.max(ink?.xMaxPt ?? -Infinity, added.xMaxPt + shiftPt),
+    ascentPt: Math.max(ink?.ascentPt ?? 0, added.ascentPt),
+    descentPt: Math.max(ink?.descentPt ?? 0, added.descentPt),
+  };
+}
+
+function clustersOf(
+  { spans }: ShapedText,
+  prefixAdvance: (span: Span, end: number) => number,
+): ShapedCluster[] {
+  const clusters: ShapedCluster[] = [];
+  let before = 0;
+  for (const span of spans) {
+    let start = 0;
+    let offsetPt = before;
+    for (const end of [...graphemeClusterOffsets(span.text), span.text.length]) {
+      const isLast = end === span.text.length;
+      const next = before + (isLast ? span.advancePt : prefixAdvance(span, end));
+      const range = { start: span.start + start, end: span.start + end };
+      clusters.push({ range, offsetPt, advancePt: next - offsetPt });
+      start = end;
+      offsetPt = next;
+    }
+    before += span.advancePt;
+  }
+  return clusters;
+}
+
+/**
+ * A key holds all that can change a result. The fonts of a run go into it by a number,
+ * since a run hands the same record to each of its words.
+ */
+function createRequestKeys(): (request: ShapeRequest) => string {
+  const numbers = new Map<string, number>();
+  const known = new WeakMap<object, Omit<FontSelection, "weight" | "style"> & { number: number }>();
+
+  function fontsNumber(request: FontSelection): number {
+    const { fonts, themeFonts, themeFontPresence } = request;
+    const last = known.get(fonts);
+    if (last?.themeFonts === themeFonts && last?.themeFontPresence === themeFontPresence) {
+      if (last) return last.number;
+    }
+    const names = fontSlots.map((slot) => slotFontFamily(request, slot)).join("\0");
+    const number = numbers.get(names) ?? numbers.size;
+    numbers.set(names, number);
+    known.set(fonts, { fonts, themeFonts, themeFontPresence, number });
+    return number;
+  }
+
+  return (request) => {
+    const { canvasLanguagePin: pin, faceText } = request;
+    let key = `${fontsNumber(request)} ${request.fontSizePt} ${request.weight} ${request.style}`;
+    if (request.letterSpacingPt) key += ` s${request.letterSpacingPt}`;
+    if (request.kerning !== undefined) key += request.kerning ? " k" : " u";
+    if (request.complexScript) key += " c";
+    if (request.verticalForms) key += " v";
+    if (request.fontHint === "eastAsia") key += " h";
+    if (faceText !== undefined) key += hasEastAsianText(faceText) ? " F" : " f";
+    if (request.language) key += ` l${request.language}`;
+    if (request.eastAsiaLanguage) key += ` e${request.eastAsiaLanguage}`;
+    if (request.complexScriptLanguage) key += ` b${request.complexScriptLanguage}`;
+    if (request.canvasEastAsiaLanguage !== undefined) key += ` d${request.canvasEastAsiaLanguage}`;
+    if (request.scriptClassLanguage !== undefined) key += ` a${request.scriptClassLanguage}`;
+    if (pin) key += ` p${pin.group} ${pin.lang} ${pin.route}`;
+    return `${key}\n${request.text}`;
+  };
+}

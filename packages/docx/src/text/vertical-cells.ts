@@ -1,0 +1,228 @@
+// Characters in vertical lines. A vertical line is laid out as a horizontal one that is
+// then turned a quarter: Latin text lies in it as usual, while ideographs must be turned
+// back to stand upright. Each cell says where along the line its glyph is drawn, and how
+// far it is moved from the middle of the line.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { createProbeContext } from "@orvane/core/fonts/probe-context";
+import type { ShapeText } from "@orvane/core/models/word";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
+import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
+import type {
+  VerticalCell,
+  VerticalGlyphMeasurement,
+  VerticalRunRequest,
+} from "./layout-services.ts";
+import { countPitchScalars } from "./text-classes.ts";
+
+type VerticalTextKind = "vert" | "vert270" | "eaVert" | "mongolianVert";
+
+export function verticalTextKind(direction: ShapeText["textVert"]): VerticalTextKind | undefined {
+  switch (direction) {
+    case "wordArtVert":
+    case "wordArtVertRtl":
+      return "mongolianVert";
+    case "horz":
+    case undefined:
+      return undefined;
+    default:
+      return direction;
+  }
+}
+
+/** The canvas is only asked for another one of its kind. Without it sizes are estimates. */
+export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyphMeasurement {
+  let context: Context2d | undefined;
+  const rulerFor = ({ font, lang, fontKerning }: RulerFormat): Ruler => {
+    context ??= owner && createProbeContext(owner, undefined, 1);
+    if (!context) return estimatingRuler(font);
+    context.textRendering = "geometricPrecision";
+    const languageContext: { lang?: string } = context;
+    if (languageContext.lang !== undefined) languageContext.lang = lang ?? "inherit";
+    context.font = font;
+    context.fontKerning = fontKerning;
+    return canvasRuler(context);
+  };
+  return {
+    fingerprint: owner ? "canvas" : "estimate",
+    planRun: (request) => planVerticalRun(request, rulerFor(request)),
+    measureRunInkExtra({ text, font, lang }) {
+      const ruler = rulerFor({ font, lang, fontKerning: "normal" });
+      let vertical = 0;
+      for (const piece of piecesOf(text)) vertical += naturalExtent(piece, ruler).width;
+      return vertical - ruler.width(text);
+    },
+  };
+}
+
+type RulerFormat = Pick<VerticalRunRequest, "font" | "lang" | "fontKerning">;
+
+interface Ink {
+  readonly left: number;
+  readonly right: number;
+  readonly ascent: number;
+  readonly descent: number;
+}
+interface Ruler {
+  width(text: string): number;
+  /** About the pen on the baseline. */
+  ink(text: string): Ink | undefined;
+  /** About the middle of the text, as upright and turned glyphs are drawn. */
+  centredInk(text: string): Ink | undefined;
+  /** From the middle of the face down to its baseline. */
+  baselineDrop(text: string): number;
+}
+
+function canvasRuler(context: Context2d): Ruler {
+  const measure = (text: string, isCentred: boolean) => {
+    context.textAlign = isCentred ? "center" : "left";
+    context.textBaseline = isCentred ? "middle" : "alphabetic";
+    return context.measureText(text);
+  };
+  const inkOf = (metrics: TextMetrics): Ink => ({
+    left: metrics.actualBoundingBoxLeft,
+    right: metrics.actualBoundingBoxRight,
+    ascent: metrics.actualBoundingBoxAscent,
+    descent: metrics.actualBoundingBoxDescent,
+  });
+  return {
+    width: (text) => measure(text, false).width,
+    ink: (text) => inkOf(measure(text, false)),
+    centredInk: (text) => inkOf(measure(text, true)),
+    baselineDrop(text) {
+      const { fontBoundingBoxAscent, fontBoundingBoxDescent } = measure(text, false);
+      return (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2;
+    },
+  };
+}
+
+function estimatingRuler(font: string): Ruler {
+  const size = Number.parseFloat(/([\d.]+)px/.exec(font)?.[1] ?? "0");
+  return {
+    width: (text) => Array.from(text).length * size * 0.5,
+    ink: () => undefined,
+    centredInk: () => undefined,
+    baselineDrop: () => size * 0.3,
+  };
+}
+
+type Orientation = VerticalCell["orientation"];
+
+/** Text that is drawn as one: a stretch of sideways text, or any other grapheme. */
+interface Piece {
+  readonly start: number;
+  text: string;
+  readonly orientation: Orientation;
+}
+
+function piecesOf(text: string): Piece[] {
+  if (text === "") return [];
+  const pieces: Piece[] = [];
+  const offsets = graphemeClusterOffsets(text);
+  for (const [index, start] of [0, ...offsets].entries()) {
+    const grapheme = text.slice(start, offsets[index]);
+    const orientation = orientationOf(grapheme.codePointAt(0)!);
+    const last = pieces.at(-1);
+    if (orientation === "sideways" && last?.orientation === "sideways") last.text += grapheme;
+    else pieces.push({ start, text: grapheme, orientation });
+  }
+  return pieces;
+}
+
+/** Marks with a vertical form of their own stand upright in it. */
+function orientationOf(codePoint: number): Orientation {
+  switch (verticalOrientationOf(codePoint)) {
+    case "U":
+    case "Tu":
+      return "upright";
+    case "Tr":
+      return verticalFormOf(codePoint) ? "upright" : "rotate";
+    case "R":
+      return "sideways";
+  }
+}
+
+/** Along the line. The ink of turned marks may be longer than their advance. */
+function naturalExtent(
+  { text, orientation }: Piece,
+  ruler: Ruler,
+): { readonly width: number; readonly shift: number } {
+  const width = ruler.width(text);
+  const ink = orientation === "rotate" && ruler.centredInk(text);
+  return ink && ink.left + ink.right > width
+    ? { width: ink.left + ink.right, shift: (ink.left - ink.right) / 2 }
+    : { width, shift: 0 };
+}
+
+function planVerticalRun(request: VerticalRunRequest, ruler: Ruler): VerticalCell[] {
+  const { text, charScale, letterSpacingPt, characterGridDeltaPt = 0 } = request;
+  const isCondensed = letterSpacingPt < 0 || characterGridDeltaPt < 0;
+  const baselineDrop = ruler.baselineDrop(text);
+  const centring = centringShift(ruler);
+  let penPt = 0;
+
+  return piecesOf(text).map((piece): VerticalCell => {
+    const { start, orientation } = piece;
+    const range = { start, end: start + piece.text.length };
+    const { width, shift } = naturalExtent(piece, ruler);
+    const { scalars, pitchBearing } = countPitchScalars(piece.text);
+    const spacing =
+      pitchBearing * letterSpacingPt + (scalars - pitchBearing) * characterGridDeltaPt;
+    const cellPt = Math.max(0, width * charScale + spacing);
+    const adjustment = isCondensed ? request.characterAdjustmentPt?.(range.start, range.end) : 0;
+    const advancePt = Math.max(0, width * charScale + spacing + (adjustment ?? 0));
+    const isFloored = isCondensed && advancePt === 0;
+    const middlePt = penPt + (isFloored ? 0 : cellPt / 2);
+    const common = { range, orientation, advancePt, ...(isFloored && { floored: true as const }) };
+    const startPt = penPt;
+    penPt += advancePt;
+
+    if (orientation === "sideways") {
+      const ink = ruler.ink(piece.text);
+      return {
+        ...common,
+        text: piece.text,
+        originPt: startPt,
+        drawOffsetPt: { xPt: 0, yPt: baselineDrop },
+        blockAxisInkBounds: ink && acrossTurned(ink, baselineDrop),
+      };
+    }
+    if (orientation === "rotate") {
+      const ink = ruler.centredInk(piece.text);
+      return {
+        ...common,
+        text: piece.text,
+        originPt: middlePt + shift * charScale,
+        drawOffsetPt: { xPt: 0, yPt: 0 },
+        blockAxisInkBounds: ink && acrossTurned(ink, 0),
+      };
+    }
+    const drawn = inVerticalForm(piece.text);
+    const ink = ruler.centredInk(drawn);
+    return {
+      ...common,
+      text: drawn,
+      originPt: middlePt,
+      drawOffsetPt: { xPt: 0, yPt: centring },
+      blockAxisInkBounds: ink && { startPt: -ink.right, endPt: ink.left },
+    };
+  });
+}
+
+function acrossTurned({ ascent, descent }: Ink, offset: number) {
+  return { startPt: offset - ascent, endPt: offset + descent };
+}
+
+/** A face's middle need not be that of its ideographs, which fill their cells. */
+function centringShift(ruler: Ruler): number {
+  const ink = ruler.centredInk("\u56fd");
+  return ink ? (ink.ascent - ink.descent) / 2 : 0;
+}
+
+function inVerticalForm(grapheme: string): string {
+  const codePoint = grapheme.codePointAt(0)!;
+  const form = verticalFormOf(codePoint);
+  if (!form) return grapheme;
+  return String.fromCodePoint(form) + grapheme.slice(codePoint > 0xffff ? 2 : 1);
+}
