@@ -38,6 +38,8 @@ export default defineConfig({
           define: { "process.env.NODE_ENV": JSON.stringify("production") },
         }),
         test: {
+          ...patience,
+          expect: { poll: { timeout: 30_000 } },
           name: "page",
           include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],
           exclude: ignored,
