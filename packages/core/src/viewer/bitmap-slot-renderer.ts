@@ -38,7 +38,8 @@ export class BitmapSlotRenderer<Slot extends UnitSlot, Run> {
 
   async #paint(unit: number, first: Slot, report: boolean): Promise<void> {
     const hooks = this.#hooks;
-    for (let slot: Slot | undefined = first; slot; ) {
+    let slot: Slot | undefined = first;
+    while (slot) {
       const render = beginSlotRender(hooks, unit, slot);
       try {
         if (await this.#paintOnce(render)) return;

@@ -39,17 +39,15 @@ export function createOverlay(host: HTMLElement, overlay: string): HTMLElement {
 }
 
 /**
- * Stretches what was painted at another zoom until it is painted anew. The answer is
- * the stretch, or nothing when the slot was never painted.
+ * Stretches the text of another zoom as the canvas is stretched, until both are made
+ * anew. The answer is the stretch, or nothing when the slot was never painted.
  */
 export function previewSlotScale(
-  { canvas, textLayer, renderedScale }: UnitSlot,
+  { textLayer, renderedScale }: UnitSlot,
   width: number,
   height: number,
   scale: number,
 ): number | undefined {
-  canvas.style.width = `${width}px`;
-  canvas.style.height = `${height}px`;
   if (renderedScale <= 0) return undefined;
   const ratio = scale / renderedScale;
   if (textLayer) {

@@ -41,10 +41,14 @@ export function createPageSlot(
   return { wrapper, canvas, ...createTextLayers(wrapper, textSelection) };
 }
 
-/** Until it is painted the canvas shows an empty page of the unit's size. */
+/**
+ * The canvas fills its slot, whatever size a late paint may give it. Until it is painted
+ * it shows an empty page.
+ */
 export function createUnitCanvas(document: Document, shadow: PageShadow): HTMLCanvasElement {
   const canvas = document.createElement("canvas");
-  canvas.style.cssText = "display:block;width:100%;height:100%;background:#fff";
+  canvas.style.cssText =
+    "display:block;min-width:100%;max-width:100%;min-height:100%;max-height:100%;background:#fff";
   if (shadow) canvas.style.boxShadow = shadow;
   releaseCanvas(canvas);
   return canvas;

@@ -359,6 +359,7 @@ export class PaintedUnitsViewer {
     if (!isCurrent()) return;
     canvas.width = Math.round(width * dpr);
     canvas.height = Math.round((width / unitWidth) * unitHeight * dpr);
+    if (canvas instanceof HTMLCanvasElement) canvas.style.width = `${width}px`;
     const context = canvas.getContext("2d") as CanvasRenderingContext2D;
     context.scale(canvas.width / unitWidth, canvas.height / unitHeight);
     context.fillStyle = "#fff";

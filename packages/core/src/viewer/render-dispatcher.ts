@@ -36,7 +36,7 @@ export class RenderDispatcher {
   commitBitmap(token: number, bitmap: ImageBitmap, size?: CssSize): boolean {
     const isCurrent = this.isCurrent(token);
     if (isCurrent) {
-      // Set even to what it was, a width empties a painted canvas.
+      // Setting the width empties a painted canvas, even when it stays the same.
       this.#canvas.width = bitmap.width;
       this.#canvas.height = bitmap.height;
       if (size) {

@@ -56,7 +56,6 @@ test("a long document holds slots and pixels only for what is near the viewport"
   for (let step = 1; step <= 40; step++) {
     parts.scrollHost.scrollTop += 137 * step;
     await frame();
-    await frame();
     for (const slot of pool.slots.values()) everMounted.add(slot);
   }
   // 137 × (1 + … + 40) px lie 202 units of 556 px below the top.
@@ -231,4 +230,22 @@ test("found text is highlighted wherever it is mounted, and stepping shows it", 
   await expect.poll(marks).toEqual(["true"]);
   expect(await viewer!.findText("")).toEqual([]);
   expect(marks()).toEqual([]);
+});
+
+test("a paint of an old zoom that ends late is stretched like any other", async () => {
+  const document = new PaintedDocument(1);
+  let finish = () => {};
+  document.beforePaint = () =>
+    new Promise((resolve) => {
+      finish = resolve;
+    });
+  viewer = new PaintedUnitsViewer(container, { width: 960, dpr: 1 });
+  const opened = viewer.load(document);
+  await expect.poll(() => viewer!.pool.slots.size).toBe(1);
+  viewer.zoom.setScale(2);
+  finish();
+  await opened;
+  const { canvas, renderedScale } = viewer.pool.slots.get(0)!;
+  expect([canvas.width, renderedScale]).toEqual([960, -1]);
+  expect(canvas.getBoundingClientRect()).toMatchObject({ width: 1920, height: 1080 });
 });

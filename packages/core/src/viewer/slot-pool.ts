@@ -97,8 +97,6 @@ export class SlotPool<Slot extends UnitSlot> {
     this.slots.delete(unit);
     this.#hooks.resetSlot(slot);
     slot.dispatcher.clear();
-    slot.canvas.style.width = "100%";
-    slot.canvas.style.height = "100%";
     this.#free.push(slot);
   }
 
