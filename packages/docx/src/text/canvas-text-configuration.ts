@@ -6,7 +6,7 @@ import {
   createNativeRouteProbe,
   type NativeRouteProbeOptions,
 } from "@orvane/core/fonts/native-route-probe";
-import type { DocModel } from "@orvane/core/models/word";
+import type { DocModel } from "@orvane/core/models/word-document";
 import { createCanvasTextMeasurer, estimatingTextMeasurer } from "./canvas-text-measurer.ts";
 import { createFontRouteResolver, type FontRouteSources, routeCanvasFont } from "./font-routes.ts";
 import {

@@ -2,7 +2,7 @@
 // compatibility flags. Derived once for each document; every other file asks this
 // record and never the settings.
 
-import type { DocSettings } from "@orvane/core/models/word";
+import type { DocSettings } from "@orvane/core/models/word-document";
 
 export interface CompatSwitches {
   readonly pageWideFootnoteArea: boolean;

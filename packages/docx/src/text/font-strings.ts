@@ -14,7 +14,7 @@ import {
 } from "@orvane/core/fonts/fallback-families";
 import { classifyFamily } from "@orvane/core/fonts/family-class";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
-import type { DocModel } from "@orvane/core/models/word";
+import type { DocModel } from "@orvane/core/models/word-document";
 
 /** What a document says of the fonts it names, by family key. */
 export interface FontTable {

@@ -2,7 +2,7 @@
 // mark may stand beyond the margin, and how much room Arabic words keep for their
 // lengthened strokes.
 
-import type { Paragraph } from "@orvane/core/models/word";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
 import type { CompatSwitches } from "./compat-switches.ts";

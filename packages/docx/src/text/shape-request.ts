@@ -1,7 +1,7 @@
 // A run names four fonts, and each character decides which of them it is set in. Here
 // are those decisions, and the requests for shaping that are made from one another.
 
-import type { Slots } from "@orvane/core/models/word";
+import type { Slots } from "@orvane/core/models/word-text";
 import { normalizeLanguageTag } from "./language-tags.ts";
 import type { FontSelection, FontSlot, ShapeRequest } from "./shaping-records.ts";
 

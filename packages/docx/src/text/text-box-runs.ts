@@ -1,6 +1,6 @@
 // Runs of a simple text box as runs of a paragraph, so that both are laid out alike.
 
-import type { ShapeText, TextBlockRun } from "@orvane/core/models/word";
+import type { ShapeText, TextBlockRun } from "@orvane/core/models/word-drawings";
 import type { ParagraphTextRun } from "./paragraph-run.ts";
 import { verticalTextKind } from "./vertical-cells.ts";
 

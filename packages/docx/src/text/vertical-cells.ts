@@ -5,7 +5,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createProbeContext } from "@orvane/core/fonts/probe-context";
-import type { ShapeText } from "@orvane/core/models/word";
+import type { ShapeText } from "@orvane/core/models/word-drawings";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
