@@ -1,0 +1,50 @@
+// A document as pagination leaves it: what stands on each page, in reading order. The
+// painter, the text layer and the searches all read these records. Points; a page's own
+// coordinates start at its top left corner.
+
+import type { Affine } from "@orvane/core/canvas/affine";
+import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
+import type { PageBackgroundPaint } from "../blocks/page-background-plan.ts";
+import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+
+export interface DocumentLayout {
+  readonly pages: readonly LaidOutPage[];
+  readonly diagnostics: readonly LayoutDiagnostic[];
+}
+
+export interface LaidOutPage {
+  readonly pageIndex: number;
+  readonly widthPt: number;
+  readonly heightPt: number;
+  readonly sectionOccurrenceId: string;
+  /** As page number fields show it. */
+  readonly pageNumber: PageNumber;
+  /** In reading order. */
+  readonly roots: readonly PageRoot[];
+  /** Lines between columns and above notes. */
+  readonly rules: readonly PageRule[];
+  readonly background?: PageBackgroundPaint;
+  readonly border?: PageBorder;
+}
+export interface PageNumber {
+  readonly displayNumber: number;
+  readonly format: string;
+}
+
+export interface PageRoot {
+  readonly layer: PageLayer;
+  readonly node: BlockNode;
+  readonly pointToPage: Affine;
+}
+/** Painted in this order. */
+export type PageLayer = "background" | "header" | "body" | "notes" | "footer";
+
+export interface PageRule {
+  readonly line: BorderLine;
+  readonly pointToPage: Affine;
+}
+export interface PageBorder {
+  readonly zOrder: "back" | "front";
+  readonly lines: readonly BorderLine[];
+  readonly pointToPage: Affine;
+}

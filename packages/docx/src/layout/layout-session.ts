@@ -1,0 +1,79 @@
+// What pagination asks of the layout: measure this block here, lay out that story there.
+// All that an answer depends on stands in the question, so that a page can be tried again
+// without anything to undo.
+
+import type { AnchorCollision, PageFrames } from "../anchors/anchor-records.ts";
+import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { BodyLayoutInput, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { SectionLayout } from "../blocks/section-layout.ts";
+import type { NoteKind } from "../notes/note-layout-settings.ts";
+import type { NoteNumberingFeedback } from "../notes/note-numbers.ts";
+import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
+import type {
+  BodyAcquisitionLocation,
+  TableMeasurement,
+  TableMeasureRequest,
+  TablePlacement,
+} from "../tables/table-measurement.ts";
+import type { Point } from "../text/placement-records.ts";
+import type { SourceBoundary } from "../text/segment-records.ts";
+import type { PageNumber } from "./laid-out-page.ts";
+
+/** What only a finished pass over the document can tell the next one. */
+export interface PassFacts {
+  readonly totalPages: number;
+  /** Where notes are numbered page by page. */
+  readonly noteNumbering?: NoteNumberingFeedback;
+}
+
+export interface LayoutSession {
+  readonly input: BodyLayoutInput;
+  measureParagraph(request: ParagraphMeasureRequest, scene: PageScene): ParagraphMeasurement;
+  measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement;
+  layoutStory(request: StoryLayoutRequest, scene: PageScene): LaidOutStory;
+}
+
+/** The page around a block, and what stands on it already. Replaced, never changed. */
+export interface PageScene {
+  readonly pageIndex: number;
+  readonly pageNumber: PageNumber;
+  readonly section: SectionLayout;
+  readonly floats: FloatRegistry;
+  readonly drawingCollisions: readonly AnchorCollision[];
+  /** By occurrence: objects that keep the place they had when the page was last tried. */
+  readonly frozenAnchorFrames: ReadonlyMap<string, Point>;
+}
+
+export interface ParagraphMeasureRequest {
+  readonly input: ParagraphBlockInput;
+  readonly location: BodyAcquisitionLocation;
+  readonly suppressSpaceBefore: boolean;
+  readonly cursor?: ParagraphCursor;
+}
+/** Where a paragraph goes on in the next column or on the next page. */
+export interface ParagraphCursor {
+  readonly boundary: SourceBoundary;
+  readonly sourceRangeStart: number;
+  readonly uniformRubyAdvancePt?: number;
+}
+export interface ParagraphMeasurement {
+  readonly layout: ParagraphNode;
+  readonly blockExtentPt: number;
+  /** After each line; absent when the paragraph cannot be cut. */
+  readonly lineEnds?: readonly ParagraphCursor[];
+  /** Of text frames, which do not stand in the flow. */
+  readonly placement?: TablePlacement;
+  readonly flowRegistryDelta?: FlowRegistryDelta;
+}
+
+/** A story that does not flow: a header, a footer, a note, a separator, a text box. */
+export interface StoryLayoutRequest extends Omit<TextBoxStoryRequest, "pageFrames"> {
+  /** Of a note: its number stands before its text. */
+  readonly note?: { readonly kind: NoteKind; readonly id: string };
+  /** From the story to the page, for what is anchored to the page. */
+  readonly bandTranslationPt?: Point;
+  readonly pageFrames?: PageFrames;
+  /** Of a text box in a header or footer. */
+  readonly headerFooterHosted?: true;
+}

@@ -1,0 +1,81 @@
+// A page while it is being filled. One function call owns it and changes it; when the
+// page is full it becomes a `LaidOutPage`. Lengths run along the section's own axes.
+
+import type { LaidOutStory } from "../anchors/text-box-node.ts";
+import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+import type { SectionColumn } from "../blocks/section-layout.ts";
+import type { PageScene } from "../layout/layout-session.ts";
+import type { TablePlacement } from "../tables/table-measurement.ts";
+import type { Point } from "../text/placement-records.ts";
+import type { EntryCursor, FlowPosition, PageHints, PendingNote } from "./flow-position.ts";
+
+export interface PageDraft {
+  readonly start: FlowPosition;
+  readonly hints: PageHints;
+  /** Grows by the floats of what is placed. */
+  scene: PageScene;
+  readonly header?: PlacedStory;
+  readonly footer?: PlacedStory;
+  /** The band that headers and footers leave. */
+  readonly contentTopPt: number;
+  readonly contentBottomPt: number;
+  /** The last one is being filled. */
+  readonly regions: PageRegion[];
+  readonly nodes: PlacedNode[];
+  previousParagraph: ParagraphBlockInput | undefined;
+  /** Of single columns, or of the whole page. */
+  readonly noteAreas: NoteArea[];
+  nextLineNumber: number;
+}
+
+/** A part of the page that belongs to one section: all columns over the same height. */
+export interface PageRegion {
+  readonly section: BodySectionOwner;
+  /** In reading order. */
+  readonly columns: readonly SectionColumn[];
+  readonly topPt: number;
+  /** Without the notes. */
+  bottomPt: number;
+  columnIndex: number;
+  /** Where the next block starts. */
+  cursorPt: number;
+  /** The lowest end of all columns so far. */
+  deepestPt: number;
+  columnHasContent: boolean;
+}
+
+export interface PlacedNode {
+  readonly node: BlockNode;
+  readonly regionIndex: number;
+  readonly columnIndex: number;
+  /** Absent for what stands in the flow. */
+  readonly placement?: TablePlacement;
+}
+export interface PlacedStory {
+  readonly story: LaidOutStory;
+  readonly origin: Point;
+}
+
+/** Footnotes below a column, or below all of them, in columns of their own. */
+export interface NoteArea {
+  readonly regionIndex: number;
+  /** Absent below all columns. */
+  readonly columnIndex?: number;
+  readonly heightPt: number;
+  readonly noteIds: readonly string[];
+  /** Separators included; the origin counts from the area's top. */
+  readonly parts: readonly PlacedStory[];
+  readonly rules: readonly BorderLine[];
+  readonly pending: readonly PendingNote[];
+}
+
+/** What became of an entry of the body. */
+export type EntryResult =
+  | { readonly kind: "placed" }
+  /** The entry, or its rest, belongs there. */
+  | {
+      readonly kind: "moved";
+      readonly to: "column" | "page";
+      readonly cursor?: EntryCursor;
+    };

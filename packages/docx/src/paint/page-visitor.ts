@@ -1,0 +1,41 @@
+// One walk over a page serves painting, the text layer, searches and the preparation of
+// pictures: what is seen is what is found. The walk knows order, places and clips; its
+// visitors do the rest and implement what they need.
+
+import type { Affine } from "@orvane/core/canvas/affine";
+import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { VerticalTextKind } from "../anchors/text-box-node.ts";
+import type { BorderLine, LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { RetainedLine, RetainedPlacement } from "../text/placement-records.ts";
+
+/** Where the walk is. Equal surroundings share one record, so identity tells of a change. */
+export interface PaintFrame {
+  readonly pointToPage: Affine;
+  /** From the outside in. */
+  readonly clips: readonly PaintClip[];
+  readonly textBoxVerticalMode?: VerticalTextKind;
+  readonly defaultTextColor: string;
+}
+export interface PaintClip {
+  readonly pointToPage: Affine;
+  /** What lies in one of them is seen. */
+  readonly rects: readonly Rect[];
+}
+
+/** Calls come in the order of painting. */
+export interface PageVisitor {
+  fill?(rects: readonly Rect[], color: string, frame: PaintFrame): void;
+  lineNumbers?(numbers: readonly LineNumber[], frame: PaintFrame): void;
+  /** Pictures of a line may come apart from it, when they are clipped differently. */
+  placements?(placements: readonly RetainedPlacement[], line: LineContext, frame: PaintFrame): void;
+  /** Of one paragraph, cell or page side by side, so that their corners can meet. */
+  borders?(borders: readonly BorderLine[], frame: PaintFrame): void;
+  drawing?(drawing: DrawingNode, frame: PaintFrame): void;
+}
+export interface LineContext {
+  readonly paragraph: ParagraphNode;
+  readonly line: RetainedLine;
+  /** Of the paragraph on its page: text is read in this order, not in that of painting. */
+  readonly readingOrder: number;
+}
