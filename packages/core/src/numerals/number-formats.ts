@@ -1,0 +1,161 @@
+// Numbers of lists, pages and notes in the formats of word-processing documents. Numbers
+// below 1 are decimal in nearly every format; beyond a format's largest number there is
+// no label at all.
+
+import { type CountingLanguage, countingNumeral } from "./counting-numerals.ts";
+import { romanNumeral } from "./roman-numeral.ts";
+
+type Numeral = (number: number) => string;
+
+interface NumberFormat {
+  readonly numeral: Numeral;
+  readonly largest?: number;
+}
+
+const largestNumber = 2_147_483_647;
+const largestCounted = 99_999_999;
+
+export function formatNumber(number: number, format = "decimal"): string {
+  if (format === "none") return "";
+  if (!Number.isSafeInteger(number)) return String(number);
+  const { numeral, largest = largestNumber } = formats.get(format) ?? decimal;
+  if (number > largest) return "";
+  return number < 1 ? String(number) : numeral(number);
+}
+
+const decimal: NumberFormat = { numeral: String };
+
+/** The last letter is followed by the first one twice: y, z, aa, bb. */
+function repeating(alphabet: string): NumberFormat {
+  const letters = [...alphabet];
+  return {
+    numeral: (number) => {
+      const letter = letters[(number - 1) % letters.length] ?? "";
+      return letter.repeat(Math.ceil(number / letters.length));
+    },
+    largest: 30 * letters.length,
+  };
+}
+
+/** The last sign is followed by the first one. */
+function revolving(alphabet: string): NumberFormat {
+  const signs = [...alphabet];
+  return { numeral: (number) => signs[(number - 1) % signs.length] ?? "" };
+}
+
+function digits(signs: string): NumberFormat {
+  const list = [...signs];
+  return {
+    numeral: (number) => String(number).replace(/\d/g, (digit) => list[Number(digit)] ?? digit),
+  };
+}
+
+function counting(language: CountingLanguage): NumberFormat {
+  return { numeral: (number) => countingNumeral(number, language), largest: largestCounted };
+}
+
+/** Up to 99 with a word for ten, then digit by digit. */
+function shortCounting(signs: string): NumberFormat {
+  const positional = digits(signs);
+  return {
+    numeral: (number) =>
+      number < 100
+        ? countingNumeral(number, "chineseCountingThousand")
+        : positional.numeral(number),
+  };
+}
+
+function enclosed(largestEnclosed: number): NumberFormat {
+  return {
+    numeral: (number) =>
+      number <= largestEnclosed ? String.fromCodePoint(0x245f + number) : String(number),
+  };
+}
+
+const ideographicDigits = "〇一二三四五六七八九";
+const latinAlphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
+const russianAlphabet = "абвгдежзиклмнопрстуфхцчшщыэюя";
+const hebrewAlphabet = "אבגדהוזחטיכלמנסעפצקרשת";
+const thaiAlphabet = "กขคงจฉชซฌญฎฏฐฑฒณดตถทธนบปผฝพฟภมยรลวศษสหฬอฮ";
+
+const hebrewValues: readonly (readonly [value: number, letters: string])[] = [
+  ...[..."תשרק"].map((letter, index) => [400 - 100 * index, letter] as const),
+  ...[..."צפעסנמלכי"].map((letter, index) => [90 - 10 * index, letter] as const),
+  ...[..."טחזוהדגבא"].map((letter, index) => [9 - index, letter] as const),
+];
+
+/** Letters by their value; 15 and 16 avoid spelling a holy name. */
+function hebrewNumeral(number: number): string {
+  let rest = number;
+  let text = "";
+  for (const [value, letter] of hebrewValues) {
+    if (rest === 15 || rest === 16) return `${text}ט${rest === 15 ? "ו" : "ז"}`;
+    for (; rest >= value; rest -= value) text += letter;
+  }
+  return text;
+}
+
+/** The last letter stands for each full round of the alphabet. */
+function hebrewLetters(number: number): string {
+  const rounds = Math.ceil(number / hebrewAlphabet.length) - 1;
+  return "ת".repeat(rounds) + (hebrewAlphabet[number - 1 - rounds * hebrewAlphabet.length] ?? "");
+}
+
+const koreanOnes = ["", "하나", "둘", "셋", "넷", "다섯", "여섯", "일곱", "여덟", "아홉"];
+const koreanTens = ["", "열", "스물", "서른", "마흔", "쉰", "예순", "일흔", "여든", "아흔"];
+
+const formats: ReadonlyMap<string, NumberFormat> = new Map<string, NumberFormat>([
+  ["upperRoman", { numeral: romanNumeral, largest: 32_767 }],
+  ["lowerRoman", { numeral: (number) => romanNumeral(number).toLowerCase(), largest: 32_767 }],
+  ["upperLetter", repeating(latinAlphabet)],
+  ["lowerLetter", repeating(latinAlphabet.toLowerCase())],
+  ["arabicAlpha", repeating("أبتثجحخدذرزسشصضطظعغفقكلمنهوي")],
+  ["arabicAbjad", repeating("أبجدهوزحطيكلمنسعفصقرشتثخذضظغ")],
+  ["russianLower", repeating(russianAlphabet)],
+  ["russianUpper", repeating(russianAlphabet.toUpperCase())],
+  ["thaiLetters", repeating(thaiAlphabet)],
+  ["chicago", repeating("*†‡§")],
+  ["hindiVowels", repeating("अआइईउऊऋऌऍऎएऐऑऒओऔ")],
+  ["hindiConsonants", repeating("कखगघङचछजझञटठडढणतथदधनऩपफबभमयरऱलळऴवशषसह")],
+  [
+    "aiueoFullWidth",
+    repeating(
+      "アイウエオカキクケコサシスセソタチツテトナニヌネノハヒフヘホマミムメモヤユヨラリルレロワヲン",
+    ),
+  ],
+  ["aiueo", revolving("ｱｲｳｴｵｶｷｸｹｺｻｼｽｾｿﾀﾁﾂﾃﾄﾅﾆﾇﾈﾉﾊﾋﾌﾍﾎﾏﾐﾑﾒﾓﾔﾕﾖﾗﾘﾙﾚﾛﾜｦﾝ")],
+  ["ganada", revolving("가나다라마바사아자차카타파하")],
+  ["chosung", revolving("ㄱㄴㄷㄹㅁㅂㅅㅇㅈㅊㅋㅌㅍㅎ")],
+  ["decimalEnclosedCircle", enclosed(20)],
+  ["decimalEnclosedCircleChinese", enclosed(10)],
+  ["hebrew1", { numeral: hebrewNumeral, largest: 392 }],
+  ["hebrew2", { numeral: hebrewLetters, largest: 392 }],
+  ["hex", { numeral: (number) => number.toString(16).toUpperCase() }],
+  ["numberInDash", { numeral: (number) => `- ${number} -` }],
+  ["decimalZero", { numeral: (number) => String(number).padStart(2, "0") }],
+  ["decimalFullWidth", digits("０１２３４５６７８９")],
+  ["thaiNumbers", digits("๐๑๒๓๔๕๖๗๘๙")],
+  ["hindiNumbers", digits("०१२३४५६७८९")],
+  ["ideographDigital", digits(ideographicDigits)],
+  ["japaneseDigitalTenThousand", digits(ideographicDigits)],
+  ["koreanDigital", digits("영일이삼사오육칠팔구")],
+  ["koreanDigital2", digits("零一二三四五六七八九")],
+  ["taiwaneseDigital", digits("○一二三四五六七八九")],
+  ["chineseCounting", shortCounting(ideographicDigits)],
+  ["taiwaneseCounting", shortCounting("○一二三四五六七八九")],
+  ["chineseCountingThousand", counting("chineseCountingThousand")],
+  ["taiwaneseCountingThousand", counting("taiwaneseCountingThousand")],
+  ["chineseLegalSimplified", counting("chineseLegalSimplified")],
+  ["ideographLegalTraditional", counting("ideographLegalTraditional")],
+  ["japaneseCounting", counting("japaneseCounting")],
+  ["japaneseLegal", counting("japaneseLegal")],
+  ["koreanCounting", counting("koreanCounting")],
+  [
+    "koreanLegal",
+    {
+      numeral: (number) =>
+        (koreanTens[Math.floor(number / 10)] ?? "") + (koreanOnes[number % 10] ?? ""),
+      largest: 99,
+    },
+  ],
+]);
