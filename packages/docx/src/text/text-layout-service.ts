@@ -67,6 +67,9 @@ export interface SymbolFontReader {
 type Span = ReturnType<TextLayoutService["spans"]>[number];
 
 const shapesKept = 40_000;
+/** Scripts whose letters look the same whatever stands beside them. */
+const lettersStandAlone = /^[\x20-\u02ff\u0370-\u058f\u1e00-\u9fff\uac00-\ud7ff\uff00-\uffef]*$/;
+const sameAdvancePt = 0.001;
 const emptyShape: ShapedText = {
   advancePt: 0,
   ascentPt: 0,
@@ -189,14 +192,34 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     const key = keyOf(request);
     let list = clusterLists.get(key);
     if (!list) {
-      list = clustersOf(
-        shape(request),
-        (span, end) => measure(span.text.slice(0, end), span, request).advancePt,
-      );
+      list = clustersOf(shape(request).spans, (span, ends) => prefixAdvances(span, ends, request));
       if (clusterLists.size >= shapesKept) clusterLists.clear();
       clusterLists.set(key, list);
     }
     return list;
+  }
+
+  /** Of the text before each of the ends, the last of which is that of the span. */
+  function prefixAdvances(
+    span: ShapedSpan,
+    ends: readonly number[],
+    request: ShapeRequest,
+  ): readonly number[] {
+    if (lettersStandAlone.test(span.text)) {
+      let sum = 0;
+      const sums = ends.map((end, index) => {
+        const text = span.text.slice(ends[index - 1] ?? 0, end);
+        sum += shape({ ...request, text }).advancePt;
+        return sum;
+      });
+      // Else there are ligatures, or kerning.
+      if (Math.abs(sum - span.advancePt) < sameAdvancePt) return sums;
+    }
+    return ends.map((end) =>
+      end === span.text.length
+        ? span.advancePt
+        : measure(span.text.slice(0, end), span, request).advancePt,
+    );
   }
 
   function symbolText(request: ShapeRequest): readonly SymbolPiece[] {
@@ -318,19 +341,19 @@ function uniteInk(ink: InkBounds | undefined, added: InkBounds, shiftPt: number)
 }
 
 function clustersOf(
-  { spans }: ShapedText,
-  prefixAdvance: (span: Span, end: number) => number,
+  spans: readonly ShapedSpan[],
+  prefixAdvances: (span: ShapedSpan, ends: readonly number[]) => readonly number[],
 ): ShapedCluster[] {
   const clusters: ShapedCluster[] = [];
   let before = 0;
   for (const span of spans) {
-    let start = 0;
+    const ends = [...graphemeClusterOffsets(span.text), span.text.length];
+    let start = span.start;
     let offsetPt = before;
-    for (const end of [...graphemeClusterOffsets(span.text), span.text.length]) {
-      const isLast = end === span.text.length;
-      const next = before + (isLast ? span.advancePt : prefixAdvance(span, end));
-      const range = { start: span.start + start, end: span.start + end };
-      clusters.push({ range, offsetPt, advancePt: next - offsetPt });
+    for (const [index, advance] of prefixAdvances(span, ends).entries()) {
+      const end = span.start + ends[index]!;
+      const next = before + advance;
+      clusters.push({ range: { start, end }, offsetPt, advancePt: next - offsetPt });
       start = end;
       offsetPt = next;
     }
