@@ -2,8 +2,15 @@
 // coordinates run from 0 to 1 across the shape's frame.
 
 import type { Point } from "../canvas/affine.ts";
-import type { PathCommand, Subpath } from "./drawing-records.ts";
-import type { PathSink } from "./retained-path.ts";
+import type { PathCommand, PathFill, Rect, Subpath, SubpathPaint } from "./drawing-records.ts";
+import type { PresetEnd } from "./preset-geometry.ts";
+import {
+  type Charge,
+  type PathSink,
+  type RetainedPath,
+  RetainedPathRecorder,
+} from "./retained-path.ts";
+import { strokeTrimmedPath } from "./trim-path.ts";
 
 export function emitCustomSubpaths(
   sink: PathSink,
@@ -43,6 +50,48 @@ export function emitCustomSubpaths(
   }
 }
 
+export interface CustomOutline {
+  readonly path: RetainedPath;
+  /** Absent means a normal fill. */
+  readonly fill?: PathFill | undefined;
+  readonly stroke: boolean;
+  readonly fillRule?: CanvasFillRule | undefined;
+}
+
+/**
+ * What to fill and stroke, in turn. Without a paint for each subpath, all are one outline.
+ * The trims shorten the open ends of what is stroked.
+ */
+export function customOutlines(
+  subpaths: readonly Subpath[],
+  paint: readonly SubpathPaint[] | undefined,
+  { x, y, w, h }: Rect,
+  headTrim: number,
+  tailTrim: number,
+  charge?: Charge,
+): CustomOutline[] {
+  const paints = paint?.length === subpaths.length ? paint : undefined;
+  const parts = paints ? subpaths.map((subpath) => [subpath]) : [subpaths];
+  return parts.flatMap((part, index): CustomOutline[] => {
+    const { fill, stroke = true, fillRule } = paints?.[index] ?? {};
+    const addPart = (sink: PathSink) => emitCustomSubpaths(sink, part, x, y, w, h);
+    const record = (draw: (sink: PathSink) => void) => {
+      const recorder = new RetainedPathRecorder(charge);
+      draw(recorder.sink);
+      return Object.freeze(recorder.commands);
+    };
+    const head = index === 0 ? headTrim : 0;
+    const tail = index === parts.length - 1 ? tailTrim : 0;
+    const path = record(addPart);
+    if (!stroke || (head === 0 && tail === 0)) return [{ path, fill, stroke, fillRule }];
+    const shortened = record((sink) => strokeTrimmedPath(sink, addPart, head, tail));
+    return [
+      { path, fill, stroke: false, fillRule },
+      { path: shortened, fill: "none", stroke },
+    ];
+  });
+}
+
 export interface PathEnd extends Point {
   /** Points out of the path, in fractions of the frame as the point itself. */
   readonly dx: number;
@@ -58,6 +107,20 @@ export interface PathEnds {
 export function customPathEnds(subpaths: readonly Subpath[]): PathEnds {
   const lines = linesOf(subpaths);
   return { start: endOf(lines[0]?.toReversed()), end: endOf(lines.at(-1)) };
+}
+
+/** The same ends where the shape's frame is. */
+export function customLineEnds(
+  subpaths: readonly Subpath[],
+  { x, y, w, h }: Rect,
+): { readonly start?: PresetEnd; readonly end?: PresetEnd } {
+  const place = (end: PathEnd): PresetEnd => ({
+    x: x + end.x * w,
+    y: y + end.y * h,
+    angle: Math.atan2(end.dy * h, end.dx * w),
+  });
+  const { start, end } = customPathEnds(subpaths);
+  return { ...(start && { start: place(start) }), ...(end && { end: place(end) }) };
 }
 
 /** The points of each line from one move to the next, none for closed ones. */

@@ -23,11 +23,7 @@ export function drawShape(context: Context2d, shape: DrawingmlShape, scale: numb
   const { rect, transform, fill, stroke: line } = shape;
   const { x, y, w, h } = rect;
   const [dx, dy] = [x - geometry.originX, y - geometry.originY];
-  // A line whose colours follow its outline has to know how far it reaches.
-  const target =
-    line?.fill && isRectOrShapeRadialGradient(line.fill)
-      ? enclosureRecordingContext(context)
-      : context;
+  const target = contextForLine(context, line);
   applyShapeTransform(target, shape, () => {
     const { rotationDeg } = transform;
     const drawSilhouette = (sink: PathSink) =>
@@ -91,7 +87,14 @@ export function applyShapeTransform(
   }
 }
 
-/** Colours that follow the outline need it as the context's path, on a recording context. */
+/** A line whose colours follow its outline has to know how far it reaches. */
+export function contextForLine(context: Context2d, line: Line | null | undefined): Context2d {
+  return line?.fill && isRectOrShapeRadialGradient(line.fill)
+    ? enclosureRecordingContext(context)
+    : context;
+}
+
+/** The line is the context's path, which comes from `contextForLine`. */
 export function applyShapeStrokeStyle(
   context: Context2d,
   line: Line,

@@ -3,13 +3,36 @@
 // are device pixels of the target: a painter gets a context whose transform only
 // moves, and adds whatever places its shape.
 
-import { identity, invert, multiply, translation } from "../canvas/affine.ts";
+import {
+  type Affine,
+  identity,
+  invert,
+  multiply,
+  transformPoint,
+  translation,
+} from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { paintWithPatternFrame } from "../canvas/pattern-frame.ts";
-import { createSurface, type Surface } from "../canvas/surfaces.ts";
+import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import type { Rect } from "./drawing-records.ts";
 
 export type LayerPainter = (context: Context2d) => void;
+
+const largestSide = 32_767;
+const largestArea = 2 ** 24;
+
+/** What a rectangle takes up once it is transformed. */
+export function boundsUnder(transform: Affine, { x, y, w, h }: Rect): Rect {
+  const corners = [
+    { x, y },
+    { x: x + w, y },
+    { x, y: y + h },
+    { x: x + w, y: y + h },
+  ].map((corner) => transformPoint(transform, corner));
+  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  return { x: left, y: top, w: Math.max(...xs) - left, h: Math.max(...ys) - top };
+}
 
 /** Nothing for what lies beside the target. */
 export function effectArea(
@@ -42,6 +65,47 @@ export function paintLayer(
   paintWithPatternFrame(target, context, multiply(toLayer, deviceToTarget), () => paint(context));
   context.restore();
   return layer;
+}
+
+export interface PlacedLayer extends Surface {
+  /** Where it lies on the device. */
+  readonly area: Rect;
+}
+
+/**
+ * For what has to be cut, coloured or faded as a whole: it is painted under the transform
+ * of the context, pixel on pixel. `box` is in the context's own units; the caller
+ * releases the surface. Nothing for what cannot be seen or is too large.
+ */
+export function paintPlacedLayer(
+  context: Context2d,
+  box: Rect,
+  paint: LayerPainter,
+): PlacedLayer | undefined {
+  const transform = currentTransform(context) ?? identity;
+  const { width, height } = context.canvas;
+  const area = effectArea(boundsUnder(transform, box), 0, width, height);
+  if (!area || Math.max(area.w, area.h) > largestSide || area.w * area.h > largestArea) {
+    return undefined;
+  }
+  context.save();
+  context.resetTransform();
+  const surface = paintLayer(context, area, (layer) => {
+    const { a, b, c, d, e, f } = transform;
+    layer.transform(a, b, c, d, e, f);
+    paint(layer);
+  });
+  context.restore();
+  return surface && { ...surface, area };
+}
+
+/** Puts the layer where it was painted for, and releases it. */
+export function drawPlacedLayer(context: Context2d, layer: PlacedLayer): void {
+  context.save();
+  context.resetTransform();
+  context.drawImage(layer.canvas, layer.area.x, layer.area.y);
+  context.restore();
+  releaseSurface(layer);
 }
 
 /** So that a shape that lets light through casts a whole shadow. */

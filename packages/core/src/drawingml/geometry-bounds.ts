@@ -1,5 +1,5 @@
 // How far a shape's outline reaches, which may be out of its frame. The box may be
-// larger than the outline, never smaller, and leaves out the width of the line.
+// larger than the outline, never smaller. Without a stroke the line has no width.
 
 import { identity } from "../canvas/affine.ts";
 import { emitCustomSubpaths } from "./custom-geometry.ts";
@@ -17,10 +17,11 @@ export function presetGeometryBounds(
   w: number,
   h: number,
   adjustments: Adjustments,
+  stroke = noLine,
 ): Rect | undefined {
   const outlines = evaluatePresetGeometry(name, w, h, adjustments, undefined, x, y) ?? [];
   const operations = outlines.flatMap(({ path }) => path);
-  return opsEnclosureBox(operations, identity, noLine);
+  return opsEnclosureBox(operations, identity, stroke);
 }
 
 /** Nothing for geometry without a path. */
@@ -30,8 +31,9 @@ export function customGeometryBounds(
   y: number,
   w: number,
   h: number,
+  stroke = noLine,
 ): Rect | undefined {
   const { commands, sink } = new RetainedPathRecorder();
   emitCustomSubpaths(sink, subpaths, x, y, w, h);
-  return opsEnclosureBox(commands, identity, noLine);
+  return opsEnclosureBox(commands, identity, stroke);
 }

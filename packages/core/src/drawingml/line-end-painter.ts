@@ -104,7 +104,7 @@ export function drawLineEnd(
 /** The tail first, so that a head that meets it lies on top. */
 export function drawLineEnds(
   context: Context2d,
-  shape: LineLikeShape,
+  shape: Partial<Pick<LineLikeShape, "start" | "end">>,
   line: Line,
   scale: number,
   unitsPerPoint: number,
@@ -113,11 +113,12 @@ export function drawLineEnds(
   patternScale: number,
   patternTransform?: Affine,
 ): void {
-  for (const [end, { x, y, angle }] of [
+  for (const [end, tip] of [
     [line.tailEnd, shape.end],
     [line.headEnd, shape.start],
   ] as const) {
-    if (!end) continue;
+    if (!end || !tip) continue;
+    const { x, y, angle } = tip;
     const brush = lineEndFillBrush(
       context,
       line,

@@ -5,7 +5,7 @@
 import { type Affine, multiply, rotation, scaling, translation } from "../canvas/affine.ts";
 import { WorkBudgetError } from "../errors/coded-errors.ts";
 import { lineEndTrims, restrokeTrimmedOutline } from "./connector-restroke.ts";
-import { customPathEnds, emitCustomSubpaths } from "./custom-geometry.ts";
+import { customLineEnds, customOutlines, emitCustomSubpaths } from "./custom-geometry.ts";
 import type {
   Fill,
   Line,
@@ -24,14 +24,8 @@ import {
   type PresetEnd,
   presetPathOrRect,
 } from "./preset-geometry.ts";
-import {
-  type PathSink,
-  type RetainedPath,
-  RetainedPathRecorder,
-  replayRetainedPath,
-} from "./retained-path.ts";
+import { type PathSink, type RetainedPath, RetainedPathRecorder } from "./retained-path.ts";
 import { type ResolvedStroke, resolveStroke } from "./stroke.ts";
-import { trimPathEnds } from "./trim-path.ts";
 import { WorkMeter } from "./work-meter.ts";
 
 export interface PresetGeometry {
@@ -216,40 +210,21 @@ class GeometryBuilder {
 
   addCustom({ subpaths, paint }: CustomGeometry): void {
     for (const subpath of subpaths) this.#meter.charge(1 + subpath.length);
-    const { x, y, w, h } = this.#shape.rect;
-    const line = this.#shape.stroke;
-    const { start, end } = line ? customPathEnds(subpaths) : {};
+    const { rect, stroke: line } = this.#shape;
+    const { start, end } = line ? customLineEnds(subpaths, rect) : {};
     const headTrim = start ? this.#insetOf(line?.headEnd) : 0;
     const tailTrim = end ? this.#insetOf(line?.tailEnd) : 0;
-    const paints = paint?.length === subpaths.length ? paint : undefined;
-    const parts = paints ? subpaths.map((subpath) => [subpath]) : [subpaths];
-    for (const [index, part] of parts.entries()) {
-      const { fill, stroke = true, fillRule } = paints?.[index] ?? {};
-      const outline = this.#record((sink) => emitCustomSubpaths(sink, part, x, y, w, h));
-      const head = index === 0 ? headTrim : 0;
-      const tail = index === parts.length - 1 ? tailTrim : 0;
-      if (stroke && (head > 0 || tail > 0)) {
-        const shortened = trimPathEnds(outline, head, tail);
-        this.#addPath(outline, fill, undefined, fillRule);
-        this.#addPath(
-          this.#record((sink) => replayRetainedPath(sink, shortened)),
-          "none",
-          this.#stroke,
-        );
-      } else {
-        this.#addPath(outline, fill, stroke ? this.#stroke : undefined, fillRule);
-      }
+    const { charge } = this.#meter;
+    for (const outline of customOutlines(subpaths, paint, rect, headTrim, tailTrim, charge)) {
+      const { path, fill, stroke, fillRule } = outline;
+      this.#addPath(path, fill, stroke ? this.#stroke : undefined, fillRule);
     }
-    const filled = subpaths.filter((_, index) => paints?.[index]?.fill !== "none");
+    const paints = paint?.length === subpaths.length ? paint : [];
+    const filled = subpaths.filter((_, index) => paints[index]?.fill !== "none");
+    const { x, y, w, h } = rect;
     emitCustomSubpaths(this.silhouette.sink, filled, x, y, w, h);
-    for (const [lineEnd, tip] of [
-      [line?.headEnd, start],
-      [line?.tailEnd, end],
-    ] as const) {
-      if (!tip) continue;
-      const angle = Math.atan2(tip.dy * h, tip.dx * w);
-      this.#addArrow(lineEnd, { x: x + tip.x * w, y: y + tip.y * h, angle });
-    }
+    if (start) this.#addArrow(line?.headEnd, start);
+    if (end) this.#addArrow(line?.tailEnd, end);
   }
 
   #record(draw: (sink: PathSink) => void): RetainedPath {

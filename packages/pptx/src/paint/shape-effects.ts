@@ -18,6 +18,7 @@ import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import {
   blurFilter,
+  boundsUnder,
   effectArea,
   fadeFilter,
   growLayer,
@@ -115,7 +116,7 @@ function stageOf(context: Context2d, { frame, ink, scale }: EffectPlacement): St
     orientation: { a: a / size, b: b / size, c: c / size, d: d / size, e: 0, f: 0 },
     pixelsPerEmu: scale * size,
     frame,
-    ink: boxUnder(toDevice, ink),
+    ink: boundsUnder(toDevice, ink),
     width,
     height,
   };
@@ -129,18 +130,6 @@ function onStage({ toDevice }: Stage, paint: LayerPainter): LayerPainter {
     paint(context);
     context.restore();
   };
-}
-
-function boxUnder(transform: Affine, { x, y, w, h }: Rect): Rect {
-  const corners = [
-    { x, y },
-    { x: x + w, y },
-    { x: x + w, y: y + h },
-    { x, y: y + h },
-  ].map((corner) => transformPoint(transform, corner));
-  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
-  const [left, top] = [Math.min(...xs), Math.min(...ys)];
-  return { x: left, y: top, w: Math.max(...xs) - left, h: Math.max(...ys) - top };
 }
 
 /** What may be seen of the content, itself or as a shadow: no more than a screen away. */
@@ -180,7 +169,7 @@ function castReflection(caster: Caster, reflection: Reflection): void {
   const { stA, endA, stPos, endPos, fadeDir = 90, rotWithShape } = reflection;
   const blur = reflection.blur * stage.pixelsPerEmu;
   const place = castTransform(stage, reflection);
-  const { x, y, w, h } = boxUnder(place, stage.ink);
+  const { x, y, w, h } = boundsUnder(place, stage.ink);
   layCopy(caster, place, blur, blurFilter(blur), ({ canvas, context }, area) => {
     const along = unitVector(fadeDir);
     const { x: dx, y: dy } =
@@ -209,7 +198,7 @@ function layCopy(
   filter: string,
   change: (copy: Surface, area: Rect) => void,
 ): void {
-  const seen = effectArea(boxUnder(place, area), reach, stage.width, stage.height);
+  const seen = effectArea(boundsUnder(place, area), reach, stage.width, stage.height);
   const copy =
     seen &&
     paintLayer(context, seen, (layer) => {
@@ -244,7 +233,7 @@ function castTransform(stage: Stage, effect: Shadow | Reflection): Affine {
     y: box.y + box.h * alongHeight,
   });
   // A shadow that keeps upright falls from the shape as it is seen on the page.
-  if (rotWithShape === false) return about(cornerOf(boxUnder(toDevice, stage.frame)), cast);
+  if (rotWithShape === false) return about(cornerOf(boundsUnder(toDevice, stage.frame)), cast);
   const turned = multiply(orientation, multiply(cast, invert(orientation) ?? identity));
   return about(transformPoint(toDevice, cornerOf(stage.frame)), turned);
 }

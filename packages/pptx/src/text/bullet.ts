@@ -2,7 +2,7 @@
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
-import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
+import type { BulletLook, SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import { authoredFamilyOf } from "../fonts/face-routing.ts";
 import { resolveFontFamily } from "../fonts/font-family.ts";
 import { runFontString } from "../fonts/font-string.ts";
@@ -44,9 +44,7 @@ export function resolveBullet(
   const firstRun = paragraph.runs.find((run) => run.type === "text");
   if (bullet.type === "none" || bullet.type === "inherit") return undefined;
 
-  const textSize = firstRun?.fontSize ?? defaultTextSize(paragraph, body);
-  const points = bullet.sizePts ?? (textSize * (bullet.sizePct ?? 100)) / 100;
-  const sizePx = textPixels(points, setting);
+  const sizePx = textPixels(bulletPoints(bullet, paragraph, body), setting);
   if (bullet.type === "blip") {
     const { imagePath } = bullet;
     return hasParagraphContent(paragraph) ? { kind: "picture", imagePath, sizePx } : undefined;
@@ -62,6 +60,16 @@ export function resolveBullet(
     color: bullet.color ? colorToCss(bullet.color) : textColor,
     followsText: bullet.color === undefined,
   };
+}
+
+export function bulletPoints(
+  { sizePts, sizePct = 100 }: Pick<BulletLook, "sizePts" | "sizePct">,
+  paragraph: SlideParagraph,
+  body: TextBody,
+): number {
+  const firstRun = paragraph.runs.find((run) => run.type === "text");
+  const textSize = firstRun?.fontSize ?? defaultTextSize(paragraph, body);
+  return sizePts ?? (textSize * sizePct) / 100;
 }
 
 function labelFace(

@@ -13,7 +13,7 @@ import {
 } from "@orvane/core/image/equation-raster";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { MathNode } from "@orvane/core/models/equation";
-import type { Slide, SlideMath, TextBody } from "@orvane/core/models/slide";
+import type { Slide, SlideElement, SlideMath, TextBody } from "@orvane/core/models/slide";
 import type { EquationBox } from "./equation-items.ts";
 import type { TextStyle } from "./text-style.ts";
 
@@ -32,7 +32,8 @@ export function laidOutEquation(nodes: readonly MathNode[]): LaidOutEquation | u
 
 /** Equations that fail are tried again with the next slide that has them. */
 export async function prepareSlideEquations(slide: Slide, math: MathRenderer): Promise<void> {
-  const equations = slideTextBodies(slide)
+  const equations = slide.elements
+    .flatMap(elementTextBodies)
     .flatMap(equationsOf)
     .filter(({ nodes }) => !laidOut.has(nodes));
   if (equations.length === 0) return;
@@ -54,16 +55,14 @@ export async function prepareSlideEquations(slide: Slide, math: MathRenderer): P
   }
 }
 
-function slideTextBodies({ elements }: Slide): TextBody[] {
-  const bodies = elements.flatMap((element) => {
-    if (element.type === "shape") return [element.textBody];
-    if (element.type !== "table") return [];
-    return element.rows.flatMap(({ cells }) => cells.map(({ textBody }) => textBody));
-  });
-  return bodies.filter((body) => body !== undefined);
+export function elementTextBodies(element: SlideElement): TextBody[] {
+  if (element.type === "shape") return element.textBody ? [element.textBody] : [];
+  if (element.type !== "table") return [];
+  const cells = element.rows.flatMap((row) => row.cells);
+  return cells.map(({ textBody }) => textBody).filter((body) => body !== undefined);
 }
 
-function equationsOf({ paragraphs }: TextBody): SlideMath[] {
+export function equationsOf({ paragraphs }: TextBody): SlideMath[] {
   return paragraphs.flatMap(({ runs }) => runs.filter((run) => run.type === "math"));
 }
 

@@ -3,9 +3,9 @@
 import { identity } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { boundsUnder } from "@orvane/core/drawingml/effect-layer";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { isRectOrShapeRadialGradient } from "@orvane/core/drawingml/path-gradient";
-import { boundsUnder } from "./text-layer.ts";
 import type { TextStyle } from "./text-style.ts";
 
 export interface TextFillFrame {

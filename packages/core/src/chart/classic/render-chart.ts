@@ -3,6 +3,7 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { colorToCss } from "../../drawingml/colours.ts";
+import { compoundLines } from "../../drawingml/compound-lines.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../drawingml/fill-brush.ts";
 import type { ChartModel, ChartType } from "../chart-model.ts";
@@ -135,28 +136,6 @@ function paintByRoute(
   painter?.(context, chart, rect, scale, rotation);
   return painter !== undefined;
 }
-
-/** From the outside in: where each line of a border begins and how wide it is, of the whole. */
-const compoundLines = {
-  sng: [[0, 1]],
-  dbl: [
-    [0, 1 / 3],
-    [2 / 3, 1 / 3],
-  ],
-  thickThin: [
-    [0, 0.6],
-    [0.8, 0.2],
-  ],
-  thinThick: [
-    [0, 0.2],
-    [0.4, 0.6],
-  ],
-  tri: [
-    [0, 1 / 6],
-    [1 / 3, 1 / 3],
-    [5 / 6, 1 / 6],
-  ],
-} as const;
 
 function paintChartArea(
   context: Context2d,

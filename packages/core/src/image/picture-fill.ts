@@ -1,0 +1,83 @@
+// Fills a box with a picture, stretched over it or repeated. A picture that stays upright
+// in a turned box reaches beyond it, so the caller cuts off what lies outside.
+
+import { rotationAbout } from "../canvas/affine.ts";
+import type { Context2d } from "../canvas/context-2d.ts";
+import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
+import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
+import { drawCroppedImage } from "./draw-cropped-image.ts";
+import type { Size } from "./image-limits.ts";
+import { paintPictureTiles, tilePadding } from "./paint-picture-tiles.ts";
+import { planPictureTiles } from "./picture-tiles.ts";
+
+export interface PictureFillFrame {
+  readonly box: Rect;
+  /** Of the context. */
+  readonly unitsPerPoint: number;
+  /** Degrees by which the picture is turned back, because it stays upright in a turned shape. */
+  readonly turnBack?: number | undefined;
+  /** The picture's pixels, where its bitmap has fewer or more. */
+  readonly ownSize?: Size | undefined;
+}
+
+/** False when nothing of the picture lies in the box. */
+export function paintPictureFill(
+  context: Context2d,
+  fill: ImageFill,
+  image: DrawableImage,
+  frame: PictureFillFrame,
+): boolean {
+  const { box, turnBack = 0 } = frame;
+  context.save();
+  context.globalAlpha *= Math.min(1, Math.max(0, fill.alpha ?? 1));
+  if (turnBack !== 0) {
+    const centre = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+    const { a, b, c, d, e, f } = rotationAbout(centre, (-turnBack * Math.PI) / 180);
+    context.transform(a, b, c, d, e, f);
+  }
+  const covered = turnedBounds(box, turnBack);
+  const isPainted = fill.tile
+    ? tilePicture(context, fill, image, frame, covered)
+    : stretchPicture(context, fill, image, covered);
+  context.restore();
+  return isPainted;
+}
+
+/** What the box takes up once it is turned. */
+function turnedBounds({ x, y, w, h }: Rect, degrees: number): Rect {
+  const angle = (degrees * Math.PI) / 180;
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const [width, height] = [w * cos + h * sin, w * sin + h * cos];
+  return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height };
+}
+
+function stretchPicture(
+  context: Context2d,
+  { fillRect: { l = 0, t = 0, r = 0, b = 0 } = {}, srcRect }: ImageFill,
+  image: DrawableImage,
+  { x, y, w, h }: Rect,
+): boolean {
+  const [width, height] = [w * (1 - l - r), h * (1 - t - b)];
+  if (!(width > 0 && height > 0)) return false;
+  drawCroppedImage(context, image, srcRect, x + l * w, y + t * h, width, height);
+  return true;
+}
+
+function tilePicture(
+  context: Context2d,
+  fill: ImageFill,
+  image: DrawableImage,
+  { box, unitsPerPoint, ownSize = contentFrameOf(image) ?? image }: PictureFillFrame,
+  covered: Rect,
+): boolean {
+  const { x, y, w, h } = box;
+  const tiles = planPictureTiles(
+    fill,
+    ownSize,
+    { width: w, height: h },
+    unitsPerPoint,
+    { ...covered, x: covered.x - x, y: covered.y - y },
+    tilePadding(image, fill.srcRect),
+  );
+  return tiles !== undefined && paintPictureTiles(context, image, fill.srcRect, tiles, x, y);
+}

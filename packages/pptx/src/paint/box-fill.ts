@@ -1,0 +1,61 @@
+// Fills whole rectangles: slides, tables and their cells. Pictures that fill shapes are
+// painted here too, and cut to their outline by others.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { Fill, ImageFill, Rect } from "@orvane/core/drawingml/drawing-records";
+import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { paintPictureFill } from "@orvane/core/image/picture-fill";
+import type { ElementBase } from "@orvane/core/models/slide";
+import { emuPerPoint } from "../text/text-setting.ts";
+import type { SlidePainting } from "./slide-painting.ts";
+
+/** How what is filled lies on the slide. */
+export type FillHost = Pick<ElementBase, "rotation" | "flipH" | "flipV">;
+
+type FillPainting = Pick<SlidePainting, "scale" | "pictures">;
+
+export function fillBox(
+  context: Context2d,
+  fill: Fill | null | undefined,
+  host: FillHost,
+  box: Rect,
+  painting: FillPainting,
+): void {
+  const { x, y, w, h } = box;
+  if (fill?.fillType === "image") {
+    context.save();
+    context.beginPath();
+    context.rect(x, y, w, h);
+    context.clip();
+    paintImageFill(context, fill, host, box, painting);
+    context.restore();
+    return;
+  }
+  const patternScale = emuPerPoint * painting.scale;
+  const brush = fillBrush(fill, context, x, y, w, h, host.rotation, patternScale);
+  if (!brush) return;
+  context.fillStyle = brush;
+  context.fillRect(x, y, w, h);
+}
+
+/** May reach beyond the box. */
+export function paintImageFill(
+  context: Context2d,
+  fill: ImageFill,
+  { rotation, flipH, flipV }: FillHost,
+  box: Rect,
+  { scale, pictures }: FillPainting,
+): void {
+  const picture = pictures.get(fill);
+  if (!picture || !("image" in picture) || !(box.w > 0 && box.h > 0)) return;
+  const { image, ownSize } = picture;
+  // In a mirrored shape a turn back runs the other way.
+  const turn = flipH === flipV ? rotation : -rotation;
+  const turnBack = fill.rotWithShape === false ? turn : 0;
+  paintPictureFill(context, fill, image, {
+    box,
+    unitsPerPoint: emuPerPoint * scale,
+    turnBack,
+    ownSize,
+  });
+}

@@ -1,0 +1,71 @@
+// Whether a point of a slide lies on an element, for selecting it with the pointer.
+// Boxes count as a whole; of lines, only what is near enough. Lengths are EMU.
+
+import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
+import { lookupPresetShape } from "@orvane/core/drawingml/preset-geometry";
+import type { ShapeElement, SlideElement } from "@orvane/core/models/slide";
+import { shapeOutline } from "./element-outline.ts";
+import type { TableExtent } from "./paint-table.ts";
+
+const lines = /^(?:line|(?:straight|bent|curved)connector\d)$/;
+
+export function elementContainsPoint(
+  element: SlideElement,
+  point: Point,
+  tolerance = 0,
+  extent?: TableExtent,
+): boolean {
+  const { x, y, width, height, rotation, flipH, flipV } = element;
+  const centre = { x: x + width / 2, y: y + height / 2 };
+  const upright = transformPoint(rotationAbout(centre, (-rotation * Math.PI) / 180), point);
+  const own = {
+    x: flipH ? 2 * centre.x - upright.x : upright.x,
+    y: flipV ? 2 * centre.y - upright.y : upright.y,
+  };
+  if (element.type === "shape") {
+    const corners = lineCorners(element);
+    if (corners) return distanceToLine(own, corners) <= Math.max(0, tolerance);
+  }
+  if (isBetween(own.x, x, x + width) && isBetween(own.y, y, y + height)) return true;
+  return (
+    element.type === "table" &&
+    extent !== undefined &&
+    extent.height > height &&
+    isBetween(own.x, x, x + extent.width) &&
+    isBetween(own.y, y + height, y + extent.height)
+  );
+}
+
+function isBetween(value: number, low: number, high: number): boolean {
+  return value >= low && value <= high;
+}
+
+/** Of a connector; a shape without a width or height is a line too. */
+function lineCorners(shape: ShapeElement): readonly Point[] | undefined {
+  const { x, y, width, height } = shape;
+  const outline = shapeOutline(shape);
+  const isLine = outline.kind === "preset" && lines.test(outline.name);
+  if (isLine) {
+    const { name, adjustments } = outline;
+    return lookupPresetShape(name, x, y, width, height, adjustments)?.vertices;
+  }
+  if (width !== 0 && height !== 0) return undefined;
+  return [
+    { x, y },
+    { x: x + width, y: y + height },
+  ];
+}
+
+function distanceToLine(point: Point, corners: readonly Point[]): number {
+  const distances = corners
+    .slice(1)
+    .map((to, index) => distanceToPiece(point, corners[index]!, to));
+  return Math.min(...distances);
+}
+
+function distanceToPiece(point: Point, from: Point, to: Point): number {
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  const along = ((point.x - from.x) * dx + (point.y - from.y) * dy) / (dx * dx + dy * dy || 1);
+  const nearest = Math.min(1, Math.max(0, along));
+  return Math.hypot(point.x - from.x - nearest * dx, point.y - from.y - nearest * dy);
+}

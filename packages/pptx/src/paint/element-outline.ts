@@ -1,0 +1,74 @@
+// The outline of a shape or picture: a preset that goes by its name, or paths that the
+// file draws itself.
+
+import { emitCustomSubpaths } from "@orvane/core/drawingml/custom-geometry";
+import type { Line, Rect, Subpath, SubpathPaint } from "@orvane/core/drawingml/drawing-records";
+import { customGeometryBounds, presetGeometryBounds } from "@orvane/core/drawingml/geometry-bounds";
+import { lineEndExtent } from "@orvane/core/drawingml/line-ends";
+import {
+  type Adjustments,
+  addPresetSilhouette,
+  isKnownPreset,
+} from "@orvane/core/drawingml/preset-geometry";
+import type { PathSink } from "@orvane/core/drawingml/retained-path";
+import { resolveStroke } from "@orvane/core/drawingml/stroke";
+import type { PictureElement, ShapeElement } from "@orvane/core/models/slide";
+import { emuPerPoint } from "../text/text-setting.ts";
+
+export type ElementOutline =
+  | { readonly kind: "preset"; readonly name: string; readonly adjustments: Adjustments }
+  | {
+      readonly kind: "custom";
+      readonly subpaths: readonly Subpath[];
+      readonly paint?: readonly SubpathPaint[] | undefined;
+    };
+
+function presetOutline(name: string | undefined, adjustments: Adjustments): ElementOutline {
+  const isKnown = name !== undefined && isKnownPreset(name.toLowerCase());
+  return { kind: "preset", name: isKnown ? name.toLowerCase() : "rect", adjustments };
+}
+
+export function shapeOutline(shape: ShapeElement): ElementOutline {
+  const { custGeom, custGeomPaint, geometry, adj, adj2, adj3, adj4, adj5, adj6, adj7, adj8 } =
+    shape;
+  if (custGeom?.length) return { kind: "custom", subpaths: custGeom, paint: custGeomPaint };
+  return presetOutline(geometry, [adj, adj2, adj3, adj4, adj5, adj6, adj7, adj8]);
+}
+
+export function pictureOutline(picture: PictureElement): ElementOutline {
+  const { custGeom, prstGeom, prstAdjust = [] } = picture;
+  if (custGeom?.length) return { kind: "custom", subpaths: custGeom };
+  return presetOutline(prstGeom, prstAdjust);
+}
+
+/** All that is filled, in one path. */
+export function addSilhouette(sink: PathSink, outline: ElementOutline, { x, y, w, h }: Rect): void {
+  if (outline.kind === "preset") {
+    addPresetSilhouette(sink, outline.name, x, y, w, h, outline.adjustments);
+    return;
+  }
+  const { subpaths, paint = [] } = outline;
+  const filled = subpaths.filter((_, index) => paint[index]?.fill !== "none");
+  emitCustomSubpaths(sink, filled, x, y, w, h);
+}
+
+/** How far the outline reaches with its line and arrowheads. `scale` is pixels to an EMU. */
+export function outlineInk(
+  outline: ElementOutline,
+  frame: Rect,
+  line: Line | null | undefined,
+  scale: number,
+): Rect {
+  const { x, y, w, h } = frame;
+  const stroke = line ? resolveStroke(line, scale) : undefined;
+  const ink =
+    (outline.kind === "preset"
+      ? presetGeometryBounds(outline.name, x, y, w, h, outline.adjustments, stroke)
+      : customGeometryBounds(outline.subpaths, x, y, w, h, stroke)) ?? frame;
+  const reach = Math.max(
+    ...[line?.headEnd, line?.tailEnd].map((end) =>
+      line && end ? lineEndExtent(end, line, scale, emuPerPoint) : 0,
+    ),
+  );
+  return { x: ink.x - reach, y: ink.y - reach, w: ink.w + 2 * reach, h: ink.h + 2 * reach };
+}

@@ -1,0 +1,32 @@
+// A piece of painted text with the element that it belongs to, for the layers above a
+// slide in which text is selected and found.
+
+import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
+import type { Slide, SlideCell } from "@orvane/core/models/slide";
+import type { PaintedTextRun } from "../text/text-body.ts";
+
+export interface ElementTextRun extends PaintedTextRun {
+  /** The identifier of the shape or table. */
+  readonly shapeId?: string | undefined;
+  readonly tableCell?: { readonly row: number; readonly column: number };
+  readonly cellHorzOverflow?: SlideCell["horzOverflow"];
+}
+
+export interface SlideTextRunReport extends ElementTextRun {
+  /** Among all that was painted. */
+  readonly renderElementIndex: number;
+  /** Among the slide's own elements; others stand in for equations that failed. */
+  readonly elementIndex?: number | undefined;
+  readonly origin?: Slide["elementSources"][number]["origin"];
+}
+
+/**
+ * Puts the box of a run, which turns about its own centre, where it lies once its
+ * element has turned about `centre`.
+ */
+export function turnTextBox(run: PaintedTextRun, centre: Point, degrees: number): PaintedTextRun {
+  const { shapeX, shapeY, shapeW, shapeH } = run;
+  const own = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
+  const { x, y } = transformPoint(rotationAbout(centre, (degrees * Math.PI) / 180), own);
+  return { ...run, shapeX: x - shapeW / 2, shapeY: y - shapeH / 2, rotation: degrees };
+}

@@ -1,0 +1,122 @@
+// Paints a picture inside its outline, with what shows behind and around it.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { colorToCss } from "@orvane/core/drawingml/colours";
+import { contextForLine } from "@orvane/core/drawingml/draw-shape";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import type { DrawableImage } from "@orvane/core/image/content-frame";
+import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
+import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
+import type { PictureElement } from "@orvane/core/models/slide";
+import { emuPerPoint } from "../text/text-setting.ts";
+import {
+  addSilhouette,
+  type ElementOutline,
+  outlineInk,
+  pictureOutline,
+} from "./element-outline.ts";
+import { paintFace } from "./face.ts";
+import { applyStroke } from "./line-stroke.ts";
+import { paintInside } from "./paint-inside.ts";
+import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
+import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
+
+export function paintPicture(
+  context: Context2d,
+  picture: PictureElement,
+  { scale, pictures }: Pick<SlidePainting, "scale" | "pictures">,
+): void {
+  const shown = pictures.get(picture);
+  if (!shown) return;
+  const { stroke, alpha = 1 } = picture;
+  const frame = frameOf(picture, scale);
+  context.save();
+  enterElement(context, picture, frame);
+  context.globalAlpha *= alpha;
+  if ("unavailable" in shown) {
+    paintUnavailableImage(context, shown.unavailable, frame);
+  } else {
+    const outline = pictureOutline(picture);
+    const placement = { frame, ink: outlineInk(outline, frame, stroke, scale), scale };
+    paintWithEffects(context, picture, placement, (layer) =>
+      paintFace(layer, picture, frame, scale, (face, box) => {
+        paintBody(face, picture, shown.image, outline, box, scale);
+        if (picture.innerShadow) {
+          paintInnerShadow(face, picture.innerShadow, placement, (silhouette) => {
+            tracePath(silhouette, outline, box);
+            silhouette.fill();
+          });
+        }
+        paintLine(face, picture, outline, box, scale);
+        paintContour(face, picture, outline, box, scale);
+      }),
+    );
+  }
+  context.restore();
+}
+
+function tracePath(context: Context2d, outline: ElementOutline, frame: Rect): void {
+  context.beginPath();
+  addSilhouette(context, outline, frame);
+}
+
+function paintBody(
+  context: Context2d,
+  { fill, rotation, srcRect }: PictureElement,
+  image: DrawableImage,
+  outline: ElementOutline,
+  frame: Rect,
+  scale: number,
+): void {
+  const { x, y, w, h } = frame;
+  tracePath(context, outline, frame);
+  const brush = fillBrush(fill, context, x, y, w, h, rotation, emuPerPoint * scale);
+  if (brush) {
+    context.fillStyle = brush;
+    context.fill();
+  }
+  const isPlain = outline.kind === "preset" && outline.name === "rect";
+  const draw = (target: Context2d) => drawCroppedImage(target, image, srcRect, x, y, w, h);
+  // What effects have added around a plain picture shows around its frame.
+  if (isPlain) draw(context);
+  else paintInside(context, frame, (sink) => addSilhouette(sink, outline, frame), draw);
+}
+
+function paintLine(
+  target: Context2d,
+  { stroke, rotation }: PictureElement,
+  outline: ElementOutline,
+  frame: Rect,
+  scale: number,
+): void {
+  if (!stroke) return;
+  const context = contextForLine(target, stroke);
+  tracePath(context, outline, frame);
+  applyStroke(context, stroke, scale, frame, rotation);
+  context.stroke();
+}
+
+/** The edge that a solid picture shows around its outline. */
+function paintContour(
+  context: Context2d,
+  { sp3d: { contourW = 0, contourClr } = {} }: PictureElement,
+  outline: ElementOutline,
+  frame: Rect,
+  scale: number,
+): void {
+  if (!(contourW > 0) || !contourClr) return;
+  const width = Math.max(0.5, contourW * scale);
+  const { x, y, w, h } = frame;
+  const reach = 2 * width + Math.max(w, h);
+  context.save();
+  tracePath(context, outline, frame);
+  context.rect(x - reach, y - reach, w + 2 * reach, h + 2 * reach);
+  context.clip("evenodd");
+  tracePath(context, outline, frame);
+  context.strokeStyle = colorToCss(contourClr);
+  context.lineWidth = 2 * width;
+  context.setLineDash([]);
+  context.stroke();
+  context.restore();
+}

@@ -1,0 +1,98 @@
+// Paints a shape with its text. Effects belong to the shape; text that casts a shadow
+// says so itself.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
+import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
+import { paintTextBody } from "../text/text-body.ts";
+import { addSilhouette, type ElementOutline, outlineInk, shapeOutline } from "./element-outline.ts";
+import { turnTextBox } from "./element-text-run.ts";
+import { paintFace } from "./face.ts";
+import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
+import { paintShapeGeometry } from "./shape-geometry.ts";
+import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
+import { shownImage } from "./slide-pictures.ts";
+
+export function paintShape(context: Context2d, shape: ShapeElement, painting: SlidePainting): void {
+  const { scale } = painting;
+  const { stroke, innerShadow, textBody } = shape;
+  const frame = frameOf(shape, scale);
+  const outline = shapeOutline(shape);
+  const placement = { frame, ink: outlineInk(outline, frame, stroke, scale), scale };
+  context.save();
+  enterElement(context, shape, frame);
+  paintWithEffects(context, shape, placement, (layer) =>
+    paintFace(layer, shape, frame, scale, (face, box) =>
+      paintShapeGeometry(face, shape, outline, box, painting, (filled) => {
+        if (!innerShadow) return;
+        paintInnerShadow(filled, innerShadow, placement, (silhouette) => {
+          silhouette.beginPath();
+          addSilhouette(silhouette, outline, box);
+          silhouette.fill();
+        });
+      }),
+    ),
+  );
+  if (textBody) {
+    paintFace(context, shape, frame, scale, (face, box) =>
+      paintShapeText(face, shape, textBody, outline, box, painting),
+    );
+  }
+  context.restore();
+}
+
+/** Text is never mirrored: in a shape that stands on its head it does so too. */
+export function textRotationOf({
+  rotation,
+  flipV,
+}: Pick<ShapeElement, "rotation" | "flipV">): number {
+  return flipV ? rotation + 180 : rotation;
+}
+
+function paintShapeText(
+  context: Context2d,
+  shape: ShapeElement,
+  body: TextBody,
+  outline: ElementOutline,
+  frame: Rect,
+  { scale, paint, textColor, slideNumber, pictures, onTextRun }: SlidePainting,
+): void {
+  const { id, flipH, flipV } = shape;
+  const rotation = textRotationOf(shape);
+  const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  context.save();
+  enterElement(context, { flipH, flipV, rotation: flipV ? 180 : 0 }, frame);
+  paintTextBody(context, body, textBox(shape, outline, frame, scale), {
+    scale,
+    paint,
+    color: textColor,
+    slideNumber,
+    bulletImage: (path) => shownImage(pictures, path),
+    onTextRun:
+      onTextRun && ((run) => onTextRun({ ...turnTextBox(run, centre, rotation), shapeId: id })),
+  });
+  context.restore();
+}
+
+/** Where the text stands in the shape, which may be mirrored. */
+function textBox(
+  { textRect, flipH, flipV }: ShapeElement,
+  outline: ElementOutline,
+  frame: Rect,
+  scale: number,
+): Rect {
+  const own =
+    outline.kind === "preset" ? presetTextRect(outline.name, frame, outline.adjustments) : frame;
+  const box = textRect
+    ? {
+        x: textRect.x * scale,
+        y: textRect.y * scale,
+        w: textRect.width * scale,
+        h: textRect.height * scale,
+      }
+    : (own ?? frame);
+  // Turned by half, the text of a shape on its head is mirrored both ways already.
+  if (flipH === flipV) return box;
+  return { ...box, x: 2 * frame.x + frame.w - box.x - box.w };
+}

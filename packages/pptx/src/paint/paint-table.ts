@@ -1,0 +1,78 @@
+// Paints a table: its ground, the fills and texts of its cells, and then all borders.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { TableElement } from "@orvane/core/models/slide";
+import { SharedParagraphLayouts } from "../text/paragraph-layouts.ts";
+import { paintTextBody } from "../text/text-body.ts";
+import { fillBox } from "./box-fill.ts";
+import { clipToColumn } from "./column-clip.ts";
+import { turnTextBox } from "./element-text-run.ts";
+import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
+import { shownImage } from "./slide-pictures.ts";
+import { paintBorders } from "./table-borders.ts";
+import { type PlacedCell, placeCells } from "./table-grid.ts";
+import { cellText, cellTextOptions, isHorizontalText, layOutRows } from "./table-rows.ts";
+
+/** The size that a table has taken, in EMU; its rows grow with their text. */
+export interface TableExtent {
+  readonly width: number;
+  readonly height: number;
+}
+
+export function paintTable(
+  context: Context2d,
+  table: TableElement,
+  painting: SlidePainting,
+): TableExtent {
+  const { scale } = painting;
+  const frame = frameOf(table, scale);
+  const layouts = new SharedParagraphLayouts();
+  context.save();
+  enterElement(context, { rotation: table.rotation }, frame);
+  const heights = layOutRows(context, table, painting, layouts);
+  const grid = placeCells(table, heights, frame.x, frame.y, scale);
+  const width = grid.columnEdges.at(-1)! - frame.x;
+  const height = grid.rowEdges.at(-1)! - frame.y;
+  fillBox(context, table.background, table, { ...frame, w: width, h: height }, painting);
+  for (const placed of grid.cells) {
+    fillBox(context, placed.cell.fill, table, placed.box, painting);
+    paintCellText(context, placed, table, painting, layouts);
+  }
+  paintBorders(context, table, grid, painting);
+  context.restore();
+  return { width: Math.round(width / scale), height: Math.round(height / scale) };
+}
+
+function paintCellText(
+  context: Context2d,
+  { cell, top: row, column, box }: PlacedCell,
+  table: TableElement,
+  painting: SlidePainting,
+  layouts: SharedParagraphLayouts,
+): void {
+  const text = cellText(cell, table, painting);
+  if (!text) return;
+  const { body, growsRow } = text;
+  const { pictures, onTextRun } = painting;
+  const frame = frameOf(table, painting.scale);
+  const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const horzOverflow = isHorizontalText(body.vert) ? (cell.horzOverflow ?? "clip") : undefined;
+  context.save();
+  if (horzOverflow === "clip") clipToColumn(context, box.x, box.w);
+  paintTextBody(context, body, box, {
+    ...cellTextOptions(cell, painting, layouts),
+    paintedLineBox: growsRow && !body.shrinkOnOverflow,
+    bulletImage: (path) => shownImage(pictures, path),
+    onTextRun:
+      onTextRun &&
+      ((run) =>
+        onTextRun({
+          ...turnTextBox(run, centre, table.rotation),
+          shapeId: table.id,
+          tableCell: { row, column },
+          cellHorzOverflow: horzOverflow,
+        })),
+  });
+  context.restore();
+  layouts.evict(body.paragraphs);
+}

@@ -1,0 +1,46 @@
+// What a caller may say about how a slide is painted.
+
+import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import type {
+  ErrorPlaceholderOption,
+  ErrorPlaceholderWire,
+} from "@orvane/core/errors/placeholder-option";
+import type { Slide } from "@orvane/core/models/slide";
+import type { SlidePaintContext } from "../slide-paint-context.ts";
+import type { ChartRenderers } from "./paint-chart.ts";
+import type { TableExtent } from "./paint-table.ts";
+import type { PictureLoaders } from "./picture-places.ts";
+import type { SlidePainting } from "./slide-painting.ts";
+import type { PictureDecoding } from "./slide-pictures.ts";
+
+type SlideTheme = NonNullable<Slide["theme"]>;
+
+export interface RenderSlideOptions
+  extends PictureLoaders,
+    Omit<PictureDecoding, "owner">,
+    ChartRenderers,
+    /** For slides without a theme. */
+    SlideTheme,
+    Omit<SlidePaintContext, "dpr" | "symbolFaces" | `theme${string}`>,
+    Pick<SlidePainting, "tableRowHeightRule" | "tableCellTextColumns"> {
+  /** CSS pixels; without it as wide as the canvas is shown. */
+  readonly width?: number | undefined;
+  readonly dpr?: number | undefined;
+  readonly math?: MathRenderer | undefined;
+  readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
+  /** The same, once it is resolved. */
+  readonly errorPlaceholderText?: ErrorPlaceholderWire | undefined;
+  /** The slide's text has all the colours that its deck gives it; what is left is black. */
+  readonly parsedTextChain?: boolean | undefined;
+  readonly skipMediaControls?: boolean | undefined;
+  /** A veil over the finished slide. */
+  readonly dim?: { readonly color: string; readonly opacity: number } | undefined;
+  /** Told of tables that have grown beyond their frame. */
+  readonly onTableExtent?: ((elementIndex: number, extent: TableExtent) => void) | undefined;
+  /**
+   * Told of pictures that the engine refuses to decode, and that the slide is shown
+   * without. When nobody is told, the painting ends in such a failure.
+   */
+  readonly onPictureFailure?: ((error: unknown) => void) | undefined;
+  readonly onPaintComplete?: (() => void) | undefined;
+}

@@ -1,0 +1,38 @@
+// What the painters of a slide's elements have in common, made once for each paint.
+// Their lengths are pixels of the page, on a context that is scaled to the device.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { applyHostTransform } from "@orvane/core/image/draw-cropped-image";
+import type { ElementBase, TableElement } from "@orvane/core/models/slide";
+import type { SlidePaintContext } from "../slide-paint-context.ts";
+import type { ElementTextRun } from "./element-text-run.ts";
+import type { SlidePictures } from "./slide-pictures.ts";
+
+export interface SlidePainting {
+  /** Pixels to an EMU. */
+  readonly scale: number;
+  readonly paint: SlidePaintContext;
+  /** CSS; for text that has no colour of its own. */
+  readonly textColor: string;
+  readonly slideNumber: number;
+  readonly pictures: SlidePictures;
+  /** For all tables, whatever they say themselves. */
+  readonly tableRowHeightRule?: TableElement["rowHeightRule"];
+  /** Text in the cells of tables stands in one column. */
+  readonly tableCellTextColumns?: "single" | undefined;
+  readonly onTextRun?: ((run: ElementTextRun) => void) | undefined;
+}
+
+export function frameOf({ x, y, width, height }: ElementBase, scale: number): Rect {
+  return { x: x * scale, y: y * scale, w: width * scale, h: height * scale };
+}
+
+/** From here on the context draws as the element is turned and mirrored. */
+export function enterElement(
+  context: Context2d,
+  { rotation, flipH, flipV }: Partial<ElementBase>,
+  { x, y, w, h }: Rect,
+): void {
+  applyHostTransform(context, { rotation, flipH, flipV }, x + w / 2, y + h / 2);
+}

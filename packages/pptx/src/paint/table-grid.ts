@@ -1,0 +1,73 @@
+// The cells of a table where they are seen. Columns count from the left, also in a table
+// that runs from right to left; merged cells hold all the places that they cover.
+
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import type { SlideCell, TableElement } from "@orvane/core/models/slide";
+
+export interface PlacedCell {
+  readonly cell: SlideCell;
+  readonly top: number;
+  readonly bottom: number;
+  readonly left: number;
+  readonly right: number;
+  readonly box: Rect;
+  /** In the table's own order. */
+  readonly column: number;
+}
+
+export interface TableGrid {
+  readonly cells: readonly PlacedCell[];
+  at(row: number, column: number): PlacedCell | undefined;
+  /** Where a column begins, and where the last one ends. */
+  readonly columnEdges: readonly number[];
+  readonly rowEdges: readonly number[];
+}
+
+/** Lengths are pixels; `heights` are those that the rows have grown to. */
+export function placeCells(
+  { cols, rows, rtl = false }: TableElement,
+  heights: readonly number[],
+  x: number,
+  y: number,
+  scale: number,
+): TableGrid {
+  const widths = cols.map((width) => width * scale);
+  const columnEdges = edgesOf(rtl ? widths.toReversed() : widths, x);
+  const rowEdges = edgesOf(heights, y);
+  const cells: PlacedCell[] = [];
+  const places = rows.map(() => new Array<PlacedCell | undefined>(cols.length));
+  for (const [top, row] of rows.entries()) {
+    for (const [column, cell] of row.cells.entries()) {
+      if (isCovered(cell)) continue;
+      const span = Math.min(cell.gridSpan ?? 1, cols.length - column);
+      const bottom = lastRowOf(cell, top, rows.length);
+      const left = rtl ? cols.length - column - span : column;
+      const right = left + span - 1;
+      const [boxX, boxY] = [columnEdges[left]!, rowEdges[top]!];
+      const box = {
+        x: boxX,
+        y: boxY,
+        w: columnEdges[right + 1]! - boxX,
+        h: rowEdges[bottom + 1]! - boxY,
+      };
+      const placed = { cell, top, bottom, left, right, box, column };
+      cells.push(placed);
+      for (let at = top; at <= bottom; at++) places[at]?.fill(placed, left, right + 1);
+    }
+  }
+  return { cells, at: (row, column) => places[row]?.[column], columnEdges, rowEdges };
+}
+
+export function isCovered({ hMerge, vMerge }: SlideCell): boolean {
+  return Boolean(hMerge || vMerge);
+}
+
+export function lastRowOf({ rowSpan = 1 }: SlideCell, row: number, rowCount: number): number {
+  return Math.min(row + rowSpan, rowCount) - 1;
+}
+
+function edgesOf(lengths: readonly number[], start: number): number[] {
+  const edges = [start];
+  for (const length of lengths) edges.push(edges.at(-1)! + length);
+  return edges;
+}
