@@ -14,7 +14,7 @@ export interface FlowPosition {
   readonly previousDisplayNumber?: number;
   /** The section's first page has come. */
   readonly sectionHasPages: boolean;
-  /** In the sequence of the body; its length when only notes are left. */
+  /** In the sequence of the body, which the endnotes follow one by one. */
   readonly entryIndex: number;
   readonly cursor?: EntryCursor;
   readonly reason: PageStart;
@@ -29,7 +29,8 @@ export type PageStart = "document" | "overflow" | "authored-break" | "section";
 
 export type EntryCursor =
   | { readonly kind: "paragraph"; readonly paragraph: ParagraphCursor }
-  | { readonly kind: "table"; readonly table: TableFlowCursor };
+  | { readonly kind: "table"; readonly table: TableFlowCursor }
+  | { readonly kind: "endnote"; readonly note: NoteCursor };
 
 /** A footnote that is owed to a later page, whole or from a cursor on. */
 export interface PendingNote {
