@@ -23,13 +23,7 @@ export interface DeckBootstrap {
   readonly slideCount: number;
   readonly slideWidth: number;
   readonly slideHeight: number;
-  readonly slides: {
-    readonly hidden?: boolean;
-    readonly notes?: string;
-    readonly comments?: readonly SlideComment[];
-    readonly id?: string;
-    readonly partPath?: string;
-  }[];
+  readonly slides: { readonly id?: string; readonly partPath?: string }[];
   readonly majorFont?: string;
   readonly minorFont?: string;
   readonly cjkLanguage?: "sc" | "tc" | "hk" | "jp" | "kr";
@@ -38,11 +32,6 @@ export interface DeckBootstrap {
     readonly weight: 400 | 700;
     readonly style: "normal" | "italic";
     readonly id: string;
-  }[];
-  readonly partFailures?: {
-    readonly slideIndex: number;
-    readonly partPath?: string;
-    readonly message: string;
   }[];
 }
 export interface SlideComment {
@@ -64,6 +53,10 @@ export interface Slide {
   readonly index: number;
   readonly slideNumber: number;
   readonly parseError?: string;
+  readonly hidden?: boolean;
+  /** The speaker's, as plain text. */
+  readonly notes?: string;
+  readonly comments?: readonly SlideComment[];
   readonly elements: readonly SlideElement[];
   readonly elementSources: { readonly origin: "slide" | "layout" | "master" }[];
   readonly background?: Fill;

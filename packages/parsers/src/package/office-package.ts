@@ -3,14 +3,7 @@
 // nothing here ever opens one.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import {
-  attribute,
-  childrenOf,
-  parseXml,
-  parseXmlRoot,
-  type XmlElement,
-  xmlLimits,
-} from "../xml/xml-element.ts";
+import { attribute, childrenOf, parseXml, type XmlElement, xmlLimits } from "../xml/xml-element.ts";
 import { NotOoxmlError, type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { extensionOf, relationshipsPartOf, resolveTarget } from "./part-names.ts";
 import { ZipArchive } from "./zip-archive.ts";
@@ -121,11 +114,6 @@ export class OfficePackage {
       throw new ParserLimitError("xml-context:bytes", limit, this.parsedBytes, part);
     }
     return parseXml(bytes, this.xmlLimits, part);
-  }
-
-  /** The part's root with its attributes, at little cost. */
-  readXmlRoot(part: string): XmlElement {
-    return parseXmlRoot(this.zip.read(part), this.xmlLimits, part);
   }
 
   /** Empty when the part has none. */

@@ -1,53 +1,27 @@
-// What a viewer must know of a deck before it reads any slide: how many there are and
-// how large, which are hidden, and their notes and comments.
+// What a viewer must know of a deck before it reads any slide. It is found without
+// opening one, so that the first slide of a long deck can be shown at once.
 
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import { emuAttribute } from "../drawing/measures.ts";
-import { attribute, booleanAttribute, child, descendant } from "../xml/xml-element.ts";
-import { readSlideComments } from "./comments.ts";
-import type { DeckFile, ListedSlide } from "./deck-file.ts";
+import { attribute, child, descendant } from "../xml/xml-element.ts";
+import type { DeckFile } from "./deck-file.ts";
 import { listEmbeddedFonts } from "./embedded-fonts.ts";
-import { readNotes } from "./notes.ts";
 
 /** On-screen show, 4:3. */
 const defaultSize = { width: 9_144_000, height: 6_858_000 };
 
-type BootstrapSlide = DeckBootstrap["slides"][number];
-type PartFailure = NonNullable<DeckBootstrap["partFailures"]>[number];
-
 export function readBootstrap(deck: DeckFile): DeckBootstrap {
   const size = child(deck.presentation, "p:sldSz");
-  const partFailures: PartFailure[] = [];
-  const slides = deck.slides.map((listed, slideIndex): BootstrapSlide => {
-    const { id, part: partPath } = listed;
-    try {
-      return { id, partPath, ...readSlideFacts(deck, listed) };
-    } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      partFailures.push({ slideIndex, partPath, message });
-      return { id, partPath };
-    }
-  });
   const { majorFont, minorFont } = deck.firstTheme.theme;
   return {
-    slideCount: slides.length,
+    slideCount: deck.slides.length,
     slideWidth: emuAttribute(size, "cx") || defaultSize.width,
     slideHeight: emuAttribute(size, "cy") || defaultSize.height,
-    slides,
+    slides: deck.slides.map(({ id, part: partPath }) => ({ id, partPath })),
     majorFont: majorFont.latin,
     minorFont: minorFont.latin,
     cjkLanguage: readCjkLanguage(deck),
     embeddedFonts: listEmbeddedFonts(deck),
-    ...(partFailures.length > 0 && { partFailures }),
-  };
-}
-
-function readSlideFacts(deck: DeckFile, { part }: ListedSlide): Partial<BootstrapSlide> {
-  if (part === undefined) return {};
-  return {
-    ...(booleanAttribute(deck.file.readXmlRoot(part), "show") === false && { hidden: true }),
-    notes: readNotes(deck, part),
-    comments: readSlideComments(deck, part),
   };
 }
 

@@ -9,16 +9,14 @@ import type {
   TextBody,
 } from "@orvane/core/models/slide";
 import type { DeckFile } from "./deck-file.ts";
-import { readNotes } from "./notes.ts";
 import { readSlide } from "./slide.ts";
 
 export function writeMarkdown(deck: DeckFile): string {
   return deck.slides
-    .map(({ part }, index) => {
-      const notes = part === undefined ? undefined : readNotes(deck, part);
-      return [...slideBlocks(readSlide(deck, index)), ...(notes ? [quotation(notes)] : [])].join(
-        "\n\n",
-      );
+    .map((_slide, index) => {
+      const slide = readSlide(deck, index);
+      const notes = slide.notes === undefined ? [] : [quotation(slide.notes)];
+      return [...slideBlocks(slide), ...notes].join("\n\n");
     })
     .join("\n\n")
     .concat("\n");

@@ -15,8 +15,8 @@ import {
 } from "./deck.fixture.ts";
 import { PresentationArchive } from "./presentation-archive.ts";
 
-test("tells a viewer what it must know before any slide", () => {
-  const notes = sheet(
+test("tells how a deck is made up, and what is said about its slides", () => {
+  const speech = sheet(
     "p:notes",
     shape(2, "", { placeholder: 'type="sldImg"' }) +
       shape(3, "", {
@@ -24,7 +24,7 @@ test("tells a viewer what it must know before any slide", () => {
         text: `${paragraph("Say")}<a:p><a:r><a:t>this</a:t></a:r></a:p>`,
       }),
   );
-  const comments = element(
+  const older = element(
     "p:cmLst",
     '<p:cm authorId="3" dt="2024-01-02T03:04:05" idx="7"><p:pos x="576" y="0"/><p:text>Why?</p:text></p:cm>',
   );
@@ -33,46 +33,36 @@ test("tells a viewer what it must know before any slide", () => {
     <p188:cm id="{A}" authorId="3" created="2024" status="resolved"><ac:deMkLst><ac:spMk id="4"/></ac:deMkLst>
     <p188:pos x="9" y="8"/><p188:replyLst><p188:reply id="{B}" authorId="9"><p188:txBody><a:p><a:r><a:t>Done</a:t></a:r></a:p></p188:txBody></p188:reply></p188:replyLst>
     <p188:txBody><a:p><a:r><a:t>Fix</a:t></a:r></a:p></p188:txBody></p188:cm></p188:cmLst>`;
-  const archive = open(
-    deck(
-      [sheet("p:sld", ""), element("p:sld", "", 'show="0"')],
-      { 1: ["n notesSlide ../notes.xml", "c comments ../old.xml", "d comments ../new.xml"] },
-      {
-        "ppt/notes.xml": notes,
-        "ppt/old.xml": comments,
-        "ppt/new.xml": newer,
-        "ppt/commentAuthors.xml": element("p:cmAuthorLst", '<p:cmAuthor id="3" name="Ann"/>'),
-      },
-    ),
+  const file = deck(
+    [sheet("p:sld", ""), element("p:sld", "", 'show="0"')],
+    { 1: ["n notesSlide ../notes.xml", "c comments ../old.xml", "d comments ../new.xml"] },
+    {
+      "ppt/notes.xml": speech,
+      "ppt/old.xml": older,
+      "ppt/new.xml": newer,
+      "ppt/commentAuthors.xml": element("p:cmAuthorLst", '<p:cmAuthor id="3" name="Ann"/>'),
+    },
   );
-  const answer = { x: 9, y: 8 };
-  expect(decode(archive.presentation_bootstrap())).toEqual({
+  expect(decode(open(file).presentation_bootstrap())).toEqual({
     ...{ slideCount: 2, slideWidth: 1000, slideHeight: 500 },
     ...{ majorFont: "Heading", minorFont: "Body", cjkLanguage: "jp" },
     slides: [
-      {
-        id: "256",
-        partPath: "ppt/slides/slide1.xml",
-        notes: "Say\nthis",
-        comments: [
-          { id: "3:7", author: "Ann", date: "2024-01-02T03:04:05", text: "Why?", x: 914400, y: 0 },
-          {
-            ...{
-              id: "{A}",
-              author: "Ann",
-              date: "2024",
-              text: "Fix",
-              status: "resolved",
-              ...answer,
-            },
-            anchors: [{ type: "drawingElement", elementId: "4" }],
-          },
-          { id: "{B}", parentId: "{A}", text: "Done", ...answer },
-        ],
-      },
-      { id: "257", partPath: "ppt/slides/slide2.xml", hidden: true },
+      { id: "256", partPath: "ppt/slides/slide1.xml" },
+      { id: "257", partPath: "ppt/slides/slide2.xml" },
     ],
   });
+  expect(readOnly(file, 1).hidden).toBe(true);
+  const { notes, comments } = readOnly(file);
+  expect(notes).toBe("Say\nthis");
+  const place = { x: 9, y: 8 };
+  expect(comments).toEqual([
+    { id: "3:7", author: "Ann", date: "2024-01-02T03:04:05", text: "Why?", x: 914400, y: 0 },
+    {
+      ...{ id: "{A}", author: "Ann", date: "2024", text: "Fix", status: "resolved", ...place },
+      anchors: [{ type: "drawingElement", elementId: "4" }],
+    },
+    { id: "{B}", parentId: "{A}", text: "Done", ...place },
+  ]);
 });
 
 test("keeps a slide that does not fit into the credit of its pull", () => {

@@ -1,12 +1,15 @@
 // A slide as its record: what the master and layout draw, then its own drawings, with
 // the background that counts. A slide whose part cannot be read says so instead.
 
+import { asError } from "@orvane/core/errors/coded-errors";
 import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { opaqueHex } from "../drawing/colours.ts";
 import { placedDirectly } from "../drawing/frames.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { booleanAttribute, descendant, numberAttribute } from "../xml/xml-element.ts";
+import { readSlideComments } from "./comments.ts";
 import type { DeckFile } from "./deck-file.ts";
+import { readNotes } from "./notes.ts";
 import { readShapeTree } from "./shape-tree.ts";
 import { openSlide, type SheetView, type SlideScope } from "./slide-scope.ts";
 
@@ -19,8 +22,7 @@ export function readSlide(deck: DeckFile, index: number): Slide {
     return { ...numbers, ...readContent(openSlide(deck, part)) };
   } catch (error) {
     if (error instanceof ParserLimitError) throw error;
-    const parseError = error instanceof Error ? error.message : String(error);
-    return { ...numbers, parseError, elements: [], elementSources: [] };
+    return { ...numbers, parseError: asError(error).message, elements: [], elementSources: [] };
   }
 }
 
@@ -39,14 +41,29 @@ function readContent(scope: SlideScope): Omit<Slide, "index" | "slideNumber"> {
       elementSources.push({ origin: view.origin });
     }
   }
+  const remarks = readRemarks(scope);
   const { background, failures } = scope;
   return {
+    ...(booleanAttribute(scope.views[0].root, "show") === false && { hidden: true }),
+    ...remarks,
     elements,
     elementSources,
     background,
     theme: readThemeFacts(scope),
     ...(failures.length > 0 && { partFailures: failures }),
   };
+}
+
+/** A slide is shown without them when they cannot be read. */
+function readRemarks({ deck, views, failures }: SlideScope): Pick<Slide, "notes" | "comments"> {
+  const [{ part }] = views;
+  try {
+    return { notes: readNotes(deck, part), comments: readSlideComments(deck, part) };
+  } catch (error) {
+    if (error instanceof ParserLimitError) throw error;
+    failures.push({ partPath: part, message: asError(error).message });
+    return {};
+  }
 }
 
 /** The rearmost first. A slide may hide what lies below it, and a layout its master. */

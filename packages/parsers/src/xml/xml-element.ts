@@ -54,20 +54,6 @@ export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): Xm
   return reader.close();
 }
 
-/** The root with its attributes; of its content perhaps some. */
-export function parseXmlRoot(bytes: Uint8Array, limits: XmlLimits, part: string): XmlElement {
-  const reader = new TreeReader(limits, part);
-  const text = decodeXml(bytes.subarray(0, largestProlog));
-  for (let at = 0; at < text.length; at += rootStep) {
-    reader.write(text.slice(at, at + rootStep));
-    if (reader.openRoot) return reader.openRoot;
-  }
-  return reader.close();
-}
-
-const largestProlog = 64 * 1024;
-const rootStep = 2048;
-
 class TreeReader {
   private readonly parser = new SaxesParser({ xmlns: true });
   private readonly open: OpenElement[] = [];
@@ -93,10 +79,6 @@ class TreeReader {
     this.parser.on("closetag", () => this.closeElement());
     this.parser.on("text", (text) => this.addText(text));
     this.parser.on("cdata", (text) => this.addText(text));
-  }
-
-  get openRoot(): XmlElement | undefined {
-    return this.open[0];
   }
 
   write(text: string): void {

@@ -62,8 +62,7 @@ export async function openDeck(
   const otherFormat = selectModelSource([legacyPpt, odp], new Uint8Array(bytes));
   recorder.checkpoint("container ready");
 
-  const reader = new PresentationReader({
-    file: new Blob([bytes]),
+  const reader = new PresentationReader(bytes, {
     resourcePolicy: normalizeResourceLimits(options),
     startWorker: otherFormat?.startWorker ?? startPresentationWorker,
     timeoutMs: workerTimeoutMs,

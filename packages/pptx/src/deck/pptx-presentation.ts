@@ -92,7 +92,6 @@ export class PptxPresentation {
     this.#facts = facts;
     this.#recorder = recorder;
     this.paintOptions = paintOptions;
-    for (const failure of facts.partFailures ?? []) this.partFailureLog.add(failure);
   }
 
   get slideCount(): number {
@@ -126,17 +125,18 @@ export class PptxPresentation {
     return this.#slides[index];
   }
 
+  /** This, notes and comments are known once the slide is available. */
   isHidden(index: number): boolean {
-    return this.#facts.slides[index]?.hidden ?? false;
+    return this.#slides[index]?.hidden ?? false;
   }
 
   /** The speaker's. */
   getNotes(index: number): string | undefined {
-    return this.#facts.slides[index]?.notes;
+    return this.#slides[index]?.notes;
   }
 
   getComments(index: number): readonly SlideComment[] {
-    return this.#facts.slides[index]?.comments ?? [];
+    return this.#slides[index]?.comments ?? [];
   }
 
   /** In the order of the slide's elements, without those that it does not have. */

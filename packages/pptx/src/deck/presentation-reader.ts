@@ -1,6 +1,5 @@
-// A presentation's file, open in a worker. When the worker crashes or hangs, another one
-// takes over with the next thing that is asked for. The file is kept for that, as a blob,
-// which takes no memory of the page.
+// A presentation's file, open in a worker. When the worker crashes or hangs over a slide,
+// another one reads on; so the page keeps the file until the last slide is there.
 
 import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
 import { DocumentWorker, type DocumentWorkerOptions } from "@orvane/core/worker/document-worker";
@@ -9,8 +8,7 @@ import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { readRecord } from "@orvane/core/worker/serve-document";
 import type { PresentationCalls } from "./serve-presentation.ts";
 
-export interface PresentationSource extends DocumentWorkerOptions {
-  readonly file: Blob;
+export interface ReaderOptions extends DocumentWorkerOptions {
   readonly resourcePolicy: ResourcePolicy;
   startWorker(): Worker;
 }
@@ -21,13 +19,14 @@ interface OpenFile {
 }
 
 export class PresentationReader {
-  readonly #source: PresentationSource;
+  readonly #options: ReaderOptions;
+  #file: ArrayBuffer | undefined;
   #open: OpenFile;
-  #isClosed = false;
 
-  constructor(source: PresentationSource) {
-    this.#source = source;
-    this.#open = openFile(source);
+  constructor(file: ArrayBuffer, options: ReaderOptions) {
+    this.#options = options;
+    this.#file = file;
+    this.#open = openFile(file, options);
   }
 
   get bootstrap(): Promise<DeckBootstrap> {
@@ -37,8 +36,9 @@ export class PresentationReader {
   async *slidesFrom(firstSlide: number): AsyncGenerator<Slide> {
     const worker = await this.#ready();
     const session = await worker.call("openSlides", firstSlide);
-    const credit = largestByteCredit(this.#source.resourcePolicy.internalLimitScale);
+    const credit = largestByteCredit(this.#options.resourcePolicy.internalLimitScale);
     for await (const slide of worker.pull(session, credit)) yield readRecord<Slide>(slide);
+    this.#file = undefined;
   }
 
   async extractImage(path: string): Promise<ArrayBuffer> {
@@ -50,20 +50,22 @@ export class PresentationReader {
   }
 
   close(): void {
-    this.#isClosed = true;
+    this.#file = undefined;
     this.#open.worker.stop(new Error("The presentation is closed"));
   }
 
   async #ready(): Promise<DocumentWorker<PresentationCalls>> {
-    if (this.#open.worker.isStopped && !this.#isClosed) this.#open = openFile(this.#source);
+    if (this.#open.worker.isStopped && this.#file) {
+      this.#open = openFile(this.#file, this.#options);
+    }
     const { worker, bootstrap } = this.#open;
     await bootstrap;
     return worker;
   }
 }
 
-function openFile(source: PresentationSource): OpenFile {
-  const { file, resourcePolicy } = source;
-  const worker = new DocumentWorker<PresentationCalls>(source.startWorker(), source);
+function openFile(file: ArrayBuffer, options: ReaderOptions): OpenFile {
+  const worker = new DocumentWorker<PresentationCalls>(options.startWorker(), options);
+  const { resourcePolicy } = options;
   return { worker, bootstrap: worker.call("parse", { file, resourcePolicy }) };
 }

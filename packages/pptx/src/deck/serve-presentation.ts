@@ -23,9 +23,9 @@ export interface SlideArchive {
 
 export type PresentationCalls = {
   parse(input: {
-    readonly file: Blob;
+    readonly file: ArrayBuffer;
     readonly resourcePolicy: ResourcePolicy;
-  }): Promise<DeckBootstrap>;
+  }): DeckBootstrap;
   /** Begins a pull session; each of its chunks is a slide. */
   openSlides(firstSlide: number): PullIdentity;
   extractImage(path: string): ArrayBuffer;
@@ -52,8 +52,8 @@ export function servePresentation(
 
   serveDocument<PresentationCalls>(
     {
-      async parse({ file, resourcePolicy }) {
-        const archive = open(new Uint8Array(await file.arrayBuffer()), resourcePolicy);
+      parse({ file, resourcePolicy }) {
+        const archive = open(new Uint8Array(file), resourcePolicy);
         const bootstrap = readRecord<DeckBootstrap>(archive.presentation_bootstrap());
         presentation = {
           archive,
