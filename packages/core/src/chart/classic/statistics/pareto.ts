@@ -1,0 +1,124 @@
+// Sorts the categories of a series by what they contribute, and tells how much the first
+// of them make up together.
+
+import type { ChartSeries } from "../../chart-model.ts";
+import { isNumericCategory, pickCategories, setCategorySideData } from "./category-side-data.ts";
+
+export interface ParetoPoint {
+  readonly sourceIndex: number;
+  readonly category: string;
+  readonly value: number;
+  /** Of the whole, this point and all before it. */
+  readonly cumulativeFraction: number;
+}
+
+export interface ParetoResult {
+  readonly points: readonly ParetoPoint[];
+  readonly categories: readonly string[];
+  /** Absent for a mixed list, whose flags are its side data. */
+  readonly categoriesNumeric?: boolean | undefined;
+  /** For the bars. */
+  readonly orderedSeries: ChartSeries;
+  /** The same with the cumulative fractions, for the line. */
+  readonly series: ChartSeries;
+}
+
+export interface ParetoOptions {
+  readonly sortDescending?: boolean | undefined;
+  readonly keepUnvaluedCategories?: boolean | undefined;
+  readonly chartCategoriesNumeric?: boolean | undefined;
+}
+
+export function paretoOrder(
+  series: ChartSeries,
+  chartCategories: readonly string[],
+  { sortDescending = true, keepUnvaluedCategories, chartCategoriesNumeric }: ParetoOptions,
+): ParetoResult {
+  const valued = series.values.flatMap((value, sourceIndex) =>
+    value !== null && Number.isFinite(value) && value >= 0 ? [{ value, sourceIndex }] : [],
+  );
+  if (sortDescending) {
+    valued.sort((one, other) => other.value - one.value || one.sourceIndex - other.sourceIndex);
+  }
+  const fractions = cumulativeFractions(valued.map(({ value }) => value));
+  const categoryAt = (index: number) =>
+    series.categories?.[index] ?? chartCategories[index] ?? String(index + 1);
+  const points = valued.map(
+    ({ value, sourceIndex }, at): ParetoPoint => ({
+      sourceIndex,
+      category: categoryAt(sourceIndex),
+      value,
+      cumulativeFraction: fractions[at]!,
+    }),
+  );
+
+  const order = valued.map(({ sourceIndex }) => sourceIndex);
+  if (keepUnvaluedCategories) {
+    const isKept = (index: number) => series.values[index] === null && chartCategories[index];
+    order.push(...[...series.values.keys()].filter(isKept));
+  }
+  if (!sortDescending) order.sort((one, other) => one - other);
+
+  const categories = order.map(categoryAt);
+  const numeric = order.map((index) => {
+    if (series.categories?.[index] !== undefined) {
+      return isNumericCategory(series.categories, index, series.categoriesNumeric);
+    }
+    return index < chartCategories.length
+      ? isNumericCategory(chartCategories, index, chartCategoriesNumeric)
+      : false;
+  });
+  const isMixed = new Set(numeric).size > 1;
+  if (isMixed) setCategorySideData(categories, { numeric });
+
+  const orderedSeries = reorderPoints(series, order);
+  const byIndex = new Map(points.map((point) => [point.sourceIndex, point]));
+  let reached = 0;
+  const shares = order.map((index) => {
+    reached = byIndex.get(index)?.cumulativeFraction ?? reached;
+    return reached;
+  });
+  return {
+    points,
+    categories,
+    categoriesNumeric: !isMixed && numeric[0] ? true : undefined,
+    orderedSeries: {
+      ...orderedSeries,
+      values: order.map((index) => byIndex.get(index)?.value ?? null),
+    },
+    series: { ...orderedSeries, values: shares },
+  };
+}
+
+/** Values are taken against the largest, so that no sum overflows. */
+function cumulativeFractions(values: readonly number[]): number[] {
+  const largest = values.reduce((most, value) => Math.max(most, value), 0);
+  if (largest === 0) return values.map(() => 0);
+  const total = values.reduce((sum, value) => sum + value / largest, 0);
+  let sum = 0;
+  return values.map((value) => {
+    sum += value / largest;
+    return sum >= total ? 1 : sum / total;
+  });
+}
+
+function reorderPoints(series: ChartSeries, order: readonly number[]): ChartSeries {
+  const places = new Map(order.map((index, place) => [index, place]));
+  const pick = <Item>(list: readonly (Item | null)[] | undefined) =>
+    list && order.map((index) => list[index] ?? null);
+  const renumber = <Item extends { readonly idx: number }>(items: readonly Item[] | undefined) =>
+    items?.flatMap((item) => {
+      const idx = places.get(item.idx);
+      return idx === undefined ? [] : [{ ...item, idx }];
+    });
+  const { categories, catFormatCodes } = series;
+  return {
+    ...series,
+    categories: categories && pickCategories(categories, order),
+    catFormatCodes: catFormatCodes && order.map((index) => catFormatCodes[index] ?? ""),
+    dataPointColors: pick(series.dataPointColors),
+    dataLabelColors: pick(series.dataLabelColors),
+    dataPointOverrides: renumber(series.dataPointOverrides),
+    dataLabelOverrides: renumber(series.dataLabelOverrides),
+  };
+}
