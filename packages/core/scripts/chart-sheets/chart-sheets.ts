@@ -1,7 +1,8 @@
 // Draws the charts with the engine. Driven by chart-sheets.mjs.
 
 import { renderChart } from "../../src/chart/classic/classic-chart-module.ts";
-import { charts } from "./charts.ts";
+import { cartesianCharts } from "./cartesian-charts.ts";
+import { radialCharts } from "./radial-charts.ts";
 
 const [width, height] = [480, 320];
 const columns = 3;
@@ -11,7 +12,7 @@ const scale = 4 / 3;
 const density = 1.5;
 
 async function drawCharts(names: readonly string[]): Promise<string> {
-  const wanted = charts.filter(
+  const wanted = [...cartesianCharts, ...radialCharts].filter(
     ({ title = "" }) => names.length === 0 || names.some((name) => title.includes(name)),
   );
   const across = Math.min(columns, wanted.length);

@@ -4,7 +4,6 @@
 
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
-import { type AxisTitleBands, axisTitleBands } from "./axes/axis-title.ts";
 import { type LegendBands, type LegendReserve, legendBands } from "./legend/legend-layout.ts";
 import { resolveManualLayout } from "./manual-layout.ts";
 import { measureTitleBand, type TitleBand } from "./texts/chart-title.ts";
@@ -35,7 +34,6 @@ export interface ChartFrame {
   readonly title: TitleBand;
   readonly legend: LegendReserve | undefined;
   readonly legendBands: LegendBands;
-  readonly axisTitles: AxisTitleBands;
   readonly plotRect: {
     readonly px0: number;
     readonly py0: number;
@@ -71,7 +69,6 @@ export function computeChartFrame(
     title,
     legend,
     legendBands: bands,
-    axisTitles: axisTitleBands(chart, box, scale),
     plotRect: { px0: plot.x, py0: plot.y, pw: plot.w, ph: plot.h },
     plotAreaManualLayoutApplied: manual !== undefined,
     center: { cx: plot.x + plot.w / 2, cy: plot.y + plot.h / 2 },

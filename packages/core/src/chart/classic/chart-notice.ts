@@ -17,3 +17,7 @@ export function paintChartNotice(
   context.fillText(text, x + w / 2, y + h / 2);
   context.restore();
 }
+
+export function paintOverBudgetNotice(context: Context2d, rect: Rect): void {
+  paintChartNotice(context, rect, "This chart has too many points to show", 11);
+}

@@ -1,24 +1,8 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { ChartModel, ChartTextBox } from "../chart-model.ts";
+import { paint } from "./paint-chart.fixture.ts";
 import { renderChart } from "./render-chart.ts";
 import { testChart, testSeries } from "./test-chart.fixture.ts";
-
-const box = { x: 0, y: 0, w: 400, h: 300 };
-
-function paint(fields: Partial<ChartModel>, scale = 1, ...rest: unknown[]) {
-  const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true });
-  if (!context) throw new Error("No 2D context");
-  const texts: { text: string; x: number; y: number }[] = [];
-  vi.spyOn(context, "fillText").mockImplementation((text, x, y) => texts.push({ text, x, y }));
-  const chart = testChart({ regionalFormat: "en-US", ...fields });
-  renderChart(context, chart, box, scale, ...(rest as []));
-  return {
-    texts,
-    words: texts.map(({ text }) => text),
-    /** Red, green, blue and opacity, 0 to 255. */
-    pixel: (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data],
-  };
-}
 
 afterEach(() => {
   vi.restoreAllMocks();

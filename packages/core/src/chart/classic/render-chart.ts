@@ -8,7 +8,7 @@ import type { Rect } from "../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../drawingml/fill-brush.ts";
 import type { ChartModel, ChartType } from "../chart-model.ts";
 import { paintCartesianPlot } from "./cartesian/plot.ts";
-import { paintChartNotice } from "./chart-notice.ts";
+import { paintChartNotice, paintOverBudgetNotice } from "./chart-notice.ts";
 import { chartPaintRoute, isCartesian } from "./chart-route.ts";
 import { emuToUnits } from "./chart-units.ts";
 import { chartElementCount, elementBudget } from "./element-count.ts";
@@ -42,7 +42,11 @@ type ClassicPainter = (
   rotation: number,
 ) => void;
 
-const radialPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType, ClassicPainter>([
+const otherPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType, ClassicPainter>([
+  ["scatter", paintCartesianPlot],
+  ["bubble", paintCartesianPlot],
+  ["histogram", paintCartesianPlot],
+  ["pareto", paintCartesianPlot],
   ["pie", paintPieChart],
   ["ofPie", paintOfPieChart],
   ["doughnut", paintDoughnutChart],
@@ -88,7 +92,7 @@ function paintChartModel(
   renderers: CustomRenderers,
 ): void {
   if (chartElementCount(model) > elementBudget) {
-    paintChartNotice(context, rect, "This chart has too many points to show", 11);
+    paintOverBudgetNotice(context, rect);
     return;
   }
   const chart = applyPlotVisibleOnly(model);
@@ -128,11 +132,7 @@ function paintByRoute(
     );
     if (isPainted) return true;
   }
-  if (isCartesian(chart)) {
-    paintCartesianPlot(context, chart, rect, scale, {}, rotation);
-    return true;
-  }
-  const painter = radialPainters.get(chart.chartType);
+  const painter = isCartesian(chart) ? paintCartesianPlot : otherPainters.get(chart.chartType);
   painter?.(context, chart, rect, scale, rotation);
   return painter !== undefined;
 }

@@ -1,23 +1,72 @@
-// Paints charts on a category axis and a value axis: bars, lines, areas and their
-// combinations.
+// Paints everything that stands on axes: bars, lines, areas, points and their
+// combinations. Layout comes first; the rest is the order of painting.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { paintChartNotice } from "../chart-notice.ts";
-
-export interface CartesianPlotOptions {
-  readonly gapPolicy?: "chartex" | undefined;
-  readonly semanticLineNoStyleFallback?: boolean | undefined;
-}
+import { chartexColumnGeometry } from "../bars/column-geometry.ts";
+import { paintOverBudgetNotice } from "../chart-notice.ts";
+import { paintDataTable } from "../legend/data-table.ts";
+import { paintLegend } from "../legend/legend-painter.ts";
+import { paintShapeBox } from "../styles/shape-box.ts";
+import { paintChartTitle, placeChartTitle } from "../texts/chart-title.ts";
+import {
+  paintAxisTitles,
+  paintCategoryAxes,
+  paintSecondaryCategoryAxis,
+  paintValueAxes,
+} from "./axes-painter.ts";
+import { cartesianData } from "./cartesian-data.ts";
+import { paintGridlines } from "./gridlines.ts";
+import { layoutCartesianPlot } from "./plot-layout.ts";
+import { seriesSpaces } from "./plot-space.ts";
+import { paintBodies, paintLines } from "./series-painter.ts";
+import { isXyChart } from "./series-roles.ts";
 
 export function paintCartesianPlot(
   context: Context2d,
-  _chart: ChartModel,
+  model: ChartModel,
   rect: Rect,
-  _scale: number,
-  _options: CartesianPlotOptions = {},
-  _rotation = 0,
+  scale: number,
+  rotation = 0,
 ): void {
-  paintChartNotice(context, rect, "Unsupported chart", 11);
+  const columns = chartexColumnGeometry(model);
+  if (columns?.kind === "tooManyInputPoints") {
+    paintOverBudgetNotice(context, rect);
+    return;
+  }
+  const chart = columns?.delegateChart ?? model;
+  const data = cartesianData(chart);
+  if (data.categories.source.texts.length === 0 && !isXyChart(chart)) return;
+  const layout = layoutCartesianPlot(context, data, rect, scale);
+  const { frame, plot, insets, dataTable } = layout;
+  const title = placeChartTitle(chart, rect, frame.plotRect, frame.title);
+  paintChartTitle(context, chart, title.x, title.top, title.width, frame.title.fontPx);
+  if (!(plot.w > 0 && plot.h > 0)) return;
+
+  const spaceOf = seriesSpaces(context, data, layout, rect, scale, rotation);
+  const { isHorizontal } = data.roles;
+  const space = spaceOf({ isHorizontal, isSecondary: false, hasSecondaryCategories: false });
+  paintShapeBox(context, chart.plotAreaStyle, plot, scale, rotation);
+  paintGridlines(space, data, layout);
+  const bodyLabels = paintBodies(data, spaceOf);
+  paintValueAxes(space, data, layout);
+  const below = paintCategoryAxes(space, data, layout);
+  const lineLabels = paintLines(data, spaceOf);
+  paintSecondaryCategoryAxis(space, data, layout, below);
+  // Labels come last, so that nothing hides them.
+  for (const paintLabels of [...bodyLabels, ...lineLabels]) paintLabels();
+
+  if (dataTable) {
+    const place = {
+      x: plot.x,
+      y: below,
+      width: plot.w,
+      namesX: rect.x + insets.legendBands.legLeftW,
+    };
+    paintDataTable(context, chart, dataTable, place, scale);
+  }
+  const belowTitle = frame.title.bandH + 2;
+  paintLegend(context, chart, insets.legend, rect, plot, belowTitle, scale, rotation);
+  paintAxisTitles(space, layout);
 }

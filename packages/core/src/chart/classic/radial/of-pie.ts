@@ -13,15 +13,16 @@ import {
   sliceLabelStyle,
 } from "../labels/pie-labels.ts";
 import { traceRect } from "../styles/area-fill.ts";
+import { paintPoint } from "../styles/data-point.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
 import {
   chartAngle,
   layoutSlices,
-  paintPoint,
   paintSlices,
   type Ring,
+  sliceColor,
   sliceValues,
   sumOf,
 } from "./slices.ts";
@@ -142,7 +143,8 @@ function paintColumn(
     const { index } = slice;
     const box = { ...column, y: top, h: (values[index]! / total) * column.h };
     const trace = () => traceRect(context, box);
-    paintPoint(context, chart, series, index, box, trace, scale, rotation);
+    const color = sliceColor(chart, index);
+    paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
     top += box.h;
 
     const label = resolveSliceLabel(chart, series, slice);

@@ -2,13 +2,10 @@
 // below zero count by their size. Angles are the canvas's, clockwise from the right.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel, ChartSeries } from "../../chart-model.ts";
 import { pointOverride } from "../point-overrides.ts";
-import { fillArea } from "../styles/area-fill.ts";
-import { resolveDataPointLineStyle } from "../styles/data-point-line.ts";
-import { applyLineStyle } from "../styles/line-style.ts";
-import { paletteColor, pointFill } from "../styles/series-colors.ts";
+import { paintPoint } from "../styles/data-point.ts";
+import { paletteColor } from "../styles/series-colors.ts";
 
 export interface Ring {
   readonly cx: number;
@@ -85,35 +82,13 @@ export function paintSlices(
     };
     const box = { x: ring.cx - radius, y: ring.cy - radius, w: 2 * radius, h: 2 * radius };
     const trace = () => traceSlice(context, ring, start, start + sweep);
-    paintPoint(context, chart, series, index, box, trace, scale, rotation);
+    const color = sliceColor(chart, index);
+    paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
   }
 }
 
-/** One point of a chart whose points have colours of their own. */
-export function paintPoint(
-  context: Context2d,
-  chart: ChartModel,
-  series: ChartSeries,
-  index: number,
-  box: Rect,
-  trace: () => void,
-  scale: number,
-  rotation: number,
-): void {
-  if (series.sourceHidden?.[index]) return;
-  const color = paletteColor(chart.varyColors === false ? 0 : index);
-  fillArea(context, pointFill(series, index, color), box, scale, rotation, trace);
-  const override = pointOverride(series.dataPointOverrides, index);
-  const line = resolveDataPointLineStyle(chart, series, override, index, color);
-  // A border is there only when someone asked for it.
-  if (line.semanticFallback) return;
-  context.save();
-  if (applyLineStyle(context, line, scale, box, rotation)) {
-    context.lineJoin = "round";
-    trace();
-    context.stroke();
-  }
-  context.restore();
+export function sliceColor({ varyColors }: ChartModel, index: number): string {
+  return paletteColor(varyColors === false ? 0 : index);
 }
 
 function traceSlice(

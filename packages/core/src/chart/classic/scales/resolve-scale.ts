@@ -18,6 +18,8 @@ export interface ScaleRequest {
   readonly majorUnit?: number | undefined;
   readonly minorUnit?: number | undefined;
   readonly needMinor: boolean;
+  /** Lets an axis begin near its data when that lies far from zero, as years do. */
+  readonly mayLeaveZero?: boolean | undefined;
   /** As the chart has it: below 2 the axis is linear. */
   readonly logBase?: number | undefined;
   readonly reversed: boolean;
@@ -39,6 +41,8 @@ const labelRoom = { vertical: 15, horizontal: 36 };
 /** Of the data's span, left free beyond it. */
 const air = 0.05;
 const minorTicksPerMajor = 5;
+/** Of the way to zero, that data spans at most when its axis leaves zero out. */
+const nearShare = 1 / 6;
 
 export function isLogarithmic(logBase: number | undefined): logBase is number {
   return logBase !== undefined && Number.isFinite(logBase) && logBase >= 2;
@@ -71,11 +75,10 @@ export function automaticPercentUnit(
 
 function linearScale(request: ScaleRequest): ResolvedScale {
   const { explicitMin, explicitMax, axisOrientation, axisLenPt, needMinor } = request;
-  const low = Math.min(0, request.dataMin);
-  const high = Math.max(0, request.dataMax);
+  const [low, high] = automaticExtent(request);
   const padding = (high - low) * air;
-  const paddedMin = explicitMin ?? (low < 0 ? low - padding : 0);
-  const paddedMax = explicitMax ?? (high > 0 ? high + padding : 0);
+  const paddedMin = explicitMin ?? (low === 0 ? 0 : low - padding);
+  const paddedMax = explicitMax ?? (high === 0 ? 0 : high + padding);
   const span = paddedMax > paddedMin ? paddedMax - paddedMin : Math.abs(paddedMin) || 1;
   const majorUnit =
     request.majorUnit && request.majorUnit > 0
@@ -94,6 +97,12 @@ function linearScale(request: ScaleRequest): ResolvedScale {
     minorTicks: needMinor ? axisTicks(min, max, minorUnit, "skip", majorUnit) : [],
     fraction: directed((value) => (value - min) / (max - min), request),
   };
+}
+
+function automaticExtent({ dataMin, dataMax, mayLeaveZero }: ScaleRequest): [number, number] {
+  const farthest = Math.max(Math.abs(dataMin), Math.abs(dataMax));
+  const isFar = dataMin * dataMax > 0 && dataMax - dataMin < farthest * nearShare;
+  return mayLeaveZero && isFar ? [dataMin, dataMax] : [Math.min(0, dataMin), Math.max(0, dataMax)];
 }
 
 function logarithmicScale(request: ScaleRequest, base: number): ResolvedScale {

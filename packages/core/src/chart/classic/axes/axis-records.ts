@@ -1,0 +1,78 @@
+// Charts keep their primary axes in members of their own and their secondary ones in
+// records. Here both are records, so that one painter serves them.
+
+import type { ChartModel, SecondaryCatAxis, SecondaryValAxis } from "../../chart-model.ts";
+
+export type ValueAxis = SecondaryValAxis;
+export type CategoryAxis = SecondaryCatAxis;
+
+export function primaryValueAxis(chart: ChartModel): ValueAxis {
+  const titleStyle = chart.valAxisTitleTextStyle;
+  return {
+    min: chart.valMin,
+    max: chart.valMax,
+    majorUnit: chart.valAxisMajorUnit,
+    minorUnit: chart.valAxisMinorUnit,
+    logBase: chart.valAxisLogBase,
+    orientation: chart.valAxisReversed ? "maxMin" : "minMax",
+    hidden: chart.valAxisHidden,
+    lineHidden: chart.valAxisLineHidden || chart.valAxisHidden,
+    lineColor: chart.valAxisLineColor,
+    lineWidthEmu: chart.valAxisLineWidthEmu,
+    majorTickMark: chart.valAxisMajorTickMark,
+    minorTickMark: chart.valAxisMinorTickMark,
+    tickLabelPos: chart.valAxisTickLabelPos,
+    formatCode: chart.valAxisFormatCode,
+    formatDivisors: chart.valAxisFormatDivisors,
+    __formatLocales: chart.__valAxisFormatLocales,
+    displayUnits: chart.valAxisDisplayUnits,
+    fontSizeHpt: chart.valAxisFontSizeHpt,
+    fontFace: chart.valAxisFontFace,
+    fontBold: chart.valAxisFontBold,
+    fontItalic: chart.valAxisFontItalic,
+    fontColor: chart.valAxisFontColor,
+    title: chart.valAxisTitle,
+    titleFontSizeHpt: titleStyle?.fontSizeHpt,
+    titleFontColor: titleStyle?.color,
+    titleFontBold: titleStyle?.bold,
+    titleFontItalic: titleStyle?.italic,
+    titleFontFace: titleStyle?.fontFace,
+    titleRotation: chart.valAxisTitleRotation,
+    titleVerticalMode: chart.valAxisTitleVerticalMode,
+  };
+}
+
+export function primaryCategoryAxis(chart: ChartModel): CategoryAxis {
+  const titleStyle = chart.catAxisTitleTextStyle;
+  return {
+    orientation: chart.catAxisReversed ? "maxMin" : "minMax",
+    dateAxis: chart.catAxisDate,
+    hidden: chart.catAxisHidden,
+    lineHidden: chart.catAxisLineHidden || chart.catAxisHidden,
+    lineColor: chart.catAxisLineColor,
+    lineWidthEmu: chart.catAxisLineWidthEmu,
+    majorTickMark: chart.catAxisMajorTickMark,
+    minorTickMark: chart.catAxisMinorTickMark,
+    tickLabelPos: chart.catAxisTickLabelPos,
+    tickLabelSkip: chart.catAxisTickLabelSkip,
+    tickMarkSkip: chart.catAxisTickMarkSkip,
+    labelOffsetPercent: chart.catAxisLabelOffsetPercent,
+    majorGridlines: chart.catAxisMajorGridlines,
+    formatCode: chart.catAxisFormatCode,
+    formatDivisors: chart.catAxisFormatDivisors,
+    __formatLocales: chart.__catAxisFormatLocales,
+    fontSizeHpt: chart.catAxisFontSizeHpt,
+    fontFace: chart.catAxisFontFace,
+    fontBold: chart.catAxisFontBold,
+    fontItalic: chart.catAxisFontItalic,
+    fontColor: chart.catAxisFontColor,
+    title: chart.catAxisTitle,
+    titleFontSizeHpt: titleStyle?.fontSizeHpt,
+    titleFontColor: titleStyle?.color,
+    titleFontBold: titleStyle?.bold,
+    titleFontItalic: titleStyle?.italic,
+    titleFontFace: titleStyle?.fontFace,
+    titleRotation: chart.catAxisTitleRotation,
+    titleVerticalMode: chart.catAxisTitleVerticalMode,
+  };
+}

@@ -1,0 +1,245 @@
+// The labels along the bottom of a plot, or up its left side where bars lie. When they
+// are too wide for their places they wrap, then lean, then stand upright; of dates and
+// numbers some are left out instead, since their neighbours tell what they are.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { clamp, fontSizeToUnits } from "../chart-units.ts";
+import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
+import { fitLabel, wrapLabel } from "../texts/label-lines.ts";
+import type { CategoryAxis } from "./axis-records.ts";
+import { axisTextColor } from "./value-axis.ts";
+
+export interface CategoryLabels {
+  readonly font: string;
+  readonly fontPx: number;
+  readonly color: string;
+  /** Every how many places there is one. */
+  readonly skip: number;
+  readonly shown: readonly ShownLabel[];
+  /** Degrees; 0 for labels that lie flat. */
+  readonly angle: 0 | 45 | 90;
+  /** Across the axis. */
+  readonly height: number;
+  /** How far the outermost labels reach beyond the plot. */
+  readonly overhang: { readonly left: number; readonly right: number };
+}
+
+interface ShownLabel extends Pick<AxisLabel, "fraction"> {
+  readonly lines: readonly string[];
+}
+
+export const noCategoryLabels: CategoryLabels = {
+  font: "",
+  fontPx: 0,
+  color: "",
+  skip: 1,
+  shown: [],
+  angle: 0,
+  height: 0,
+  overhang: { left: 0, right: 0 },
+};
+
+const mostLines = 4;
+/** Words, except in scripts that break between any two characters. */
+const unbreakable = /[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]+/gu;
+/** Between the ends of neighbours, in points. */
+const spacing = 4;
+/** Of the chart's height, that leaning and standing labels take. */
+const largestShare = 0.3;
+
+export function categoryFont(
+  chart: ChartModel,
+  axis: CategoryAxis,
+  band: number,
+  scale: number,
+): { readonly font: string; readonly fontPx: number } {
+  const fontPx =
+    axis.fontSizeHpt === undefined
+      ? clamp(band * 0.5, 8 * scale, 11 * scale)
+      : fontSizeToUnits(axis.fontSizeHpt, scale);
+  const family = chartFontFamily(chart, axis.fontFace, "minor");
+  const font = fontText({ size: fontPx, family, bold: axis.fontBold, italic: axis.fontItalic });
+  return { font, fontPx };
+}
+
+export function labelLineHeight(fontPx: number, scale: number): number {
+  return fontPx + 2 * scale;
+}
+
+/** Every n-th of the labels that there is room for at all. */
+function labelsAt(scale: CategoryScale, skip: number): AxisLabel[] {
+  const labels: AxisLabel[] = [];
+  for (let index = 0; index < scale.count; index += skip) labels.push(scale.label(index));
+  return labels;
+}
+
+/** For an axis below a plot of this width. */
+export function layoutCategoryLabels(
+  context: Context2d,
+  chart: ChartModel,
+  axis: CategoryAxis,
+  categories: CategoryScale,
+  width: number,
+  chartHeight: number,
+  scale: number,
+): CategoryLabels {
+  if (axis.hidden || axis.tickLabelPos === "none" || categories.count === 0) {
+    return noCategoryLabels;
+  }
+  const band = width / categories.count;
+  const { font, fontPx } = categoryFont(chart, axis, band, scale);
+  const lineHeight = labelLineHeight(fontPx, scale);
+  const color = colorToCss(axis.fontColor ?? axisTextColor);
+  const given = axis.tickLabelSkip && Math.max(1, Math.floor(axis.tickLabelSkip));
+  const fewest = given ?? Math.max(1, Math.ceil(lineHeight / band));
+  context.font = font;
+
+  const labels = labelsAt(categories, fewest);
+  const widest = Math.max(...labels.map(({ text }) => context.measureText(text.text).width));
+  const needed = widest + spacing * scale;
+  const flat = (skip: number, room: number): CategoryLabels => {
+    const shown = (skip === fewest ? labels : labelsAt(categories, skip)).map(
+      ({ fraction, text }) => ({ fraction, lines: wrapLabel(context, text, Math.max(1, room)) }),
+    );
+    const height = Math.max(...shown.map(({ lines }) => lines.length)) * lineHeight;
+    const overhang = flatOverhang(context, shown, width);
+    return { font, fontPx, color, skip, shown, angle: 0, height, overhang };
+  };
+  const room = band * fewest - spacing * scale;
+  if (categories.isContinuous && !given) {
+    return flat(Math.max(fewest, Math.ceil(needed / band)), needed);
+  }
+  const wrapped = flat(fewest, room);
+  const isWhole = labels.every(({ text }) =>
+    (text.text.match(unbreakable) ?? []).every((word) => context.measureText(word).width <= room),
+  );
+  const isShort = wrapped.shown.every(({ lines }) => lines.length <= mostLines);
+  if ((isWhole && isShort) || categories.isContinuous) return wrapped;
+
+  const angle = band * fewest >= lineHeight * Math.SQRT2 ? 45 : 90;
+  const share = Math.sin((angle * Math.PI) / 180);
+  const longest = Math.min(widest, (chartHeight * largestShare) / share);
+  const shown = labels.map(({ fraction, text }) => ({
+    fraction,
+    lines: [fitLabel(context, text.text.replaceAll(/\s+/g, " "), longest)],
+  }));
+  const along = Math.cos((angle * Math.PI) / 180);
+  const height = longest * share + lineHeight * along;
+  const [first] = shown;
+  const start = context.measureText(first?.lines[0] ?? "").width * along;
+  const overhang = { left: start - (first?.fraction ?? 0) * width, right: 0 };
+  return { font, fontPx, color, skip: fewest, shown, angle, height, overhang };
+}
+
+function flatOverhang(context: Context2d, shown: readonly ShownLabel[], width: number) {
+  let [left, right] = [0, 0];
+  for (const { fraction, lines } of [shown[0], shown.at(-1)].filter(
+    (label) => label !== undefined,
+  )) {
+    const half = Math.max(...lines.map((line) => context.measureText(line).width)) / 2;
+    left = Math.max(left, half - fraction * width);
+    right = Math.max(right, half - (1 - fraction) * width);
+  }
+  return { left, right };
+}
+
+/** For bars that lie on their side: the labels stand left of the plot, one below another. */
+export function layoutSideLabels(
+  context: Context2d,
+  chart: ChartModel,
+  axis: CategoryAxis,
+  categories: CategoryScale,
+  height: number,
+  mostWidth: number,
+  scale: number,
+): CategoryLabels & { readonly width: number } {
+  if (axis.hidden || axis.tickLabelPos === "none" || categories.count === 0) {
+    return { ...noCategoryLabels, width: 0 };
+  }
+  const band = height / categories.count;
+  const { font, fontPx } = categoryFont(chart, axis, band, scale);
+  const lineHeight = labelLineHeight(fontPx, scale);
+  const skip = Math.max(1, Math.floor(axis.tickLabelSkip ?? Math.ceil(lineHeight / band)));
+  const linesFitting = Math.max(1, Math.floor((band * skip) / lineHeight));
+  context.font = font;
+  const shown = labelsAt(categories, skip).map(({ fraction, text }) => {
+    const lines = wrapLabel(context, text, Math.max(1, mostWidth));
+    const kept = lines.slice(0, linesFitting);
+    if (kept.length < lines.length) kept[linesFitting - 1] += "…";
+    return { fraction, lines: kept.map((line) => fitLabel(context, line, mostWidth)) };
+  });
+  const widths = shown.flatMap(({ lines }) => lines.map((line) => context.measureText(line).width));
+  const color = colorToCss(axis.fontColor ?? axisTextColor);
+  return {
+    ...noCategoryLabels,
+    font,
+    fontPx,
+    color,
+    skip,
+    shown,
+    width: Math.max(0, ...widths),
+  };
+}
+
+/** Hanging from `top`, or standing on it when they are above the axis. */
+export function paintCategoryLabels(
+  context: Context2d,
+  { font, fontPx, color, shown, angle }: CategoryLabels,
+  { x, w }: Pick<Rect, "x" | "w">,
+  top: number,
+  isAbove: boolean,
+  scale: number,
+): void {
+  const lineHeight = labelLineHeight(fontPx, scale);
+  context.save();
+  context.font = font;
+  context.fillStyle = color;
+  context.textBaseline = "middle";
+  context.textAlign = angle === 0 ? "center" : isAbove ? "left" : "right";
+  for (const { fraction, lines } of shown) {
+    const middle = x + fraction * w;
+    if (angle === 0) {
+      const first = isAbove ? top - lines.length * lineHeight : top;
+      for (const [index, line] of lines.entries()) {
+        context.fillText(line, middle, first + (index + 0.5) * lineHeight);
+      }
+      continue;
+    }
+    const turn = (-angle * Math.PI) / 180;
+    // The end of a leaning text, not its corner, points at its place.
+    const drop = ((isAbove ? -1 : 1) * lineHeight * Math.cos(turn)) / 2;
+    context.save();
+    context.translate(middle, top + drop);
+    context.rotate(turn);
+    context.fillText(lines[0] ?? "", 0, 0);
+    context.restore();
+  }
+  context.restore();
+}
+
+/** Right-aligned at `right`. */
+export function paintSideLabels(
+  context: Context2d,
+  { font, fontPx, color, shown }: CategoryLabels,
+  { y, h }: Pick<Rect, "y" | "h">,
+  right: number,
+  scale: number,
+): void {
+  const lineHeight = labelLineHeight(fontPx, scale);
+  context.save();
+  context.font = font;
+  context.fillStyle = color;
+  context.textBaseline = "middle";
+  context.textAlign = "right";
+  for (const { fraction, lines } of shown) {
+    const first = y + fraction * h - ((lines.length - 1) * lineHeight) / 2;
+    for (const [index, line] of lines.entries()) {
+      context.fillText(line, right, first + index * lineHeight);
+    }
+  }
+  context.restore();
+}

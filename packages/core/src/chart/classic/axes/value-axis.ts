@@ -1,0 +1,148 @@
+// A value axis beside the plot, or below it where bars lie on their side: its line, its
+// tick marks and its labels. Labels are measured first, since the plot makes room for them.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { formatNumberText, formatSideData } from "../../../excel-number-format/format-number.ts";
+import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import type { ValueScale } from "../scales/value-scale.ts";
+import { crispLines } from "../styles/crisp-lines.ts";
+import { applyChartLine } from "../styles/line-style.ts";
+import type { ValueAxis } from "./axis-records.ts";
+import { type Outward, tickExtent, traceTick } from "./tick-marks.ts";
+
+export const axisTextColor = "555555";
+export const axisLineColor = "BFBFBF";
+export const axisLinePt = 0.75;
+
+export interface ValueLabels {
+  readonly axis: ValueAxis;
+  readonly values: ValueScale;
+  /** One for each major tick; empty when the axis shows none. */
+  readonly texts: readonly string[];
+  readonly font: string;
+  readonly fontPx: number;
+  readonly width: number;
+}
+
+export function formatAxisValue(
+  chart: ChartModel,
+  axis: ValueAxis,
+  value: number,
+  isPercent: boolean,
+): string {
+  const { formatCode, displayUnits = 1 } = axis;
+  const { date1904, regionalFormat } = chart;
+  if (isPercent && isGeneralCode(formatCode)) {
+    return formatNumberText(value / 100, "0%", date1904, undefined, regionalFormat);
+  }
+  const shown = value / (isPercent ? 100 : displayUnits);
+  const sideData = formatSideData(axis);
+  return formatNumberText(shown, formatCode, date1904, sideData, regionalFormat);
+}
+
+export function measureValueLabels(
+  context: Context2d,
+  chart: ChartModel,
+  axis: ValueAxis,
+  values: ValueScale,
+  fontPx: number,
+  isPercent: boolean,
+): ValueLabels {
+  const font = fontText({
+    size: fontPx,
+    family: chartFontFamily(chart, axis.fontFace, "minor"),
+    bold: axis.fontBold,
+    italic: axis.fontItalic,
+  });
+  const isShown = !axis.hidden && axis.tickLabelPos !== "none";
+  const texts = isShown
+    ? values.majorLines.map((value) => formatAxisValue(chart, axis, value, isPercent))
+    : [];
+  context.font = font;
+  const width = Math.max(0, ...texts.map((text) => context.measureText(text).width));
+  return { axis, values, texts, font, fontPx, width };
+}
+
+/** From the axis to its labels, or below the plot to their middle. */
+export function valueLabelGap(
+  { axis: { fontSizeHpt }, fontPx }: ValueLabels,
+  isSecondary: boolean,
+  scale: number,
+  isBelow = false,
+): number {
+  if (isSecondary) return 14 * scale;
+  if (isBelow) return fontSizeHpt === undefined ? 10 * scale : fontPx;
+  return fontSizeHpt === undefined ? 12 * scale : fontPx;
+}
+
+export type AxisSide = "left" | "right" | "bottom";
+
+const outward: Readonly<Record<AxisSide, Outward>> = {
+  left: { dx: -1, dy: 0 },
+  right: { dx: 1, dy: 0 },
+  bottom: { dx: 0, dy: 1 },
+};
+const alignments = { left: "right", right: "left", bottom: "center" } as const;
+
+/** `labelGap` is from the axis to the texts, or to their middle below the plot. */
+export function paintValueAxis(
+  context: Context2d,
+  { axis, values, texts, font }: ValueLabels,
+  side: AxisSide,
+  plot: Rect,
+  labelGap: number,
+  scale: number,
+  defaultColor = axisTextColor,
+  /** Where the axis stands across the plot; its edge when absent. */
+  position = { left: plot.x, right: plot.x + plot.w, bottom: plot.y + plot.h }[side],
+): void {
+  const away = outward[side];
+  const place = (value: number) => {
+    const fraction = values.frac(value);
+    return side === "bottom"
+      ? { x: plot.x + fraction * plot.w, y: position }
+      : { x: position, y: plot.y + plot.h - fraction * plot.h };
+  };
+  context.save();
+  const line = {
+    color: axis.lineColor,
+    widthEmu: axis.lineWidthEmu,
+    dash: axis.lineDash,
+    hidden: axis.lineHidden || !axis.lineColor,
+  };
+  if (applyChartLine(context, line, scale, { color: axisLineColor, width: axisLinePt * scale })) {
+    const crisp = crispLines(context);
+    context.beginPath();
+    if (side === "bottom") {
+      context.moveTo(plot.x, crisp.y(position));
+      context.lineTo(plot.x + plot.w, crisp.y(position));
+    } else {
+      context.moveTo(crisp.x(position), plot.y);
+      context.lineTo(crisp.x(position), plot.y + plot.h);
+    }
+    if (!axis.hidden) {
+      const major = tickExtent(axis.majorTickMark, "major", scale);
+      const minor = tickExtent(axis.minorTickMark, "minor", scale);
+      const trace = (value: number, extent: typeof major) => {
+        const { x, y } = place(value);
+        traceTick(context, crisp.x(x), crisp.y(y), away, extent);
+      };
+      for (const value of values.majorLines) trace(value, major);
+      for (const value of values.minorTicks) trace(value, minor);
+    }
+    context.stroke();
+  }
+  context.font = font;
+  context.fillStyle = colorToCss(axis.fontColor ?? defaultColor);
+  context.textAlign = alignments[side];
+  context.textBaseline = "middle";
+  for (const [index, text] of texts.entries()) {
+    const { x, y } = place(values.majorLines[index]!);
+    context.fillText(text, x + away.dx * labelGap, y + away.dy * labelGap);
+  }
+  context.restore();
+}

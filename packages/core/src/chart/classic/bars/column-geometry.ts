@@ -1,0 +1,133 @@
+// Histograms and pareto charts are columns whose points have to be worked out first. What
+// comes out is a chart of plain columns and lines that is painted like any other.
+
+import type { ChartModel, ChartSeries, SecondaryValAxis } from "../../chart-model.ts";
+import { pickCategories } from "../statistics/category-side-data.ts";
+import { binHistogram } from "../statistics/histogram.ts";
+import { type ParetoResult, paretoOrder } from "../statistics/pareto.ts";
+
+export type ColumnGeometry =
+  | { readonly kind: "columns"; readonly delegateChart: ChartModel }
+  | { readonly kind: "tooManyInputPoints" };
+
+const mostValues = 10_000;
+
+/** Nothing for charts whose points can be painted as they are. */
+export function chartexColumnGeometry(chart: ChartModel): ColumnGeometry | undefined {
+  const { chartType, series, chartexShowUnpairedPercentageAxis: hasShareAxis } = chart;
+  const isPareto = chartType === "pareto";
+  const isSorted = isPareto || chart.chartexParetoSortDescending !== undefined;
+  const isColumns = chartType === "clusteredColumn" && (isSorted || hasShareAxis);
+  if (!isPareto && !isColumns && chartType !== "histogram") return undefined;
+  if (chart.chartexSuppressGeometry || series.length === 0) return columnChart(chart, [], [], []);
+  if (chartType === "histogram") return histogramColumns(chart);
+
+  const bars = series.filter(({ seriesType = "bar" }) => seriesType === "bar");
+  const overlays = series.filter(({ seriesType = "bar" }) => seriesType !== "bar");
+  if (bars.reduce((sum, { values }) => sum + values.length, 0) > mostValues) {
+    return { kind: "tooManyInputPoints" };
+  }
+  if (isPareto) return paretoColumns(chart, bars, overlays[0]);
+  if (!isSorted) return columnChart(chart, chart.categories, bars, overlays);
+  const sorted = sortBars(chart, bars);
+  const categories = sorted[0]?.categories ?? chart.categories;
+  return columnChart(chart, categories, sorted.map(barsOf), overlays);
+}
+
+/** The lines stand on an axis of shares if there is one. */
+function columnChart(
+  chart: ChartModel,
+  categories: readonly string[],
+  bars: readonly ChartSeries[],
+  lines: readonly ChartSeries[],
+): ColumnGeometry {
+  const hasShareAxis = chart.chartType === "pareto" || chart.chartexShowUnpairedPercentageAxis;
+  // An axis is there for its series, so a lone one gets a series without points.
+  const overlays = hasShareAxis && lines.length === 0 ? [{ ...shareLine, values: [] }] : lines;
+  const delegateChart: ChartModel = {
+    ...chart,
+    varyColors: false,
+    categoryLevels: undefined,
+    categories,
+    series: [...bars, ...overlays],
+    plotGroups: [
+      { kind: "bar", seriesStart: 0, seriesCount: bars.length },
+      {
+        kind: "line",
+        seriesStart: bars.length,
+        seriesCount: overlays.length,
+        valueAxis: hasShareAxis ? "secondary" : "primary",
+      },
+    ],
+    secondaryValAxis: hasShareAxis ? shareAxis(chart) : chart.secondaryValAxis,
+  };
+  return { kind: "columns", delegateChart };
+}
+
+const shareLine = { seriesType: "line", useSecondaryAxis: true, showMarker: false } as const;
+
+function shareAxis({ secondaryValAxis, ...chart }: ChartModel): SecondaryValAxis {
+  return {
+    min: 0,
+    max: 1,
+    formatCode: "0%",
+    fontSizeHpt: chart.valAxisFontSizeHpt,
+    fontFace: chart.valAxisFontFace,
+    fontColor: chart.valAxisFontColor,
+    ...secondaryValAxis,
+  };
+}
+
+function histogramColumns(chart: ChartModel): ColumnGeometry {
+  const [series] = chart.series as [ChartSeries];
+  const { chartexHistogramBinning = {}, date1904, regionalFormat } = chart;
+  const bins = binHistogram(
+    series.values,
+    chartexHistogramBinning,
+    series.valFormatCode,
+    date1904,
+    regionalFormat,
+  );
+  if (bins.kind !== "bins") return bins;
+  const bar = { ...series, values: bins.counts, categories: undefined, valFormatCode: undefined };
+  return columnChart({ ...chart, categoriesNumeric: false }, bins.categories, [bar], []);
+}
+
+function sortBars(chart: ChartModel, bars: readonly ChartSeries[]): ParetoResult[] {
+  const options = {
+    sortDescending: chart.chartexParetoSortDescending,
+    keepUnvaluedCategories: true,
+    chartCategoriesNumeric: chart.categoriesNumeric,
+  };
+  return bars.map((series) => paretoOrder(series, chart.categories, options));
+}
+
+/** The categories are those of the first series, in its order. */
+function barsOf({ orderedSeries }: ParetoResult): ChartSeries {
+  return { ...orderedSeries, categories: undefined };
+}
+
+function paretoColumns(
+  chart: ChartModel,
+  bars: readonly ChartSeries[],
+  line: ChartSeries | undefined,
+): ColumnGeometry {
+  const sorted = sortBars(chart, bars);
+  const [first] = sorted;
+  const owner = sorted[chart.chartexParetoOwnerIndex ?? 0];
+  if (!first?.points.length || !owner?.points.length) return columnChart(chart, [], [], []);
+  const shares = [...owner.series.values];
+  const places = [...first.categories.keys()];
+  if (chart.chartexParetoFlatEndpoint && places.length === first.points.length) {
+    places.push(places.length);
+    shares.push(shares.at(-1) ?? 0);
+  }
+  const { name } = owner.series;
+  const overlay = { name, ...line, ...shareLine, values: shares, categories: undefined };
+  return columnChart(
+    { ...chart, categoriesNumeric: first.categoriesNumeric },
+    pickCategories(first.categories, places),
+    sorted.map(barsOf),
+    [overlay],
+  );
+}

@@ -1,0 +1,63 @@
+// The boxes of bars, as far as they lie inside the plot. Points of zero have none.
+
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { PlotSpace } from "../cartesian/plot-space.ts";
+import type { PlottedSeries } from "../cartesian/stacking.ts";
+import { clamp } from "../chart-units.ts";
+import { barLayout } from "./bar-layout.ts";
+
+export interface BarBody {
+  readonly bar: PlottedSeries;
+  readonly index: number;
+  readonly box: Rect;
+  /** Whether its value lies below or left of where it begins. */
+  readonly isBackward: boolean;
+}
+
+/**
+ * Of each series in the order given. `group` are those that stand side by side or on top of
+ * each other.
+ */
+export function visibleBarBodies(space: PlotSpace, group: readonly PlottedSeries[]): BarBody[][] {
+  const { chart, plot, categories, values, base } = space;
+  const bodies = group.map((): BarBody[] => []);
+  const pointCount = group[0]?.ends.length ?? 0;
+  // Along the axis, which may run from right to left or from the bottom up.
+  const direction = categories.isFlipped ? -1 : 1;
+  for (let index = 0; index < pointCount; index++) {
+    const band = categories.bandOf(index);
+    const { barWidth, step, margin } = barLayout(chart, group, band);
+    const first = categories.fractionOf(categories.xOf(index)) + direction * (margin - band / 2);
+    for (const [place, bar] of group.entries()) {
+      const [start, end] = [bar.starts[index]!, bar.ends[index]!];
+      if (start === end || bar.series.sourceHidden?.[index]) continue;
+      const near = first + direction * place * step;
+      const along = interval(near, near + direction * barWidth);
+      const foot = values.frac(bar.grouping === "clustered" ? base : start);
+      const head = values.frac(end);
+      const up = interval(foot, head);
+      if (along.size <= 0 || up.size <= 0) continue;
+      const box = bar.isHorizontal
+        ? {
+            x: plot.x + up.from * plot.w,
+            y: plot.y + along.from * plot.h,
+            w: up.size * plot.w,
+            h: along.size * plot.h,
+          }
+        : {
+            x: plot.x + along.from * plot.w,
+            y: plot.y + (1 - up.from - up.size) * plot.h,
+            w: along.size * plot.w,
+            h: up.size * plot.h,
+          };
+      bodies[place]!.push({ bar, index, box, isBackward: head < foot });
+    }
+  }
+  return bodies;
+}
+
+/** The part between 0 and 1. */
+function interval(one: number, other: number): { readonly from: number; readonly size: number } {
+  const from = clamp(Math.min(one, other), 0, 1);
+  return { from, size: clamp(Math.max(one, other), 0, 1) - from };
+}

@@ -1,0 +1,65 @@
+// Bars, with the lines that join the layers of a stack from one category to the next.
+
+import { type BarBody, visibleBarBodies } from "../bars/visible-bodies.ts";
+import { traceRect } from "../styles/area-fill.ts";
+import { paintPoint } from "../styles/data-point.ts";
+import { applyChartLine } from "../styles/line-style.ts";
+import { paletteColor, variesByPoint } from "../styles/series-colors.ts";
+import type { PlotSpace } from "./plot-space.ts";
+import type { PlottedSeries } from "./stacking.ts";
+
+/** Whatever else is painted on or beside the bars needs to know where they are. */
+export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[]): BarBody[][] {
+  const { context, chart, scale, rotation } = space;
+  const bodies = visibleBarBodies(space, group);
+  paintSeriesLines(space, group, bodies);
+  const isVaried = variesByPoint(chart);
+  for (const { bar, index, box, isBackward } of bodies.flat()) {
+    const color = isVaried ? paletteColor(index) : bar.color;
+    const series = isBackward && bar.series.invertIfNegative ? inverted(bar) : bar.series;
+    const trace = () => traceRect(context, box);
+    paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
+  }
+  return bodies;
+}
+
+/** White, with a border that keeps it visible. */
+function inverted({ series, color }: PlottedSeries): PlottedSeries["series"] {
+  return { ...series, fill: { fillType: "solid", color: "FFFFFF" }, lineColor: color };
+}
+
+function paintSeriesLines(
+  { context, chart, scale }: PlotSpace,
+  group: readonly PlottedSeries[],
+  bodies: readonly (readonly BarBody[])[],
+): void {
+  const groupIndex = group[0]?.series.barGroupIndex;
+  const line = chart.barGroupDecorations?.find(
+    (decoration) => (decoration.barGroupIndex ?? groupIndex) === groupIndex,
+  )?.seriesLines;
+  if (!line || group[0]?.grouping === "clustered") return;
+  context.save();
+  if (applyChartLine(context, line, scale, { color: "808080", width: 0.75 * scale })) {
+    context.beginPath();
+    for (const series of bodies) {
+      for (const [at, { box, index, bar, isBackward }] of series.entries()) {
+        const next = series[at + 1];
+        if (next?.index !== index + 1 || next.isBackward !== isBackward) continue;
+        const [one, other] = [box, next.box].toSorted((a, b) =>
+          bar.isHorizontal ? a.y - b.y : a.x - b.x,
+        ) as [typeof box, typeof box];
+        if (bar.isHorizontal) {
+          const end = ({ x, w }: typeof box) => (isBackward ? x : x + w);
+          context.moveTo(end(one), one.y + one.h);
+          context.lineTo(end(other), other.y);
+        } else {
+          const end = ({ y, h }: typeof box) => (isBackward ? y + h : y);
+          context.moveTo(one.x + one.w, end(one));
+          context.lineTo(other.x, end(other));
+        }
+      }
+    }
+    context.stroke();
+  }
+  context.restore();
+}

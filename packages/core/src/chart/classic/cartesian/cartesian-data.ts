@@ -1,0 +1,64 @@
+// A cartesian chart made ready for layout: what its series are, how they are stacked,
+// which axes they have and how far these must reach. Nothing here depends on its size.
+
+import type { ChartModel } from "../../chart-model.ts";
+import {
+  type CategoryAxis,
+  primaryCategoryAxis,
+  primaryValueAxis,
+  type ValueAxis,
+} from "../axes/axis-records.ts";
+import { type CategorySource, categorySources } from "./category-source.ts";
+import { isXyChart, type SeriesRoles, seriesRoles } from "./series-roles.ts";
+import { type PlottedSeries, stackSeries } from "./stacking.ts";
+import { type ValueExtent, valueExtent } from "./value-extents.ts";
+
+export interface MeasuredAxis {
+  readonly axis: ValueAxis;
+  readonly extent: ValueExtent;
+  readonly isPercent: boolean;
+}
+
+export interface NamedAxis {
+  readonly axis: CategoryAxis;
+  readonly source: CategorySource;
+}
+
+export interface CartesianData {
+  readonly chart: ChartModel;
+  readonly roles: SeriesRoles;
+  readonly series: readonly PlottedSeries[];
+  readonly values: MeasuredAxis;
+  readonly secondaryValues: MeasuredAxis | undefined;
+  readonly categories: NamedAxis;
+  /** There as soon as a line goes by it, shown or not. */
+  readonly secondaryCategories: NamedAxis | undefined;
+}
+
+export function cartesianData(chart: ChartModel): CartesianData {
+  const roles = seriesRoles(chart);
+  const sources = categorySources(chart, roles);
+  const series = stackSeries(roles, ({ series: own, hasSecondaryCategories }) => {
+    if (isXyChart(chart)) return own.values.length;
+    return sources[hasSecondaryCategories ? "secondary" : "primary"].texts.length;
+  });
+  const measure = (axis: ValueAxis, isSecondary: boolean): MeasuredAxis => {
+    const isPercent = roles.isPercent[isSecondary ? "secondary" : "primary"];
+    const measured = series.filter((own) => own.isSecondary === isSecondary);
+    return { axis, isPercent, extent: valueExtent(chart, measured, axis, isPercent) };
+  };
+  const { secondaryValAxis, secondaryCatAxis } = chart;
+  return {
+    chart,
+    roles,
+    series,
+    values: measure(primaryValueAxis(chart), false),
+    secondaryValues:
+      roles.hasSecondaryValues && secondaryValAxis ? measure(secondaryValAxis, true) : undefined,
+    categories: { axis: primaryCategoryAxis(chart), source: sources.primary },
+    secondaryCategories:
+      roles.hasSecondaryValues && secondaryCatAxis
+        ? { axis: { fontSizeHpt: 900, ...secondaryCatAxis }, source: sources.secondary }
+        : undefined,
+  };
+}

@@ -1,0 +1,89 @@
+// Chooses how the points of a chart are spread along its other axis: by name, by date or,
+// in scatter charts, by number.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { ChartSeries } from "../../chart-model.ts";
+import { categoryFont, labelLineHeight } from "../axes/category-labels.ts";
+import { formatAxisValue } from "../axes/value-axis.ts";
+import {
+  type CategoryScale,
+  categoryScale,
+  dateScale,
+  numericScale,
+} from "../scales/category-scale.ts";
+import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
+import { axisCategoryText, axisDateText } from "./category-source.ts";
+import { isXyChart } from "./series-roles.ts";
+
+/** `length` is that of the axis in canvas units. */
+export function scaleOfCategories(
+  context: Context2d,
+  data: CartesianData,
+  { axis, source }: NamedAxis,
+  length: number,
+  scale: number,
+): CategoryScale {
+  const { chart, roles } = data;
+  const isReversed = axis.orientation === "maxMin";
+  if (isXyChart(chart)) return xScale(data, isReversed, length / scale);
+
+  const isMidCategory =
+    chart.valAxisCrossBetween === "midCat" && roles.all.every(({ kind }) => kind !== "bar");
+  const options = { isFlipped: roles.isHorizontal !== isReversed, isMidCategory };
+  const count = source.texts.length;
+  const isNumeric = count > 0 && source.texts.every((_, index) => source.isNumeric(index));
+  if (axis.dateAxis && isNumeric) {
+    const textOf = (serial: number) => axisDateText(chart, axis, source, serial);
+    const serials = source.texts.map(Number);
+    const { font, fontPx } = categoryFont(chart, axis, length / count, scale);
+    context.font = font;
+    const room = roles.isHorizontal
+      ? labelLineHeight(fontPx, scale)
+      : context.measureText(textOf(serials[0]!).text).width + fontPx;
+    const dates = dateScale(serials, textOf, axis.dateAxis, length / room, chart.date1904, options);
+    if (dates) return dates;
+  }
+  const textOf = (index: number) => axisCategoryText(chart, axis, source, index);
+  return categoryScale(count, textOf, options, isNumeric);
+}
+
+/** Points whose x is no number count from 1. */
+export function xValue({ categories }: ChartSeries, index: number): number {
+  const text = categories?.[index];
+  const x = text === undefined || text.trim() === "" ? Number.NaN : Number(text);
+  return Number.isFinite(x) ? x : index + 1;
+}
+
+function xScale({ chart, categories, series }: CartesianData, reversed: boolean, lengthPt: number) {
+  let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (const { series: own } of series) {
+    for (const index of own.values.keys()) {
+      const x = xValue(own, index);
+      low = Math.min(low, x);
+      high = Math.max(high, x);
+    }
+  }
+  const room = chart.chartType === "bubble" ? (high - low) * bubbleRoom : 0;
+  const { min, max, majorUnit, minorUnit, logBase } = chart.catAxisScale ?? {};
+  const hasData = low <= high;
+  return numericScale(
+    {
+      dataMin: hasData ? low - (low - room >= 0 || low < 0 ? room : low) : 0,
+      dataMax: hasData ? high + room : 1,
+      explicitMin: min,
+      explicitMax: max,
+      axisLenPt: lengthPt,
+      axisOrientation: "horizontal",
+      majorUnit,
+      minorUnit,
+      needMinor: chart.catAxisMinorTickMark !== undefined,
+      mayLeaveZero: true,
+      logBase,
+      reversed,
+    },
+    (value) => formatAxisValue(chart, categories.axis, value, false),
+  );
+}
+
+/** Of the data's span, for the halves of bubbles at its ends. */
+const bubbleRoom = 0.12;

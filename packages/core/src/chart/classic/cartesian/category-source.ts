@@ -1,0 +1,99 @@
+// Which texts and dates the category axes show. A line on the secondary axis may bring
+// categories of its own; everything else goes by those of the chart.
+
+import {
+  formatNumberWithCode,
+  formatSideData,
+  formatTextValueWithCode,
+} from "../../../excel-number-format/format-number.ts";
+import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
+import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
+import type { ChartModel, ChartSeries } from "../../chart-model.ts";
+import { formatBuiltinDate } from "../../chart-number-format.ts";
+import type { CategoryAxis } from "../axes/axis-records.ts";
+import { categoryText } from "../category-text.ts";
+import { isNumericCategory } from "../statistics/category-side-data.ts";
+import type { SeriesRoles } from "./series-roles.ts";
+
+const builtinDate = 14;
+
+export interface CategorySource {
+  readonly texts: readonly string[];
+  readonly levels: readonly (readonly string[])[];
+  readonly isNumeric: (index: number) => boolean;
+  /** Whose formats the labels take when their axis has none. */
+  readonly series: ChartSeries | undefined;
+}
+
+function chartSource(chart: ChartModel): CategorySource {
+  const { categories, categoriesNumeric, categoryLevels = [] } = chart;
+  const formatted = chart.series.find(
+    ({ catFormatCode, catFormatBuiltinId }) => catFormatCode || catFormatBuiltinId !== undefined,
+  );
+  return {
+    texts: categories,
+    levels: categoryLevels.slice(1),
+    isNumeric: (index) => isNumericCategory(categories, index, categoriesNumeric),
+    series: formatted && { ...formatted, categories: undefined },
+  };
+}
+
+function seriesSource(series: ChartSeries): CategorySource {
+  const { categories = [], categoriesNumeric, categoryOuterLevels = [] } = series;
+  return {
+    texts: categories,
+    levels: categoryOuterLevels,
+    isNumeric: (index) => isNumericCategory(categories, index, categoriesNumeric),
+    series,
+  };
+}
+
+export function categorySources(chart: ChartModel, { all }: SeriesRoles) {
+  const own = (isSecondary: boolean) =>
+    all.find(
+      ({ series, hasSecondaryCategories }) =>
+        series.categories?.length && hasSecondaryCategories === isSecondary,
+    )?.series;
+  const [first] = all;
+  // The chart's categories are those of its first series.
+  const isChartSecondary = first?.hasSecondaryCategories && !first.series.categories?.length;
+  const primaryOwner = isChartSecondary ? own(false) : undefined;
+  const secondaryOwner = isChartSecondary ? undefined : own(true);
+  return {
+    primary: primaryOwner ? seriesSource(primaryOwner) : chartSource(chart),
+    secondary: secondaryOwner ? seriesSource(secondaryOwner) : chartSource(chart),
+  };
+}
+
+/** In the format of the axis, else in that of the data. */
+export function axisCategoryText(
+  chart: ChartModel,
+  axis: CategoryAxis,
+  { texts, isNumeric, series }: CategorySource,
+  index: number,
+): FormattedText {
+  const { formatCode } = axis;
+  if (!isNumeric(index) || isGeneralCode(formatCode)) return categoryText(chart, series, index);
+  const { date1904, regionalFormat } = chart;
+  const sideData = formatSideData(axis);
+  const text = texts[index] ?? "";
+  return formatTextValueWithCode(text, formatCode, date1904, sideData, true, regionalFormat);
+}
+
+/** A date that may fall between the categories. */
+export function axisDateText(
+  chart: ChartModel,
+  axis: CategoryAxis,
+  { series }: CategorySource,
+  serial: number,
+): FormattedText {
+  const { date1904, regionalFormat } = chart;
+  const ownCode = series?.catFormatCode;
+  const code = isGeneralCode(axis.formatCode) ? ownCode : axis.formatCode;
+  if (!code || isGeneralCode(code)) {
+    const builtinId = series?.catFormatBuiltinId ?? builtinDate;
+    return plainText(formatBuiltinDate(builtinId, serial, date1904, regionalFormat) ?? "");
+  }
+  const sideData = code === ownCode ? undefined : formatSideData(axis);
+  return formatNumberWithCode(serial, code, date1904, sideData, regionalFormat);
+}

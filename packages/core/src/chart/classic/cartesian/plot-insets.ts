@@ -1,0 +1,79 @@
+// What stands around the plot whatever its size: legend, titles of the axes, the data
+// table. Measured once for all trials of the layout.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { AxisCommon, ChartModel } from "../../chart-model.ts";
+import {
+  type AxisTitle,
+  type AxisTitleOrientation,
+  axisTitleBand,
+  measureAxisTitle,
+} from "../axes/axis-title.ts";
+import { isExtendedChart } from "../chart-route.ts";
+import { type DataTableRoom, dataTableRoom } from "../legend/data-table.ts";
+import {
+  type LegendBands,
+  type LegendLayout,
+  legendBands,
+  measureLegend,
+} from "../legend/legend-layout.ts";
+import type { CartesianData } from "./cartesian-data.ts";
+
+/** A title and the band that it takes. */
+export interface TitleInset {
+  readonly title: AxisTitle | undefined;
+  readonly band: number;
+}
+
+export interface PlotInsets {
+  readonly legend: LegendLayout | undefined;
+  readonly legendBands: LegendBands;
+  readonly bottomTitle: TitleInset;
+  /** Of the primary axis that stands beside the plot. */
+  readonly sideTitle: TitleInset;
+  readonly secondarySideTitle: TitleInset;
+  readonly secondaryCategoryTitle: AxisTitle | undefined;
+  readonly dataTable: DataTableRoom | undefined;
+  /** The primary value axis is on the right, the secondary one on the left. */
+  readonly isMirrored: boolean;
+}
+
+/** The lines over columns of the newer kinds have no entries. */
+function legendModel(chart: ChartModel): ChartModel {
+  if (!isExtendedChart(chart)) return chart;
+  return {
+    ...chart,
+    series: chart.series.filter(({ seriesType = "bar" }) => seriesType === "bar"),
+  };
+}
+
+export function plotInsets(
+  context: Context2d,
+  { chart, roles, values, categories, secondaryValues, secondaryCategories }: CartesianData,
+  { w, h }: Rect,
+  scale: number,
+): PlotInsets {
+  const legend = measureLegend(context, legendModel(chart), w, h, scale);
+  const isMirrored = !roles.isHorizontal && chart.chartexPrimaryAxisRight === true;
+  const inset = (axis: AxisCommon | undefined, orientation: AxisTitleOrientation): TitleInset => {
+    const title = axis && measureAxisTitle(chart, axis, orientation, scale);
+    return { title, band: axisTitleBand(title, orientation === "horizontal" ? h : w) };
+  };
+  const [below, beside] = roles.isHorizontal
+    ? [values.axis, categories.axis]
+    : [categories.axis, values.axis];
+  const secondaryCategoryAxis = secondaryCategories?.axis;
+  return {
+    legend,
+    legendBands: legendBands(legend, chart.legendOverlay),
+    bottomTitle: inset(below, "horizontal"),
+    sideTitle: inset(beside, isMirrored ? "right" : "left"),
+    secondarySideTitle: inset(secondaryValues?.axis, isMirrored ? "left" : "right"),
+    secondaryCategoryTitle: secondaryCategoryAxis?.hidden
+      ? undefined
+      : inset(secondaryCategoryAxis, "horizontal").title,
+    dataTable: dataTableRoom(context, chart, scale),
+    isMirrored,
+  };
+}

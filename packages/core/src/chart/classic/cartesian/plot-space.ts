@@ -1,0 +1,87 @@
+// Where a value of a series lies on the canvas. Series on different axes have spaces of
+// their own in the same plot.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { clamp } from "../chart-units.ts";
+import type { CategoryScale } from "../scales/category-scale.ts";
+import type { ValueScale } from "../scales/value-scale.ts";
+import type { CartesianData } from "./cartesian-data.ts";
+import type { CartesianLayout } from "./plot-layout.ts";
+import { secondaryCrossing } from "./secondary-bands.ts";
+import type { SeriesRole } from "./series-roles.ts";
+
+export interface PlotSpace {
+  readonly context: Context2d;
+  readonly chart: ChartModel;
+  /** The whole chart. */
+  readonly rect: Rect;
+  readonly plot: Rect;
+  readonly scale: number;
+  readonly rotation: number;
+  readonly categories: CategoryScale;
+  readonly values: ValueScale;
+  /** What bars and areas stand on. */
+  readonly base: number;
+  readonly pointAt: (x: number, value: number) => Point;
+}
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export type SpaceOf = (
+  role: Pick<SeriesRole, "isHorizontal" | "isSecondary" | "hasSecondaryCategories">,
+) => PlotSpace;
+
+export function seriesSpaces(
+  context: Context2d,
+  { chart }: CartesianData,
+  layout: CartesianLayout,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): SpaceOf {
+  const { plot, secondaryValues, secondaryCategories } = layout;
+  const spaces = new Map<string, PlotSpace>();
+  return ({ isHorizontal, isSecondary, hasSecondaryCategories }) => {
+    const key = `${isHorizontal} ${isSecondary} ${hasSecondaryCategories}`;
+    const known = spaces.get(key);
+    if (known) return known;
+    const { values } = (isSecondary && secondaryValues) || layout.values;
+    const categories = (hasSecondaryCategories && secondaryCategories?.scale) || layout.categories;
+    const space: PlotSpace = {
+      context,
+      chart,
+      rect,
+      plot,
+      scale,
+      rotation,
+      categories,
+      values,
+      base: isSecondary ? secondaryCrossing(chart, values) : 0,
+      pointAt: (x, value) => {
+        const [along, up] = [categories.fractionOf(x), values.frac(value)];
+        return isHorizontal
+          ? { x: plot.x + up * plot.w, y: plot.y + along * plot.h }
+          : { x: plot.x + along * plot.w, y: plot.y + (1 - up) * plot.h };
+      },
+    };
+    spaces.set(key, space);
+    return space;
+  };
+}
+
+/** Lines may touch the plot's edge but not leave it. */
+export function clipToPlot({ context, plot }: PlotSpace, margin: number): void {
+  context.beginPath();
+  context.rect(plot.x - margin, plot.y - margin, plot.w + 2 * margin, plot.h + 2 * margin);
+  context.clip();
+}
+
+export function isOnAxis({ values }: PlotSpace, value: number): boolean {
+  const fraction = values.frac(value);
+  return Math.abs(fraction - clamp(fraction, 0, 1)) < 1e-9;
+}

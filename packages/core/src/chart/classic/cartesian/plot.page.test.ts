@@ -1,0 +1,169 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import type { ChartModel } from "../../chart-model.ts";
+import { paint } from "../paint-chart.fixture.ts";
+import { testSeries } from "../test-chart.fixture.ts";
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+const categories = ["a", "b"];
+/** The plot fills the canvas, so that fractions of it are easy to find. */
+const whole = {
+  categories,
+  varyColors: false,
+  plotAreaManualLayout: {
+    layoutTarget: "inner",
+    xMode: "edge",
+    yMode: "edge",
+    x: 0,
+    y: 0,
+    w: 1,
+    h: 1,
+  },
+  valAxisHidden: true,
+  catAxisHidden: true,
+  valMax: 4,
+  barGapWidth: 0,
+} as const satisfies Partial<ChartModel>;
+const [red, green] = [{ color: "FF0000" }, { color: "00FF00" }];
+
+/** The colours at the middle of each quarter of the canvas, from the left and the top. */
+function quarters(fields: Partial<ChartModel>): string[] {
+  const { pixel } = paint({ ...whole, ...fields });
+  return [37, 112, 187, 262].map((y) =>
+    [50, 150, 250, 350]
+      .map((x) => pixel(x, y))
+      .map(([r, g, , opacity]) => (opacity === 0 ? "." : r! > g! ? "r" : "g"))
+      .join(""),
+  );
+}
+
+describe("bars", () => {
+  test.each<[string, Partial<ChartModel>, string[]]>([
+    [
+      "are as high as their values, side by side",
+      { series: [testSeries([4, 1], red), testSeries([2, 3], green)] },
+      ["r...", "r..g", "rg.g", "rgrg"],
+    ],
+    [
+      "stand on each other",
+      { chartType: "stackedBar", series: [testSeries([1, 2], red), testSeries([2, 2], green)] },
+      ["..gg", "gggg", "ggrr", "rrrr"],
+    ],
+    [
+      "lie on their side, the first at the bottom",
+      { chartType: "clusteredBarH", series: [testSeries([4, 1], red), testSeries([2, 3], green)] },
+      ["ggg.", "r...", "gg..", "rrrr"],
+    ],
+    [
+      "hang from zero when they are below it",
+      { valMin: -4, series: [testSeries([4, -2], red)] },
+      ["rr..", "rr..", "..rr", "...."],
+    ],
+    [
+      "run from right to left when their axis does",
+      { catAxisReversed: true, series: [testSeries([4, 1], red)] },
+      ["..rr", "..rr", "..rr", "rrrr"],
+    ],
+  ])("%s", (_name, fields, expected) => {
+    expect(quarters(fields)).toEqual(expected);
+  });
+});
+
+test("an area reaches from edge to edge when its points stand on the ticks", () => {
+  const area = testSeries([2, 2], { ...red, seriesType: "area" });
+  const chart = { chartType: "area", series: [area] } as const;
+  expect(quarters({ ...chart, valAxisCrossBetween: "midCat" })).toEqual([
+    "....",
+    "....",
+    "rrrr",
+    "rrrr",
+  ]);
+  expect(quarters(chart)[3]).toBe(".rr.");
+});
+
+test("a line never leaves its plot", () => {
+  const line = testSeries([40, 40], { seriesType: "line", lineColor: "FF0000", showMarker: false });
+  const plotAreaManualLayout = { ...whole.plotAreaManualLayout, y: 0.5, h: 0.5 };
+  expect(
+    quarters({ chartType: "line", series: [line], plotAreaManualLayout }).join(""),
+  ).not.toContain("r");
+});
+
+describe("the texts of a chart", () => {
+  const plain = { categories, varyColors: false, series: [testSeries([1, 2])] } as const;
+  const months = Array.from({ length: 12 }, (_, month) => `The month number ${month + 1}`);
+
+  test.each<[string, Partial<ChartModel>, string[]]>([
+    ["are its values and categories", { valAxisMajorUnit: 1 }, ["0", "1", "2", "3", "a", "b"]],
+    [
+      "are not those of hidden axes",
+      { valAxisHidden: true, valAxisMajorGridlines: true },
+      ["a", "b"],
+    ],
+    [
+      "say what part of a hundred a stack is",
+      { chartType: "stackedBarPct", valAxisMajorUnit: 0.5 },
+      ["0%", "50%", "100%", "a", "b"],
+    ],
+    [
+      "are values of two axes when a line has its own",
+      {
+        valMax: 1,
+        valAxisMajorUnit: 1,
+        series: [testSeries([1]), testSeries([9], { seriesType: "line", useSecondaryAxis: true })],
+        secondaryValAxis: { min: 0, max: 50, majorUnit: 50, formatCode: '0"°"' },
+      },
+      ["0", "1", "0°", "50°", "a", "b"],
+    ],
+    [
+      "name the bins of a histogram",
+      {
+        chartType: "histogram",
+        series: [testSeries([1, 2, 2, 9])],
+        chartexHistogramBinning: { binCount: 2 },
+        valAxisHidden: true,
+      },
+      ["[1, 5)", "[5, 9]"],
+    ],
+    ["are missing altogether without categories", { categories: [], title: "Sales" }, []],
+  ])("%s", (_name, fields, expected) => {
+    expect(paint({ ...plain, ...fields }).words).toEqual(expected);
+  });
+
+  test("lean when they are long", () => {
+    const { texts } = paint({ ...plain, categories: months, valAxisHidden: true });
+    expect(texts).toHaveLength(12);
+    // Each is painted at the origin of a turned canvas.
+    expect(new Set(texts.map(({ x, y }) => `${x} ${y}`))).toEqual(new Set(["0 0"]));
+  });
+
+  test("leave out years for which there is no room", () => {
+    const years = Array.from({ length: 100 }, (_, year) => String(1900 + year));
+    const chart = { ...plain, categories: years, categoriesNumeric: true, valAxisHidden: true };
+    const { words } = paint(chart);
+    expect(words[0]).toBe("1900");
+    expect(words.length).toBeLessThan(20);
+  });
+});
+
+test("a secondary category axis stands above the plot with its own names", () => {
+  const { texts } = paint({
+    categories,
+    series: [
+      testSeries([1, 2]),
+      testSeries([1, 2, 3], { seriesType: "line", categories: ["x", "y", "z"] }),
+    ],
+    plotGroups: [
+      { kind: "bar", seriesStart: 0, seriesCount: 1 },
+      { kind: "line", seriesStart: 1, seriesCount: 1, categoryAxis: "secondary" },
+    ],
+    valAxisHidden: true,
+    secondaryValAxis: { hidden: true },
+    secondaryCatAxis: { crosses: "max" },
+  });
+  const middle = 150;
+  expect(texts.filter(({ y }) => y < middle).map(({ text }) => text)).toEqual(["x", "y", "z"]);
+  expect(texts.filter(({ y }) => y > middle).map(({ text }) => text)).toEqual(["a", "b"]);
+});

@@ -1,0 +1,112 @@
+// What each series of a cartesian chart is: a bar, a line, an area or points, on which
+// side its values are measured, and with which others it shares its place.
+
+import type { ChartModel, ChartSeries, ChartType, PlotGroup } from "../../chart-model.ts";
+import { seriesColor } from "../styles/series-colors.ts";
+
+export interface SeriesRole {
+  readonly series: ChartSeries;
+  readonly kind: "bar" | "line" | "area" | "scatter";
+  readonly grouping: "clustered" | "stacked" | "percentStacked";
+  /** Bars with one key stand side by side or are stacked; so are lines and areas. */
+  readonly groupKey: string;
+  readonly isHorizontal: boolean;
+  /** Measured on the secondary value axis. */
+  readonly isSecondary: boolean;
+  readonly hasSecondaryCategories: boolean;
+  /** Six digits. */
+  readonly color: string;
+}
+
+export interface SeriesRoles {
+  readonly all: readonly SeriesRole[];
+  readonly isHorizontal: boolean;
+  readonly hasSecondaryValues: boolean;
+  /** Whether all that is measured on an axis is stacked to 100 per cent. */
+  readonly isPercent: { readonly primary: boolean; readonly secondary: boolean };
+}
+
+const horizontalTypes: ReadonlySet<ChartType> = new Set<ChartType>([
+  "clusteredBarH",
+  "stackedBarH",
+  "stackedBarHPct",
+]);
+
+export function isXyChart({ chartType }: Pick<ChartModel, "chartType">): boolean {
+  return chartType === "scatter" || chartType === "bubble";
+}
+
+export function seriesRoles(chart: ChartModel): SeriesRoles {
+  const isHorizontal = horizontalTypes.has(chart.chartType);
+  const groups = groupsBySeries(chart);
+  const hasOwnCategories = (group: PlotGroup | undefined) =>
+    !isHorizontal && group?.kind === "line" && group.categoryAxis === "secondary";
+  const isOnSecondarySide = (series: ChartSeries, group: PlotGroup | undefined) =>
+    series.useSecondaryAxis === true || hasOwnCategories(group);
+  const hasSecondaryValues =
+    !isHorizontal &&
+    chart.secondaryValAxis !== undefined &&
+    chart.series.some((series, index) => isOnSecondarySide(series, groups[index]));
+
+  const all = chart.series.map((series, index): SeriesRole => {
+    const group = groups[index];
+    const hasSecondaryCategories = hasOwnCategories(group);
+    const kind = hasSecondaryCategories ? "line" : seriesKind(chart, series);
+    return {
+      series,
+      kind,
+      grouping: kind === "bar" ? barGrouping(chart, series) : lineGrouping(group),
+      groupKey: kind === "bar" ? barGroupKey(series) : `${kind}-${group?.seriesStart}`,
+      isHorizontal: series.barGroupDirection ? series.barGroupDirection === "bar" : isHorizontal,
+      isSecondary: hasSecondaryValues && isOnSecondarySide(series, group),
+      hasSecondaryCategories,
+      color: seriesColor(series, index),
+    };
+  });
+  const isPercent = (isSecondary: boolean) => {
+    const measured = all.filter((role) => role.isSecondary === isSecondary);
+    return measured.length > 0 && measured.every((role) => role.grouping === "percentStacked");
+  };
+  return {
+    all,
+    isHorizontal,
+    hasSecondaryValues,
+    isPercent: { primary: isPercent(false), secondary: isPercent(true) },
+  };
+}
+
+/** Those that stand side by side or are stacked, in their order. */
+export function seriesGroups<Series extends SeriesRole>(all: readonly Series[]): Series[][] {
+  const groups = new Map<string, Series[]>();
+  for (const series of all) {
+    const group = groups.get(series.groupKey);
+    if (group) group.push(series);
+    else groups.set(series.groupKey, [series]);
+  }
+  return [...groups.values()];
+}
+
+function groupsBySeries({ plotGroups = [] }: ChartModel): readonly (PlotGroup | undefined)[] {
+  return plotGroups.flatMap((group) => Array<PlotGroup>(group.seriesCount).fill(group));
+}
+
+function seriesKind(chart: ChartModel, { seriesType }: ChartSeries): SeriesRole["kind"] {
+  if (isXyChart(chart)) return "scatter";
+  return seriesType ?? "bar";
+}
+
+function barGrouping({ chartType }: ChartModel, series: ChartSeries): SeriesRole["grouping"] {
+  if (series.barGroupGrouping) return series.barGroupGrouping;
+  if (chartType === "stackedBarPct" || chartType === "stackedBarHPct") return "percentStacked";
+  return chartType.startsWith("stacked") ? "stacked" : "clustered";
+}
+
+function lineGrouping(group: PlotGroup | undefined): SeriesRole["grouping"] {
+  const isStacked = group?.grouping === "stacked" || group?.grouping === "percentStacked";
+  return isStacked ? group.grouping : "clustered";
+}
+
+function barGroupKey({ barGroupIndex, useSecondaryAxis }: ChartSeries): string {
+  if (barGroupIndex !== undefined) return `group-${barGroupIndex}`;
+  return useSecondaryAxis ? "secondary-default" : "primary-default";
+}

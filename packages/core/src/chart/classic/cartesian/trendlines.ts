@@ -1,0 +1,140 @@
+// Curves fitted through the points of a series, with their equations if asked for.
+
+import { formatGeneralNumber } from "../../../excel-number-format/format-number.ts";
+import type { TrendLine } from "../../chart-model.ts";
+import { axisTextColor } from "../axes/value-axis.ts";
+import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { clamp } from "../chart-units.ts";
+import { type Curve, fitCurve } from "../statistics/regression.ts";
+import { applyChartLine } from "../styles/line-style.ts";
+import { lineHeightRatio } from "../texts/rich-lines.ts";
+import { clipToPlot, type PlotSpace } from "./plot-space.ts";
+import { isBlank } from "./point-runs.ts";
+import type { PlottedSeries } from "./stacking.ts";
+
+type Sample = readonly [x: number, y: number];
+
+/** Enough for a bent curve to look round. */
+const pieces = 96;
+
+export function paintTrendLines(
+  space: PlotSpace,
+  series: PlottedSeries,
+  xOf = space.categories.xOf,
+): void {
+  const { context, scale, plot } = space;
+  for (const trendLine of series.series.trendLines ?? []) {
+    const samples = [...series.ends.entries()]
+      .filter(([index]) => !isBlank(series, index))
+      .map(([index, end]): Sample => [xOf(index), end])
+      .sort(([one], [other]) => one - other);
+    const { type, order, intercept, line } = trendLine;
+    const curve =
+      type === "movingAvg"
+        ? undefined
+        : fitCurve(samples, type, order && clampOrder(order), intercept);
+    const path = curve ? sampleCurve(curve, samples, trendLine) : movingAverage(samples, trendLine);
+    if (path.length < 2) continue;
+    context.save();
+    const automatic = { color: series.color, width: 1.5 * scale };
+    const style = line?.dash || line?.customDash ? line : { ...line, dash: "sysDot" };
+    if (applyChartLine(context, style, scale, automatic, plot)) {
+      clipToPlot(space, context.lineWidth);
+      context.lineJoin = "round";
+      context.beginPath();
+      for (const [x, y] of path) {
+        const point = space.pointAt(x, y);
+        context.lineTo(point.x, point.y);
+      }
+      context.stroke();
+    }
+    context.restore();
+    if (curve) paintEquation(space, curve, trendLine, path);
+  }
+}
+
+function clampOrder(order: number): number {
+  return clamp(Math.floor(order), 1, 6);
+}
+
+function sampleCurve(
+  { valueAt }: Curve,
+  samples: readonly Sample[],
+  { forward = 0, backward = 0 }: TrendLine,
+): Sample[] {
+  const first = samples[0]![0] - backward;
+  const last = samples.at(-1)![0] + forward;
+  return Array.from({ length: pieces + 1 }, (_, at): Sample => {
+    const x = first + ((last - first) * at) / pieces;
+    return [x, valueAt(x)];
+  }).filter(([, y]) => Number.isFinite(y));
+}
+
+function movingAverage(samples: readonly Sample[], { type, period = 2 }: TrendLine): Sample[] {
+  const length = Math.max(2, Math.floor(period));
+  if (type !== "movingAvg" || samples.length < length) return [];
+  let sum = 0;
+  return samples.flatMap(([x, y], index): Sample[] => {
+    sum += y - (samples[index - length]?.[1] ?? 0);
+    return index < length - 1 ? [] : [[x, sum / length]];
+  });
+}
+
+/** Above the end of the curve, or below it where the plot ends too soon. */
+function paintEquation(
+  { context, chart, plot, scale, pointAt }: PlotSpace,
+  curve: Curve,
+  { displayEquation, displayRSquared, type }: TrendLine,
+  path: readonly Sample[],
+): void {
+  const number = (value: number) =>
+    formatGeneralNumber(Number(value.toPrecision(4)), chart.regionalFormat);
+  const lines = [
+    displayEquation && `y = ${equationOf(curve, type, number)}`,
+    displayRSquared && `R² = ${number(curve.rSquared)}`,
+  ].filter((line) => typeof line === "string");
+  if (lines.length === 0) return;
+  const size = 9 * scale;
+  const gap = 6 * scale;
+  context.save();
+  context.font = fontText({ size, family: chartFontFamily(chart, undefined, "minor") });
+  const width = Math.max(...lines.map((line) => context.measureText(line).width));
+  const height = lines.length * size * lineHeightRatio;
+  const points = path.map(([x, y]) => pointAt(x, y));
+  const right = Math.min(points.at(-1)!.x, plot.x + plot.w);
+  const beside = points.filter(({ x }) => x >= right - width - gap).map(({ y }) => y);
+  const above = Math.min(...beside) - gap - height;
+  const top = above >= plot.y ? above : Math.max(...beside) + gap;
+  context.fillStyle = `#${axisTextColor}`;
+  context.textAlign = "right";
+  context.textBaseline = "top";
+  for (const [index, line] of lines.entries()) {
+    context.fillText(line, right, top + index * size * lineHeightRatio);
+  }
+  context.restore();
+}
+
+function equationOf(
+  { coefficients }: Curve,
+  type: TrendLine["type"],
+  number: (value: number) => string,
+): string {
+  const [constant = 0, slope = 0] = coefficients;
+  if (type === "exp") return `${number(Math.exp(constant))}e^(${number(slope)}x)`;
+  if (type === "power") return `${number(Math.exp(constant))}x^${number(slope)}`;
+  const variable = type === "log" ? "ln(x)" : "x";
+  return coefficients
+    .map((factor, power) => ({ factor, power }))
+    .filter(({ factor }) => number(Math.abs(factor)) !== "0")
+    .reverse()
+    .map(({ factor, power }, at) => {
+      const sign = factor < 0 ? (at === 0 ? "−" : " − ") : at === 0 ? "" : " + ";
+      return sign + number(Math.abs(factor)) + powerOf(variable, power);
+    })
+    .join("");
+}
+
+function powerOf(variable: string, power: number): string {
+  if (power < 2) return power === 0 ? "" : variable;
+  return `${variable}${power === 2 ? "²" : `^${power}`}`;
+}

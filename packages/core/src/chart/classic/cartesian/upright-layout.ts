@@ -1,0 +1,94 @@
+// The layout of charts whose values grow upwards: values beside the plot, categories below.
+
+import { layoutCategoryLabels, noCategoryLabels } from "../axes/category-labels.ts";
+import { levelsHeight } from "../axes/category-levels.ts";
+import { labelGap } from "../axes/label-gap.ts";
+import { type ValueLabels, valueLabelGap } from "../axes/value-axis.ts";
+import { measureDataTable } from "../legend/data-table.ts";
+import { scaleOfCategories } from "./category-scales.ts";
+import {
+  edgeMargin,
+  frameTrial,
+  type LayoutTrial,
+  marginShare,
+  shrinkPlot,
+} from "./layout-trial.ts";
+import type { CartesianLayout, SecondaryCategoryLayout } from "./plot-layout.ts";
+import { secondaryCategoryBands, secondaryCrossing } from "./secondary-bands.ts";
+
+export function layoutUpright(trial: LayoutTrial): CartesianLayout {
+  const { context, data, insets, rect, scale, values, secondaryValues, guess } = trial;
+  const { chart, categories } = data;
+  const { bottomTitle, sideTitle, secondarySideTitle, dataTable: table } = insets;
+
+  const labelBand = (labels: ValueLabels | undefined, isSecondary: boolean) =>
+    labels?.texts.length
+      ? labels.width + valueLabelGap(labels, isSecondary, scale) + edgeMargin * scale
+      : 0;
+  const primary = labelBand(values, false) + sideTitle.band;
+  const secondary = labelBand(secondaryValues, true) + secondarySideTitle.band;
+  const [left, right] = insets.isMirrored ? [secondary, primary] : [primary, secondary];
+  const margin = rect.w * marginShare;
+  const edge = edgeMargin * scale;
+  const l = Math.max(left, table?.leftWidth ?? 0, margin, guess.labelOverhang.left + edge);
+  const r = Math.max(right + margin, guess.labelOverhang.right + edge);
+
+  const secondaryCategories = layoutSecondaryCategories(trial, rect.w - l - r);
+  const bands = secondaryCategories?.bands;
+  const above = values.fontPx / 2 + 2 * scale;
+  const below = bottomTitle.band + (bands?.secondaryBottomBandH ?? 0);
+  const pad = {
+    t: above + (bands?.secondaryTopBandH ?? 0),
+    r,
+    b: below + (table?.height ?? 0) + edgeMargin * scale,
+    l,
+  };
+  const outer = { t: above, r: right, b: bottomTitle.band + values.fontPx, l: left };
+  const frame = frameTrial(trial, pad, outer);
+
+  const { pw } = frame.plotRect;
+  const places = scaleOfCategories(context, data, categories, pw, scale);
+  const labels = table
+    ? noCategoryLabels
+    : layoutCategoryLabels(context, chart, categories.axis, places, pw, rect.h, scale);
+  const isShown = labels.shown.length > 0;
+  const outerLevels = isShown && !chart.catAxisNoMultiLevelLabels ? categories.source.levels : [];
+  const labelHeight = isShown
+    ? labelGap(categories.axis, labels.fontPx, scale) +
+      labels.height +
+      levelsHeight(outerLevels, labels, scale)
+    : 0;
+  const dataTable = measureDataTable(context, chart, pw / chart.categories.length, scale);
+  const tableExcess = Math.max(0, (dataTable?.totalHeight ?? 0) - (table?.height ?? 0));
+  return {
+    insets,
+    frame,
+    plot: shrinkPlot(trial, frame, labelHeight + tableExcess),
+    values,
+    secondaryValues,
+    categories: places,
+    categoryLabels: labels,
+    outerLevels,
+    secondaryCategories,
+    dataTable,
+  };
+}
+
+function layoutSecondaryCategories(
+  { context, data, insets, rect, scale, secondaryValues, guess }: LayoutTrial,
+  width: number,
+): SecondaryCategoryLayout | undefined {
+  const { chart, secondaryCategories: named } = data;
+  if (!named || !secondaryValues) return undefined;
+  const places = scaleOfCategories(context, data, named, width, scale);
+  const { axis } = named;
+  if (axis.hidden || places.count === 0) {
+    return { scale: places, labels: noCategoryLabels, bands: undefined };
+  }
+  const labels = layoutCategoryLabels(context, chart, axis, places, width, rect.h, scale);
+  const crossing = secondaryValues.values.frac(secondaryCrossing(chart, secondaryValues.values));
+  const title = insets.secondaryCategoryTitle;
+  const { valueLength } = guess;
+  const bands = secondaryCategoryBands(axis, labels, title, crossing, valueLength, rect.h, scale);
+  return { scale: places, labels, bands };
+}

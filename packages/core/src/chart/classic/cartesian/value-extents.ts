@@ -1,0 +1,91 @@
+// How far the values of a chart reach on each of its two value axes, and the scales that
+// follow from it.
+
+import type { ChartModel, ErrorBars } from "../../chart-model.ts";
+import type { ValueAxis } from "../axes/axis-records.ts";
+import { isLogarithmic } from "../scales/resolve-scale.ts";
+import { smoothedLineExtent } from "../scales/smoothed-extent.ts";
+import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
+import { pointRuns } from "./point-runs.ts";
+import type { PlottedSeries } from "./stacking.ts";
+
+export interface ValueExtent {
+  readonly low: number;
+  readonly high: number;
+  /** Of smoothed lines, which percent axes treat apart. */
+  readonly smoothed: readonly [low: number, high: number] | undefined;
+}
+
+export function valueExtent(
+  chart: ChartModel,
+  measured: readonly PlottedSeries[],
+  axis: ValueAxis,
+  isPercent: boolean,
+): ValueExtent {
+  let [low, high] = [0, 0];
+  let smallest = Number.POSITIVE_INFINITY;
+  const join = (value: number) => {
+    if (!Number.isFinite(value)) return;
+    low = Math.min(low, value);
+    high = Math.max(high, value);
+    if (value > 0) smallest = Math.min(smallest, value);
+  };
+  for (const { series, ends, kind, errorBars } of measured) {
+    for (const [index, end] of ends.entries()) {
+      if (series.values[index] === null || series.values[index] === undefined) continue;
+      join(end);
+      for (const bars of errorBars)
+        if (bars.direction !== "x") joinErrorBar(bars, index, end, join);
+      // The whole is shown even where the axis would end with the data.
+      if (isPercent && kind === "bar" && end !== 0) join(Math.sign(end) * 100);
+    }
+  }
+  const smoothed = smoothedLineExtent(
+    measured
+      .filter(({ kind, series }) => kind === "line" && series.smooth)
+      .flatMap((line) => pointRuns(chart, line).map((run) => run.map((at) => line.ends[at]!))),
+    axis.logBase,
+  );
+  if (!isPercent) for (const value of smoothed ?? []) join(value);
+  // Zero has no place on a logarithmic axis, which begins at 1 or with the data below it.
+  if (isLogarithmic(axis.logBase) && Number.isFinite(smallest)) low = Math.min(1, smallest);
+  const factor = isPercent ? 100 : 1;
+  if (axis.min !== undefined) low = axis.min * factor;
+  if (axis.max !== undefined) high = axis.max * factor;
+  return { low, high: low === 0 && high === 0 ? 1 : high, smoothed };
+}
+
+function joinErrorBar(
+  { plus, minus }: ErrorBars,
+  index: number,
+  end: number,
+  join: (value: number) => void,
+): void {
+  join(end + (plus[index] ?? 0));
+  join(end - (minus[index] ?? 0));
+}
+
+/** Both axes ask for their scales in the same way. */
+export function scaleOfAxis(
+  axis: ValueAxis,
+  { low, high, smoothed }: ValueExtent,
+  lengthPt: number,
+  isPercent: boolean,
+  isHorizontal: boolean,
+  hasMinorGridlines = false,
+): ValueScale {
+  const fields = {
+    valMin: axis.min,
+    valMax: axis.max,
+    valAxisMajorUnit: axis.majorUnit,
+    valAxisMinorUnit: axis.minorUnit,
+    valAxisLogBase: axis.logBase,
+    valAxisReversed: axis.orientation === "maxMin",
+    valAxisMinorTickMark: axis.minorTickMark,
+    valAxisMinorGridlines: hasMinorGridlines,
+  };
+  // A hidden axis has no labels that need room.
+  const length = axis.hidden ? undefined : lengthPt;
+  const orientation = isHorizontal ? "horizontal" : "vertical";
+  return valueAxisScale(fields, low, high, length, isPercent, orientation, smoothed);
+}

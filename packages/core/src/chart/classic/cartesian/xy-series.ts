@@ -1,0 +1,81 @@
+// Points that have an x of their own: scatter charts, where lines may join them, and
+// bubbles, whose size is a third value.
+
+import type { LabelPosition } from "../../chart-model.ts";
+import { clamp } from "../chart-units.ts";
+import type { LabelPlace } from "../labels/xy-labels.ts";
+import { paintPoint } from "../styles/data-point.ts";
+import { xValue } from "./category-scales.ts";
+import { paintErrorBars } from "./error-bars.ts";
+import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
+import type { PlotSpace } from "./plot-space.ts";
+import { isBlank } from "./point-runs.ts";
+import type { PlottedSeries } from "./stacking.ts";
+import { paintTrendLines } from "./trendlines.ts";
+
+/** Of the plot's smaller side, that the largest bubble is wide. */
+const largestBubble = 0.25;
+
+export function paintXySeries(space: PlotSpace, series: PlottedSeries): void {
+  const { context, chart } = space;
+  const xOf = (index: number) => xValue(series.series, index);
+  const errorAnchor = (index: number) => space.pointAt(xOf(index), series.ends[index]!);
+  if (chart.chartType === "bubble") {
+    for (const index of series.ends.keys()) {
+      const radius = bubbleRadius(space, series, index);
+      if (radius <= 0) continue;
+      const { x, y } = errorAnchor(index);
+      const box = { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius };
+      const trace = () => {
+        context.beginPath();
+        context.arc(x, y, radius, 0, 2 * Math.PI);
+      };
+      const { scale, rotation } = space;
+      paintPoint(context, chart, series.series, index, series.color, box, trace, scale, rotation);
+    }
+  } else {
+    const isSmooth = chart.scatterStyle?.startsWith("smooth") || series.series.smooth;
+    if (chart.scatterStyle !== "marker") paintLine(space, series, { xOf, isSmooth });
+    paintMarkers(space, series, xOf);
+  }
+  paintErrorBars(space, series, errorAnchor, xOf);
+  paintTrendLines(space, series, xOf);
+}
+
+/** 0 for points without a bubble. Areas stand for sizes unless the chart says widths. */
+function bubbleRadius({ chart, plot }: PlotSpace, series: PlottedSeries, index: number): number {
+  const { bubbleSizes = [], sourceHidden } = series.series;
+  const size = bubbleSizes[index] ?? 0;
+  if (isBlank(series, index) || sourceHidden?.[index]) return 0;
+  if (size === 0 || (size < 0 && !chart.showNegativeBubbles)) return 0;
+  const largest = largestSize(chart.series);
+  const share = Math.abs(size) / largest;
+  const width = Math.min(plot.w, plot.h) * largestBubble * ((chart.bubbleScale ?? 100) / 100);
+  return (width / 2) * (chart.sizeRepresents === "w" ? share : Math.sqrt(share));
+}
+
+const largestSizes = new WeakMap<PlotSpace["chart"]["series"], number>();
+
+function largestSize(series: PlotSpace["chart"]["series"]): number {
+  const known = largestSizes.get(series);
+  if (known !== undefined) return known;
+  const sizes = series.flatMap(({ bubbleSizes = [] }) => bubbleSizes.map(Math.abs));
+  const largest = sizes.reduce((most, size) => Math.max(most, size), 0);
+  largestSizes.set(series, largest);
+  return largest;
+}
+
+export function xyLabelPlace(
+  space: PlotSpace,
+  series: PlottedSeries,
+  index: number,
+  position: LabelPosition = "r",
+): LabelPlace {
+  const { chart, plot, scale } = space;
+  const { x, y } = space.pointAt(xValue(series.series, index), series.ends[index]!);
+  const markerRadius =
+    chart.chartType === "bubble"
+      ? bubbleRadius(space, series, index)
+      : ((markerAt(space, series, index)?.size ?? 0) * scale) / 2;
+  return { x, y: clamp(y, plot.y, plot.y + plot.h), position, markerRadius };
+}

@@ -1,0 +1,100 @@
+// The data labels of everything that stands on axes: bars, lines, areas and points.
+
+import { parseColor } from "../../../drawingml/colours.ts";
+import type { LabelPosition } from "../../chart-model.ts";
+import type { BarBody } from "../bars/visible-bodies.ts";
+import type { PlotSpace } from "../cartesian/plot-space.ts";
+import { isBlank } from "../cartesian/point-runs.ts";
+import type { PlottedSeries } from "../cartesian/stacking.ts";
+import { categoryText } from "../category-text.ts";
+import { clamp } from "../chart-units.ts";
+import { seriesSwatch } from "../legend/swatch.ts";
+import { labelOverride } from "../point-overrides.ts";
+import { pointFill } from "../styles/series-colors.ts";
+import { measureLabel } from "./label-block.ts";
+import { drawDataLabel, type LabelAnchor, paintLeaderLine, placeLabel } from "./label-painter.ts";
+import { resolvePointLabel } from "./point-label.ts";
+
+export interface LabelPlace extends Pick<LabelAnchor, "x" | "y" | "position" | "markerRadius"> {
+  /** What the label lies on, if it hides the plot. */
+  readonly background?: string | undefined;
+}
+
+const darkText = "404040";
+const lightText = "FFFFFF";
+
+/** `placeOf` answers for the position that the label asks for, or for none. */
+export function paintXyDataLabels(
+  space: PlotSpace,
+  plotted: PlottedSeries,
+  displayUnits: number | undefined,
+  placeOf: (index: number, position: LabelPosition | undefined) => LabelPlace | undefined,
+): void {
+  const { context, chart, plot, rect, scale, rotation } = space;
+  const { series, shares, color } = plotted;
+  const isAsked = chart.showDataLabels || series.seriesDataLabels || series.dataLabelOverrides;
+  if (!isAsked) return;
+  const visible = chart.showDataLabels === true;
+  const defaults = { visible, showVal: visible && !shares, showPercent: visible && !!shares };
+  const fontSize = clamp(plot.h / 25, 9 * scale, 11 * scale);
+  const bounds = { x: rect.x, y: plot.y, w: rect.w, h: plot.h };
+  const key = seriesSwatch(chart, series, color);
+  for (const index of plotted.ends.keys()) {
+    if (isBlank(plotted, index) || series.sourceHidden?.[index]) continue;
+    const value = series.values[index] ?? undefined;
+    const category = categoryText(chart, series, index);
+    const share = shares?.[index];
+    const label = resolvePointLabel(
+      chart,
+      series,
+      index,
+      category,
+      value,
+      defaults,
+      share,
+      displayUnits,
+    );
+    const place = label && placeOf(index, label.position);
+    if (!label || !place) continue;
+    const textColor = `#${place.background ? readableOn(place.background) : darkText}`;
+    const block = measureLabel(
+      context,
+      chart,
+      label,
+      { fontSize, color: textColor, key },
+      rect.w / 3,
+      scale,
+    );
+    const anchor = { ...place, bounds, chart: rect };
+    if (label.showLeaderLines && labelOverride(series.dataLabelOverrides, index)?.manualLayout) {
+      paintLeaderLine(context, place, placeLabel(block, anchor), scale);
+    }
+    drawDataLabel(context, block, anchor, scale, rotation);
+  }
+}
+
+function readableOn(color: string): string {
+  const { r, g, b } = parseColor(color);
+  return 0.299 * r + 0.587 * g + 0.114 * b < 150 ? lightText : darkText;
+}
+
+/** Beyond the end of a bar, or inside it at its end, its foot or its middle. */
+export function barLabelPlace(
+  { bar, index, box, isBackward }: BarBody,
+  wanted: LabelPosition | undefined,
+): LabelPlace {
+  const position = wanted ?? (bar.grouping === "clustered" ? "outEnd" : "ctr");
+  const [forward, backward] = bar.isHorizontal ? (["r", "l"] as const) : (["t", "b"] as const);
+  const [out, back] = isBackward ? [backward, forward] : [forward, backward];
+  const middle = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+  const edge = (side: LabelPosition) => ({
+    x: side === "r" ? box.x + box.w : side === "l" ? box.x : middle.x,
+    y: side === "t" ? box.y : side === "b" ? box.y + box.h : middle.y,
+  });
+  const fill = pointFill(bar.series, index, bar.color);
+  const background = fill.fillType === "solid" ? fill.color : undefined;
+  if (position === "outEnd") return { ...edge(out), position: out };
+  if (position === "inEnd") return { ...edge(out), position: back, background };
+  if (position === "inBase") return { ...edge(back), position: out, background };
+  return { ...middle, position: "ctr", background };
+}

@@ -1,0 +1,116 @@
+// Where the points of a chart stand along their axis, whether it names categories, shows
+// dates or, below scatter charts, counts. All places are fractions of the plot from its
+// left, or from its top where bars lie on their side.
+
+import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
+import type { DateAxis } from "../../chart-model.ts";
+import { type DateTick, dateAxisPlacement } from "./date-axis.ts";
+import { resolveScale, type ScaleRequest } from "./resolve-scale.ts";
+
+export interface CategoryScale {
+  /** What a point without an x of its own has: 1, 2, 3 … or its date. */
+  readonly xOf: (index: number) => number;
+  readonly fractionOf: (x: number) => number;
+  /** The room of one point. */
+  readonly bandOf: (index: number) => number;
+  readonly count: number;
+  readonly label: (index: number) => AxisLabel;
+  readonly tickCount: number;
+  readonly tick: (index: number) => number;
+  readonly minorTicks: () => readonly number[];
+  /** The first point is at the right, or at the bottom. */
+  readonly isFlipped: boolean;
+  /** Whether a few labels say as much as all of them, as with dates and numbers. */
+  readonly isContinuous: boolean;
+}
+
+export interface AxisLabel {
+  readonly fraction: number;
+  readonly text: FormattedText;
+}
+
+export interface CategoryScaleOptions {
+  readonly isFlipped: boolean;
+  /** Points stand on the ticks, the first and last of them on the plot's edges. */
+  readonly isMidCategory?: boolean | undefined;
+}
+
+export function categoryScale(
+  count: number,
+  textOf: (index: number) => FormattedText,
+  { isFlipped, isMidCategory = false }: CategoryScaleOptions,
+  isContinuous = false,
+): CategoryScale {
+  const turned = (fraction: number) => (isFlipped ? 1 - fraction : fraction);
+  const onTicks = isMidCategory && count > 1;
+  const fractionOf = (x: number) => turned(onTicks ? (x - 1) / (count - 1) : (x - 0.5) / count);
+  const band = 1 / (onTicks ? count - 1 : count);
+  return {
+    xOf: (index) => index + 1,
+    fractionOf,
+    bandOf: () => band,
+    count,
+    label: (index) => ({ fraction: fractionOf(index + 1), text: textOf(index) }),
+    tickCount: onTicks ? count : count + 1,
+    tick: (index) => turned(index * band),
+    minorTicks: () =>
+      Array.from({ length: onTicks ? count - 1 : count }, (_, index) =>
+        turned((index + 0.5) * band),
+      ),
+    isFlipped,
+    isContinuous,
+  };
+}
+
+export function dateScale(
+  serials: readonly number[],
+  textOf: (serial: number) => FormattedText,
+  axis: DateAxis,
+  mostLabels: number,
+  date1904: boolean | undefined,
+  { isFlipped, isMidCategory }: CategoryScaleOptions,
+): CategoryScale | undefined {
+  const placement = dateAxisPlacement(serials, axis, mostLabels, { date1904, isMidCategory });
+  if (!placement) return undefined;
+  const { majorTicks, minorTicks, fractionOf, bandFraction } = placement;
+  const turned = (fraction: number) => (isFlipped ? 1 - fraction : fraction);
+  const labelOf = ({ serial, fraction }: DateTick) => ({
+    fraction: turned(fraction),
+    text: textOf(serial),
+  });
+  return {
+    xOf: (index) => serials[index] ?? Number.NaN,
+    fractionOf: (serial) => turned(fractionOf(serial)),
+    bandOf: () => bandFraction,
+    count: majorTicks.length,
+    label: (index) => labelOf(majorTicks[index]!),
+    tickCount: majorTicks.length,
+    tick: (index) => turned(majorTicks[index]!.start),
+    minorTicks: () => minorTicks.map(({ start }) => turned(start)),
+    isFlipped,
+    isContinuous: true,
+  };
+}
+
+/** The x axis of a scatter chart. */
+export function numericScale(
+  request: ScaleRequest,
+  textOf: (value: number) => string,
+): CategoryScale {
+  const { majorTicks, minorTicks, fraction } = resolveScale(request);
+  return {
+    xOf: (index) => index + 1,
+    fractionOf: fraction,
+    bandOf: () => 0,
+    count: majorTicks.length,
+    label: (index) => ({
+      fraction: fraction(majorTicks[index]!),
+      text: plainText(textOf(majorTicks[index]!)),
+    }),
+    tickCount: majorTicks.length,
+    tick: (index) => fraction(majorTicks[index]!),
+    minorTicks: () => minorTicks.map(fraction),
+    isFlipped: request.reversed,
+    isContinuous: true,
+  };
+}
