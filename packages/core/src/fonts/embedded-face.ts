@@ -1,4 +1,4 @@
-// Faces that a document brings along. Each goes by a name of its own making, so that
+// Faces that a document brings along. They go by names that are made up here, so that
 // no document can replace a font of the page, and a face that cannot be used costs
 // a diagnostic, never the document.
 
@@ -31,9 +31,16 @@ export type EmbeddedFace =
 
 let serial = 0;
 
+/** Faces that are to be told apart by weight and style share one. */
+export function embeddedFamilyName(): string {
+  serial += 1;
+  return `__ooxml_embedded_${serial}__`;
+}
+
 export async function loadEmbeddedFace(
   source: EmbeddedFaceSource,
   fontSet: FontFaceSet | undefined = defaultFontSet(),
+  family = embeddedFamilyName(),
 ): Promise<EmbeddedFace> {
   if (!fontSet || !canCreateFontFaces()) return refused("no font set to add it to");
   if (source.bytes.length > embeddedFaceByteLimit) return refused("larger than 30 MiB");
@@ -42,10 +49,9 @@ export async function loadEmbeddedFace(
     : new Uint8Array(source.bytes);
   if (!bytes) return refused("its key is not a GUID");
 
-  serial += 1;
-  const family = `__ooxml_embedded_${serial}__`;
-  const { face } = acquireRegisteredFace(`embedded-face:${serial}`, fontSet, () => {
-    const { weight, style } = source;
+  const { weight, style } = source;
+  const key = `embedded-face:${family}:${weight}:${style}`;
+  const { face } = acquireRegisteredFace(key, fontSet, () => {
     const created = new FontFace(family, bytes, { weight: String(weight), style });
     fontSet.add(created);
     return created;

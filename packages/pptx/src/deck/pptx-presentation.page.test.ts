@@ -23,6 +23,8 @@ test("a deck tells its facts, hands out its slides and their pictures, and what 
   expect(await presentation.getElementBoundsByIds(0, ["7", "8"])).toEqual([
     { elementId: "7", bounds: { x: 10, y: 20, width: 300, height: 40, rotation: 0 } },
   ]);
+  const runs = await presentation.collectSlideRuns(0, 500);
+  expect(runs.map(({ text }) => text).join("")).toBe("One");
   expect(presentation.partFailures).toMatchObject([{ slideIndex: 2 }]);
 
   const picture = await presentation.paintOptions.fetchImage("ppt/media/dot.png", "image/png");

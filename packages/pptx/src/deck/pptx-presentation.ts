@@ -4,7 +4,8 @@
 
 import { asError, errorCode } from "@orvane/core/errors/coded-errors";
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
-import type { DeckBootstrap, Slide, SlideComment, SlideElement } from "@orvane/core/models/slide";
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
+import type { Slide, SlideComment, SlideElement } from "@orvane/core/models/slide";
 import {
   type LayoutPublication,
   LayoutPublications,
@@ -14,8 +15,9 @@ import {
   ResourceMetricsRecorder,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { renderSlide } from "../paint/render-slide.ts";
 import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
-import type { PresentationReader } from "./presentation-reader.ts";
 import { resolveSlideLink } from "./slide-links.ts";
 
 export interface PptxLoadOptions extends OpenOptions {
@@ -50,8 +52,7 @@ export class PptxPresentation {
     ({ slideIndex }) => slideIndex,
     (one, other) => one.slideIndex - other.slideIndex,
   );
-  readonly #reader: PresentationReader;
-  readonly #facts: DeckBootstrap;
+  readonly #opened: OpenDeck;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #slides: Slide[] = [];
   #isDestroyed = false;
@@ -84,26 +85,22 @@ export class PptxPresentation {
     }
   }
 
-  private constructor(
-    { reader, facts, paintOptions }: OpenDeck,
-    recorder: ResourceMetricsRecorder,
-  ) {
-    this.#reader = reader;
-    this.#facts = facts;
+  private constructor(opened: OpenDeck, recorder: ResourceMetricsRecorder) {
+    this.#opened = opened;
     this.#recorder = recorder;
-    this.paintOptions = paintOptions;
+    this.paintOptions = opened.paintOptions;
   }
 
   get slideCount(): number {
-    return this.#facts.slideCount;
+    return this.#opened.facts.slideCount;
   }
 
   get slideWidth(): number {
-    return this.#facts.slideWidth;
+    return this.#opened.facts.slideWidth;
   }
 
   get slideHeight(): number {
-    return this.#facts.slideHeight;
+    return this.#opened.facts.slideHeight;
   }
 
   /** The slides before this index can be shown. */
@@ -153,8 +150,26 @@ export class PptxPresentation {
     );
   }
 
+  /** The texts of a slide as they are painted when it is so many pixels wide. */
+  async collectSlideRuns(index: number, width: number): Promise<SlideTextRunReport[]> {
+    if (!this.#slides[index]) await this.waitUntilLayoutComplete();
+    const slide = this.#slides[index];
+    if (!slide) return [];
+    const runs: SlideTextRunReport[] = [];
+    const withoutPictures = { fetchImage: undefined, fetchMedia: undefined };
+    await renderSlide(
+      new OffscreenCanvas(1, 1),
+      slide,
+      this.slideWidth,
+      this.slideHeight,
+      { ...this.paintOptions, ...withoutPictures, width, dpr: 1 },
+      (run) => runs.push(run),
+    );
+    return runs;
+  }
+
   resolveInternalTarget(ref: string, currentIndex: number): number | undefined {
-    return resolveSlideLink(ref, currentIndex, this.#facts.slides);
+    return resolveSlideLink(ref, currentIndex, this.#opened.facts.slides);
   }
 
   get partFailures(): readonly SlideFailure[] {
@@ -167,7 +182,8 @@ export class PptxPresentation {
 
   destroy(): void {
     this.#isDestroyed = true;
-    this.#reader.close();
+    this.#opened.reader.close();
+    releaseRegisteredFaces(this.#opened.fonts.faces);
     this.publications.close();
     this.partFailureLog.close();
   }
@@ -177,7 +193,7 @@ export class PptxPresentation {
     if (this.slideCount === 0) this.#publish();
     while (!this.layoutComplete) {
       try {
-        for await (const slide of this.#reader.slidesFrom(this.#slides.length)) {
+        for await (const slide of this.#opened.reader.slidesFrom(this.#slides.length)) {
           this.#addSlide(slide);
           hasCrashed = false;
         }

@@ -49,6 +49,10 @@ export class PresentationReader {
     return (await this.#ready()).call("extractMedia", path);
   }
 
+  async extractFont(id: string): Promise<ArrayBuffer> {
+    return (await this.#ready()).call("extractFont", id);
+  }
+
   close(): void {
     this.#file = undefined;
     this.#open.worker.stop(new Error("The presentation is closed"));

@@ -19,6 +19,7 @@ export interface SlideArchive {
   slide_cursor_resource_usage(): Uint8Array;
   extract_image(path: string): Uint8Array;
   extract_media?(path: string): Uint8Array;
+  extract_font?(id: string): Uint8Array;
 }
 
 export type PresentationCalls = {
@@ -30,6 +31,8 @@ export type PresentationCalls = {
   openSlides(firstSlide: number): PullIdentity;
   extractImage(path: string): ArrayBuffer;
   extractMedia(path: string): ArrayBuffer;
+  /** By its identifier in the deck's list. */
+  extractFont(id: string): ArrayBuffer;
 };
 
 interface LoadedPresentation {
@@ -71,19 +74,20 @@ export function servePresentation(
         return identity;
       },
       extractImage: (path) => ownBuffer(loaded().archive.extract_image(path)),
-      extractMedia(path) {
-        const { archive } = loaded();
-        if (!archive.extract_media) {
-          throw new Error("media extraction is unsupported for this source");
-        }
-        return ownBuffer(archive.extract_media(path));
-      },
+      extractMedia: (path) =>
+        ownBuffer(loaded().archive.extract_media?.(path) ?? unsupported("media extraction")),
+      extractFont: (id) =>
+        ownBuffer(loaded().archive.extract_font?.(id) ?? unsupported("font extraction")),
     },
     (command) => {
       if (!slides) throw new Error("Presentation not loaded");
       return slides.answer(command);
     },
   );
+}
+
+function unsupported(operation: string): never {
+  throw new Error(`${operation} is unsupported for this source`);
 }
 
 function slideDriver(
