@@ -1,0 +1,81 @@
+// Cuts the runs of a paragraph into the segments that its lines are built of: words,
+// tabs, breaks and the objects among them. Nothing is measured yet; what is settled is
+// how each piece is set, and where between them a line may end.
+
+import type { FitTextRegions } from "./fit-text.ts";
+import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
+import type { ParagraphRun } from "./paragraph-run.ts";
+import { defaultFontSizePt } from "./run-format.ts";
+import { type MergedRun, mergeRuns } from "./run-merging.ts";
+import type { MeasuredSegment } from "./segment-records.ts";
+import type { SegmentEnvironment } from "./text-environment.ts";
+import { textRunSegments } from "./text-run-segments.ts";
+
+export function buildSegments(
+  runs: readonly ParagraphRun[],
+  environment: SegmentEnvironment,
+): MeasuredSegment[] {
+  const segments: MeasuredSegment[] = [];
+  const fitTextRegions: FitTextRegions = { count: 0 };
+  let joinsNext = false;
+  for (const merged of mergeRuns(runs, environment)) {
+    const { run } = merged;
+    if (run.type === "text") {
+      const added = textRunSegments(
+        { ...merged, run },
+        segments.at(-1),
+        fitTextRegions,
+        environment,
+      );
+      const first = added[0];
+      if (first?.kind === "text" && (joinsNext || run.noBreakBefore)) {
+        first.joinPrev = true;
+        first.hardJoinPrev = true;
+      }
+      segments.push(...added);
+      joinsNext = run.noBreakAfter === true;
+    } else {
+      segments.push(...objectSegments(merged, runs, environment));
+      fitTextRegions.open = undefined;
+      joinsNext = false;
+    }
+  }
+  return segments;
+}
+
+function objectSegments(
+  { run, runIndex }: MergedRun,
+  runs: readonly ParagraphRun[],
+  environment: SegmentEnvironment,
+): MeasuredSegment[] {
+  const common = { measuredWidth: 0, sourceRunIndex: runIndex };
+  switch (run.type) {
+    case "text":
+      return [];
+    case "break":
+      if (run.breakType !== "line") return [];
+      return [{ kind: "break", fontSize: textSizeBeside(runs, runIndex), ...common }];
+    case "ptab": {
+      const { alignment, relativeTo, leader } = run;
+      const fontSize = run.fontSize || textSizeBeside(runs, runIndex);
+      return [{ kind: "tab", fontSize, leader, ptab: { alignment, relativeTo }, ...common }];
+    }
+    case "math": {
+      const fontSize = run.fontSize || textSizeBeside(runs, runIndex);
+      return [mathSegment(run, runIndex, fontSize, environment)];
+    }
+    case "anchorHost":
+      return anchorHostSegments(run, runIndex, environment);
+    default: {
+      const picture = pictureSegment(run, runIndex, environment);
+      return picture ? [picture] : [];
+    }
+  }
+}
+
+/** What has no size of its own is as high as the text before it, or else behind it. */
+function textSizeBeside(runs: readonly ParagraphRun[], index: number): number {
+  const isText = (run: ParagraphRun) => run.type === "text" || run.type === "field";
+  const beside = runs.slice(0, index).findLast(isText) ?? runs.slice(index + 1).find(isText);
+  return (beside && "fontSize" in beside && beside.fontSize) || defaultFontSizePt;
+}

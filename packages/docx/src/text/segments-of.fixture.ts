@@ -1,0 +1,50 @@
+// Segments for the tests of everything that is done with them: runs in, segments out,
+// measured by the estimate, half an em a character.
+
+import { buildSegments } from "./build-segments.ts";
+import { defaultCompatSwitches } from "./compat-switches.ts";
+import { createLayoutServices } from "./create-layout-services.ts";
+import type { ParagraphRun, ParagraphTextRun } from "./paragraph-run.ts";
+import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
+import type { SegmentEnvironment } from "./text-environment.ts";
+
+export function textRun(text: string, format: Partial<ParagraphTextRun> = {}): ParagraphTextRun {
+  return { type: "text", text, fontSize: 10, fontFamily: "Arial", ...format };
+}
+
+export function segmentEnvironment(settings: Partial<SegmentEnvironment> = {}): SegmentEnvironment {
+  return {
+    layoutServices: createLayoutServices({}),
+    compat: defaultCompatSwitches,
+    documentHasEastAsianText: false,
+    showTrackedChanges: false,
+    revisionAuthorColor: () => "#C00000",
+    noteNumbers: new Map(),
+    pageIndex: 0,
+    totalPages: 1,
+    currentDateMs: 0,
+    pageWritingMode: "horizontal-tb",
+    lineGridActive: false,
+    characterGridActive: false,
+    paragraphRtl: false,
+    characterSpacingKeepsPunctuationCells: false,
+    closingPairAdvanceAdmitted: false,
+    ...settings,
+  };
+}
+
+/** A text stands for a run of it. */
+export function segmentsOf(
+  runs: string | readonly (string | ParagraphRun)[],
+  settings?: Partial<SegmentEnvironment>,
+): MeasuredSegment[] {
+  const list = typeof runs === "string" ? [runs] : runs;
+  return buildSegments(
+    list.map((run) => (typeof run === "string" ? textRun(run) : run)),
+    segmentEnvironment(settings),
+  );
+}
+
+export function textSegmentsOf(...parameters: Parameters<typeof segmentsOf>): TextSegment[] {
+  return segmentsOf(...parameters).filter((segment) => segment.kind === "text");
+}

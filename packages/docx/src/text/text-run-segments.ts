@@ -1,0 +1,145 @@
+// All that one run of text becomes: words and tabs, the mark of a note, a hyphen that
+// may show, or nothing but the height of its font.
+
+import { type FitTextRegions, nextFitText } from "./fit-text.ts";
+import type { ParagraphTextRun } from "./paragraph-run.ts";
+import type { HyphenRun, MergedTextRun } from "./run-merging.ts";
+import type { MeasuredSegment, RubyGroup, TextSegment } from "./segment-records.ts";
+import { standaloneShapeRequest } from "./shape-request.ts";
+import type { SegmentEnvironment } from "./text-environment.ts";
+import { type CutRun, cutText, startRun } from "./text-segments.ts";
+
+type PlainSegment = Extract<MeasuredSegment, { kind: "text" | "tab" }>;
+
+export function textRunSegments(
+  merged: MergedTextRun,
+  previous: MeasuredSegment | undefined,
+  fitTextRegions: FitTextRegions,
+  environment: SegmentEnvironment,
+): PlainSegment[] {
+  const { run, optionalHyphens = [] } = merged;
+  const cut = startRun(merged, environment);
+  if (run.optionalHyphen) return hyphenHolders(cut);
+  if (run.noteSeparatorMarker) return metricProbes(cut);
+
+  const mark = run.noteRef && noteMark(run.noteRef, run.text, environment);
+  if (mark === "") return metricProbes(cut);
+  const segments = cutAroundTabs(cut, mark ?? run.text, fitTextRegions);
+  for (const hyphen of optionalHyphens) placeOptionalHyphen(segments, hyphen, environment);
+  const group = rubyGroupOf(run, previous, environment);
+  if (group) joinRubyGroup(segments, group);
+  return segments;
+}
+
+function cutAroundTabs(cut: CutRun, text: string, fitTextRegions: FitTextRegions): PlainSegment[] {
+  const { run, runIndex, sources, environment } = cut;
+  const segments: PlainSegment[] = [];
+  let offset = 0;
+  for (const [index, piece] of text.split("\t").entries()) {
+    if (index > 0) {
+      nextFitText(fitTextRegions, undefined);
+      segments.push({
+        kind: "tab",
+        fontSize: cut.format.style.fontSize,
+        bold: run.bold,
+        italic: run.italic,
+        displacedFloatTabFrame: environment.compat.tabDisplacedReadingFrame,
+        sourceTextSequence: sources,
+        sourceTextOffset: sources && offset,
+        measuredWidth: 0,
+        sourceRunIndex: runIndex,
+      });
+      offset += 1;
+    }
+    const fitText = nextFitText(fitTextRegions, run);
+    for (const segment of cutText(cut, piece, offset)) {
+      segment.fitText = fitText && { ...fitText };
+      segments.push(segment);
+      offset += segment.text.length;
+    }
+  }
+  return segments;
+}
+
+/** Takes no room until a line ends with it. */
+function hyphenHolders(cut: CutRun): TextSegment[] {
+  return cutText(cut, "-").map((hyphen) => ({ ...withoutText(hyphen), optionalHyphen: hyphen }));
+}
+
+/** Gives a line the height of the run's font, as a letter of it would. */
+export function metricProbes(cut: CutRun, probe = "x"): TextSegment[] {
+  return cutText(cut, probe).map((segment) => ({
+    ...withoutText(segment),
+    metricProbeText: segment.text,
+  }));
+}
+
+function withoutText(segment: TextSegment): TextSegment {
+  const textShapeRequest = standaloneShapeRequest(segment.textShapeRequest, "");
+  return { ...segment, text: "", metricOnly: true, textShapeRequest };
+}
+
+function placeOptionalHyphen(
+  segments: readonly PlainSegment[],
+  { offset, run, runIndex }: HyphenRun,
+  environment: SegmentEnvironment,
+): void {
+  const [glyph] = cutText(startRun({ run, runIndex }, environment), "-");
+  const segment = segments.find(
+    (candidate): candidate is TextSegment =>
+      candidate.kind === "text" && candidate.sourceTextOffset! + candidate.text.length >= offset,
+  );
+  if (!segment || !glyph) return;
+  const breaks = segment.optionalHyphenBreaks ?? [];
+  segment.optionalHyphenBreaks = [...breaks, { offset: offset - segment.sourceTextOffset!, glyph }];
+}
+
+type NoteReference = NonNullable<ParagraphTextRun["noteRef"]>;
+
+/** Empty when the author's own mark follows, or the note is not to be found. */
+function noteMark(
+  { kind, id, customMarkFollows }: NoteReference,
+  ownText: string,
+  { noteNumbers, noteReferenceNumber }: SegmentEnvironment,
+): string {
+  const key = `${kind}:${id}`;
+  const number = id ? noteNumbers.get(key) : noteReferenceNumber;
+  if (customMarkFollows || (number !== undefined && number < 0)) return "";
+  if (number === undefined) return ownText;
+  return String(number);
+}
+
+function rubyGroupOf(
+  run: ParagraphTextRun,
+  previous: MeasuredSegment | undefined,
+  { paragraphRtl }: SegmentEnvironment,
+): RubyGroup | undefined {
+  if (!run.ruby) {
+    const isContinued = run.rubyBaseContinuation && previous?.kind === "text";
+    return isContinued ? previous.rubyGroup : undefined;
+  }
+  const { guideRuns, align = run.ruby.align } = run.typographyInput?.ruby ?? {};
+  const guideText = guideRuns?.map((guide) => guide.text).join("");
+  const ownGuideRuns = guideText === run.ruby.text ? guideRuns : undefined;
+  return {
+    ruby: { ...run.ruby, align, guideRuns: ownGuideRuns },
+    pieces: [],
+    baseRtl: paragraphRtl,
+  };
+}
+
+/** Text under one guide stands on one line. */
+function joinRubyGroup(segments: readonly PlainSegment[], group: RubyGroup): void {
+  for (const segment of segments) {
+    if (segment.kind !== "text") continue;
+    segment.rubyGroup = group;
+    segment.rubyPieceIndex = group.pieces.length;
+    if (group.pieces.length === 0) {
+      segment.ruby = group.ruby;
+    } else {
+      segment.joinPrev = true;
+      segment.hardJoinPrev = true;
+    }
+    group.pieces.push(segment);
+  }
+}

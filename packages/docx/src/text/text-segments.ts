@@ -1,0 +1,123 @@
+// The text of one run as segments: words with the space behind them, each in one font.
+// Where a line may end between two of them is settled once the paragraph is cut.
+
+import { capitalPieces } from "./capitals.ts";
+import { hasSymbolFont, isComplexScriptRun, type RunFormat, runFormat } from "./run-format.ts";
+import type { MergedTextRun } from "./run-merging.ts";
+import { segmentFace } from "./segment-faces.ts";
+import type { TextSegment } from "./segment-records.ts";
+import { noFonts, scriptGroup, sliceShapeRequest, slotLanguage } from "./shape-request.ts";
+import type { ShapeRequest, TextLayoutService } from "./shaping-records.ts";
+import { digitsAsArabicNumbers, hasEastAsianCharacter } from "./text-classes.ts";
+import type { SegmentEnvironment } from "./text-environment.ts";
+
+export interface CutRun extends MergedTextRun {
+  readonly environment: SegmentEnvironment;
+  readonly format: RunFormat;
+}
+
+type Span = ReturnType<TextLayoutService["spans"]>[number];
+
+interface FontPiece extends RunFormat {
+  readonly span: Span;
+}
+
+export function startRun(merged: MergedTextRun, environment: SegmentEnvironment): CutRun {
+  const format = runFormat(merged.run, isComplexScriptRun(merged.run), environment);
+  return { ...merged, environment, format };
+}
+
+/** The text is the run's, or what the run shows in place of it; it begins at the offset. */
+export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
+  const { run, runIndex, sources, environment } = cut;
+  const hasArabicNumbers =
+    isComplexScriptRun(run) && digitsAsArabicNumbers(run.langBidi, run.rtl === true);
+  const segments: TextSegment[] = [];
+  let before = "";
+  let sourceTextOffset = offset;
+  for (const { text: piece, isReduced } of capitalPieces(text, run)) {
+    const first = segments.length;
+    for (const { span, style, request } of fontPieces(cut, piece)) {
+      const face = segmentFace(span, request, environment);
+      let start = 0;
+      for (const word of cutWords(span.text, hasArabicNumbers)) {
+        const end = start + word.length;
+        segments.push({
+          kind: "text",
+          text: word,
+          script: span.script,
+          style,
+          face,
+          textShapeRequest: sliceShapeRequest(request, start, end),
+          measuredWidth: 0,
+          sourceRunIndex: runIndex,
+          sourceTextSequence: sources,
+          sourceTextOffset: sources && sourceTextOffset,
+          smallCaps: isReduced || undefined,
+          digitsAsAN: hasArabicNumbers || undefined,
+          joinPrev: undefined,
+        });
+        start = end;
+        sourceTextOffset += word.length;
+      }
+    }
+    // A word of small capitals changes its size, and is one word all the same.
+    const next = segments[first];
+    if (next && /\S$/.test(before)) next.joinPrev = true;
+    before = piece;
+  }
+  return segments;
+}
+
+function fontPieces(cut: CutRun, text: string): FontPiece[] {
+  const { request } = cut.format;
+  if (!hasSymbolFont(cut.run)) return spanPieces(cut, { ...request, text });
+  const symbols = cut.environment.layoutServices.text.symbolText({ ...request, text });
+  return symbols.flatMap((piece) => spanPieces(cut, symbolRequest(request, piece)));
+}
+
+/** What a symbol was replaced by needs an ordinary font. */
+function symbolRequest(
+  request: ShapeRequest,
+  { text, mapped }: { readonly text: string; readonly mapped: boolean },
+): ShapeRequest {
+  if (!mapped) return { ...request, text };
+  return { ...request, fonts: noFonts, themeFonts: undefined, themeFontPresence: undefined, text };
+}
+
+function spanPieces(cut: CutRun, request: ShapeRequest): FontPiece[] {
+  const spans = cut.environment.layoutServices.text.spans(request);
+  return spans.flatMap((span) => {
+    if (request.complexScript && span.script !== "complexScript") {
+      // East Asian signs in a run of a complex script: they have the other size and weight.
+      const format = runFormat(cut.run, false, cut.environment);
+      const { fonts, themeFonts, themeFontPresence } = request;
+      const own = { ...format.request, fonts, themeFonts, themeFontPresence, text: span.text };
+      return spanPieces({ ...cut, format }, own);
+    }
+    return [{ span, style: cut.format.style, request: spanRequest(request, span) }];
+  });
+}
+
+/** Whatever part of the span is shaped later is drawn as the whole would be. */
+function spanRequest(request: ShapeRequest, { text, script, font, fontRoute }: Span): ShapeRequest {
+  return {
+    ...request,
+    text,
+    faceText: hasEastAsianCharacter(text) ? text : undefined,
+    canvasLanguagePin: slotLanguage(request, script)
+      ? { group: scriptGroup(script), route: font.route.fingerprint, lang: fontRoute.lang ?? null }
+      : undefined,
+  };
+}
+
+/** A line may also end at a space without width, and behind a dash. */
+const spaces = "\\t-\\r \\u1680\\u2000-\\u2006\\u2008-\\u200b\\u2028\\u2029\\u205f\\u3000";
+const dashes = "\\u2010\\u2012-\\u2014";
+const words = new RegExp(`(?=[^])[^${spaces}${dashes}]*[${dashes}]*[${spaces}]*`, "g");
+const numbersAndText = /\d+(?:[.,:/]\d+)*|\D+/g;
+
+function cutWords(text: string, cutsNumbers: boolean): readonly string[] {
+  const pieces = text.match(words) ?? [];
+  return cutsNumbers ? pieces.flatMap((word) => word.match(numbersAndText) ?? []) : pieces;
+}
