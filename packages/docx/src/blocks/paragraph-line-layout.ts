@@ -1,7 +1,7 @@
 // A paragraph's measured lines, one below the other. Points, in the coordinates of the
 // flow that the paragraph stands in.
 
-import type { FloatExclusionSet, Rect } from "../text/float-records.ts";
+import type { FloatExclusionSet, Rect, WrapFrame } from "../text/float-records.ts";
 import type { MeasuredLine } from "../text/line-records.ts";
 import type { SourceBoundary } from "../text/segment-records.ts";
 
@@ -21,12 +21,7 @@ export interface ParagraphPlacement {
 /** What the lines flow around, and the band that it is measured in. */
 export interface ParagraphWrap {
   readonly exclusions: FloatExclusionSet;
-  readonly frame: {
-    readonly xLeftPt: number;
-    readonly xRightPt: number;
-    readonly readingDirection: "ltr" | "rtl";
-    readonly stepThroughPolygons?: true;
-  };
+  readonly frame: WrapFrame;
 }
 
 /** The paragraph began on an earlier page or in an earlier column. */

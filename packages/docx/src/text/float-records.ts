@@ -25,11 +25,12 @@ export interface FloatRecord {
   readonly xRight: number;
   readonly yTop: number;
   readonly yBottom: number;
-  /** The outline of a tight or through wrap. */
+  /** The outline of a tight or through wrap; what the edges above leave around it is its distance from text. */
   readonly authoredWrap?: "tight" | "through";
   readonly wrapPolygon?: readonly { readonly xPt: number; readonly yPt: number }[];
   /** A line with exactly this top is not held off: the one that the float hangs on. */
   readonly exemptLineTopPt?: number;
+  /** From here on a line that only touches the top edge is held off too. */
   readonly topEdgeInclusiveFromYPt?: number;
   readonly tableOverlap?: "never" | "overlap";
   readonly anchorOccurrenceId?: string;
@@ -39,6 +40,15 @@ export interface FloatRecord {
 /** Floats prepared for many questions; made by `compileFloatExclusions`. */
 export interface FloatExclusionSet {
   readonly floats: readonly FloatRecord[];
+  /** Nothing is held off below. */
+  readonly bottomPt: number;
+}
+
+/** What wrapping measures sides by: the page's edges, and where lines begin. */
+export interface WrapFrame {
+  readonly xLeftPt: number;
+  readonly xRightPt: number;
+  readonly readingDirection: "ltr" | "rtl";
 }
 
 export interface LineWindowRequest {
@@ -46,7 +56,6 @@ export interface LineWindowRequest {
   readonly probeHeightPt: number;
   /** Narrower windows are passed over. */
   readonly minimumStartWidthPt: number;
-  readonly squareMinimumStartWidthPt?: number;
   /** The band that the line would fill. */
   readonly paragraphXPt: number;
   readonly maximumWidthPt: number;

@@ -1,0 +1,60 @@
+// Floats that may not overlap: a later one gives way to those that have their place.
+// Lengths are points, on the page.
+
+import type { Rect } from "./float-records.ts";
+import type { Point } from "./placement-records.ts";
+
+export interface FloatAvoidance {
+  readonly moving: Rect;
+  readonly blockers: readonly Rect[];
+  /** Beyond it there is no room beside a blocker. */
+  readonly rightBoundaryPt: number;
+  /** For tables, which rather go above a blocker than leave the page. */
+  readonly pageVerticalBoundsPt?: { readonly topPt: number; readonly bottomPt: number };
+}
+
+const tolerance = 1e-6;
+
+/** By how much the float moves: beside what is in its way where it fits, else below. */
+export function avoidFloatBlockers(request: FloatAvoidance): Point {
+  const { moving, blockers, pageVerticalBoundsPt: page } = request;
+  const { xPt, yPt } = freePlace(request);
+  if (page && blockers.length > 0 && yPt + moving.heightPt > page.bottomPt + tolerance) {
+    const above = freePlaceAbove(moving, blockers);
+    return { xPt: 0, yPt: above < page.topPt - tolerance ? 0 : above - moving.yPt };
+  }
+  return { xPt: xPt - moving.xPt, yPt: yPt - moving.yPt };
+}
+
+function freePlace({ moving, blockers, rightBoundaryPt }: FloatAvoidance): Point {
+  let { xPt, yPt } = moving;
+  for (;;) {
+    const inTheWay = blockers.filter((blocker) => overlap({ ...moving, xPt, yPt }, blocker));
+    if (inTheWay.length === 0) return { xPt, yPt };
+    const beside = Math.max(...inTheWay.map((blocker) => blocker.xPt + blocker.widthPt));
+    if (beside + moving.widthPt <= rightBoundaryPt + tolerance) {
+      xPt = beside;
+    } else {
+      xPt = moving.xPt;
+      yPt = Math.min(...inTheWay.map((blocker) => blocker.yPt + blocker.heightPt));
+    }
+  }
+}
+
+function freePlaceAbove(moving: Rect, blockers: readonly Rect[]): number {
+  let { yPt } = moving;
+  for (;;) {
+    const blocker = blockers.find((rect) => overlap({ ...moving, yPt }, rect));
+    if (!blocker) return yPt;
+    yPt = blocker.yPt - moving.heightPt;
+  }
+}
+
+function overlap(left: Rect, right: Rect): boolean {
+  return (
+    left.xPt + left.widthPt > right.xPt + tolerance &&
+    right.xPt + right.widthPt > left.xPt + tolerance &&
+    left.yPt + left.heightPt > right.yPt + tolerance &&
+    right.yPt + right.heightPt > left.yPt + tolerance
+  );
+}
