@@ -105,11 +105,13 @@ describe("gradients", () => {
       ],
     ],
     [
-      "a rectangle about a point reaches the farthest side",
+      "a rectangle grows from a point towards all sides",
       { ...radial, path: "rect", fillToRect: { l: 0.5, t: 0.5, r: 0.5, b: 0.5 } },
       [
         [100, 50, 0],
         [150, 50, 0.5],
+        [150, 75, 0.5],
+        [100, 75, 0.5],
       ],
     ],
     [

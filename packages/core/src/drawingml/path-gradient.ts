@@ -129,12 +129,11 @@ export function rasterisePathGradient(
 }
 
 /** Nothing where the gradient has no focus to follow the outline from. */
-function focusOf({ fillToRect, path }: GradientFill): Focus | undefined {
+function focusOf({ fillToRect }: GradientFill): Focus | undefined {
   const { l = 0, t = 0, r = 0, b = 0 } = fillToRect ?? { l: 0.5, t: 0.5, r: 0.5, b: 0.5 };
   const size = { x: 1 - l - r, y: 1 - t - b };
-  const isPoint = size.x === 0 && size.y === 0;
-  const isLine = !isPoint && (size.x === 0 || size.y === 0);
-  if (!(size.x >= 0 && size.y >= 0) || isLine || (isPoint && path === "rect")) return undefined;
+  const isLine = (size.x === 0) !== (size.y === 0);
+  if (!(size.x >= 0 && size.y >= 0) || isLine) return undefined;
   return { origin: { x: l, y: t }, size };
 }
 

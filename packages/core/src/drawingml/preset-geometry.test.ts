@@ -59,6 +59,15 @@ test("adjust values move the shape's points, and its text", () => {
   });
 });
 
+test("every shape knows where its text stands", () => {
+  const frame = { x: 0, y: 0, w: 300, h: 200 };
+  const lost = names.filter((name) => {
+    const rect = presetTextRect(name, frame, []);
+    return !rect || !Object.values(rect).every(Number.isFinite);
+  });
+  expect(lost).toEqual([]);
+});
+
 test("a line tells where its ends are and which way they point", () => {
   expect(lookupPresetShape("line", 10, 20, 100, 0, [])).toEqual({
     start: { x: 10, y: 20, angle: Math.PI },

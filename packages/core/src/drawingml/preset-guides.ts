@@ -147,7 +147,7 @@ function builtInGuides(w: number, h: number): Map<string, number> {
     ["5cd8", (fullTurn * 5) / 8],
     ["7cd8", (fullTurn * 7) / 8],
   ]);
-  for (const part of [2, 3, 4, 5, 6, 8, 10, 16, 32]) {
+  for (const part of [2, 3, 4, 5, 6, 8, 10, 12, 16, 32]) {
     guides.set(`wd${part}`, w / part);
     guides.set(`hd${part}`, h / part);
     guides.set(`ssd${part}`, short / part);

@@ -67,6 +67,18 @@ test("lets a line that was set directly win over the neighbour's style", () => {
   expect(third?.borderR).toMatchObject({ color: "000000" });
 });
 
+test("keeps the wider of two lines that were both set directly", () => {
+  const line = (side: string, width: number) =>
+    `<a:ln${side} w="${width}"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:ln${side}>`;
+  const { rows } = readTable(">", [
+    cell("a", "", line("R", 12700)) +
+      cell("b", "", line("L", 38100) + line("R", 38100)) +
+      cell("c", "", line("L", 12700)),
+  ]);
+  const [first, , third] = rows[0]?.cells ?? [];
+  expect([first?.borderR?.width, third?.borderL?.width]).toEqual([38100, 38100]);
+});
+
 test("moves the margins and anchor of a cell into its text", () => {
   const { rows } = readTable(">", [
     cell("a").replace("<a:tcPr>", '<a:tcPr marL="0" anchor="b" vert="vert270">'),

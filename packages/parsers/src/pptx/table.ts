@@ -209,9 +209,15 @@ function settle(
 ): void {
   const [own, other] = [cell.borders[side], neighbour.borders[facing]];
   const covers = (one: Area, inner: Area) => one[start] <= inner[start] && one[end] >= inner[end];
-  if (own.strength >= other.strength) {
-    if (covers(cell.area, neighbour.area)) neighbour.borders[facing] = own;
-  } else if (covers(neighbour.area, cell.area)) cell.borders[side] = other;
+  if (isStronger(other, own)) {
+    if (covers(neighbour.area, cell.area)) cell.borders[side] = other;
+  } else if (covers(cell.area, neighbour.area)) neighbour.borders[facing] = own;
+}
+
+/** Of two lines that were both set directly, the wider one stays in sight. */
+function isStronger(one: Border, other: Border): boolean {
+  if (one.strength !== other.strength) return one.strength > other.strength;
+  return (one.line?.width ?? 0) > (other.line?.width ?? 0);
 }
 
 function readCell(cell: PlannedCell, view: SheetView, scope: SlideScope): SlideCell {

@@ -14,6 +14,7 @@ import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import { resolveStroke } from "@orvane/core/drawingml/stroke";
 import type { PictureElement, ShapeElement } from "@orvane/core/models/slide";
 import { emuPerPoint } from "../text/text-setting.ts";
+import type { EffectPlacement } from "./shape-effects.ts";
 
 export type ElementOutline =
   | { readonly kind: "preset"; readonly name: string; readonly adjustments: Adjustments }
@@ -52,8 +53,25 @@ export function addSilhouette(sink: PathSink, outline: ElementOutline, { x, y, w
   emitCustomSubpaths(sink, filled, x, y, w, h);
 }
 
-/** How far the outline reaches with its line and arrowheads. `scale` is pixels to an EMU. */
-export function outlineInk(
+/** For the effects of the element. `scale` is pixels to an EMU. */
+export function effectPlacement(
+  outline: ElementOutline,
+  frame: Rect,
+  line: Line | null | undefined,
+  scale: number,
+): EffectPlacement {
+  return {
+    frame,
+    scale,
+    // Most elements have no effects, and measuring all outlines takes its time.
+    get ink() {
+      return inkOf(outline, frame, line, scale);
+    },
+  };
+}
+
+/** How far the outline reaches with its line and arrowheads. */
+function inkOf(
   outline: ElementOutline,
   frame: Rect,
   line: Line | null | undefined,

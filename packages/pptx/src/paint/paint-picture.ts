@@ -13,7 +13,7 @@ import { emuPerPoint } from "../text/text-setting.ts";
 import {
   addSilhouette,
   type ElementOutline,
-  outlineInk,
+  effectPlacement,
   pictureOutline,
 } from "./element-outline.ts";
 import { paintFace } from "./face.ts";
@@ -38,7 +38,7 @@ export function paintPicture(
     paintUnavailableImage(context, shown.unavailable, frame);
   } else {
     const outline = pictureOutline(picture);
-    const placement = { frame, ink: outlineInk(outline, frame, stroke, scale), scale };
+    const placement = effectPlacement(outline, frame, stroke, scale);
     paintWithEffects(context, picture, placement, (layer) =>
       paintFace(layer, picture, frame, scale, (face, box) => {
         paintBody(face, picture, shown.image, outline, box, scale);

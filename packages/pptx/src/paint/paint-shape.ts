@@ -6,7 +6,12 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
 import { paintTextBody } from "../text/text-body.ts";
-import { addSilhouette, type ElementOutline, outlineInk, shapeOutline } from "./element-outline.ts";
+import {
+  addSilhouette,
+  type ElementOutline,
+  effectPlacement,
+  shapeOutline,
+} from "./element-outline.ts";
 import { turnTextBox } from "./element-text-run.ts";
 import { paintFace } from "./face.ts";
 import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
@@ -19,7 +24,7 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   const { stroke, innerShadow, textBody } = shape;
   const frame = frameOf(shape, scale);
   const outline = shapeOutline(shape);
-  const placement = { frame, ink: outlineInk(outline, frame, stroke, scale), scale };
+  const placement = effectPlacement(outline, frame, stroke, scale);
   context.save();
   enterElement(context, shape, frame);
   paintWithEffects(context, shape, placement, (layer) =>

@@ -30,17 +30,18 @@ export function paintTable(
   context.save();
   enterElement(context, { rotation: table.rotation }, frame);
   const heights = layOutRows(context, table, painting, layouts);
-  const grid = placeCells(table, heights, frame.x, frame.y, scale);
-  const width = grid.columnEdges.at(-1)! - frame.x;
-  const height = grid.rowEdges.at(-1)! - frame.y;
-  fillBox(context, table.background, table, { ...frame, w: width, h: height }, painting);
+  const grid = placeCells(table, heights, frame.x, frame.y, scale, painting.paint.dpr);
+  const width = table.cols.reduce((sum, own) => sum + own, 0);
+  const height = heights.reduce((sum, own) => sum + own, 0);
+  const ground = { ...frame, w: width * scale, h: height };
+  fillBox(context, table.background, table, ground, painting);
   for (const placed of grid.cells) {
-    fillBox(context, placed.cell.fill, table, placed.box, painting);
+    fillBox(context, placed.cell.fill, table, placed.ground, painting);
     paintCellText(context, placed, table, painting, layouts);
   }
   paintBorders(context, table, grid, painting);
   context.restore();
-  return { width: Math.round(width / scale), height: Math.round(height / scale) };
+  return { width, height: Math.round(height / scale) };
 }
 
 function paintCellText(

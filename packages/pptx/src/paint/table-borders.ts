@@ -16,29 +16,38 @@ export function paintBorders(
   { scale, paint }: SlidePainting,
 ): void {
   const { columnEdges, rowEdges } = grid;
-  const leftOf = ({ borderL, borderR }: SlideCell) => (rtl ? borderR : borderL);
-  const rightOf = ({ borderL, borderR }: SlideCell) => (rtl ? borderL : borderR);
   const draw = (line: Line | null | undefined, from: Point, to: Point) => {
     if (line) drawBorder(context, line, from, to, scale, rotation, paint.dpr);
   };
   for (const placed of grid.cells) {
-    const { cell, top, bottom, left, right, box } = placed;
-    const [boxRight, boxBottom] = [box.x + box.w, box.y + box.h];
-    if (top === 0) draw(cell.borderT, { x: box.x, y: box.y }, { x: boxRight, y: box.y });
-    if (left === 0) draw(leftOf(cell), { x: box.x, y: box.y }, { x: box.x, y: boxBottom });
-    for (const run of neighbours(left, right, (column) => grid.at(bottom + 1, column))) {
-      const line = cell.borderB ?? run.neighbour?.cell.borderT;
-      const [from, to] = [columnEdges[run.first]!, columnEdges[run.last + 1]!];
-      draw(line, { x: from, y: boxBottom }, { x: to, y: boxBottom });
-    }
+    const { cell, top, bottom, left, right, ground } = placed;
+    const { x, y } = ground;
+    const [boxRight, boxBottom] = [x + ground.w, y + ground.h];
+    const [leftLine, rightLine] = [sideLine(cell, "left", rtl), sideLine(cell, "right", rtl)];
+    if (left === 0) draw(leftLine, { x, y }, { x, y: boxBottom });
     for (const run of neighbours(top, bottom, (row) => grid.at(row, right + 1))) {
-      const line = rightOf(cell) ?? (run.neighbour && leftOf(run.neighbour.cell));
+      const line = rightLine ?? (run.neighbour && sideLine(run.neighbour.cell, "left", rtl));
       const [from, to] = [rowEdges[run.first]!, rowEdges[run.last + 1]!];
       draw(line, { x: boxRight, y: from }, { x: boxRight, y: to });
     }
-    draw(cell.diagonalTl, { x: box.x, y: box.y }, { x: boxRight, y: boxBottom });
-    draw(cell.diagonalTr, { x: boxRight, y: box.y }, { x: box.x, y: boxBottom });
+    // Level lines reach to the far sides of the upright ones, which closes the corners.
+    const reach = (line: Line | null | undefined) => ((line?.width ?? 0) * scale) / 2;
+    const [start, end] = [x - reach(leftLine), boxRight + reach(rightLine)];
+    if (top === 0) draw(cell.borderT, { x: start, y }, { x: end, y });
+    for (const run of neighbours(left, right, (column) => grid.at(bottom + 1, column))) {
+      const line = cell.borderB ?? run.neighbour?.cell.borderT;
+      const from = run.first === left ? start : columnEdges[run.first]!;
+      const to = run.last === right ? end : columnEdges[run.last + 1]!;
+      draw(line, { x: from, y: boxBottom }, { x: to, y: boxBottom });
+    }
+    draw(cell.diagonalTl, { x, y }, { x: boxRight, y: boxBottom });
+    draw(cell.diagonalTr, { x: boxRight, y }, { x, y: boxBottom });
   }
+}
+
+/** In a table from right to left, the file's left is where lines begin. */
+function sideLine({ borderL, borderR }: SlideCell, side: "left" | "right", rtl: boolean) {
+  return (side === "left") === rtl ? borderR : borderL;
 }
 
 interface NeighbourRun {

@@ -10,7 +10,10 @@ export interface PlacedCell {
   readonly bottom: number;
   readonly left: number;
   readonly right: number;
+  /** Where the text stands. */
   readonly box: Rect;
+  /** The same on whole pixels, so that nothing shines through between cells. */
+  readonly ground: Rect;
   /** In the table's own order. */
   readonly column: number;
 }
@@ -18,7 +21,7 @@ export interface PlacedCell {
 export interface TableGrid {
   readonly cells: readonly PlacedCell[];
   at(row: number, column: number): PlacedCell | undefined;
-  /** Where a column begins, and where the last one ends. */
+  /** Where a column begins, and where the last one ends, on whole pixels. */
   readonly columnEdges: readonly number[];
   readonly rowEdges: readonly number[];
 }
@@ -30,10 +33,12 @@ export function placeCells(
   x: number,
   y: number,
   scale: number,
+  dpr: number,
 ): TableGrid {
   const widths = cols.map((width) => width * scale);
-  const columnEdges = edgesOf(rtl ? widths.toReversed() : widths, x);
-  const rowEdges = edgesOf(heights, y);
+  const [xs, ys] = [edgesOf(rtl ? widths.toReversed() : widths, x), edgesOf(heights, y)];
+  const snap = (edge: number) => Math.round(edge * dpr) / dpr;
+  const [columnEdges, rowEdges] = [xs.map(snap), ys.map(snap)];
   const cells: PlacedCell[] = [];
   const places = rows.map(() => new Array<PlacedCell | undefined>(cols.length));
   for (const [top, row] of rows.entries()) {
@@ -43,14 +48,20 @@ export function placeCells(
       const bottom = lastRowOf(cell, top, rows.length);
       const left = rtl ? cols.length - column - span : column;
       const right = left + span - 1;
-      const [boxX, boxY] = [columnEdges[left]!, rowEdges[top]!];
-      const box = {
-        x: boxX,
-        y: boxY,
-        w: columnEdges[right + 1]! - boxX,
-        h: rowEdges[bottom + 1]! - boxY,
+      const between = (across: readonly number[], down: readonly number[]) => {
+        const [boxX, boxY] = [across[left]!, down[top]!];
+        return { x: boxX, y: boxY, w: across[right + 1]! - boxX, h: down[bottom + 1]! - boxY };
       };
-      const placed = { cell, top, bottom, left, right, box, column };
+      const placed = {
+        cell,
+        top,
+        bottom,
+        left,
+        right,
+        box: between(xs, ys),
+        ground: between(columnEdges, rowEdges),
+        column,
+      };
       cells.push(placed);
       for (let at = top; at <= bottom; at++) places[at]?.fill(placed, left, right + 1);
     }

@@ -1,0 +1,109 @@
+// How far a painting reaches, found out without painting: it is given a context that
+// takes note of everything and draws nothing. Clips do not make the ink smaller.
+
+import { determinant, identity } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform, registerStandIn } from "@orvane/core/canvas/context-2d";
+import { createSurface } from "@orvane/core/canvas/surfaces";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { boundsUnder } from "@orvane/core/drawingml/effect-layer";
+import { pathEnclosureBox } from "@orvane/core/drawingml/enclosure-box";
+import {
+  buildsPath,
+  createEnclosureRecord,
+  recordEnclosureOp,
+} from "@orvane/core/drawingml/enclosure-record";
+import { noLine } from "@orvane/core/drawingml/stroke";
+
+/** In device pixels of the probe, which begins untransformed. Nothing when there is no ink. */
+export function inkBounds(target: Context2d, paint: (probe: Context2d) => void): Rect | undefined {
+  const probe = createSurface(1, 1)?.context;
+  if (!probe) return undefined;
+  const ink = new InkBox(probe);
+  const path = createEnclosureRecord();
+  const transform = () => currentTransform(probe) ?? identity;
+  const addPath = (line: Parameters<typeof pathEnclosureBox>[2]) => {
+    if (determinant(transform()) !== 0) ink.add(pathEnclosureBox(path, transform(), line));
+  };
+  const addRect = (x: number, y: number, w: number, h: number, reach = 0) => {
+    const grown = { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
+    ink.add(boundsUnder(transform(), grown));
+  };
+  /** Half the line, and as far again as its corners may stick out. */
+  const lineReach = () =>
+    (probe.lineWidth / 2) * (probe.lineJoin === "miter" ? Math.max(1, probe.miterLimit) : 1);
+  const addText = (text: string, x: number, y: number, maxWidth?: number, reach?: number) => {
+    const measured = probe.measureText(text);
+    const squeeze = Math.min(1, (maxWidth ?? Infinity) / measured.width);
+    const { actualBoundingBoxLeft: left, actualBoundingBoxRight: right } = measured;
+    const { actualBoundingBoxAscent: ascent, actualBoundingBoxDescent: descent } = measured;
+    addRect(x - left * squeeze, y - ascent, (left + right) * squeeze, ascent + descent, reach);
+  };
+  const own: Partial<Record<string | symbol, unknown>> = {
+    canvas: target.canvas,
+    fill: () => addPath(noLine),
+    stroke: () => {
+      const { lineWidth, lineCap, lineJoin, miterLimit } = probe;
+      addPath({ lineWidth, lineCap, lineJoin, miterLimit, dash: probe.getLineDash() });
+    },
+    fillRect: addRect,
+    strokeRect: (x: number, y: number, w: number, h: number) => addRect(x, y, w, h, lineReach()),
+    clearRect: () => {},
+    fillText: (text: string, x: number, y: number, maxWidth?: number) =>
+      addText(text, x, y, maxWidth),
+    strokeText: (text: string, x: number, y: number, maxWidth?: number) =>
+      addText(text, x, y, maxWidth, lineReach()),
+    drawImage: (image: Pick<ImageBitmap, "width" | "height">, ...place: number[]) => {
+      const [x = 0, y = 0, w = image.width, h = image.height] =
+        place.length === 8 ? place.slice(4) : place;
+      addRect(x, y, w, h);
+    },
+  };
+  const standIn = new Proxy(probe, {
+    get(real, property) {
+      if (Object.hasOwn(own, property)) return own[property];
+      const value = Reflect.get(real, property, real);
+      if (typeof value !== "function") return value;
+      return (...args: unknown[]) => {
+        if (typeof property === "string" && buildsPath(property)) {
+          recordEnclosureOp(path, transform(), property, args);
+        }
+        return Reflect.apply(value, real, args);
+      };
+    },
+    set: (real, property, value) => Reflect.set(real, property, value, real),
+  });
+  registerStandIn(standIn, probe);
+  paint(standIn);
+  return ink.bounds;
+}
+
+const unseen: ReadonlySet<string> = new Set(["rgba(0, 0, 0, 0)", "transparent"]);
+
+class InkBox {
+  #left = Infinity;
+  #top = Infinity;
+  #right = -Infinity;
+  #bottom = -Infinity;
+
+  constructor(private readonly context: Context2d) {}
+
+  /** A box of the device, and that of its shadow. */
+  add(box: Rect | undefined): void {
+    if (!box || !Object.values(box).every(Number.isFinite)) return;
+    this.#join(box, 0, 0, 0);
+    const { shadowColor, shadowOffsetX, shadowOffsetY, shadowBlur } = this.context;
+    if (!unseen.has(shadowColor)) this.#join(box, shadowOffsetX, shadowOffsetY, 3 * shadowBlur);
+  }
+
+  #join({ x, y, w, h }: Rect, dx: number, dy: number, reach: number): void {
+    this.#left = Math.min(this.#left, x + dx - reach);
+    this.#top = Math.min(this.#top, y + dy - reach);
+    this.#right = Math.max(this.#right, x + w + dx + reach);
+    this.#bottom = Math.max(this.#bottom, y + h + dy + reach);
+  }
+
+  get bounds(): Rect | undefined {
+    const [w, h] = [this.#right - this.#left, this.#bottom - this.#top];
+    return w > 0 && h > 0 ? { x: this.#left, y: this.#top, w, h } : undefined;
+  }
+}
