@@ -2,11 +2,13 @@
 // tabs, breaks and the objects among them. Nothing is measured yet; what is settled is
 // how each piece is set, and where between them a line may end.
 
+import { findExplicitBreaks } from "./explicit-breaks.ts";
 import type { FitTextRegions } from "./fit-text.ts";
 import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
 import type { ParagraphRun } from "./paragraph-run.ts";
 import { defaultFontSizePt } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
+import { joinSegments } from "./segment-joins.ts";
 import type { MeasuredSegment } from "./segment-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 import { textRunSegments } from "./text-run-segments.ts";
@@ -40,6 +42,8 @@ export function buildSegments(
       joinsNext = false;
     }
   }
+  findExplicitBreaks(runs, segments);
+  joinSegments(segments);
   return segments;
 }
 

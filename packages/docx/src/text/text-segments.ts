@@ -10,6 +10,7 @@ import { noFonts, scriptGroup, sliceShapeRequest, slotLanguage } from "./shape-r
 import type { ShapeRequest, TextLayoutService } from "./shaping-records.ts";
 import { digitsAsArabicNumbers, hasEastAsianCharacter } from "./text-classes.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
+import { wordPieces } from "./word-pieces.ts";
 
 export interface CutRun extends MergedTextRun {
   readonly environment: SegmentEnvironment;
@@ -30,8 +31,9 @@ export function startRun(merged: MergedTextRun, environment: SegmentEnvironment)
 /** The text is the run's, or what the run shows in place of it; it begins at the offset. */
 export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
   const { run, runIndex, sources, environment } = cut;
-  const hasArabicNumbers =
+  const cutsNumbers =
     isComplexScriptRun(run) && digitsAsArabicNumbers(run.langBidi, run.rtl === true);
+  const cutsWideSpaces = environment.compat.balanceSingleByteDoubleByteWidth;
   const segments: TextSegment[] = [];
   let before = "";
   let sourceTextOffset = offset;
@@ -40,7 +42,7 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
     for (const { span, style, request } of fontPieces(cut, piece)) {
       const face = segmentFace(span, request, environment);
       let start = 0;
-      for (const word of cutWords(span.text, hasArabicNumbers)) {
+      for (const word of wordPieces(span.text, { cutsNumbers, cutsWideSpaces })) {
         const end = start + word.length;
         segments.push({
           kind: "text",
@@ -54,7 +56,7 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
           sourceTextSequence: sources,
           sourceTextOffset: sources && sourceTextOffset,
           smallCaps: isReduced || undefined,
-          digitsAsAN: hasArabicNumbers || undefined,
+          digitsAsAN: cutsNumbers || undefined,
           joinPrev: undefined,
         });
         start = end;
@@ -109,15 +111,4 @@ function spanRequest(request: ShapeRequest, { text, script, font, fontRoute }: S
       ? { group: scriptGroup(script), route: font.route.fingerprint, lang: fontRoute.lang ?? null }
       : undefined,
   };
-}
-
-/** A line may also end at a space without width, and behind a dash. */
-const spaces = "\\t-\\r \\u1680\\u2000-\\u2006\\u2008-\\u200b\\u2028\\u2029\\u205f\\u3000";
-const dashes = "\\u2010\\u2012-\\u2014";
-const words = new RegExp(`(?=[^])[^${spaces}${dashes}]*[${dashes}]*[${spaces}]*`, "g");
-const numbersAndText = /\d+(?:[.,:/]\d+)*|\D+/g;
-
-function cutWords(text: string, cutsNumbers: boolean): readonly string[] {
-  const pieces = text.match(words) ?? [];
-  return cutsNumbers ? pieces.flatMap((word) => word.match(numbersAndText) ?? []) : pieces;
 }
