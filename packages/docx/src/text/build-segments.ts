@@ -2,6 +2,7 @@
 // tabs, breaks and the objects among them. Nothing is measured yet; what is settled is
 // how each piece is set, and where between them a line may end.
 
+import { addAutoSpace, keepSpacesAfterMarks } from "./auto-space.ts";
 import { findExplicitBreaks } from "./explicit-breaks.ts";
 import type { FitTextRegions } from "./fit-text.ts";
 import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
@@ -44,6 +45,8 @@ export function buildSegments(
   }
   findExplicitBreaks(runs, segments);
   joinSegments(segments);
+  addAutoSpace(segments, environment);
+  keepSpacesAfterMarks(segments);
   return segments;
 }
 
