@@ -156,13 +156,14 @@ export class PptxPresentation {
     const slide = this.#slides[index];
     if (!slide) return [];
     const runs: SlideTextRunReport[] = [];
-    const withoutPictures = { fetchImage: undefined, fetchMedia: undefined };
+    // Nobody looks at it: it needs no pictures, and hardly any pixels.
+    const unseen = { fetchImage: undefined, fetchMedia: undefined, dpr: 1 / 64 };
     await renderSlide(
       new OffscreenCanvas(1, 1),
       slide,
       this.slideWidth,
       this.slideHeight,
-      { ...this.paintOptions, ...withoutPictures, width, dpr: 1 },
+      { ...this.paintOptions, ...unseen, width },
       (run) => runs.push(run),
     );
     return runs;
