@@ -7,6 +7,7 @@ import { findExplicitBreaks } from "./explicit-breaks.ts";
 import type { FitTextRegions } from "./fit-text.ts";
 import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
 import type { ParagraphRun } from "./paragraph-run.ts";
+import { compressPunctuation } from "./punctuation-compression.ts";
 import { defaultFontSizePt } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
 import { joinSegments } from "./segment-joins.ts";
@@ -45,6 +46,7 @@ export function buildSegments(
   }
   findExplicitBreaks(runs, segments);
   joinSegments(segments);
+  compressPunctuation(segments, environment);
   addAutoSpace(segments, environment);
   keepSpacesAfterMarks(segments);
   return segments;
