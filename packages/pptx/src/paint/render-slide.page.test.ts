@@ -1,0 +1,133 @@
+import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { expect, test, vi } from "vitest";
+import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
+import type { SlideTextRunReport } from "./element-text-run.ts";
+import { renderSlide } from "./render-slide.ts";
+import {
+  colourAt,
+  paintSlide,
+  pictureAt,
+  shapeAt,
+  slideOf,
+  slideSide,
+  tableOf,
+  twoColourPicture,
+} from "./slide.fixture.ts";
+
+const solid = (color: string) => ({ fillType: "solid", color }) as const;
+const fetchImage = async (path: string) => {
+  if (path === "missing.png") throw new Error("not there");
+  return twoColourPicture();
+};
+
+test("the canvas takes the slide's size, in whole pixels of the device", async () => {
+  const canvas = document.createElement("canvas");
+  await renderSlide(canvas, slideOf([]), 12_192_000, 6_858_000, { dpr: 2 });
+  expect([canvas.width, canvas.height, canvas.style.width]).toEqual([1920, 1080, "960px"]);
+  expect(colourAt(canvas, 1919, 1079)).toBe("999");
+});
+
+test("of two paintings only the one that was asked for last touches the canvas", async () => {
+  const canvas = document.createElement("canvas");
+  const onPaintComplete = vi.fn();
+  const paint = (color: string) => {
+    const slide = slideOf([pictureAt([0, 0, 1, 1])], { background: solid(color) });
+    return renderSlide(canvas, slide, slideSide, slideSide, {
+      width: 100,
+      dpr: 1,
+      fetchImage,
+      onPaintComplete,
+    });
+  };
+  const results = await Promise.all([paint("FF0000"), paint("0000FF")]);
+  expect(results).toEqual([canvas, canvas]);
+  expect(onPaintComplete).toHaveBeenCalledOnce();
+  expect(colourAt(canvas, 50, 50)).toBe("009");
+});
+
+test("a slide that could not be read says so in the words of the page", async () => {
+  const errorPlaceholder = vi.fn(() => ({ title: "Broken", detail: null }));
+  const onPaintComplete = vi.fn();
+  const slide = slideOf([], { index: 4, slideNumber: 5, parseError: "x".repeat(2000) });
+  const at = await paintSlide(slide, { errorPlaceholder, onPaintComplete });
+  expect(errorPlaceholder).toHaveBeenCalledExactlyOnceWith({
+    ...{ kind: "slide", slideIndex: 4, slideNumber: 5 },
+    message: `${"x".repeat(1021)}…`,
+  });
+  expect(at(1, 1)).toBe("999");
+  expect(onPaintComplete).toHaveBeenCalledOnce();
+});
+
+const refused = pictureAt([0, 0, 50, 50], {
+  blipEffects: [{ type: "unsupported", effect: "sparkle" }],
+});
+
+test("a picture that is missing or refused leaves the others on the slide", async () => {
+  const missing = pictureAt([0, 0, 50, 50], { imagePath: "missing.png" });
+  const slide = slideOf([missing, refused, pictureAt([0, 50, 100, 50])]);
+  const onPictureFailure = vi.fn();
+  const at = await paintSlide(slide, { fetchImage, onPictureFailure });
+  expect([at(25, 25), at(25, 75), at(75, 75)]).toEqual(["999", "900", "009"]);
+  expect(onPictureFailure).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ code: "unsupported-image-effect" }),
+  );
+});
+
+test("a refused picture is a failure when nobody else is told of it", async () => {
+  const canvas = new OffscreenCanvas(1, 1);
+  const onPaintComplete = vi.fn();
+  const slide = slideOf([refused, shapeAt([50, 50, 50, 50], { fill: solid("0000FF") })]);
+  const options = { width: 100, dpr: 1, fetchImage, onPaintComplete };
+  const painting = renderSlide(canvas, slide, slideSide, slideSide, options);
+  await expect(painting).rejects.toMatchObject({ code: "unsupported-image-effect" });
+  expect(colourAt(canvas, 75, 75)).toBe("009");
+  expect(onPaintComplete).not.toHaveBeenCalled();
+});
+
+test("a veil lies over everything", async () => {
+  const slide = slideOf([shapeAt([0, 0, 100, 100], { fill: solid("FF0000") })]);
+  const at = await paintSlide(slide, { dim: { color: "#000000", opacity: 0.6 } });
+  expect(at(50, 50)).toBe("400");
+});
+
+test("texts tell which element they belong to, and where it has turned them", async () => {
+  const runs: SlideTextRunReport[] = [];
+  const text = (words: string) => textBody([paragraph(words)]);
+  const cells = [{ textBody: text("cell") }, { textBody: text("next") }];
+  const table = tableOf([0, 50, 80, 20], [40, 40], [{ height: 20, cells }], { id: "8" });
+  const turned = shapeAt([20, 0, 60, 20], { id: "7", rotation: 90, textBody: text("shape") });
+  // The arrow's text stands at its blunt end, which is on the right when it is mirrored.
+  const mirrored = shapeAt([0, 80, 40, 20], {
+    ...{ geometry: "homePlate", flipH: true, textBody: text("arrow") },
+  });
+  const slide = slideOf([shapeAt([0, 0, 1, 1]), turned, table, mirrored], {
+    elementSources: [{ origin: "slide" }, { origin: "layout" }],
+  });
+  await paintSlide(slide, {}, (run) => runs.push(run));
+  expect(runs).toMatchObject([
+    {
+      ...{ text: "shape", shapeId: "7", elementIndex: 1, origin: "layout", rotation: 90 },
+      ...{ shapeX: 20, shapeY: 0, shapeW: 60, shapeH: 20 },
+    },
+    { text: "cell", shapeId: "8", tableCell: { row: 0, column: 0 }, cellHorzOverflow: "clip" },
+    { text: "next", elementIndex: 2, tableCell: { row: 0, column: 1 }, shapeX: 40 },
+    { text: "arrow", shapeX: 5, shapeW: 35, rotation: 0 },
+  ]);
+});
+
+test("where an equation cannot be typeset, its stand-in is painted", async () => {
+  const equation = { type: "math", nodes: [], display: false } as const;
+  const standIn = shapeAt([0, 0, 100, 50], { fill: solid("0000FF") });
+  const host = shapeAt([0, 0, 100, 50], {
+    fill: solid("FF0000"),
+    textBody: textBody([{ ...paragraph(""), runs: [equation] }]),
+    mathFallback: { before: 0, after: 0, elements: [standIn] },
+  });
+  const math: MathRenderer = {
+    loadMathJax: async () => {},
+    mathMLToSvg: async () => Promise.reject(new Error("no fonts")),
+  };
+  const slide = slideOf([host]);
+  expect((await paintSlide(slide, { math }))(50, 25)).toBe("009");
+  expect((await paintSlide(slide))(95, 45)).toBe("900");
+});
