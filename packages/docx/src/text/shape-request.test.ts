@@ -1,10 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  classifyFontSlot,
-  noFonts,
-  slotFontFamily,
-  withShapeRequestText,
-} from "./shape-request.ts";
+import { classifyFontSlot, noFonts, slotFontFamily } from "./shape-request.ts";
 import type { FontSelection, FontSlot } from "./shaping-records.ts";
 
 const eastAsia = { fontHint: "eastAsia" } as const;
@@ -40,19 +35,4 @@ test("a theme font replaces the run's own, and a slot without a font takes the f
   expect(slotFontFamily(selection, "ascii")).toBe("Cambria");
   expect(slotFontFamily(selection, "highAnsi")).toBe("Cambria");
   expect(slotFontFamily(selection, "eastAsia")).toBe("Batang");
-});
-
-test("text that is replaced keeps its place in the run", () => {
-  const request = {
-    text: "cd",
-    fontSizePt: 10,
-    fonts: noFonts,
-    weight: 400,
-    style: "normal",
-    substituteContext: { text: "abcdef", offset: 2 },
-  } as const;
-  expect(withShapeRequestText(request, "CDE").substituteContext).toEqual({
-    text: "abCDEef",
-    offset: 2,
-  });
 });

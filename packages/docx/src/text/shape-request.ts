@@ -134,29 +134,12 @@ export function slotLanguage(request: ShapeRequest, slot: FontSlot): string | un
 }
 
 export function sliceShapeRequest(request: ShapeRequest, start: number, end: number): ShapeRequest {
-  const { text, substituteContext } = request;
-  return {
-    ...request,
-    text: text.slice(start, end),
-    substituteContext: {
-      text: substituteContext?.text ?? text,
-      offset: (substituteContext?.offset ?? 0) + start,
-    },
-  };
-}
-
-/** The same place in its run, with other text there. */
-export function withShapeRequestText(request: ShapeRequest, text: string): ShapeRequest {
-  const { text: whole, offset } = request.substituteContext ?? { text: request.text, offset: 0 };
-  const after = whole.slice(offset + request.text.length);
-  const context = { text: whole.slice(0, offset) + text + after, offset };
-  return { ...request, text, substituteContext: context };
+  return { ...request, text: request.text.slice(start, end) };
 }
 
 /** A text that only looks like its run. */
 export function standaloneShapeRequest(request: ShapeRequest, text: string): ShapeRequest {
-  const { faceText, ...format } = request;
-  return { ...format, text, substituteContext: { text, offset: 0 } };
+  return { ...request, text, faceText: undefined };
 }
 
 /** Guide texts choose their font by language, but are drawn in none. */

@@ -88,7 +88,6 @@ export interface ShapeRequest extends FontSelection {
   readonly faceText?: string;
   /** The text stands in vertical lines. */
   readonly verticalForms?: boolean;
-  readonly substituteContext?: SubstituteContext;
 }
 
 export interface CanvasLanguagePin {
@@ -96,12 +95,6 @@ export interface CanvasLanguagePin {
   /** The fingerprint of the route without a language. */
   readonly route: string;
   readonly lang: string | null;
-}
-
-/** The text of the whole run, and where the request's text begins in it. */
-export interface SubstituteContext {
-  readonly text: string;
-  readonly offset: number;
 }
 
 export interface ShapedText extends FontBox {
