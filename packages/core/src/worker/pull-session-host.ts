@@ -32,57 +32,59 @@ export interface PullSessionOptions {
 }
 
 export class PullSessionHost {
+  readonly #options: PullSessionOptions;
   /** Of the chunk that comes next, or waits to be acknowledged. */
-  private sequence = 0;
-  private unacknowledged: PullChunk | undefined;
-  private hasEnded = false;
-  private readonly endings = new Set<"cancel" | "close">();
+  #sequence = 0;
+  #unacknowledged: PullChunk | undefined;
+  #hasEnded = false;
+  readonly #endings = new Set<"cancel" | "close">();
 
-  constructor(private readonly options: PullSessionOptions) {
+  constructor(options: PullSessionOptions) {
+    this.#options = options;
     options.coordinator.join(this);
   }
 
   answer(command: PullCommand): PullAnswer {
-    const { driver } = this.options;
+    const { driver } = this.#options;
     const reply = { protocol: pullProtocol, requestId: command.requestId } as const;
     try {
-      return { ...reply, ...this.run(command), usage: driver.resourceUsage?.() };
+      return { ...reply, ...this.#run(command), usage: driver.resourceUsage?.() };
     } catch (failure) {
-      return { ...reply, kind: "error", error: this.describe(failure) };
+      return { ...reply, kind: "error", error: this.#describe(failure) };
     }
   }
 
   /** Ends the session whatever its parser says to it. */
   abandon(): void {
     try {
-      this.end("cancel");
+      this.#end("cancel");
     } catch {
-      this.options.coordinator.leave(this);
+      this.#options.coordinator.leave(this);
     }
   }
 
-  private run(command: PullCommand): PullOutcome {
-    if (!this.isMeant(command)) {
+  #run(command: PullCommand): PullOutcome {
+    if (!this.#isMeant(command)) {
       // To end a session that this one has followed is late, not wrong.
-      const isLate = command.generation < this.options.identity.generation;
+      const isLate = command.generation < this.#options.identity.generation;
       if (isLate && (command.kind === "cancel" || command.kind === "close")) return accepted;
       throw new Error("stale or mismatched pull session command");
     }
     switch (command.kind) {
       case "pull":
-        return this.pull(command.sequence, command.byteCredit);
+        return this.#pull(command.sequence, command.byteCredit);
       case "ack":
-        this.acknowledge(command.sequence);
+        this.#acknowledge(command.sequence);
         return accepted;
       case "cancel":
       case "close":
-        this.end(command.kind);
+        this.#end(command.kind);
         return accepted;
     }
   }
 
-  private isMeant({ sessionId, operationId, generation }: PullIdentity): boolean {
-    const { identity } = this.options;
+  #isMeant({ sessionId, operationId, generation }: PullIdentity): boolean {
+    const { identity } = this.#options;
     return (
       sessionId === identity.sessionId &&
       operationId === identity.operationId &&
@@ -90,12 +92,12 @@ export class PullSessionHost {
     );
   }
 
-  private pull(sequence: number, byteCredit: number): PullOutcome {
-    const { coordinator, driver, maxByteCredit } = this.options;
+  #pull(sequence: number, byteCredit: number): PullOutcome {
+    const { coordinator, driver, maxByteCredit } = this.#options;
     if (coordinator.fatalError) return { kind: "error", error: coordinator.fatalError };
-    if (this.hasEnded) throw new Error("pull session is closed");
-    if (this.unacknowledged) throw new Error("previous chunk is not acknowledged");
-    if (sequence !== this.sequence) throw new Error("pull command sequence mismatch");
+    if (this.#hasEnded) throw new Error("pull session is closed");
+    if (this.#unacknowledged) throw new Error("previous chunk is not acknowledged");
+    if (sequence !== this.#sequence) throw new Error("pull command sequence mismatch");
     if (byteCredit > maxByteCredit) throw new RangeError("byte credit exceeds host maximum");
     coordinator.acquire(this);
     try {
@@ -103,7 +105,7 @@ export class PullSessionHost {
       if (chunk.payload.byteLength > byteCredit) {
         throw new RangeError("host chunk exceeds byte credit");
       }
-      this.unacknowledged = chunk;
+      this.#unacknowledged = chunk;
       return { kind: "chunk", ...chunk };
     } catch (failure) {
       coordinator.release(this);
@@ -111,33 +113,33 @@ export class PullSessionHost {
     }
   }
 
-  private acknowledge(sequence: number): void {
-    if (sequence < this.sequence) return;
-    const { coordinator, driver } = this.options;
-    const chunk = this.unacknowledged;
-    if (!chunk || sequence !== this.sequence) throw new Error("ack sequence mismatch");
+  #acknowledge(sequence: number): void {
+    if (sequence < this.#sequence) return;
+    const { coordinator, driver } = this.#options;
+    const chunk = this.#unacknowledged;
+    if (!chunk || sequence !== this.#sequence) throw new Error("ack sequence mismatch");
     driver.acknowledge?.();
-    this.unacknowledged = undefined;
-    this.sequence++;
+    this.#unacknowledged = undefined;
+    this.#sequence++;
     coordinator.release(this);
     if (!chunk.done) return;
-    this.hasEnded = true;
+    this.#hasEnded = true;
     coordinator.leave(this);
   }
 
-  private end(ending: "cancel" | "close"): void {
-    this.hasEnded = true;
-    this.unacknowledged = undefined;
-    this.options.coordinator.release(this);
-    if (this.endings.has(ending)) return;
-    this.options.driver[ending]?.();
-    this.endings.add(ending);
-    this.options.coordinator.leave(this);
+  #end(ending: "cancel" | "close"): void {
+    this.#hasEnded = true;
+    this.#unacknowledged = undefined;
+    this.#options.coordinator.release(this);
+    if (this.#endings.has(ending)) return;
+    this.#options.driver[ending]?.();
+    this.#endings.add(ending);
+    this.#options.coordinator.leave(this);
   }
 
-  private describe(failure: unknown): WorkerErrorPayload {
+  #describe(failure: unknown): WorkerErrorPayload {
     const error = normalizeWorkerError(failure);
-    const { coordinator } = this.options;
+    const { coordinator } = this.#options;
     return error.code === "ooxml-resource-limit" ? coordinator.poison(error) : error;
   }
 }

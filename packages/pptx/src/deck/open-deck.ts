@@ -8,7 +8,7 @@ import type {
   ResourceMetricsRecorder,
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
-import { normalizeResourceLimits } from "@orvane/core/worker/resource-policy";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import type { PictureLoaders } from "../paint/picture-places.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
@@ -42,6 +42,7 @@ function startPresentationWorker(): Worker {
 export async function openDeck(
   source: string | ArrayBuffer,
   options: OpenOptions,
+  resourcePolicy: ResourcePolicy,
   recorder: ResourceMetricsRecorder,
 ): Promise<OpenDeck> {
   const bytes = await readSource(source);
@@ -51,7 +52,7 @@ export async function openDeck(
   recorder.checkpoint("container ready");
 
   const reader = new PresentationReader(bytes, {
-    resourcePolicy: normalizeResourceLimits(options),
+    resourcePolicy,
     startWorker: () => otherFormat?.startWorker() ?? startPresentationWorker(),
     timeoutMs: workerTimeoutMs,
     onUsage: (usage) => recorder.observeUsage(usage),

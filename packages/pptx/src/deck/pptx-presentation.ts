@@ -72,7 +72,8 @@ export class PptxPresentation {
     });
     let deck: PptxPresentation | undefined;
     try {
-      deck = new PptxPresentation(await openDeck(source, options, recorder), recorder);
+      const opened = await openDeck(source, options, policy, recorder);
+      deck = new PptxPresentation(opened, recorder);
       tellOfLayout(deck, options);
       deck.#readSlides();
       await (options.progressiveLayout ? deck.publications.begun : deck.publications.ended);
@@ -190,20 +191,20 @@ export class PptxPresentation {
   }
 
   async #readSlides(): Promise<void> {
-    let hasCrashed = false;
+    let hasFailed = false;
     if (this.slideCount === 0) this.#publish();
     while (!this.layoutComplete) {
       try {
         for await (const slide of this.#opened.reader.slidesFrom(this.#slides.length)) {
           this.#addSlide(slide);
-          hasCrashed = false;
+          hasFailed = false;
         }
       } catch (failure) {
         if (this.#isDestroyed) return;
         const error = asError(failure);
-        // One slide may crash the parser; when the next does too, it is not the slide.
-        if (errorCode(error) !== "parser-crashed" || hasCrashed) return this.#publish(error);
-        hasCrashed = true;
+        // One slide may bring the worker down; when the next does too, it is not the slide.
+        if (hasFailed || errorCode(error) === "ooxml-resource-limit") return this.#publish(error);
+        hasFailed = true;
         this.#addSlide(this.#unreadableSlide(error.message));
       }
     }
