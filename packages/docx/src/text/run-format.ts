@@ -6,7 +6,7 @@ import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { FontFacts } from "@orvane/core/models/word-text";
 import type { ParagraphTextRun } from "./paragraph-run.ts";
 import type { SegmentStyle } from "./segment-records.ts";
-import type { FontSelection, ShapeRequest } from "./shaping-records.ts";
+import type { ShapeRequest } from "./shaping-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 
 export interface RunFormat {
@@ -32,62 +32,52 @@ export function runFormat(
   const italic = (complexScript ? run.italicCs : run.italic) ?? false;
   const { verticalFrameLines } = environment;
   const isVertical = environment.verticalCJK === true || verticalFrameLines === "upright";
-  const isAcross = isVertical && run.eastAsianVert === true;
-
-  return {
-    style: {
-      fontSize: size,
-      bold,
-      italic,
-      rtl: run.rtl,
-      underline: run.underline,
-      underlineStyle: run.underlineStyle,
-      underlineColor: run.underlineColor,
-      strikethrough: run.strikethrough,
-      doubleStrikethrough: run.doubleStrikethrough,
-      color: run.color,
-      colorAuto: run.colorAuto,
-      highlight: run.highlight,
-      background: run.background,
-      border: run.border,
-      emphasisMark: run.emphasisMark,
-      vertAlign: run.vertAlign,
-      snapToGrid: run.snapToGrid,
-      langEastAsia: run.langEastAsia,
-      langBidi: run.langBidi,
-      textBoxLineFloor: run.textBoxLineFloor,
-      textBoxVertical: run.textBoxVertical,
-      position: run.position ?? 0,
-      positionExtendsLineBox: environment.positionExtendsLineBox !== false,
-      charSpacing: run.charSpacing ?? 0,
-      charScale: run.charScale ?? 1,
-      kerning: run.kerning,
-      trackChangesMarkup: trackChangesMarkup(run, environment),
-      hyperlink: hyperlinkOf(run),
-      tateChuYoko: isAcross,
-      tateChuYokoCompress: isAcross && run.eastAsianVertCompress === true,
-      verticalRun: isVertical && !isAcross,
-      verticalFrameRun: verticalFrameLines,
-    },
-    request: {
-      ...fontSelection(run, complexScript),
-      ...requestLanguages(run, complexScript),
-      text: "",
-      fontSizePt: size,
-      weight: bold ? 700 : 400,
-      style: italic ? "italic" : "normal",
-      kerning: run.kerning !== undefined && run.kerning > 0 && size >= run.kerning,
-      verticalForms: (isVertical && !isAcross) || undefined,
-    },
-  };
-}
-
-function fontSelection(
-  run: FontFacts,
-  complexScript: boolean,
-): Omit<FontSelection, "weight" | "style"> {
+  const tateChuYoko = isVertical && run.eastAsianVert === true;
+  const verticalRun = isVertical && !tateChuYoko;
   const { fontSlots, fontFamily: ascii } = run;
-  return {
+
+  const style: SegmentStyle = {
+    fontSize: size,
+    bold,
+    italic,
+    rtl: run.rtl,
+    underline: run.underline,
+    underlineStyle: run.underlineStyle,
+    underlineColor: run.underlineColor,
+    strikethrough: run.strikethrough,
+    doubleStrikethrough: run.doubleStrikethrough,
+    color: run.color,
+    colorAuto: run.colorAuto,
+    highlight: run.highlight,
+    background: run.background,
+    border: run.border,
+    emphasisMark: run.emphasisMark,
+    vertAlign: run.vertAlign,
+    snapToGrid: run.snapToGrid,
+    langEastAsia: run.langEastAsia,
+    langBidi: run.langBidi,
+    textBoxLineFloor: run.textBoxLineFloor,
+    textBoxVertical: run.textBoxVertical,
+    position: run.position ?? 0,
+    positionExtendsLineBox: environment.positionExtendsLineBox !== false,
+    charSpacing: run.charSpacing ?? 0,
+    charScale: run.charScale ?? 1,
+    kerning: run.kerning,
+    trackChangesMarkup: trackChangesMarkup(run, environment),
+    hyperlink: hyperlinkOf(run),
+    tateChuYoko,
+    tateChuYokoCompress: tateChuYoko && run.eastAsianVertCompress === true,
+    verticalRun,
+    verticalFrameRun: verticalFrameLines,
+  };
+  // Every word has a copy. One literal with all its members copies several times faster.
+  const request: ShapeRequest = {
+    text: "",
+    fontSizePt: size,
+    weight: bold ? 700 : 400,
+    style: italic ? "italic" : "normal",
+    kerning: run.kerning !== undefined && run.kerning > 0 && size >= run.kerning,
+    verticalForms: verticalRun || undefined,
     fonts: fontSlots?.direct ?? {
       ascii,
       highAnsi: run.fontFamilyHighAnsi ?? ascii,
@@ -99,19 +89,20 @@ function fontSelection(
     complexScript,
     fontHint: run.fontHint,
     eastAsiaLanguage: run.langEastAsia,
+    language: run.lang || undefined,
+    complexScriptLanguage: run.langBidiAutomatic ? undefined : run.langBidi,
+    canvasEastAsiaLanguage: hasGuessedLanguage(run, complexScript) ? null : undefined,
+    scriptClassLanguage: run.langScriptClass,
+    canvasLanguagePin: undefined,
+    faceText: undefined,
   };
+  return { style, request };
 }
 
 /** A language that nobody chose decides about fonts, but not about how glyphs are drawn. */
-function requestLanguages(run: FontFacts, complexScript: boolean): Partial<ShapeRequest> {
-  const { lang, langBidi, langScriptClass, langEastAsiaAutomatic, langBidiAutomatic } = run;
-  const isGuess = langEastAsiaAutomatic && (!complexScript || run.fontHint === "eastAsia");
-  return {
-    language: lang || undefined,
-    complexScriptLanguage: langBidiAutomatic ? undefined : langBidi,
-    canvasEastAsiaLanguage: isGuess ? null : undefined,
-    scriptClassLanguage: langScriptClass,
-  };
+function hasGuessedLanguage(run: FontFacts, complexScript: boolean): boolean {
+  const isEastAsian = !complexScript || run.fontHint === "eastAsia";
+  return run.langEastAsiaAutomatic === true && isEastAsian;
 }
 
 export function trackChangesMarkup(
