@@ -3,6 +3,7 @@
 // how each piece is set, and where between them a line may end.
 
 import { addAutoSpace, keepSpacesAfterMarks } from "./auto-space.ts";
+import { narrowClosingPairs } from "./closing-pairs.ts";
 import { findExplicitBreaks } from "./explicit-breaks.ts";
 import type { FitTextRegions } from "./fit-text.ts";
 import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
@@ -47,6 +48,7 @@ export function buildSegments(
   findExplicitBreaks(runs, segments);
   joinSegments(segments);
   compressPunctuation(segments, environment);
+  narrowClosingPairs(segments, environment);
   addAutoSpace(segments, environment);
   keepSpacesAfterMarks(segments);
   return segments;

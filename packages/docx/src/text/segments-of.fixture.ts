@@ -2,11 +2,15 @@
 // measured by the estimate, half an em a character.
 
 import { buildSegments } from "./build-segments.ts";
+import { estimatingTextMeasurer } from "./canvas-text-measurer.ts";
 import { defaultCompatSwitches } from "./compat-switches.ts";
 import { createLayoutServices } from "./create-layout-services.ts";
+import { createFontRouteResolver, type RegisteredFace } from "./font-routes.ts";
 import type { ParagraphRun, ParagraphTextRun } from "./paragraph-run.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
+import type { TextMeasurer } from "./shaping-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
+import { createTextLayoutService } from "./text-layout-service.ts";
 
 export function textRun(text: string, format: Partial<ParagraphTextRun> = {}): ParagraphTextRun {
   return { type: "text", text, fontSize: 10, fontFamily: "Arial", ...format };
@@ -47,4 +51,16 @@ export function segmentsOf(
 
 export function textSegmentsOf(...parameters: Parameters<typeof segmentsOf>): TextSegment[] {
   return segmentsOf(...parameters).filter((segment) => segment.kind === "text");
+}
+
+/** For what depends on the ink of characters, or on a certain font. */
+export function measuredBy(
+  measurer: Partial<TextMeasurer>,
+  faces: readonly RegisteredFace[] = [],
+): Pick<SegmentEnvironment, "layoutServices"> {
+  const text = createTextLayoutService({
+    measurer: { ...estimatingTextMeasurer, ...measurer },
+    fonts: createFontRouteResolver({ faces, familyList: (family) => family }),
+  });
+  return { layoutServices: { ...createLayoutServices({}), text } };
 }
