@@ -37,7 +37,8 @@ export function buildSegments(
         first.joinPrev = true;
         first.hardJoinPrev = true;
       }
-      segments.push(...added);
+      // A run may have more words than a call can have arguments.
+      for (const segment of added) segments.push(segment);
       joinsNext = run.noBreakAfter === true;
     } else {
       segments.push(...objectSegments(merged, runs, environment));
@@ -88,5 +89,5 @@ function objectSegments(
 function textSizeBeside(runs: readonly ParagraphRun[], index: number): number {
   const isText = (run: ParagraphRun) => run.type === "text" || run.type === "field";
   const beside = runs.slice(0, index).findLast(isText) ?? runs.slice(index + 1).find(isText);
-  return (beside && "fontSize" in beside && beside.fontSize) || defaultFontSizePt;
+  return beside?.fontSize || defaultFontSizePt;
 }

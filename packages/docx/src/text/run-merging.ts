@@ -112,7 +112,7 @@ function isContinued(open: OpenRun, run: ParagraphTextRun, environment: SegmentE
   return (
     sameTypography(open.run, run, environment) &&
     // Spelling checkers guess a language for each word, and sometimes for half of one.
-    (languageKey(open.run) === languageKey(run) || isInsideWord(open.text, run.text))
+    (languageKey(open.run) === languageKey(run) || isInsideWord(open.text.slice(-2), run.text))
   );
 }
 
@@ -125,7 +125,7 @@ function isInsideWord(before: string, after: string): boolean {
   return (
     letterBefore.test(before) &&
     letterAfter.test(after) &&
-    !eastAsianLetter.test(before.slice(-2) + after.slice(0, 2))
+    !eastAsianLetter.test(before + after.slice(0, 2))
   );
 }
 

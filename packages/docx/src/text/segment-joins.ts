@@ -33,8 +33,9 @@ function isJoined(previous: TextSegment, segment: TextSegment): boolean {
       (text.startsWith(" ") && previous.text.endsWith(" "))
     );
   }
+  if (endsWithSpace(previous.text)) return false;
   if (endsWithOptionalHyphen(previous)) return true;
-  if (previous.text === "" || endsWithSpace(previous.text)) return false;
+  if (previous.text === "") return false;
   if (defaultKinsokuRules.lineStartForbidden.has(text.codePointAt(0)!)) return true;
   return !segment.explicitBreakBefore && !mayPart(previous.text, text);
 }

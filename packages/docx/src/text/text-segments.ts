@@ -10,7 +10,7 @@ import { noFonts, scriptGroup, sliceShapeRequest, slotLanguage } from "./shape-r
 import type { ShapeRequest, TextLayoutService } from "./shaping-records.ts";
 import { digitsAsArabicNumbers, hasEastAsianCharacter } from "./text-classes.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
-import { wordPieces } from "./word-pieces.ts";
+import { endsWithSpace, wordPieces } from "./word-pieces.ts";
 
 export interface CutRun extends MergedTextRun {
   readonly environment: SegmentEnvironment;
@@ -65,7 +65,7 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
     }
     // A word of small capitals changes its size, and is one word all the same.
     const next = segments[first];
-    if (next && /\S$/.test(before)) next.joinPrev = true;
+    if (next && before !== "" && !endsWithSpace(before)) next.joinPrev = true;
     before = piece;
   }
   return segments;
