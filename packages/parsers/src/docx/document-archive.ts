@@ -1,0 +1,170 @@
+// An opened .docx as the parse worker drives it. The document leaves in pieces of UTF-8
+// JSON: first everything but its body, then the body's blocks. A piece that does not fit
+// into the credit of its pull is kept and comes again with the next one.
+
+import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import type { Block } from "@orvane/core/models/word-document";
+import { callArchive, insufficientCredit } from "../package/archive-call.ts";
+import { OfficePackage } from "../package/office-package.ts";
+import { ParserLimitError } from "../package/parser-limits.ts";
+import { DocumentReader } from "./document.ts";
+import { DocumentFile } from "./document-file.ts";
+
+const noUsage: ResourceUsage = {
+  archiveEntryCount: 0,
+  declaredInflatedBytes: 0,
+  distinctInflatedBytes: 0,
+  operationInflatedBytes: 0,
+};
+
+/** Blocks are gathered up to this size; a larger one goes alone. */
+const pieceSize = 1024 * 1024;
+
+/** Sections repeat their headers, so a small file can make a document without end. */
+const largestDocument = 1024 * 1024 * 1024;
+
+function encode(record: unknown): Uint8Array<ArrayBuffer> {
+  return new TextEncoder().encode(JSON.stringify(record));
+}
+
+interface Cursor {
+  readonly pieces: Iterator<Uint8Array<ArrayBuffer>, undefined>;
+  /** Pulled from the pieces, but not taken yet. */
+  waiting: Uint8Array<ArrayBuffer> | undefined;
+  isDone: boolean;
+}
+
+export class DocumentArchive {
+  private document: DocumentFile | undefined;
+  private cursor: Cursor | undefined;
+  private readonly largestDocument: number;
+
+  /** A limit of 0 is none. */
+  constructor(
+    bytes: Uint8Array,
+    maxArchiveEntryBytes: bigint,
+    maxTotalInflatedBytes: bigint,
+    maxArchiveEntries: bigint,
+    internalLimitScale: number,
+  ) {
+    this.largestDocument = largestDocument * internalLimitScale;
+    this.document = this.call("open", () => {
+      const file = new OfficePackage(bytes, {
+        maxArchiveEntryBytes: Number(maxArchiveEntryBytes),
+        maxTotalInflatedBytes: Number(maxTotalInflatedBytes),
+        maxArchiveEntries: Number(maxArchiveEntries),
+        internalLimitScale,
+      });
+      return new DocumentFile(file);
+    });
+  }
+
+  open_document_cursor(_operationId: number, _generation: number): void {
+    const document = this.opened();
+    document.file.beginOperation();
+    this.cursor = { pieces: this.readPieces(document), waiting: undefined, isDone: false };
+  }
+
+  pull_document_chunk(
+    _counter: number,
+    _operationId: number,
+    _generation: number,
+    credit: number,
+  ): Uint8Array<ArrayBuffer> {
+    const { cursor } = this;
+    if (!cursor || cursor.isDone) throw new Error("No document is being read");
+    return this.call("document", () => {
+      const piece = cursor.waiting ?? this.readPiece(cursor);
+      cursor.waiting = piece;
+      if (!piece) throw new Error("The document has no further piece");
+      if (piece.length > credit) throw insufficientCredit(piece.length, credit);
+      cursor.waiting = this.readPiece(cursor);
+      cursor.isDone = cursor.waiting === undefined;
+      return piece;
+    });
+  }
+
+  /** A document that fails half-way is over: what is left of it must not look like its end. */
+  private readPiece({ pieces }: Cursor): Uint8Array<ArrayBuffer> | undefined {
+    try {
+      return pieces.next().value;
+    } catch (failure) {
+      this.cursor = undefined;
+      throw failure;
+    }
+  }
+
+  /** Whether the piece that was pulled last is the document's last one. */
+  document_chunk_done(): boolean {
+    return this.cursor?.isDone ?? false;
+  }
+
+  acknowledge_document_chunk(_counter: number, _operationId: number, _generation: number): void {}
+
+  cancel_document_cursor(): void {
+    this.cursor = undefined;
+  }
+
+  close_document_session(): void {
+    this.cursor = undefined;
+  }
+
+  assert_healthy(): void {
+    this.opened();
+  }
+
+  extract_image(path: string): Uint8Array<ArrayBuffer> {
+    const { file } = this.opened();
+    file.beginOperation();
+    return this.call("image", () => file.read(path));
+  }
+
+  document_cursor_resource_usage(): Uint8Array<ArrayBuffer> {
+    return this.resource_usage();
+  }
+
+  resource_usage(): Uint8Array<ArrayBuffer> {
+    return encode(this.opened().file.usage);
+  }
+
+  free(): void {
+    this.document = undefined;
+    this.cursor = undefined;
+  }
+
+  private *readPieces(document: DocumentFile): Generator<Uint8Array<ArrayBuffer>, undefined> {
+    const reader = new DocumentReader(document);
+    yield encode(reader.readFrame());
+    let sent = 0;
+    let blocks: string[] = [];
+    let size = 0;
+    const take = () => {
+      const piece = new TextEncoder().encode(`{"body":[${blocks.join(",")}]}`);
+      blocks = [];
+      size = 0;
+      return piece;
+    };
+    for (const block of reader.readBody()) {
+      const text = JSON.stringify(block satisfies Block);
+      sent += text.length;
+      if (sent > this.largestDocument) {
+        throw new ParserLimitError("xml-context:bytes", this.largestDocument, sent);
+      }
+      if (size > 0 && size + text.length > pieceSize) yield take();
+      blocks.push(text);
+      size += text.length;
+    }
+    if (size > 0) yield take();
+    return undefined;
+  }
+
+  private opened(): DocumentFile {
+    if (!this.document) throw new Error("The document is closed");
+    return this.document;
+  }
+
+  private call<Result>(operation: string, run: () => Result): Result {
+    const usage = () => this.document?.file.usage ?? noUsage;
+    return callArchive({ format: "docx", operation, isOpening: operation === "open", usage }, run);
+  }
+}

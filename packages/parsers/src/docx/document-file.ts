@@ -1,0 +1,119 @@
+// A document's package and what all its stories share: theme, styles, lists and
+// settings. Every story lies in a part of its own, with relationships of its own.
+
+import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
+import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
+import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import { NotOoxmlError } from "../package/parser-limits.ts";
+import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { Numberings } from "./lists/numberings.ts";
+import { defaultFontSize, type ThemeFonts } from "./styles/font-facts.ts";
+import { StyleSheet } from "./styles/style-sheet.ts";
+
+/** A part with text: the main one, a header, the footnotes … */
+export interface StoryPart {
+  readonly root: XmlElement;
+  readonly relationships: Relationships;
+  readonly drawing: DrawingContext;
+}
+
+export class DocumentFile {
+  readonly main: StoryPart;
+  readonly settings: XmlElement | undefined;
+  readonly theme: Theme;
+  readonly fonts: ThemeFonts;
+  readonly styles: StyleSheet;
+  readonly numberings: Numberings;
+  private readonly mainPart: string;
+  private readonly colorMap: ReadonlyMap<string, string>;
+
+  constructor(readonly file: OfficePackage) {
+    const part = file.relationshipsOf("").firstPart("officeDocument");
+    const root = part === undefined ? undefined : file.readXml(part);
+    if (part === undefined || root?.name !== "w:document") {
+      throw new NotOoxmlError("The package holds no text document");
+    }
+    this.mainPart = part;
+    this.settings = this.readFirst("settings");
+    const theme = this.readFirst("theme");
+    this.theme = theme ? readTheme(theme) : plainTheme;
+    this.colorMap = readColorMapping(this.settings);
+    const languages = child(this.settings, "w:themeFontLang");
+    this.fonts = {
+      theme: this.theme,
+      eastAsiaLanguage: attribute(languages, "w:eastAsia"),
+      bidiLanguage: attribute(languages, "w:bidi"),
+    };
+    const colors = { scheme: this.theme.colors, colorMap: this.colorMap };
+    const stylesPart = this.partOf("styles");
+    this.styles = new StyleSheet(this.readFirst("styles"), stylesPart ?? part, colors);
+    this.main = this.storyPart(part, root);
+    const lists = this.partOf("numbering");
+    this.numberings = new Numberings(
+      lists === undefined ? undefined : file.readXml(lists),
+      this.styles,
+      this.drawingContextOf(lists ?? part),
+    );
+  }
+
+  /** The width of a character where a file counts lengths in characters. */
+  get characterWidth(): number {
+    return this.styles.paragraphStyle(undefined).run.fontSize ?? this.defaultFontSize;
+  }
+
+  get defaultFontSize(): number {
+    return this.styles.defaultRun.fontSize ?? defaultFontSize;
+  }
+
+  /** The only part of a kind that the document relates to. */
+  partOf(kind: string): string | undefined {
+    return this.file.relationshipsOf(this.mainPart).firstPart(kind);
+  }
+
+  readFirst(kind: string): XmlElement | undefined {
+    const part = this.partOf(kind);
+    return part === undefined ? undefined : this.file.readXml(part);
+  }
+
+  readStory(part: string): StoryPart {
+    return this.storyPart(part, this.file.readXml(part));
+  }
+
+  private storyPart(part: string, root: XmlElement): StoryPart {
+    return {
+      root,
+      relationships: this.file.relationshipsOf(part),
+      drawing: this.drawingContextOf(part),
+    };
+  }
+
+  drawingContextOf(part: string): DrawingContext {
+    const themePart = this.partOf("theme");
+    return drawingContext(
+      this.theme,
+      this.colorMap,
+      pictureFinder(this.file, part),
+      themePart === undefined ? undefined : pictureFinder(this.file, themePart),
+    );
+  }
+}
+
+const themeNames: ReadonlyMap<string, string> = new Map([
+  ["dark1", "dk1"],
+  ["light1", "lt1"],
+  ["dark2", "dk2"],
+  ["light2", "lt2"],
+  ["hyperlink", "hlink"],
+  ["followedHyperlink", "folHlink"],
+]);
+
+/** What "text 1" and its like stand for in this document. */
+function readColorMapping(settings: XmlElement | undefined): ReadonlyMap<string, string> {
+  const mapping = child(settings, "w:clrSchemeMapping");
+  if (!mapping) return standardColorMap;
+  const roles = Array.from(mapping.attributes, ([name, value]) => {
+    const role = name.replace("w:", "").replace(/^t(\d)$/, "tx$1");
+    return [themeNames.get(role) ?? role, themeNames.get(value) ?? value] as const;
+  });
+  return new Map([...standardColorMap, ...roles]);
+}

@@ -1,0 +1,101 @@
+// Reads a document: one record with everything but the body, and then the body's blocks
+// one after the other, so that a long text can leave in pieces.
+
+import type {
+  Block,
+  DocModel,
+  Story as StoryRecord,
+  StorySet,
+} from "@orvane/core/models/word-document";
+import { child, type XmlElement } from "../xml/xml-element.ts";
+import type { DocumentFile, StoryPart } from "./document-file.ts";
+import { headerParts, readFinalSection, readSectionBreak, type StoryParts } from "./sections.ts";
+import { hasCompatibility, isSettingOn, readSettings } from "./settings.ts";
+import { Story } from "./story.ts";
+import { TextCascade } from "./styles/text-cascade.ts";
+import { blockElements, readBlocks } from "./text/blocks.ts";
+import { switchOf } from "./word-values.ts";
+
+export class DocumentReader {
+  private readonly body: XmlElement | undefined;
+  /** The sections in order; the last one closes the body. */
+  private readonly sections: readonly XmlElement[];
+  private readonly finalSection: XmlElement | undefined;
+  private readonly headers: readonly StoryParts[];
+  private readonly footers: readonly StoryParts[];
+  private readonly stories = new Map<string, StoryRecord>();
+  private readonly cascade: TextCascade;
+
+  constructor(private readonly document: DocumentFile) {
+    const { main, settings } = document;
+    this.body = child(main.root, "w:body");
+    const elements = this.body ? blockElements(this.body) : [];
+    this.finalSection = elements.findLast(({ name }) => name === "w:sectPr");
+    const breaks = elements.flatMap((element) => child(child(element, "w:pPr"), "w:sectPr") ?? []);
+    this.sections = [...breaks, ...(this.finalSection ? [this.finalSection] : [])];
+    const partOf = (id: string | undefined) => main.relationships.partOf(id);
+    this.headers = headerParts(this.sections, "w:headerReference", partOf);
+    this.footers = headerParts(this.sections, "w:footerReference", partOf);
+    this.cascade = new TextCascade(
+      document.styles,
+      undefined,
+      isSettingOn(settings, "overrideTableStyleFontSizeAndJustification"),
+    );
+  }
+
+  /** Everything but the body, whose blocks come after it. */
+  readFrame(): DocModel {
+    const { document } = this;
+    const { settings, theme } = document;
+    return {
+      body: [],
+      section: readFinalSection(
+        this.finalSection,
+        switchOf(settings, "w:evenAndOddHeaders") ?? false,
+        document.main.drawing,
+      ),
+      settings: readSettings(settings),
+      headers: this.storySet(this.headers.at(-1)),
+      footers: this.storySet(this.footers.at(-1)),
+      majorFont: theme.majorFont.latin,
+      minorFont: theme.minorFont.latin,
+      normalStyleFontSize: document.characterWidth,
+      defaultBodyFontSize: document.defaultFontSize,
+    };
+  }
+
+  *readBody(): Generator<Block> {
+    const { main } = this.document;
+    if (!this.body) return;
+    let section = 0;
+    yield* readBlocks(this.body, new Story(this.document, main), this.cascade, {
+      keepsMarkBehindBreak: hasCompatibility(this.document.settings, "splitPgBreakAndParaMark"),
+      endSection: (properties) => {
+        const stories = {
+          headers: this.storySet(this.headers[section]),
+          footers: this.storySet(this.footers[section]),
+        };
+        section++;
+        return readSectionBreak(properties, stories, main.drawing);
+      },
+    });
+  }
+
+  private storySet(parts: StoryParts = {}): StorySet {
+    const story = (part: string | undefined) => (part === undefined ? null : this.readStory(part));
+    return { default: story(parts.default), first: story(parts.first), even: story(parts.even) };
+  }
+
+  /** Sections that share a header each get a copy, since records leave as text. */
+  private readStory(part: string): StoryRecord {
+    const known = this.stories.get(part) ?? {
+      body: this.readContent(this.document.readStory(part)),
+    };
+    this.stories.set(part, known);
+    return known;
+  }
+
+  private readContent(part: StoryPart, parent = part.root): Block[] {
+    return [...readBlocks(parent, new Story(this.document, part), this.cascade)];
+  }
+}

@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import { paragraph, paragraphsOf, readDocument, run, style } from "../document.fixture.ts";
+
+const level = (index: number, format: string, text: string, rest = "") =>
+  `<w:lvl w:ilvl="${index}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${rest}<w:lvlText w:val="${text}"/>
+    <w:pPr><w:ind w:left="${720 * (index + 1)}" w:hanging="360"/></w:pPr></w:lvl>`;
+
+const numbering = `<w:abstractNum w:abstractNumId="5">
+    ${level(0, "upperRoman", "%1.", '<w:pStyle w:val="Chapter"/>')}
+    ${level(1, "lowerLetter", "%1.%2)")}
+    ${level(2, "decimal", "%1.%2.%3", "<w:isLgl/>")}
+    ${level(3, "decimal", "%4", '<w:lvlRestart w:val="0"/>')}</w:abstractNum>
+  <w:abstractNum w:abstractNumId="6">${level(0, "bullet", "\uf0b7")}</w:abstractNum>
+  <w:num w:numId="1"><w:abstractNumId w:val="5"/></w:num>
+  <w:num w:numId="2"><w:abstractNumId w:val="5"/></w:num>
+  <w:num w:numId="3"><w:abstractNumId w:val="5"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/></w:lvlOverride></w:num>
+  <w:num w:numId="4"><w:abstractNumId w:val="6"/></w:num>`;
+
+const item = (list: number, index: number) =>
+  paragraph(run("x"), `<w:numPr><w:ilvl w:val="${index}"/><w:numId w:val="${list}"/></w:numPr>`);
+
+function labels(body: string, styles = ""): (string | undefined)[] {
+  return paragraphsOf(readDocument(body, { numbering, styles })).map(
+    (item) => item.numbering?.text,
+  );
+}
+
+test.each<[name: string, items: [list: number, level: number][], expected: string[]]>([
+  [
+    "starts deeper levels again",
+    [
+      [1, 0],
+      [1, 1],
+      [1, 1],
+      [1, 0],
+      [1, 1],
+    ],
+    ["I.", "I.a)", "I.b)", "II.", "II.a)"],
+  ],
+  [
+    "shows all numbers as decimals where a level wants it",
+    [
+      [1, 0],
+      [1, 1],
+      [1, 2],
+    ],
+    ["I.", "I.a)", "1.1.1"],
+  ],
+  [
+    "goes on across lists of one definition",
+    [
+      [1, 0],
+      [2, 0],
+      [1, 0],
+    ],
+    ["I.", "II.", "III."],
+  ],
+  [
+    "begins where a list says so",
+    [
+      [1, 0],
+      [3, 0],
+      [3, 0],
+    ],
+    ["I.", "IV.", "V."],
+  ],
+  [
+    "lets a level count on that never starts again",
+    [
+      [1, 3],
+      [1, 0],
+      [1, 3],
+    ],
+    ["1", "I.", "2"],
+  ],
+  ["keeps the letters of symbol fonts", [[4, 0]], ["\uf0b7"]],
+])("%s", (_name, items, expected) => {
+  expect(labels(items.map(([list, index]) => item(list, index)).join(""))).toEqual(expected);
+});
+
+test("numbers paragraphs by their style, which keeps its own indents", () => {
+  const list = '<w:numPr><w:numId w:val="1"/></w:numPr>';
+  const styles =
+    style("Chapter", `<w:pPr>${list}<w:ind w:left="100"/></w:pPr>`) +
+    style("Plain", '<w:pPr><w:ind w:left="100"/></w:pPr>');
+  const styled = (name: string, more = "") =>
+    paragraph(run("x"), `<w:pStyle w:val="${name}"/>${more}`);
+  const off = '<w:numPr><w:numId w:val="0"/></w:numPr>';
+  const body = styled("Chapter") + styled("Plain", list) + styled("Chapter", off);
+  const [chapter, plain, without] = paragraphsOf(readDocument(body, { numbering, styles }));
+  expect(chapter).toMatchObject({ numbering: { text: "I." }, indentLeft: 5, indentFirst: -18 });
+  expect(plain).toMatchObject({ numbering: { text: "II." }, indentLeft: 36, indentFirst: -18 });
+  expect(without).toMatchObject({ indentLeft: 5 });
+  expect(without).not.toHaveProperty("numbering");
+  expect(without).not.toHaveProperty("indentFirst");
+});
+
+test.each([
+  [" 1", "cannot-open:whitespace"],
+  ["one", "cannot-open:non-decimal"],
+])("refuses the level %j with the reason", (value, reason) => {
+  const text = paragraph("", `<w:numPr><w:ilvl w:val="${value}"/></w:numPr>`);
+  expect(() => readDocument(text)).toThrow(`OOXML_DOCX_ILVL:${reason}`);
+});

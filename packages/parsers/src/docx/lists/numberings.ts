@@ -1,0 +1,175 @@
+// The lists of a document as its numbering part defines them. A list takes its levels
+// from a definition that several lists may share, and may replace some of them.
+
+import type { DrawingContext, StoredPicture } from "../../drawing/drawing-context.ts";
+import {
+  attribute,
+  child,
+  childrenOf,
+  descendant,
+  type XmlElement,
+} from "../../xml/xml-element.ts";
+import { type ParagraphLook, readParagraphLook } from "../styles/paragraph-look.ts";
+import { type RunLook, readRunLook } from "../styles/run-look.ts";
+import type { StyleSheet } from "../styles/style-sheet.ts";
+import { lengthOf, readStyleText } from "../vml/style-text.ts";
+import { isOn, propertyValue, wholeAttribute } from "../word-values.ts";
+
+export interface ListLevel {
+  readonly start: number;
+  readonly format: string;
+  /** Of the format "custom". */
+  readonly customFormat?: string;
+  /** With "%1" and its like where the numbers stand. */
+  readonly text: string;
+  /** Counted from 1: the level starts again behind this one; 0 is never. */
+  readonly restartsAfter?: number;
+  /** All numbers of the label are decimal. */
+  readonly isLegal: boolean;
+  readonly suffix: "tab" | "space" | "nothing";
+  readonly alignment: "left" | "center" | "right";
+  readonly paragraphStyle?: string;
+  readonly paragraph: ParagraphLook;
+  readonly run: RunLook;
+  readonly picture?: BulletPicture;
+}
+
+export interface BulletPicture extends StoredPicture {
+  readonly widthPt?: number;
+  readonly heightPt?: number;
+}
+
+export interface List {
+  readonly id: number;
+  /** Lists with the same definition count on together. */
+  readonly definitionId: string;
+  readonly levels: ReadonlyMap<number, ListLevel>;
+  readonly startOverrides: ReadonlyMap<number, number>;
+}
+
+const mostLinks = 8;
+
+export class Numberings {
+  private readonly definitions: ReadonlyMap<string, XmlElement>;
+  private readonly elements: ReadonlyMap<number, XmlElement>;
+  private readonly pictures: ReadonlyMap<string, BulletPicture>;
+  private readonly lists = new Map<number, List | undefined>();
+
+  constructor(
+    root: XmlElement | undefined,
+    private readonly styles: StyleSheet,
+    private readonly drawing: DrawingContext,
+  ) {
+    this.definitions = new Map(
+      childrenOf(root, "w:abstractNum").map((definition) => [
+        attribute(definition, "w:abstractNumId") ?? "",
+        definition,
+      ]),
+    );
+    this.elements = new Map(
+      childrenOf(root, "w:num").map((list) => [wholeAttribute(list, "w:numId") ?? 0, list]),
+    );
+    this.pictures = new Map(
+      childrenOf(root, "w:numPicBullet").flatMap((bullet) => {
+        const picture = readBulletPicture(bullet, drawing);
+        return picture ? [[attribute(bullet, "w:numPicBulletId") ?? "", picture] as const] : [];
+      }),
+    );
+  }
+
+  /** Nothing for 0, which takes a paragraph out of its list, and for lists that are missing. */
+  list(id: number | undefined): List | undefined {
+    if (id === undefined || id === 0) return undefined;
+    if (!this.lists.has(id)) this.lists.set(id, this.readList(id));
+    return this.lists.get(id);
+  }
+
+  /** The level whose paragraphs have the style, for styles that name only the list. */
+  levelOfStyle(id: number | undefined, style: string | undefined): number | undefined {
+    const levels = style === undefined ? undefined : this.list(id)?.levels;
+    for (const [index, { paragraphStyle }] of levels ?? []) {
+      if (paragraphStyle === style) return index;
+    }
+    return undefined;
+  }
+
+  private readList(id: number): List | undefined {
+    const element = this.elements.get(id);
+    const definition = this.findDefinition(element);
+    if (!element || !definition) return undefined;
+    const levels = new Map<number, ListLevel>();
+    const startOverrides = new Map<number, number>();
+    for (const level of childrenOf(definition, "w:lvl")) {
+      levels.set(levelIndex(level), this.readLevel(level));
+    }
+    for (const override of childrenOf(element, "w:lvlOverride")) {
+      const index = levelIndex(override);
+      const level = child(override, "w:lvl");
+      if (level) levels.set(index, this.readLevel(level));
+      const start = wholeAttribute(child(override, "w:startOverride"), "w:val");
+      if (start !== undefined) startOverrides.set(index, start);
+    }
+    const definitionId = attribute(definition, "w:abstractNumId") ?? "";
+    return { id, definitionId, levels, startOverrides };
+  }
+
+  /** A definition may stand for the list of a numbering style, and so on. */
+  private findDefinition(list: XmlElement | undefined): XmlElement | undefined {
+    let element = list;
+    for (let links = 0; element && links < mostLinks; links++) {
+      const definition = this.definitions.get(propertyValue(element, "w:abstractNumId") ?? "");
+      const style = propertyValue(definition, "w:numStyleLink");
+      if (style === undefined) return definition;
+      element = this.elements.get(this.styles.numberingOfStyle(style) ?? 0);
+    }
+    return undefined;
+  }
+
+  private readLevel(level: XmlElement): ListLevel {
+    const format = child(level, "w:numFmt");
+    const suffix = propertyValue(level, "w:suff");
+    const alignment = propertyValue(level, "w:lvlJc");
+    const picture = this.pictures.get(propertyValue(level, "w:lvlPicBulletId") ?? "");
+    return {
+      start: wholeAttribute(child(level, "w:start"), "w:val") ?? 0,
+      format: attribute(format, "w:val") ?? "decimal",
+      customFormat: attribute(format, "w:format"),
+      text: propertyValue(level, "w:lvlText") ?? "",
+      restartsAfter: wholeAttribute(child(level, "w:lvlRestart"), "w:val"),
+      isLegal: isOn(child(level, "w:isLgl")) ?? false,
+      suffix: suffix === "space" || suffix === "nothing" ? suffix : "tab",
+      alignment:
+        alignment === "center"
+          ? "center"
+          : alignment === "right" || alignment === "end"
+            ? "right"
+            : "left",
+      paragraphStyle: propertyValue(level, "w:pStyle"),
+      paragraph: readParagraphLook(child(level, "w:pPr"), this.drawing),
+      run: readRunLook(child(level, "w:rPr"), this.drawing),
+      ...(picture && { picture }),
+    };
+  }
+}
+
+function levelIndex(level: XmlElement): number {
+  const text = attribute(level, "w:ilvl") ?? "";
+  if (!/^\d$/.test(text)) throw new Error("OOXML_DOCX_ILVL:repair-required:level-definition");
+  return Number(text);
+}
+
+function readBulletPicture(
+  bullet: XmlElement,
+  { findPicture }: DrawingContext,
+): BulletPicture | undefined {
+  const shape = child(child(bullet, "w:pict"), "v:shape");
+  const picture = findPicture(attribute(child(shape, "v:imagedata"), "r:id"));
+  if (picture) {
+    const style = readStyleText(attribute(shape, "style"));
+    const [widthPt, heightPt] = [lengthOf(style.get("width")), lengthOf(style.get("height"))];
+    return { ...picture, widthPt, heightPt };
+  }
+  const inline = descendant(bullet, "w:drawing", "wp:inline");
+  const source = descendant(inline, "a:graphic", "a:graphicData", "pic:pic", "pic:blipFill");
+  return findPicture(attribute(child(source, "a:blip"), "r:embed"));
+}

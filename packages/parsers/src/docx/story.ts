@@ -1,0 +1,64 @@
+// A story is a text that is read from its first paragraph to its last: the body, one
+// header, one note, the text of one box. Fields may span its paragraphs. A box shares the
+// counts of the story that it stands in, since its lists go on there.
+
+import { ParserLimitError } from "../package/parser-limits.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import type { DocumentFile, StoryPart } from "./document-file.ts";
+import { ListCounter } from "./lists/list-counter.ts";
+import { type Link, OpenField } from "./text/fields.ts";
+
+export type NoteKind = "footnote" | "endnote";
+
+const deepestField = 64;
+const deepestBox = 16;
+
+export class Story {
+  /** The innermost comes last. */
+  readonly openFields: OpenField[] = [];
+  /** Marks between two paragraphs; they count as the beginning of the next one. */
+  readonly marksBetween: XmlElement[] = [];
+  private readonly lastNumbers: Map<string, number>;
+
+  constructor(
+    readonly document: DocumentFile,
+    readonly part: StoryPart,
+    private readonly host?: Story,
+    readonly lists: ListCounter = host?.lists ?? new ListCounter(),
+  ) {
+    this.lastNumbers = host?.lastNumbers ?? new Map();
+  }
+
+  /** Of a text box; nothing when boxes hold one another too deeply. */
+  boxStory(): Story | undefined {
+    let depth = 1;
+    for (let host = this.host; host; host = host.host) depth++;
+    return depth > deepestBox ? undefined : new Story(this.document, this.part, this);
+  }
+
+  /** Counts from 1, for each kind on its own. */
+  nextNumber(kind: NoteKind | "field" | "anchor"): number {
+    const number = (this.lastNumbers.get(kind) ?? 0) + 1;
+    this.lastNumbers.set(kind, number);
+    return number;
+  }
+
+  beginField(): OpenField {
+    const field = new OpenField(this.nextNumber("field"));
+    this.openFields.push(field);
+    if (this.openFields.length > deepestField) {
+      throw new ParserLimitError("complex-field:depth", deepestField, this.openFields.length);
+    }
+    return field;
+  }
+
+  /** The field whose instruction is being written; what stands there is not shown. */
+  get fieldInCode(): OpenField | undefined {
+    return this.openFields.findLast(({ result }) => !result);
+  }
+
+  /** Of the innermost field that is one. */
+  get fieldLink(): Link | undefined {
+    return this.openFields.findLast(({ result }) => result?.link)?.result?.link;
+  }
+}

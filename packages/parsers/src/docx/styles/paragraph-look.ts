@@ -1,0 +1,305 @@
+// What a style, or a paragraph itself, states about a paragraph. As with letters, the
+// members of a stronger look replace those of a weaker one; tab stops add up.
+
+import type { Border, FramePr, Paragraph, TabStop } from "@orvane/core/models/word-text";
+import type { ColorContext } from "../../drawing/colours.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  numberAttribute,
+  type XmlElement,
+} from "../../xml/xml-element.ts";
+import { isOn, oneOf, roundPoints, twipsAttribute, wholeAttribute } from "../word-values.ts";
+import { readSides } from "./borders.ts";
+import { assignDefined } from "./run-look.ts";
+import { readShading, type Shading } from "./word-colours.ts";
+
+type BorderSide = "top" | "bottom" | "left" | "right" | "between" | "bar";
+
+/** A length that a file may also give in characters or lines, for which it needs the font or grid. */
+export interface Measure {
+  readonly points?: number;
+  /** Characters or lines. */
+  readonly units?: number;
+}
+
+export interface StatedTab {
+  readonly pos: number;
+  readonly alignment: TabStop["alignment"] | "clear";
+  readonly leader?: TabStop["leader"];
+}
+
+export interface ParagraphLook {
+  styleId?: string;
+  numberingId?: number;
+  listLevel?: number;
+  alignment?: Paragraph["alignment"];
+  bidi?: boolean;
+  indentLeft?: Measure;
+  indentRight?: Measure;
+  /** Negative when it hangs. */
+  indentFirst?: Measure;
+  spaceBefore?: Measure;
+  spaceAfter?: Measure;
+  beforeAutospacing?: boolean;
+  afterAutospacing?: boolean;
+  contextualSpacing?: boolean;
+  lineHeight?: number;
+  lineRule?: "auto" | "exact" | "atLeast";
+  /** By the paragraph or its style, not by the document's defaults or a table. */
+  isLineHeightStated?: boolean;
+  pageBreakBefore?: boolean;
+  keepNext?: boolean;
+  keepLines?: boolean;
+  widowControl?: boolean;
+  suppressLineNumbers?: boolean;
+  tabs?: readonly StatedTab[];
+  snapToGrid?: boolean;
+  adjustRightInd?: boolean;
+  overflowPunct?: boolean;
+  wordWrap?: boolean;
+  kinsoku?: boolean;
+  autoSpaceDE?: boolean;
+  autoSpaceDN?: boolean;
+  outlineLevel?: number;
+  frame?: FramePr;
+  shading?: Shading;
+  borders?: Partial<Record<BorderSide, Border>>;
+}
+
+export const plainParagraph: ParagraphLook = {};
+
+type SwitchName = {
+  [Name in keyof ParagraphLook]-?: boolean extends ParagraphLook[Name] ? Name : never;
+}[keyof ParagraphLook];
+
+const switches: ReadonlyMap<string, SwitchName> = new Map([
+  ["w:bidi", "bidi"],
+  ["w:contextualSpacing", "contextualSpacing"],
+  ["w:pageBreakBefore", "pageBreakBefore"],
+  ["w:keepNext", "keepNext"],
+  ["w:keepLines", "keepLines"],
+  ["w:widowControl", "widowControl"],
+  ["w:suppressLineNumbers", "suppressLineNumbers"],
+  ["w:snapToGrid", "snapToGrid"],
+  ["w:adjustRightInd", "adjustRightInd"],
+  ["w:overflowPunct", "overflowPunct"],
+  ["w:wordWrap", "wordWrap"],
+  ["w:kinsoku", "kinsoku"],
+  ["w:autoSpaceDE", "autoSpaceDE"],
+  ["w:autoSpaceDN", "autoSpaceDN"],
+]);
+
+const borderNames = {
+  top: ["w:top"],
+  bottom: ["w:bottom"],
+  left: ["w:left", "w:start"],
+  right: ["w:right", "w:end"],
+  between: ["w:between"],
+  bar: ["w:bar"],
+} satisfies Record<BorderSide, readonly string[]>;
+
+/** Of a `w:pPr`. */
+export function readParagraphLook(
+  properties: XmlElement | undefined,
+  context: ColorContext,
+): ParagraphLook {
+  if (!properties || properties.children.length === 0) return plainParagraph;
+  const look: ParagraphLook = {};
+  for (const element of properties.children) readProperty(look, element, context);
+  return look;
+}
+
+function readProperty(look: ParagraphLook, element: XmlElement, context: ColorContext): void {
+  const name = switches.get(element.name);
+  if (name) {
+    look[name] = isOn(element);
+    return;
+  }
+  switch (element.name) {
+    case "w:pStyle":
+      look.styleId = attribute(element, "w:val");
+      break;
+    case "w:numPr":
+      look.numberingId = wholeAttribute(child(element, "w:numId"), "w:val");
+      look.listLevel = readListLevel(child(element, "w:ilvl"));
+      break;
+    case "w:jc":
+      look.alignment = readAlignment(attribute(element, "w:val"));
+      break;
+    case "w:ind":
+      readIndents(look, element);
+      break;
+    case "w:spacing":
+      readSpacing(look, element);
+      break;
+    case "w:tabs":
+      look.tabs = element.children.flatMap(readTab);
+      break;
+    case "w:outlineLvl":
+      look.outlineLevel = wholeAttribute(element, "w:val");
+      break;
+    case "w:framePr":
+      look.frame = readFrame(element);
+      break;
+    case "w:shd":
+      look.shading = readShading(element, context);
+      break;
+    case "w:pBdr":
+      look.borders = readSides(element, borderNames, context);
+      break;
+  }
+}
+
+const deepestLevel = 8;
+
+/** A level that is no plain number makes a file unreadable for its own application too. */
+function readListLevel(element: XmlElement | undefined): number | undefined {
+  const text = attribute(element, "w:val");
+  if (text === undefined) return undefined;
+  if (text !== text.trim()) throw new Error("OOXML_DOCX_ILVL:cannot-open:whitespace");
+  if (!/^[+-]?\d+$/.test(text)) throw new Error("OOXML_DOCX_ILVL:cannot-open:non-decimal");
+  return Math.min(deepestLevel, Math.max(0, Number(text)));
+}
+
+const alignments = [
+  "left",
+  "start",
+  "center",
+  "right",
+  "end",
+  "both",
+  "distribute",
+  "lowKashida",
+  "mediumKashida",
+  "highKashida",
+  "thaiDistribute",
+] as const;
+
+export function readAlignment(value: string | undefined): Paragraph["alignment"] {
+  return oneOf(value, alignments);
+}
+
+function readMeasure(
+  element: XmlElement,
+  name: string,
+  unitsName = `${name}Chars`,
+): Measure | undefined {
+  const points = twipsAttribute(element, `w:${name}`);
+  const units = numberAttribute(element, `w:${unitsName}`);
+  // Files that count in characters or lines keep the length beside the count.
+  if (points !== undefined) return { points };
+  return units === undefined ? undefined : { units: units / 100 };
+}
+
+function negative({ points, units }: Measure): Measure {
+  return points === undefined ? { units: -(units ?? 0) } : { points: -points };
+}
+
+function readIndents(look: ParagraphLook, element: XmlElement): void {
+  const left = readMeasure(element, "start") ?? readMeasure(element, "left");
+  const right = readMeasure(element, "end") ?? readMeasure(element, "right");
+  const hanging = readMeasure(element, "hanging");
+  const first = hanging ? negative(hanging) : readMeasure(element, "firstLine");
+  if (left) look.indentLeft = left;
+  if (right) look.indentRight = right;
+  if (first) look.indentFirst = first;
+}
+
+function readSpacing(look: ParagraphLook, element: XmlElement): void {
+  const before = readMeasure(element, "before", "beforeLines");
+  const after = readMeasure(element, "after", "afterLines");
+  if (before) look.spaceBefore = before;
+  if (after) look.spaceAfter = after;
+  look.beforeAutospacing =
+    booleanAttribute(element, "w:beforeAutospacing") ?? look.beforeAutospacing;
+  look.afterAutospacing = booleanAttribute(element, "w:afterAutospacing") ?? look.afterAutospacing;
+  const line = twipsAttribute(element, "w:line");
+  const rule = oneOf(attribute(element, "w:lineRule"), ["auto", "exact", "atLeast"]);
+  if (line !== undefined) look.lineHeight = Math.abs(line);
+  // A negative height is an exact one.
+  if (line !== undefined && line < 0) look.lineRule = "exact";
+  else if (line !== undefined || rule !== undefined) look.lineRule = rule ?? "auto";
+}
+
+const tabAlignments = [
+  "left",
+  "start",
+  "center",
+  "right",
+  "end",
+  "decimal",
+  "bar",
+  "num",
+  "clear",
+] as const;
+
+export const tabLeaders = ["dot", "hyphen", "underscore", "heavy", "middleDot"] as const;
+
+function readTab(element: XmlElement): StatedTab[] {
+  const pos = twipsAttribute(element, "w:pos");
+  if (element.name !== "w:tab" || pos === undefined) return [];
+  const leader = oneOf(attribute(element, "w:leader"), tabLeaders);
+  return [
+    {
+      pos,
+      alignment: oneOf(attribute(element, "w:val"), tabAlignments) ?? "left",
+      ...(leader && { leader }),
+    },
+  ];
+}
+
+function readFrame(element: XmlElement): FramePr {
+  const text = (name: string) => attribute(element, `w:${name}`);
+  const length = (name: string) => twipsAttribute(element, `w:${name}`);
+  const anchors = ["text", "margin", "page"] as const;
+  const dropCap = oneOf(text("dropCap"), ["none", "drop", "margin"]) ?? "none";
+  const [x, y] = [length("x"), length("y")];
+  const frame: FramePr = {
+    framed: dropCap === "none" ? "frame" : "dropCap",
+    dropCap,
+    lines: wholeAttribute(element, "w:lines"),
+    hAnchor: oneOf(text("hAnchor"), anchors) ?? "text",
+    vAnchor: oneOf(text("vAnchor"), anchors) ?? "text",
+    x,
+    y,
+    xAlign: oneOf(text("xAlign"), ["left", "center", "right", "inside", "outside"]),
+    yAlign: oneOf(text("yAlign"), ["inline", "top", "center", "bottom", "inside", "outside"]),
+    w: length("w") || undefined,
+    h: length("h") || undefined,
+    hRule: oneOf(text("hRule"), ["auto", "atLeast", "exact"]),
+    wrap: oneOf(text("wrap"), ["around", "auto", "none", "notBeside", "through", "tight"]),
+    hSpace: length("hSpace"),
+    vSpace: length("vSpace"),
+  };
+  return frame;
+}
+
+/** The stronger look comes last. */
+export function layParagraphs(...looks: readonly ParagraphLook[]): ParagraphLook {
+  const result: ParagraphLook = {};
+  for (const look of looks) {
+    const { tabs, borders } = result;
+    assignDefined(result, look);
+    if (tabs && look.tabs) result.tabs = [...tabs, ...look.tabs];
+    if (borders && look.borders) result.borders = { ...borders, ...look.borders };
+  }
+  return result;
+}
+
+/** Later statements replace earlier ones at the same place; cleared stops vanish. */
+export function effectiveTabs(tabs: readonly StatedTab[] | undefined): TabStop[] {
+  const stops = new Map<number, TabStop>();
+  for (const { pos, alignment, leader } of tabs ?? []) {
+    if (alignment === "clear") stops.delete(pos);
+    else stops.set(pos, { pos, alignment, ...(leader && { leader }) });
+  }
+  return [...stops.values()].sort((one, other) => one.pos - other.pos);
+}
+
+/** Points; `unitPt` is the width of a character or the height of a line. */
+export function measureOf(measure: Measure | undefined, unitPt: number): number | undefined {
+  if (!measure) return undefined;
+  return measure.points ?? roundPoints((measure.units ?? 0) * unitPt);
+}

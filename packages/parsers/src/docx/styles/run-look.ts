@@ -1,0 +1,240 @@
+// What a style, or a run itself, states about letters. Looks are laid over one another:
+// a member that a stronger look has replaces the weaker one's. Toggles are different,
+// since a toggle in a style turns over what the styles below it say.
+
+import type { Border, RunFormat } from "@orvane/core/models/word-text";
+import type { ColorContext } from "../../drawing/colours.ts";
+import { attribute, booleanAttribute, type XmlElement } from "../../xml/xml-element.ts";
+import { halfPointsAttribute, isOn, oneOf, roundPoints, twipsAttribute } from "../word-values.ts";
+import { readBorder } from "./borders.ts";
+import { highlightColor } from "./highlight-colours.ts";
+import {
+  lineColor,
+  readShading,
+  readWordColor,
+  type Shading,
+  textColor,
+  type WordColor,
+} from "./word-colours.ts";
+
+/** A font by its name, or by what it is to the theme ("minorHAnsi"), which wins. */
+export interface FontChoice {
+  readonly name?: string;
+  readonly theme?: string;
+}
+
+export interface Toggles {
+  bold?: boolean;
+  boldCs?: boolean;
+  italic?: boolean;
+  italicCs?: boolean;
+  allCaps?: boolean;
+  smallCaps?: boolean;
+  strikethrough?: boolean;
+  hidden?: boolean;
+}
+
+export interface RunLook extends Toggles {
+  /** The character style that the run names; a style itself has none. */
+  styleId?: string;
+  ascii?: FontChoice;
+  highAnsi?: FontChoice;
+  eastAsia?: FontChoice;
+  complexScript?: FontChoice;
+  fontHint?: "default" | "eastAsia" | "cs";
+  fontSize?: number;
+  fontSizeCs?: number;
+  rtl?: boolean;
+  cs?: boolean;
+  lang?: string;
+  langEastAsia?: string;
+  langBidi?: string;
+  color?: WordColor;
+  underline?: string;
+  underlineColor?: WordColor;
+  doubleStrikethrough?: boolean;
+  highlight?: string | "none";
+  shading?: Shading;
+  border?: Border & { shadow?: boolean; frame?: boolean };
+  vertAlign?: "superscript" | "subscript" | "baseline";
+  position?: number;
+  charSpacing?: number;
+  charScale?: number;
+  kerning?: number;
+  snapToGrid?: boolean;
+  emphasisMark?: RunFormat["emphasisMark"] | "none";
+  fitText?: { readonly widthTwips: number; readonly id?: string };
+  eastAsianLayout?: "vert" | "vertCompress" | "combine" | "none";
+}
+
+const toggles: ReadonlyMap<string, keyof Toggles> = new Map([
+  ["w:b", "bold"],
+  ["w:bCs", "boldCs"],
+  ["w:i", "italic"],
+  ["w:iCs", "italicCs"],
+  ["w:caps", "allCaps"],
+  ["w:smallCaps", "smallCaps"],
+  ["w:strike", "strikethrough"],
+  ["w:vanish", "hidden"],
+]);
+
+const toggleNames: readonly (keyof Toggles)[] = [...toggles.values()];
+
+export const plainRun: RunLook = {};
+
+/** Of a `w:rPr`. */
+export function readRunLook(properties: XmlElement | undefined, context: ColorContext): RunLook {
+  if (!properties || properties.children.length === 0) return plainRun;
+  const look: RunLook = {};
+  for (const element of properties.children) readProperty(look, element, context);
+  return look;
+}
+
+function readProperty(look: RunLook, element: XmlElement, context: ColorContext): void {
+  const toggle = toggles.get(element.name);
+  if (toggle) {
+    look[toggle] = isOn(element) ?? true;
+    return;
+  }
+  const value = attribute(element, "w:val");
+  switch (element.name) {
+    case "w:rStyle":
+      look.styleId = value;
+      break;
+    case "w:rFonts":
+      readFonts(look, element);
+      break;
+    case "w:sz":
+      look.fontSize = readSize(element) ?? look.fontSize;
+      break;
+    case "w:szCs":
+      look.fontSizeCs = readSize(element) ?? look.fontSizeCs;
+      break;
+    case "w:rtl":
+      look.rtl = isOn(element);
+      break;
+    case "w:cs":
+      look.cs = isOn(element);
+      break;
+    case "w:lang":
+      look.lang = value ?? look.lang;
+      look.langEastAsia = attribute(element, "w:eastAsia") ?? look.langEastAsia;
+      look.langBidi = attribute(element, "w:bidi") ?? look.langBidi;
+      break;
+    case "w:color":
+      look.color = readWordColor(element, textColor, context) ?? look.color;
+      break;
+    case "w:u":
+      look.underline = value ?? look.underline ?? "single";
+      look.underlineColor = readWordColor(element, lineColor, context);
+      break;
+    case "w:dstrike":
+      look.doubleStrikethrough = isOn(element);
+      break;
+    case "w:highlight":
+      look.highlight = highlightColor(value);
+      break;
+    case "w:shd":
+      look.shading = readShading(element, context);
+      break;
+    case "w:bdr":
+      look.border = {
+        ...readBorder(element, context),
+        ...(booleanAttribute(element, "w:shadow") && { shadow: true }),
+        ...(booleanAttribute(element, "w:frame") && { frame: true }),
+      };
+      break;
+    case "w:vertAlign":
+      look.vertAlign = oneOf(value, ["superscript", "subscript", "baseline"]);
+      break;
+    case "w:position":
+      look.position = halfPointsAttribute(element, "w:val");
+      break;
+    case "w:spacing":
+      look.charSpacing = twipsAttribute(element, "w:val");
+      break;
+    case "w:w":
+      look.charScale = readScale(value);
+      break;
+    case "w:kern":
+      look.kerning = halfPointsAttribute(element, "w:val");
+      break;
+    case "w:snapToGrid":
+      look.snapToGrid = isOn(element);
+      break;
+    case "w:em":
+      look.emphasisMark = oneOf(value, ["none", "dot", "comma", "circle", "underDot"]);
+      break;
+    case "w:fitText":
+      look.fitText = {
+        widthTwips: Math.max(0, (twipsAttribute(element, "w:val") ?? 0) * 20),
+        id: attribute(element, "w:id"),
+      };
+      break;
+    case "w:eastAsianLayout":
+      look.eastAsianLayout = readEastAsianLayout(element);
+      break;
+  }
+}
+
+function readFonts(look: RunLook, element: XmlElement): void {
+  const choice = (name: string, themeName: string): FontChoice | undefined => {
+    const theme = attribute(element, themeName) || undefined;
+    const direct = attribute(element, name)?.trim() || undefined;
+    if (theme === undefined && direct === undefined) return undefined;
+    return { ...(direct !== undefined && { name: direct }), ...(theme !== undefined && { theme }) };
+  };
+  look.ascii = choice("w:ascii", "w:asciiTheme") ?? look.ascii;
+  look.highAnsi = choice("w:hAnsi", "w:hAnsiTheme") ?? look.highAnsi;
+  look.eastAsia = choice("w:eastAsia", "w:eastAsiaTheme") ?? look.eastAsia;
+  look.complexScript = choice("w:cs", "w:cstheme") ?? look.complexScript;
+  look.fontHint =
+    oneOf(attribute(element, "w:hint"), ["default", "eastAsia", "cs"]) ?? look.fontHint;
+}
+
+const largestSize = 1638;
+
+function readSize(element: XmlElement): number | undefined {
+  const size = halfPointsAttribute(element, "w:val");
+  return size === undefined || size <= 0 ? undefined : Math.min(size, largestSize);
+}
+
+function readScale(value: string | undefined): number | undefined {
+  const percent = Number(value?.replace("%", "") ?? Number.NaN);
+  return percent >= 1 && percent <= 600 ? roundPoints(percent / 100) : undefined;
+}
+
+function readEastAsianLayout(element: XmlElement): RunLook["eastAsianLayout"] {
+  if (booleanAttribute(element, "w:vert")) {
+    return booleanAttribute(element, "w:vertCompress") ? "vertCompress" : "vert";
+  }
+  return booleanAttribute(element, "w:combine") ? "combine" : "none";
+}
+
+/** The stronger look comes last. Members without a value leave what lies below. */
+export function layRuns(...looks: readonly RunLook[]): RunLook {
+  const result: RunLook = {};
+  for (const look of looks) assignDefined(result, look);
+  return result;
+}
+
+export function assignDefined<Look extends object>(target: Look, source: Look): void {
+  for (const name in source) {
+    if (source[name] !== undefined) target[name] = source[name];
+  }
+}
+
+/**
+ * Looks of a table style, a paragraph style and a character style over the document's
+ * defaults. A toggle is on when an odd number of the styles has it, or the defaults do.
+ */
+export function layStyledRuns(defaults: RunLook, ...styles: readonly RunLook[]): RunLook {
+  const result = layRuns(defaults, ...styles);
+  for (const name of toggleNames) {
+    const stating = styles.filter((style) => style[name] !== undefined);
+    if (stating.length === 0) continue;
+    const isOdd = stating.filter((style) => style[name]).length % 2 === 1;
+    result[name] = defaults[name] === true || isOdd;
+  }
+  return result;
+}

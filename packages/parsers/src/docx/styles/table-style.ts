@@ -1,0 +1,180 @@
+// Table styles. Beside the look of the whole table a style has parts for its first and
+// last rows and columns, the corners, and bands of rows or columns. What a cell looks
+// like is laid together from the parts that its place in the table meets.
+
+import type { ColorContext } from "../../drawing/colours.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import {
+  layParagraphs,
+  type ParagraphLook,
+  plainParagraph,
+  readParagraphLook,
+} from "./paragraph-look.ts";
+import { assignDefined, layRuns, plainRun, type RunLook, readRunLook } from "./run-look.ts";
+import {
+  type CellLook,
+  type RowLook,
+  readCellLook,
+  readRowLook,
+  readTableLook,
+  type TableConditions,
+  type TableLook,
+} from "./table-look.ts";
+
+export interface TableStylePart {
+  readonly run: RunLook;
+  readonly paragraph: ParagraphLook;
+  readonly table: TableLook;
+  readonly row: RowLook;
+  readonly cell: CellLook;
+}
+
+/** In the order in which they are laid over one another. */
+const partNames = [
+  "wholeTable",
+  "band1Vert",
+  "band2Vert",
+  "band1Horz",
+  "band2Horz",
+  "firstRow",
+  "lastRow",
+  "firstCol",
+  "lastCol",
+  "nwCell",
+  "neCell",
+  "swCell",
+  "seCell",
+] as const;
+
+export type PartName = (typeof partNames)[number];
+
+export interface TableStyle {
+  readonly id?: string;
+  readonly whole: TableStylePart;
+  readonly parts: ReadonlyMap<string, TableStylePart>;
+}
+
+export const plainPart: TableStylePart = {
+  run: plainRun,
+  paragraph: plainParagraph,
+  table: {},
+  row: {},
+  cell: {},
+};
+
+export function readTableStyle(style: XmlElement, context: ColorContext): TableStyle {
+  return {
+    id: attribute(style, "w:styleId"),
+    whole: readPart(style, context),
+    parts: new Map(
+      childrenOf(style, "w:tblStylePr").map((part) => [
+        attribute(part, "w:type") ?? "",
+        readPart(part, context),
+      ]),
+    ),
+  };
+}
+
+function readPart(element: XmlElement, context: ColorContext): TableStylePart {
+  return {
+    run: readRunLook(child(element, "w:rPr"), context),
+    paragraph: readParagraphLook(child(element, "w:pPr"), context),
+    table: readTableLook(child(element, "w:tblPr"), context),
+    row: readRowLook(child(element, "w:trPr")),
+    cell: readCellLook(child(element, "w:tcPr"), context),
+  };
+}
+
+/** The lowest first. */
+export function layTableStyles(styles: readonly TableStyle[]): TableStyle {
+  const names = new Set(styles.flatMap(({ parts }) => [...parts.keys()]));
+  return {
+    id: styles.at(-1)?.id,
+    whole: layParts(styles.map(({ whole }) => whole)),
+    parts: new Map(
+      Array.from(names, (name) => [
+        name,
+        layParts(styles.flatMap(({ parts }) => parts.get(name) ?? [])),
+      ]),
+    ),
+  };
+}
+
+export function layParts(parts: readonly TableStylePart[]): TableStylePart {
+  if (parts.length <= 1) return parts[0] ?? plainPart;
+  return {
+    run: layRuns(...parts.map(({ run }) => run)),
+    paragraph: layParagraphs(...parts.map(({ paragraph }) => paragraph)),
+    table: layTableLooks(...parts.map(({ table }) => table)),
+    row: layRows(parts.map(({ row }) => row)),
+    cell: layCells(parts.map(({ cell }) => cell)),
+  };
+}
+
+function layRows(looks: readonly RowLook[]): RowLook {
+  const result: RowLook = {};
+  for (const look of looks) assignDefined(result, look);
+  return result;
+}
+
+export function layCells(looks: readonly CellLook[]): CellLook {
+  const result: CellLook = {};
+  for (const look of looks) {
+    const { borders, margins } = result;
+    assignDefined(result, look);
+    if (borders && look.borders) result.borders = { ...borders, ...look.borders };
+    if (margins && look.margins) result.margins = { ...margins, ...look.margins };
+  }
+  return result;
+}
+
+/** Borders and margins are laid side by side. */
+export function layTableLooks(...looks: readonly TableLook[]): TableLook {
+  const result: TableLook = {};
+  for (const look of looks) {
+    const { borders, cellMargins } = result;
+    assignDefined(result, look);
+    if (borders && look.borders) result.borders = { ...borders, ...look.borders };
+    if (cellMargins && look.cellMargins) {
+      result.cellMargins = { ...cellMargins, ...look.cellMargins };
+    }
+  }
+  return result;
+}
+
+export interface CellPlace {
+  readonly row: number;
+  readonly rowCount: number;
+  /** The row's cells, not grid columns. */
+  readonly column: number;
+  readonly columnCount: number;
+}
+
+/** The parts that a cell meets, the weakest first. */
+export function partsOfCell(
+  { row, rowCount, column, columnCount }: CellPlace,
+  conditions: TableConditions,
+  rowBandSize: number,
+  columnBandSize: number,
+): PartName[] {
+  const firstRow = conditions.firstRow && row === 0;
+  const lastRow = conditions.lastRow && row === rowCount - 1 && rowCount > 1;
+  const firstCol = conditions.firstColumn && column === 0;
+  const lastCol = conditions.lastColumn && column === columnCount - 1 && columnCount > 1;
+  const isBanded = (index: number, size: number) =>
+    size > 0 && Math.floor(index / size) % 2 === 0 ? 1 : 2;
+  const rowBand = isBanded(row - (conditions.firstRow ? 1 : 0), rowBandSize);
+  const columnBand = isBanded(column - (conditions.firstColumn ? 1 : 0), columnBandSize);
+  const parts: PartName[] = [];
+  if (conditions.columnBands && !firstCol && !lastCol) parts.push(`band${columnBand}Vert`);
+  if (conditions.rowBands && !firstRow && !lastRow) parts.push(`band${rowBand}Horz`);
+  if (firstRow) parts.push("firstRow");
+  if (lastRow) parts.push("lastRow");
+  if (firstCol) parts.push("firstCol");
+  if (lastCol) parts.push("lastCol");
+  if (firstRow && firstCol) parts.push("nwCell");
+  if (firstRow && lastCol) parts.push("neCell");
+  if (lastRow && firstCol) parts.push("swCell");
+  if (lastRow && lastCol) parts.push("seCell");
+  return parts;
+}

@@ -1,0 +1,71 @@
+// All styles that bear on a text, laid over one another: the document's defaults, the
+// table that the text stands in, the paragraph's style with its list, a character style,
+// and what paragraph and run state themselves.
+
+import type { ListLevel } from "../lists/numberings.ts";
+import { layParagraphs, type ParagraphLook } from "./paragraph-look.ts";
+import { layRuns, layStyledRuns, plainRun, type RunLook } from "./run-look.ts";
+import type { ParagraphStyle, StyleSheet } from "./style-sheet.ts";
+
+/** What a table style says about the text of a cell. */
+export interface TableText {
+  readonly run: RunLook;
+  readonly paragraph: ParagraphLook;
+}
+
+const oldDefaultSize = 10;
+
+export class TextCascade {
+  private readonly styledRuns = new Map<string, RunLook>();
+
+  constructor(
+    private readonly styles: StyleSheet,
+    private readonly table?: TableText,
+    /** Otherwise a table wins over two values that older paragraph styles had by default. */
+    private readonly paragraphWinsOverTable = true,
+  ) {}
+
+  inTable(table: TableText): TextCascade {
+    return new TextCascade(this.styles, table, this.paragraphWinsOverTable);
+  }
+
+  run(style: ParagraphStyle, direct: RunLook): RunLook {
+    const key = `${style.id}\n${direct.styleId ?? ""}`;
+    const styled = this.styledRuns.get(key) ?? this.styledRun(style, direct.styleId);
+    this.styledRuns.set(key, styled);
+    return direct === plainRun ? styled : layRuns(styled, direct);
+  }
+
+  private styledRun(style: ParagraphStyle, characterStyle: string | undefined): RunLook {
+    const { defaultRun } = this.styles;
+    const table = this.table?.run ?? plainRun;
+    const keepsTableSize =
+      !this.paragraphWinsOverTable && table.fontSize && style.run.fontSize === oldDefaultSize;
+    const paragraph = keepsTableSize ? { ...style.run, fontSize: undefined } : style.run;
+    const character = this.styles.characterStyle(characterStyle);
+    return layStyledRuns(defaultRun, table, paragraph, character);
+  }
+
+  /** The list's own look lies right below the first one that puts the paragraph into it. */
+  paragraph(
+    style: ParagraphStyle,
+    direct: ParagraphLook,
+    level: ListLevel | undefined,
+  ): ParagraphLook {
+    const { defaultParagraph } = this.styles;
+    const { belowNumbering, fromNumbering } = style;
+    const isOwnList = direct.numberingId !== undefined;
+    const list = level?.paragraph ?? {};
+    const stated = isOwnList
+      ? layParagraphs(belowNumbering, fromNumbering, list, direct)
+      : layParagraphs(belowNumbering, list, fromNumbering, direct);
+    const table = this.table?.paragraph ?? {};
+    const look = layParagraphs(defaultParagraph, table, stated);
+    look.isLineHeightStated = stated.lineHeight !== undefined;
+    const isOldDefault = stated.alignment === "left" && direct.alignment === undefined;
+    if (!this.paragraphWinsOverTable && table.alignment && isOldDefault) {
+      look.alignment = table.alignment;
+    }
+    return look;
+  }
+}

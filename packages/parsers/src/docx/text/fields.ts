@@ -1,0 +1,106 @@
+// Fields: an instruction, and the result that it had when the file was saved. Files write
+// them as marks among the runs, so a field may begin in one paragraph and end in another,
+// and may hold other fields, in its result as well as in its instruction.
+
+import type { FieldBoundary } from "@orvane/core/models/word-text";
+
+export interface Link {
+  readonly hyperlink?: string;
+  readonly hyperlinkAnchor?: string;
+}
+
+export class OpenField {
+  instruction = "";
+  /** What a form field shows that has no result. */
+  formValue: string | undefined;
+  /** Set once the instruction is complete. */
+  result: { readonly link?: Link } | undefined;
+
+  constructor(readonly occurrenceId: number) {}
+
+  get type(): string {
+    const [word = ""] = this.instruction.trim().split(/[\s\\"]/, 1);
+    const name = word.toLowerCase();
+    return fieldNames.get(name) ?? name;
+  }
+
+  beginResult(): void {
+    this.result ??= { link: linkOf(this.type, this.instruction) };
+  }
+}
+
+const fieldNames: ReadonlyMap<string, string> = new Map(
+  [
+    "numPages",
+    "sectionPages",
+    "pageRef",
+    "noteRef",
+    "styleRef",
+    "createDate",
+    "saveDate",
+    "printDate",
+    "editTime",
+    "fileName",
+    "fileSize",
+    "docProperty",
+    "docVariable",
+    "mergeField",
+    "numWords",
+    "numChars",
+    "userName",
+    "lastSavedBy",
+  ].map((name) => [name.toLowerCase(), name]),
+);
+
+/** The words of an instruction; what stands in quotation marks is one. */
+export function instructionWords(instruction: string): string[] {
+  return Array.from(instruction.matchAll(/"((?:[^"\\]|\\.)*)"|\S+/g), ([word, quoted]) =>
+    quoted === undefined ? word : quoted.replace(/\\(.)/g, "$1"),
+  );
+}
+
+function linkOf(type: string, instruction: string): Link | undefined {
+  const [, ...words] = instructionWords(instruction);
+  const hasSwitch = (name: string) => words.some((word) => word.toLowerCase() === name);
+  if (type === "hyperlink") {
+    const place = words.findIndex((word) => word.toLowerCase() === "\\l");
+    const anchor = place < 0 ? undefined : words[place + 1];
+    const [address] = words;
+    const hasAddress = address !== undefined && !address.startsWith("\\");
+    return {
+      ...(hasAddress && { hyperlink: address }),
+      ...(anchor !== undefined && { hyperlinkAnchor: anchor }),
+    };
+  }
+  const refersToPlace = type === "ref" || type === "pageRef" || type === "noteRef";
+  const [bookmark] = words;
+  return refersToPlace && bookmark && hasSwitch("\\h") ? { hyperlinkAnchor: bookmark } : undefined;
+}
+
+/** Worked out by the engine itself, and so shown even without a stored result. */
+export const computedFields: ReadonlySet<string> = new Set([
+  "page",
+  "numPages",
+  "sectionPages",
+  "date",
+  "time",
+]);
+
+/** Their results are text like any other. */
+export const plainTextFields: ReadonlySet<string> = new Set(["hyperlink", "toc", "index"]);
+
+export function boundaryOf(
+  field: OpenField,
+  boundary: FieldBoundary["boundary"],
+  runIndex: number,
+): FieldBoundary {
+  const anchor = field.result?.link?.hyperlinkAnchor;
+  return {
+    occurrenceId: field.occurrenceId,
+    boundary,
+    runIndex,
+    fieldType: field.type,
+    instruction: field.instruction.trim(),
+    ...(anchor !== undefined && { hyperlinkAnchor: anchor }),
+  };
+}

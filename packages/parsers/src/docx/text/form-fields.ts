@@ -1,0 +1,16 @@
+// Fields of older forms that keep their value beside the text: boxes to tick and lists to
+// choose from. A text field has its value as its result, like any other field.
+
+import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import { isOn, wholeAttribute } from "../word-values.ts";
+
+/** Of a `w:ffData`; nothing for what shows its result. */
+export function readFormValue(data: XmlElement | undefined): string | undefined {
+  const box = child(data, "w:checkBox");
+  if (box) return (isOn(child(box, "w:checked") ?? child(box, "w:default")) ?? false) ? "☒" : "☐";
+  const list = child(data, "w:ddList");
+  if (!list) return undefined;
+  const chosen = child(list, "w:result") ?? child(list, "w:default");
+  const entry = childrenOf(list, "w:listEntry")[wholeAttribute(chosen, "w:val") ?? 0];
+  return attribute(entry, "w:val");
+}

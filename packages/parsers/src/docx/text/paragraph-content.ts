@@ -1,0 +1,109 @@
+// The runs of a paragraph while it is read, and what stands between them: comments,
+// bookmarks and the marks of fields, each by the index of the run that it stands before.
+
+import type {
+  FieldBoundary,
+  FieldRun,
+  Paragraph,
+  Run,
+  TextRun,
+} from "@orvane/core/models/word-text";
+import { boundaryOf, computedFields, type OpenField, plainTextFields } from "./fields.ts";
+
+interface CommentMark {
+  readonly id: string;
+  readonly kind: "rangeStart" | "rangeEnd" | "reference";
+  runIndex: number;
+}
+
+interface FieldMark {
+  readonly field: OpenField;
+  readonly boundary: FieldBoundary["boundary"];
+  runIndex: number;
+}
+
+export class ParagraphContent {
+  readonly runs: Run[] = [];
+  readonly bookmarkStarts: string[] = [];
+  private readonly commentMarks: CommentMark[] = [];
+  private readonly fieldMarks: FieldMark[] = [];
+  /** Where among the marks each field begins. */
+  private readonly begins = new Map<OpenField, number>();
+
+  markComment(id: string, kind: CommentMark["kind"]): void {
+    this.commentMarks.push({ id, kind, runIndex: this.runs.length });
+  }
+
+  markField(field: OpenField, boundary: FieldBoundary["boundary"]): void {
+    if (boundary === "begin") this.begins.set(field, this.fieldMarks.length);
+    this.fieldMarks.push({ field, boundary, runIndex: this.runs.length });
+  }
+
+  /**
+   * A field that begins and ends here and whose result looks the same throughout becomes
+   * one run. Any other stays as it is written, with marks around it. `plain` is an empty
+   * run in the look of the field's own marks.
+   */
+  endField(field: OpenField, plain: TextRun): void {
+    const begin = this.begins.get(field);
+    const inside = begin === undefined ? [] : this.fieldMarks.slice(begin);
+    const separate = inside.find((mark) => mark.field === field && mark.boundary === "separate");
+    const start = separate?.runIndex ?? this.runs.length;
+    const run = begin === undefined ? undefined : fieldRun(field, this.runs.slice(start), plain);
+    if (begin === undefined || !run) {
+      this.markField(field, "end");
+      return;
+    }
+    this.runs.splice(start, this.runs.length, run);
+    this.fieldMarks.length = begin;
+    for (let index = this.commentMarks.length - 1; index >= 0; index--) {
+      const mark = this.commentMarks[index];
+      if (!mark || mark.runIndex <= start) break;
+      mark.runIndex = start + 1;
+    }
+  }
+
+  /** For a field that shows nothing. */
+  forgetField(field: OpenField): void {
+    this.fieldMarks.length = this.begins.get(field) ?? this.fieldMarks.length;
+  }
+
+  /** What the paragraph's record says about the places between its runs. */
+  get marks(): Pick<Paragraph, "bookmarkStarts" | "commentMarks" | "__complexFieldBoundaries"> {
+    const { bookmarkStarts, commentMarks, fieldMarks } = this;
+    return {
+      ...(bookmarkStarts.length > 0 && { bookmarkStarts }),
+      ...(commentMarks.length > 0 && { commentMarks }),
+      ...(fieldMarks.length > 0 && {
+        __complexFieldBoundaries: fieldMarks.map(({ field, boundary, runIndex }) =>
+          boundaryOf(field, boundary, runIndex),
+        ),
+      }),
+    };
+  }
+}
+
+function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): FieldRun | undefined {
+  const { type } = field;
+  const isComputed = computedFields.has(type);
+  const texts = result.filter((run) => run.type === "text");
+  const first = texts[0] ?? (isComputed ? plain : undefined);
+  if (type === "" || plainTextFields.has(type) || !first || texts.length < result.length) {
+    return undefined;
+  }
+  const isPlain = isComputed || texts.every((run) => hasSameFormat(run, first));
+  if (!isPlain || first.noteRef || first.ruby) return undefined;
+  const { type: _type, text: _text, __noBreakHyphenOffsets, __optionalHyphen, ...format } = first;
+  return {
+    ...format,
+    type: "field",
+    fieldType: type,
+    instruction: field.instruction.trim(),
+    fallbackText: texts.map(({ text }) => text).join(""),
+  };
+}
+
+function hasSameFormat(run: TextRun, other: TextRun): boolean {
+  const formatOf = (text: TextRun) => JSON.stringify({ ...text, text: "" });
+  return run === other || formatOf(run) === formatOf(other);
+}

@@ -1,0 +1,136 @@
+// Reads what stands in a paragraph, in its order: runs, and whatever wraps them. Markup
+// inside a field's instruction is not shown, hidden text is left out.
+
+import type { MathRun, Revision } from "@orvane/core/models/word-text";
+import { readEquation } from "../../equation/read-equation.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import type { Story } from "../story.ts";
+import { readRunLook } from "../styles/run-look.ts";
+import { oneOf } from "../word-values.ts";
+import type { Link } from "./fields.ts";
+import type { ParagraphContent } from "./paragraph-content.ts";
+import { plainTextRun, type RunPlace, type RunSetting, readRun } from "./run-reader.ts";
+
+export class ParagraphReader {
+  private readonly story: Story;
+  private readonly content: ParagraphContent;
+
+  constructor(private readonly place: RunPlace) {
+    this.story = place.story;
+    this.content = place.content;
+  }
+
+  read(elements: readonly XmlElement[], setting: RunSetting = {}): void {
+    for (const element of elements) this.readElement(element, setting);
+  }
+
+  private readElement(element: XmlElement, setting: RunSetting): void {
+    switch (element.name) {
+      case "w:r":
+        readRun(element, this.place, setting);
+        return;
+      case "w:hyperlink":
+        this.read(element.children, { ...setting, link: this.readLink(element) });
+        return;
+      case "w:ins":
+      case "w:del":
+      case "w:moveFrom":
+      case "w:moveTo":
+        this.read(element.children, { ...setting, revision: readRevision(element) });
+        return;
+      case "w:dir":
+      case "w:bdo":
+        this.read(element.children, {
+          ...setting,
+          isRightToLeft: attribute(element, "w:val") === "rtl",
+        });
+        return;
+      case "w:sdt":
+      case "w:sdtContent":
+      case "w:smartTag":
+      case "w:customXml":
+        this.read(element.children, setting);
+        return;
+      case "w:fldSimple":
+        this.readSimpleField(element, setting);
+        return;
+      case "m:oMath":
+        this.addEquation(element, false, setting);
+        return;
+      case "m:oMathPara": {
+        const jc = attribute(child(child(element, "m:oMathParaPr"), "m:jc"), "m:val");
+        for (const equation of childrenOf(element, "m:oMath")) {
+          this.addEquation(equation, true, setting, jc);
+        }
+        return;
+      }
+      case "w:bookmarkStart": {
+        const name = attribute(element, "w:name");
+        if (name) this.content.bookmarkStarts.push(name);
+        return;
+      }
+      case "w:commentRangeStart":
+        this.content.markComment(attribute(element, "w:id") ?? "", "rangeStart");
+        return;
+      case "w:commentRangeEnd":
+        this.content.markComment(attribute(element, "w:id") ?? "", "rangeEnd");
+        return;
+    }
+  }
+
+  private readLink(element: XmlElement): Link {
+    const target = this.story.part.relationships.get(attribute(element, "r:id"));
+    const anchor = attribute(element, "w:anchor") || undefined;
+    const address = target?.external;
+    if (address === undefined) return { hyperlinkAnchor: anchor };
+    return { hyperlink: anchor === undefined ? address : `${address}#${anchor}` };
+  }
+
+  private readSimpleField(element: XmlElement, setting: RunSetting): void {
+    const field = this.story.beginField();
+    field.instruction = attribute(element, "w:instr") ?? "";
+    this.content.markField(field, "begin");
+    field.beginResult();
+    this.content.markField(field, "separate");
+    this.read(element.children, setting);
+    this.story.openFields.pop();
+    this.content.endField(field, plainTextRun(this.place, setting));
+  }
+
+  private addEquation(
+    element: XmlElement,
+    display: boolean,
+    { revision }: RunSetting,
+    justification?: string,
+  ): void {
+    if (this.story.fieldInCode) return;
+    const nodes = readEquation(element);
+    if (nodes.length === 0) return;
+    const letters = child(child(element, "m:r"), "w:rPr");
+    const direct = readRunLook(letters, this.story.part.drawing);
+    const equation: MathRun = {
+      type: "math",
+      nodes,
+      display,
+      fontSize: this.place.cascade(direct).fontSize,
+      jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
+      revision,
+    };
+    this.content.runs.push(equation);
+  }
+}
+
+export function readRevision(element: XmlElement): Revision {
+  const kinds = {
+    "w:ins": "insertion",
+    "w:del": "deletion",
+    "w:moveFrom": "moveFrom",
+    "w:moveTo": "moveTo",
+  } as const;
+  const kind = element.name in kinds ? kinds[element.name as keyof typeof kinds] : "insertion";
+  return {
+    kind,
+    author: attribute(element, "w:author"),
+    date: attribute(element, "w:date"),
+  };
+}

@@ -1,0 +1,180 @@
+// A paragraph's record: its look from all styles, its place in a list, its runs.
+
+import type { Numbering, Paragraph, Run } from "@orvane/core/models/word-text";
+import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
+import type { List, ListLevel } from "../lists/numberings.ts";
+import type { Story } from "../story.ts";
+import { defaultFontSize, fontFacts } from "../styles/font-facts.ts";
+import {
+  effectiveTabs,
+  measureOf,
+  type ParagraphLook,
+  readParagraphLook,
+} from "../styles/paragraph-look.ts";
+import { layRuns, plainRun, type RunLook, readRunLook } from "../styles/run-look.ts";
+import type { ParagraphStyle } from "../styles/style-sheet.ts";
+import type { TextCascade } from "../styles/text-cascade.ts";
+import { plainColor } from "../styles/word-colours.ts";
+import { roundPoints } from "../word-values.ts";
+import { ParagraphContent } from "./paragraph-content.ts";
+import { ParagraphReader } from "./paragraph-reader.ts";
+
+/** A paragraph whose mark is hidden goes on in the next one, which takes over its content. */
+export interface CarriedContent {
+  readonly content: ParagraphContent;
+  readonly numbering: Numbering | undefined;
+}
+
+export interface ReadParagraph extends CarriedContent {
+  readonly record: Paragraph;
+  readonly isMarkHidden: boolean;
+}
+
+export function readParagraph(
+  element: XmlElement,
+  story: Story,
+  cascade: TextCascade,
+  carried?: CarriedContent,
+): ReadParagraph {
+  const { styles, fonts } = story.document;
+  const properties = child(element, "w:pPr");
+  const direct = readParagraphLook(properties, story.part.drawing);
+  const style = styles.paragraphStyle(direct.styleId);
+  const { list, level, index } = findLevel(direct, style, story);
+  const look = cascade.paragraph(style, direct, level);
+
+  const markDirect = readRunLook(child(properties, "w:rPr"), story.part.drawing);
+  const mark = cascade.run(style, markDirect);
+  const label = list && level ? story.lists.nextLabel(list, index) : undefined;
+  const numbering =
+    carried?.numbering ??
+    (level && label !== undefined ? readNumbering(level, label, mark, story) : undefined);
+
+  const content = carried?.content ?? new ParagraphContent();
+  const place = { story, content, cascade: (run: RunLook) => cascade.run(style, run) };
+  const reader = new ParagraphReader(place);
+  reader.read(story.marksBetween.splice(0));
+  reader.read(element.children);
+
+  const base = cascade.run(style, plainRun);
+  const { fontFamily, fontFamilyEastAsia } = fontFacts(base, fonts);
+  const isMarkHidden = mark.hidden === true;
+  const record: Paragraph = {
+    type: "paragraph",
+    runs: content.runs,
+    paragraphId: attribute(element, "w14:paraId"),
+    styleId: style.id,
+    ...content.marks,
+    defaultFontSize: base.fontSize ?? defaultFontSize,
+    defaultFontFamily: fontFamily,
+    defaultFontFamilyEastAsia: fontFamilyEastAsia,
+    paragraphMarkFontFacts: fontFacts(mark, fonts),
+    paragraphMarkColor: plainColor(mark.color),
+    markVanish: isMarkHidden || undefined,
+    ...paragraphFormat(look, story.document.characterWidth),
+    numbering,
+  };
+  return { record, content, numbering, isMarkHidden };
+}
+
+interface ListPlace {
+  readonly list?: List;
+  readonly level?: ListLevel;
+  readonly index: number;
+}
+
+function findLevel(direct: ParagraphLook, style: ParagraphStyle, story: Story): ListPlace {
+  const { numberings } = story.document;
+  const fromStyle = style.fromNumbering;
+  const id = direct.numberingId ?? fromStyle.numberingId;
+  const list = numberings.list(id);
+  const index =
+    direct.listLevel ??
+    (direct.numberingId === undefined ? numberings.levelOfStyle(id, style.id) : undefined) ??
+    fromStyle.listLevel ??
+    0;
+  const level = list?.levels.get(index);
+  return level ? { list, level, index } : { index };
+}
+
+function readNumbering(level: ListLevel, text: string, mark: RunLook, story: Story): Numbering {
+  // A label is not underlined because the paragraph's mark is.
+  const look = layRuns({ ...mark, underline: undefined }, level.run);
+  const facts = fontFacts(look, story.document.fonts);
+  const { picture } = level;
+  return {
+    text: picture ? "" : text,
+    fontFacts: facts,
+    fontFamily: facts.fontFamily,
+    fontFamilyEastAsia: facts.fontFamilyEastAsia,
+    color: plainColor(look.color),
+    colorAuto: look.color === "auto" || undefined,
+    jc: level.alignment === "left" ? undefined : level.alignment,
+    suff: level.suffix === "tab" ? undefined : level.suffix,
+    ...(picture && {
+      picBulletImagePath: picture.imagePath,
+      picBulletMimeType: picture.mimeType,
+      picBulletWidthPt: picture.widthPt,
+      picBulletHeightPt: picture.heightPt,
+    }),
+  };
+}
+
+/** Where a document counts space in lines and has no grid. */
+const lineHeight = 12;
+
+function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<Paragraph> {
+  const indent = (measure: ParagraphLook["indentLeft"]) =>
+    measureOf(measure, characterWidth) || undefined;
+  const space = (measure: ParagraphLook["spaceBefore"]) =>
+    Math.max(0, measureOf(measure, lineHeight) ?? 0) || undefined;
+  const offOnly = (value: boolean | undefined) => (value === false ? false : undefined);
+  const tabStops = effectiveTabs(look.tabs);
+  const { borders } = look;
+  return {
+    alignment: look.alignment,
+    bidi: look.bidi || undefined,
+    indentLeft: indent(look.indentLeft),
+    indentRight: indent(look.indentRight),
+    indentFirst: indent(look.indentFirst),
+    spaceBefore: space(look.spaceBefore),
+    spaceAfter: space(look.spaceAfter),
+    beforeAutospacing: look.beforeAutospacing || undefined,
+    afterAutospacing: look.afterAutospacing || undefined,
+    contextualSpacing: look.contextualSpacing || undefined,
+    lineSpacing: readLineSpacing(look),
+    pageBreakBefore: look.pageBreakBefore || undefined,
+    keepNext: look.keepNext || undefined,
+    keepLines: look.keepLines || undefined,
+    widowControl: offOnly(look.widowControl),
+    tabStops: tabStops.length > 0 ? tabStops : undefined,
+    snapToGrid: offOnly(look.snapToGrid),
+    adjustRightInd: offOnly(look.adjustRightInd),
+    overflowPunct: offOnly(look.overflowPunct),
+    wordWrap: offOnly(look.wordWrap),
+    kinsoku: offOnly(look.kinsoku),
+    autoSpaceDE: offOnly(look.autoSpaceDE),
+    autoSpaceDN: offOnly(look.autoSpaceDN),
+    framePr: look.frame,
+    shading: look.shading?.color,
+    borders: borders && Object.keys(borders).length > 0 ? borders : undefined,
+  };
+}
+
+/** Single lines are twelve points in the file, whatever the font. */
+const singleLine = 12;
+
+function readLineSpacing(look: ParagraphLook): Paragraph["lineSpacing"] {
+  const { lineHeight: height, lineRule: rule = "auto", isLineHeightStated } = look;
+  if (height === undefined) return undefined;
+  return {
+    rule,
+    value: rule === "auto" ? roundPoints(height / singleLine) : height,
+    ...(isLineHeightStated && { explicit: true }),
+  };
+}
+
+/** Whether the runs leave any ink. */
+export function hasInk(runs: readonly Run[]): boolean {
+  return runs.some((run) => run.type !== "anchorHost" && (run.type !== "text" || run.text !== ""));
+}

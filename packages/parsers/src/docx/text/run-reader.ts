@@ -1,0 +1,247 @@
+// Reads one run of a paragraph. Letters are gathered until something comes that has a
+// record of its own: a break, a symbol, a picture, the end of the run.
+
+import type { Revision, Run, TextRun } from "@orvane/core/models/word-text";
+import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
+import { readDrawingRuns } from "../drawings/drawing-runs.ts";
+import type { Story } from "../story.ts";
+import { tabLeaders } from "../styles/paragraph-look.ts";
+import { runFormat } from "../styles/run-format.ts";
+import { type RunLook, readRunLook } from "../styles/run-look.ts";
+import { oneOf } from "../word-values.ts";
+import type { Link } from "./fields.ts";
+import { readFormValue } from "./form-fields.ts";
+import type { ParagraphContent } from "./paragraph-content.ts";
+import { readRuby } from "./ruby.ts";
+
+/** Where runs are read to. */
+export interface RunPlace {
+  readonly story: Story;
+  readonly content: ParagraphContent;
+  /** What letters look like in the paragraph: its styles, a character style, and then `direct`. */
+  readonly cascade: (direct: RunLook) => RunLook;
+}
+
+/** What holds for a run from outside it. */
+export interface RunSetting {
+  readonly link?: Link;
+  readonly revision?: Revision;
+  readonly isRightToLeft?: boolean;
+}
+
+type Format = Omit<TextRun, "type" | "text">;
+
+function formatOf(look: RunLook, { story }: RunPlace, { link, revision }: RunSetting): Format {
+  const { hyperlink, hyperlinkAnchor } = link ?? story.fieldLink ?? {};
+  const isLink = hyperlink !== undefined || hyperlinkAnchor !== undefined;
+  return {
+    ...runFormat(look, story.document.fonts),
+    ...(isLink && { isLink, hyperlink, hyperlinkAnchor }),
+    revision,
+  };
+}
+
+/** An empty run in the look of the paragraph's own letters. */
+export function plainTextRun(place: RunPlace, setting: RunSetting): TextRun {
+  return { type: "text", text: "", ...formatOf(place.cascade({}), place, setting) };
+}
+
+export function readRun(run: XmlElement, place: RunPlace, setting: RunSetting): void {
+  const direct = readRunLook(child(run, "w:rPr"), place.story.part.drawing);
+  const look = place.cascade(setting.isRightToLeft ? { ...direct, rtl: true } : direct);
+  const reader = new RunReader(place, setting, look);
+  for (const element of run.children) reader.read(element);
+  reader.flush();
+}
+
+/** Drawn like any other, but no line ends behind it. */
+const hyphen = "-";
+
+class RunReader {
+  private readonly story: Story;
+  private readonly content: ParagraphContent;
+  private readonly format: Format;
+  private text = "";
+  private noBreakHyphens: number[] = [];
+
+  constructor(
+    private readonly place: RunPlace,
+    private readonly setting: RunSetting,
+    private readonly look: RunLook,
+  ) {
+    this.story = place.story;
+    this.content = place.content;
+    this.format = formatOf(look, place, setting);
+  }
+
+  read(element: XmlElement): void {
+    switch (element.name) {
+      case "w:fldChar":
+        this.flush();
+        this.readFieldMark(element);
+        return;
+      case "w:commentReference":
+        this.flush();
+        this.content.markComment(attribute(element, "w:id") ?? "", "reference");
+        return;
+    }
+    const field = this.story.fieldInCode;
+    if (!field) {
+      if (!this.look.hidden) this.readVisible(element);
+    } else if (element.name === "w:instrText" || element.name === "w:t") {
+      field.instruction += element.text;
+    }
+  }
+
+  private readVisible(element: XmlElement): void {
+    const { revision } = this.setting;
+    switch (element.name) {
+      case "w:t":
+      case "w:delText":
+        this.addText(element);
+        return;
+      case "w:tab":
+        this.text += "\t";
+        return;
+      case "w:noBreakHyphen":
+        this.text += hyphen;
+        this.noBreakHyphens.push(this.text.length);
+        return;
+      case "w:softHyphen":
+        this.addSpecial({ __optionalHyphen: true });
+        return;
+      case "w:br": {
+        const breakType = oneOf(attribute(element, "w:type"), ["page", "column"]) ?? "line";
+        this.add({ type: "break", breakType, revision });
+        return;
+      }
+      case "w:cr":
+        this.add({ type: "break", breakType: "line", revision });
+        return;
+      case "w:ptab":
+        this.add({
+          type: "ptab",
+          alignment: oneOf(attribute(element, "w:alignment"), ["center", "right"]) ?? "left",
+          relativeTo: attribute(element, "w:relativeTo") === "indent" ? "indent" : "margin",
+          leader: oneOf(attribute(element, "w:leader"), tabLeaders),
+          fontSize: this.look.fontSize,
+          revision,
+        });
+        return;
+      case "w:sym":
+        this.addSymbol(element);
+        return;
+      case "w:pgNum": {
+        const page = { fieldType: "page", instruction: "PAGE", fallbackText: "" };
+        this.add({ ...this.format, type: "field", ...page });
+        return;
+      }
+      case "w:footnoteReference":
+      case "w:endnoteReference":
+        this.addNoteReference(element);
+        return;
+      case "w:footnoteRef":
+        this.addSpecial({ noteRef: { kind: "footnote", id: "" } });
+        return;
+      case "w:endnoteRef":
+        this.addSpecial({ noteRef: { kind: "endnote", id: "" } });
+        return;
+      case "w:separator":
+      case "w:continuationSeparator":
+        this.addSpecial({ __noteSeparatorMarker: true });
+        return;
+      case "w:ruby":
+        this.flush();
+        this.content.runs.push(...readRuby(element, this.place, this.setting));
+        return;
+      case "w:drawing":
+      case "w:pict":
+      case "w:object":
+        this.flush();
+        this.content.runs.push(...readDrawingRuns(element, this.story, this.look, revision));
+        return;
+    }
+  }
+
+  private add(run: Run): void {
+    this.flush();
+    this.content.runs.push(run);
+  }
+
+  private addSpecial(special: Partial<TextRun>, text = ""): void {
+    this.add({ ...this.format, ...special, type: "text", text });
+  }
+
+  private addText(element: XmlElement): void {
+    const isPreserved = attribute(element, "xml:space") === "preserve";
+    const text = element.text.replace(/[\r\n]+/g, " ");
+    const [first = "", ...rest] = (isPreserved ? text : text.trim()).split("\u00ad");
+    this.text += first;
+    for (const part of rest) {
+      this.addSpecial({ __optionalHyphen: true });
+      this.text += part;
+    }
+  }
+
+  flush(): void {
+    const { text, noBreakHyphens } = this;
+    if (text === "") return;
+    this.text = "";
+    this.noBreakHyphens = [];
+    this.content.runs.push({
+      type: "text",
+      text,
+      ...this.format,
+      ...(noBreakHyphens.length > 0 && { __noBreakHyphenOffsets: noBreakHyphens }),
+    });
+  }
+
+  /** A letter of a symbol font, which the run's own fonts need not have. */
+  private addSymbol(element: XmlElement): void {
+    const code = Number.parseInt(attribute(element, "w:char") ?? "", 16);
+    if (!(code > 0 && code <= 0xffff)) return;
+    const name = attribute(element, "w:font");
+    const font = name === undefined ? undefined : { name };
+    const look = font
+      ? { ...this.look, ascii: font, highAnsi: font, eastAsia: font, complexScript: font }
+      : this.look;
+    this.add({
+      type: "text",
+      text: String.fromCharCode(code),
+      ...formatOf(look, this.place, this.setting),
+    });
+  }
+
+  private addNoteReference(element: XmlElement): void {
+    const kind = element.name === "w:footnoteReference" ? "footnote" : "endnote";
+    const id = attribute(element, "w:id") ?? "";
+    if (booleanAttribute(element, "w:customMarkFollows")) {
+      this.addSpecial({ noteRef: { kind, id, customMarkFollows: true } });
+    } else this.addSpecial({ noteRef: { kind, id } }, String(this.story.nextNumber(kind)));
+  }
+
+  private readFieldMark(element: XmlElement): void {
+    const { story, content } = this;
+    const type = attribute(element, "w:fldCharType");
+    if (type === "begin") {
+      const field = story.beginField();
+      field.formValue = readFormValue(child(element, "w:ffData"));
+      content.markField(field, "begin");
+      return;
+    }
+    const field = story.openFields.at(-1);
+    if (!field) return;
+    if (type === "separate") {
+      field.beginResult();
+      content.markField(field, "separate");
+    } else if (type === "end") {
+      story.openFields.pop();
+      if (story.fieldInCode || this.look.hidden) {
+        content.forgetField(field);
+        return;
+      }
+      if (field.formValue !== undefined) this.addSpecial({}, field.formValue);
+      content.endField(field, { type: "text", text: "", ...this.format });
+    }
+  }
+}

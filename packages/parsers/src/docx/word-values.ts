@@ -1,0 +1,77 @@
+// Values as word-processing markup writes them: an element for each property, its value
+// in `w:val`. Lengths become points, whether a file gives twentieths of a point, half
+// points, or a number with a unit.
+
+import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+
+/** The value of a property element among the children of `parent`. */
+export function propertyValue(parent: XmlElement | undefined, name: string): string | undefined {
+  return attribute(child(parent, name), "w:val");
+}
+
+/** Whether a property that is on by its mere presence is on; nothing when it is not stated. */
+export function isOn(element: XmlElement | undefined): boolean | undefined {
+  return element && (booleanAttribute(element, "w:val") ?? true);
+}
+
+export function switchOf(parent: XmlElement | undefined, name: string): boolean | undefined {
+  return isOn(child(parent, name));
+}
+
+const pointsPerUnit: ReadonlyMap<string, number> = new Map([
+  ["in", 72],
+  ["cm", 72 / 2.54],
+  ["mm", 7.2 / 2.54],
+  ["pt", 1],
+  ["pc", 12],
+  ["pi", 12],
+]);
+
+/** No page is larger; what a file claims beyond it would only lose precision. */
+const largestLength = 1_000_000;
+
+function readLength(text: string | undefined, unitPt: number): number | undefined {
+  const [, amount, unit = ""] = /^\s*([+-]?[\d.]+)\s*([a-z]{2})?\s*$/.exec(text ?? "") ?? [];
+  const factor = unit === "" ? unitPt : pointsPerUnit.get(unit);
+  const points = Number(amount) * (factor ?? Number.NaN);
+  return Math.abs(points) <= largestLength ? roundPoints(points) : undefined;
+}
+
+/** Twentieths of a point divide badly; records read better without the last digits. */
+export function roundPoints(points: number): number {
+  return Math.round(points * 10_000) / 10_000;
+}
+
+/** Of a length in twentieths of a point. */
+export function twipsAttribute(element: XmlElement | undefined, name: string): number | undefined {
+  return readLength(attribute(element, name), 1 / 20);
+}
+
+export function halfPointsAttribute(
+  element: XmlElement | undefined,
+  name: string,
+): number | undefined {
+  return readLength(attribute(element, name), 1 / 2);
+}
+
+/** Widths of borders. */
+export function eighthsAttribute(
+  element: XmlElement | undefined,
+  name: string,
+): number | undefined {
+  return readLength(attribute(element, name), 1 / 8);
+}
+
+export function wholeAttribute(element: XmlElement | undefined, name: string): number | undefined {
+  const text = attribute(element, name)?.trim() ?? "";
+  const value = /^[+-]?\d+(\.\d+)?$/.test(text) ? Math.trunc(Number(text)) : Number.NaN;
+  return Number.isSafeInteger(value) ? value : undefined;
+}
+
+/** The text when it is one of the known words. */
+export function oneOf<const Word extends string>(
+  text: string | undefined,
+  words: readonly Word[],
+): Word | undefined {
+  return words.find((word) => word === text);
+}
