@@ -25,6 +25,7 @@ else {
   archive.open_document_cursor(0, 0);
   const pieces = [];
   do {
+    /** @type {Uint8Array} */
     const bytes = archive.pull_document_chunk(pieces.length, 0, 0, Number.MAX_SAFE_INTEGER);
     pieces.push(JSON.parse(new TextDecoder().decode(bytes)));
   } while (!archive.document_chunk_done());
