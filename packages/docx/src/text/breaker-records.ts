@@ -124,11 +124,11 @@ export interface GapTransaction {
   readonly cursor?: FragmentCursor;
   readonly requestTopY: number;
   readonly requirement: number;
-  /** For windows that reach the far edge, where less room is kept back. */
-  readonly farEdgeRequirement?: number;
+  /** What has to fit behind the number of a first line. */
   readonly numberingHead?: number;
-  readonly numberingHangingHead?: number;
-  readonly window?: LineWindow & { readonly solverWidth: number };
+  readonly retries: number;
+  /** The room that the floats leave, before an indent that hangs is taken off. */
+  readonly window?: LineWindow;
   readonly narrowed: boolean;
   readonly endsAtExclusion: boolean;
   /** The state to go back to when the window proves too narrow. */

@@ -19,7 +19,7 @@ const unmeasured: { readonly [Field in keyof Required<MeasuredText>]: undefined 
 
 /** A part that does not begin the segment is joined to nothing before it. */
 export function sliceSegment(segment: TextSegment, start: number, end: number): TextSegment {
-  const { text, src, sourceTextOffset = 0 } = segment;
+  const { text, src, sourceTextOffset } = segment;
   const isWhole = start === 0 && end === text.length;
   const slice: TextSegment = {
     ...segment,
@@ -32,7 +32,7 @@ export function sliceSegment(segment: TextSegment, start: number, end: number): 
     textShapeRequest: sliceShapeRequest(segment.textShapeRequest, start, end),
     ...(start > 0 && {
       src: src && advanceBoundary(src, start),
-      sourceTextOffset: sourceTextOffset + start,
+      sourceTextOffset: sourceTextOffset === undefined ? undefined : sourceTextOffset + start,
       joinPrev: undefined,
       hardJoinPrev: undefined,
       explicitBreakBefore: undefined,

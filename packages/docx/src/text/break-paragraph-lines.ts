@@ -1,0 +1,92 @@
+// Breaks a paragraph's segments into lines. Among floats the whole paragraph is broken
+// again until its lines are as high as the room beside the floats was searched for.
+
+import { scaleInternalLimit } from "@orvane/core/worker/resource-policy";
+import type { Breaker, LineProbes } from "./breaker-records.ts";
+import { createBreakerState } from "./breaker-state.ts";
+import { drainSegmentQueue } from "./dispatch-segment.ts";
+import { spaceFitText } from "./fit-text.ts";
+import { commonPosition, flush, standsVertically } from "./flush-line.ts";
+import { convergeLineProbes } from "./line-probes.ts";
+import type { BreakRequest, MeasuredLine } from "./line-records.ts";
+import { lineHeadRequirement, startLine } from "./line-window.ts";
+import { createSegmentMeasurer } from "./segment-measurer.ts";
+import { createSegmentQueue, seedSegmentQueue } from "./segment-queue.ts";
+import type { MeasuredSegment } from "./segment-records.ts";
+
+/** UTF-16 units that the searches of one pass may look at. */
+const mostPrefixWork = 16_777_216;
+
+/** The segments themselves end up on the lines, cut where lines end. */
+export function breakParagraphLines(request: BreakRequest): readonly MeasuredLine[] {
+  const { segments, wrap, widthPolicy } = request;
+  if (!wrap || widthPolicy === "intrinsic") return runLineBreaker(request);
+  // Each pass writes to its own copies.
+  const breakLines = (probes?: LineProbes) =>
+    runLineBreaker({ ...request, segments: segments.map((segment) => ({ ...segment })) }, probes);
+  const lines = convergeLineProbes(breakLines, wrap, request.internalLimitScale);
+  const advances = wrap.resolveLineAdvances(lines);
+  return lines.map((line, at) => ({ ...line, wrapAdvancePt: advances[at] }));
+}
+
+function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly MeasuredLine[] {
+  const { segments, startBoundary, kinsoku, layoutServices, characterGrid } = request;
+  const lineEdgeRules = (request.widthPolicy === "bounded" && request.lineEdgeRules) || kinsoku;
+  const chargePrefixWork = createPrefixWorkQuota(request.internalLimitScale);
+  const measurer = createSegmentMeasurer({ layoutServices, characterGrid, chargePrefixWork });
+  const queued = seedSegmentQueue(segments, startBoundary, lineEdgeRules);
+  spaceFitText(queued, (segment) => measurer.rawAdvance(segment, 0, segment.text.length));
+  const state = createBreakerState(request, createSegmentQueue(queued));
+  const last = segments.at(-1);
+  if (startBoundary?.trailingEmptyLine && last?.kind === "break") {
+    state.trailingBreakFontSize = last.fontSize;
+  }
+
+  const breaker: Breaker = { request, state, measurer, lineEdgeRules, probes, chargePrefixWork };
+  startLine(breaker, lineHeadRequirement(breaker));
+  drainSegmentQueue(breaker);
+  if (state.currentLine.length > 0) flush(breaker);
+  else if (state.trailingBreakFontSize) flush(breaker, { fontSize: state.trailingBreakFontSize });
+  return sharePhysicalLines(state.lines);
+}
+
+/** Once it says no, a search has to end with what it found. */
+function createPrefixWorkQuota(internalLimitScale: number): Breaker["chargePrefixWork"] {
+  let left = scaleInternalLimit(mostPrefixWork, internalLimitScale);
+  return (utf16Units) => {
+    left -= utf16Units;
+    return left >= 0;
+  };
+}
+
+/** The parts of a line on both sides of a float are as high as each other. */
+function sharePhysicalLines(lines: readonly MeasuredLine[]): readonly MeasuredLine[] {
+  const shared: MeasuredLine[] = [];
+  for (let from = 0, to = 0; from < lines.length; from = to) {
+    const { physicalLineIndex } = lines[from]!;
+    while (lines[to]?.physicalLineIndex === physicalLineIndex) to++;
+    const parts = lines.slice(from, to);
+    settlePositions(parts.flatMap((part) => part.segments));
+    const last = parts.at(-1)!;
+    for (const part of parts) {
+      const { segments, xOffset, availWidth, marginExtension, consumedEnd } = part;
+      shared.push(
+        part === last
+          ? part
+          : { ...part, ...last, segments, xOffset, availWidth, marginExtension, consumedEnd },
+      );
+    }
+  }
+  return shared;
+}
+
+/** Raised text stands in relation to what the whole line has in common. */
+function settlePositions(items: readonly MeasuredSegment[]): void {
+  const common = commonPosition(items);
+  for (const item of items) {
+    if (item.kind !== "text") continue;
+    const { position } = item.style;
+    if (position === 0 && common === 0) continue;
+    item.lineRelativePosition = position - (standsVertically(item) ? common : common / 2);
+  }
+}

@@ -1,0 +1,50 @@
+// Where a tab leads: the nearest stop that the paragraph sets, else the next multiple of
+// the default interval. Points from the tab origin.
+
+import type { TabStop } from "@orvane/core/models/word-text";
+
+const leastAdvance = 1e-6;
+
+/** Default stops go on behind the last one of the paragraph's own. */
+export function nextTabStop(
+  position: number,
+  stops: readonly TabStop[],
+  interval: number,
+): TabStop | undefined {
+  let own: TabStop | undefined;
+  let last = 0;
+  for (const stop of stops) {
+    if (stop.alignment === "bar") continue;
+    last = Math.max(last, stop.pos);
+    if (stop.pos > position && (!own || stop.pos < own.pos)) own = stop;
+  }
+  if (interval <= 0) return own;
+  const pos = Math.ceil((Math.max(position, last) + leastAdvance) / interval) * interval;
+  return own && own.pos <= pos ? own : { pos, alignment: "left" };
+}
+
+export type TabAlignmentClass = "leading" | "center" | "trailing" | "decimal";
+
+export function tabAlignmentClass(alignment: string | undefined): TabAlignmentClass {
+  switch (alignment) {
+    case "center":
+    case "decimal":
+      return alignment;
+    case "right":
+    case "end":
+      return "trailing";
+    default:
+      return "leading";
+  }
+}
+
+/** Of a text of that width which a tab puts to the left, the middle or the right of a band. */
+export function absoluteTabPosition(
+  alignment: "left" | "center" | "right",
+  start: number,
+  end: number,
+  width: number,
+): number {
+  if (alignment === "left") return start;
+  return alignment === "right" ? end - width : (start + end - width) / 2;
+}

@@ -1,0 +1,53 @@
+// Where a text that is wider than its room may be cut: at a break of its own, or in an
+// emergency between any two characters.
+
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import type { Breaker } from "./breaker-records.ts";
+import type { TextSegment } from "./segment-records.ts";
+import { isNoBreakOffset, sliceSegment } from "./slice-segment.ts";
+
+const tolerance = 1e-9;
+
+/** The longest head that fits; at least one character, unless told otherwise. */
+export function emergencyTextSplit(
+  breaker: Breaker,
+  segment: TextSegment,
+  width: number,
+  mustAdvance = true,
+): number {
+  const { text } = segment;
+  const ends = [...graphemeClusterOffsets(text), text.length].filter(
+    (offset) => offset === text.length || !isNoBreakOffset(segment, offset),
+  );
+  let end = lastFitting(breaker, segment, ends, width);
+  if (end === 0 && mustAdvance) end = ends[0] ?? text.length;
+  while (end > 0 && text[end] === "\u3000") end++;
+  return end;
+}
+
+/** The last of the text's own breaks that fits; 0 for none. */
+export function explicitTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
+  return lastFitting(breaker, segment, segment.explicitBreaks ?? [], width);
+}
+
+export function lastFitting(
+  { measurer, chargePrefixWork }: Breaker,
+  segment: TextSegment,
+  ends: readonly number[],
+  width: number,
+): number {
+  if (width <= 0) return 0;
+  let low = 0;
+  let high = ends.length;
+  // Below `low` everything fits, from `high` on nothing does.
+  while (low < high && chargePrefixWork(0)) {
+    const middle = (low + high) >> 1;
+    if (measurer.advance(segment, 0, ends[middle]) <= width + tolerance) low = middle + 1;
+    else high = middle;
+  }
+  return ends[low - 1] ?? 0;
+}
+
+export function queueEmergencyTail({ state }: Breaker, segment: TextSegment, offset: number): void {
+  state.queue.unshift(sliceSegment(segment, offset, segment.text.length));
+}
