@@ -15,6 +15,7 @@ import { joinSegments } from "./segment-joins.ts";
 import type { MeasuredSegment } from "./segment-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 import { textRunSegments } from "./text-run-segments.ts";
+import { balanceWidths } from "./width-balance.ts";
 
 export function buildSegments(
   runs: readonly ParagraphRun[],
@@ -47,6 +48,7 @@ export function buildSegments(
     }
   }
   findExplicitBreaks(runs, segments);
+  balanceWidths(segments, environment);
   joinSegments(segments);
   compressPunctuation(segments, environment);
   narrowClosingPairs(segments, environment);
