@@ -1,8 +1,7 @@
 // Puts an item at the end of the line that is being built, and adds what it asks of the
 // line's height to what the others asked.
 
-import type { Breaker, RunningLine } from "./breaker-records.ts";
-import { captureAdmission, recordAdmission } from "./breaker-state.ts";
+import type { Breaker, ItemBox, RunningLine } from "./breaker-records.ts";
 import {
   defaultAscentRatio,
   defaultDescentRatio,
@@ -12,12 +11,8 @@ import { effectiveFontSize, isCondensed, segmentAdvance } from "./segment-advanc
 import type { MeasuredSegment, PictureSegment, TextSegment } from "./segment-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
 
-export interface TextSegmentBox {
+export interface TextSegmentBox extends ItemBox {
   readonly width: number;
-  /** The font size. */
-  readonly height: number;
-  readonly ascent: number;
-  readonly descent: number;
 }
 
 /** On the line as it stands: behind text, some text keeps a distance. */
@@ -56,19 +51,16 @@ export function addToLine(
   breaker: Breaker,
   item: MeasuredSegment,
   advance: number,
-  height: number,
-  ascent: number,
-  descent: number,
+  box: ItemBox,
 ): void {
   const { state } = breaker;
-  const admission = captureAdmission(state, height, ascent, descent);
   if (state.running.justifiedUnitEnd === item) state.running.justifiedUnitEnd = undefined;
   const width = item.kind === "text" ? settledAdvance(breaker, item, advance) : advance;
   item.measuredWidth = width;
   state.currentLine.push(item);
+  state.currentBoxes.push(box);
   state.currentWidth += width;
-  raiseLine(state.running, item, height, ascent, descent);
-  recordAdmission(state, admission);
+  raiseLine(state.running, item, box);
 }
 
 /** Whatever stands before the text by now decides about its distance and kerning. */
@@ -90,9 +82,7 @@ function settledAdvance({ state, measurer }: Breaker, item: TextSegment, advance
 function raiseLine(
   running: RunningLine,
   item: MeasuredSegment,
-  height: number,
-  ascent: number,
-  descent: number,
+  { height, ascent, descent }: ItemBox,
 ): void {
   running.lineHeight = Math.max(running.lineHeight, height);
   running.lineAscent = Math.max(running.lineAscent, ascent);

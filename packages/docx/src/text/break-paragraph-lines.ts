@@ -65,6 +65,11 @@ function sharePhysicalLines(lines: readonly MeasuredLine[]): readonly MeasuredLi
   for (let from = 0, to = 0; from < lines.length; from = to) {
     const { physicalLineIndex } = lines[from]!;
     while (lines[to]?.physicalLineIndex === physicalLineIndex) to++;
+    if (to === from + 1) {
+      settlePositions(lines[from]!.segments);
+      shared.push(lines[from]!);
+      continue;
+    }
     const parts = lines.slice(from, to);
     settlePositions(parts.flatMap((part) => part.segments));
     const last = parts.at(-1)!;

@@ -28,12 +28,14 @@ export interface LineProbes {
 export interface BreakerState {
   readonly lines: MeasuredLine[];
   readonly queue: SegmentQueue;
-  /** Logical order; `admissions` has one record for each. */
+  /** Logical order; `currentBoxes` has one for each. */
   currentLine: MeasuredSegment[];
+  currentBoxes: ItemBox[];
   currentWidth: number;
-  admissions: Admission[];
-  /** What the items of the line add up to; replaced as a whole when some are taken back. */
+  /** What the items of the line add up to. */
   running: RunningLine;
+  /** What it begins with, beside a float that cuts the line in two. */
+  runningBefore?: RunningLine;
 
   isFirst: boolean;
   physicalLineIndex: number;
@@ -92,16 +94,12 @@ export interface RunningLine {
   latinUniformGapCapacity?: number;
 }
 
-/** How the line stood before an item was added to it. */
-export interface Admission extends FontBox {
-  readonly running: RunningLine;
-  readonly snapBlock?: SnapBlock;
-  readonly snapPads?: { readonly leadingPt: number; readonly trailingPt: number };
-  readonly latinLineGapCount: number;
-  /** By how much the item widened the line, and its own width then. */
-  readonly advancePt: number;
-  readonly measuredPt: number;
+/** What an item asks of the line's height. */
+export interface ItemBox {
+  /** The font size, or a picture's height. */
   readonly height: number;
+  readonly ascent: number;
+  readonly descent: number;
 }
 
 /** Neighbours that share whole cells of a character grid. */

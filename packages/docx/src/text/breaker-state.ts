@@ -1,8 +1,6 @@
-// The state that one pass of the line breaker begins with, and the log by which items
-// leave the end of a line again as if they had never stood there.
+// The state that one pass of the line breaker begins with, and each of its lines.
 
 import type {
-  Admission,
   BreakerState,
   MixedSpaceRecord,
   RunningLine,
@@ -18,8 +16,9 @@ export function createBreakerState(request: BreakRequest, queue: SegmentQueue): 
     queue,
     currentLine: [],
     currentWidth: 0,
-    admissions: [],
+    currentBoxes: [],
     running: createRunningLine(),
+    runningBefore: undefined,
     isFirst: true,
     physicalLineIndex: 0,
     lineXOffset: 0,
@@ -76,7 +75,7 @@ export function createRunningLine(): RunningLine {
 /** Empties the line. What the parts of one physical line share in height goes on. */
 export function emptyCurrentLine(state: BreakerState): void {
   state.currentLine = [];
-  state.admissions = [];
+  state.currentBoxes = [];
   state.currentWidth = 0;
   state.kinsokuBlockedLength = 0;
   state.justifiedCompressionPt = 0;
@@ -103,75 +102,4 @@ function mixesSpaces(segments: readonly MeasuredSegment[]): boolean {
     mixes ||= Boolean(segment.mixedSpaceAverageWidthRatio || segment.autoSpaceCompressible);
   }
   return mixes;
-}
-
-export type AdmissionStart = Omit<Admission, "advancePt" | "measuredPt"> & {
-  readonly widthPt: number;
-};
-
-/** To be taken before an item changes anything about its line. */
-export function captureAdmission(
-  { running, snapBlock, latinLineGaps, currentWidth }: BreakerState,
-  height: number,
-  ascentPt: number,
-  descentPt: number,
-): AdmissionStart {
-  return {
-    running: { ...running },
-    snapBlock,
-    snapPads: snapBlock && {
-      leadingPt: snapBlock.first.snapGrid?.leadingPadPt ?? 0,
-      trailingPt: snapBlock.last.snapGrid?.trailingPadPt ?? 0,
-    },
-    latinLineGapCount: latinLineGaps.length,
-    height,
-    ascentPt,
-    descentPt,
-    widthPt: currentWidth,
-  };
-}
-
-/** Once the item stands at the end of the line. */
-export function recordAdmission(state: BreakerState, start: AdmissionStart): void {
-  const { widthPt, ...before } = start;
-  state.admissions.push({
-    ...before,
-    advancePt: state.currentWidth - widthPt,
-    measuredPt: state.currentLine.at(-1)?.measuredWidth ?? 0,
-  });
-}
-
-/** Takes the items from the index on off the line, and returns them in its order. */
-export function retractAdmissions(state: BreakerState, index: number): readonly MeasuredSegment[] {
-  const { currentLine, admissions } = state;
-  const first = admissions[index];
-  if (!first) return [];
-  for (let at = currentLine.length - 1; at >= index; at--) {
-    const { advancePt, measuredPt } = admissions[at]!;
-    // Pads and compressions may have changed the item's width since.
-    state.currentWidth -= advancePt + currentLine[at]!.measuredWidth - measuredPt;
-  }
-  state.running = first.running;
-  state.snapBlock = first.snapBlock;
-  if (first.snapBlock && first.snapPads) restorePads(first.snapBlock, first.snapPads);
-  state.latinLineGaps.length = first.latinLineGapCount;
-  state.running.latinLineHomogeneous = false;
-  if (state.mixedSpace) state.mixedSpace.contributions.length = index;
-  state.kinsokuBlockedLength = Math.min(state.kinsokuBlockedLength, index);
-  admissions.length = index;
-  return currentLine.splice(index);
-}
-
-function restorePads(
-  { first, last }: NonNullable<Admission["snapBlock"]>,
-  { leadingPt, trailingPt }: NonNullable<Admission["snapPads"]>,
-): void {
-  if (first.snapGrid) {
-    first.measuredWidth += leadingPt - first.snapGrid.leadingPadPt;
-    first.snapGrid.leadingPadPt = leadingPt;
-  }
-  if (last.snapGrid) {
-    last.measuredWidth += trailingPt - last.snapGrid.trailingPadPt;
-    last.snapGrid.trailingPadPt = trailingPt;
-  }
 }

@@ -4,8 +4,14 @@
 
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { addToLine } from "./add-to-line.ts";
-import type { Breaker, LinePosition, Retraction, SegmentQueue } from "./breaker-records.ts";
-import { retractAdmissions } from "./breaker-state.ts";
+import type {
+  Breaker,
+  ItemBox,
+  LinePosition,
+  Retraction,
+  SegmentQueue,
+} from "./breaker-records.ts";
+import { createRunningLine, emptyCurrentLine } from "./breaker-state.ts";
 import { isInvisible } from "./line-widths.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset, sliceSegment } from "./slice-segment.ts";
@@ -52,14 +58,12 @@ export function retractLineEndForbidden(
 export function keepLeadingKinsokuWithCurrentLine(
   breaker: Breaker,
   segment: TextSegment,
-  height: number,
-  ascentPt: number,
-  descentPt: number,
+  box: ItemBox,
 ): void {
   const end = graphemeClusterOffsets(segment.text)[0] ?? segment.text.length;
   const head = sliceSegment(segment, 0, end);
   head.measuredWidth = breaker.measurer.advance(head);
-  addToLine(breaker, head, head.measuredWidth, height, ascentPt, descentPt);
+  addToLine(breaker, head, head.measuredWidth, box);
   if (end < segment.text.length) {
     breaker.state.queue.unshift(sliceSegment(segment, end, segment.text.length));
   }
@@ -125,8 +129,8 @@ function retractAtPoint(breaker: Breaker, { index, offset }: LinePosition): Retr
   const isJoined = offset === 0 && item.hardJoinPrev;
   if (isJoined || (offset > 0 && isNoBreakOffset(item, offset))) return { kind: "blocked" };
 
-  const admission = state.admissions[index]!;
-  const [first, ...followers] = retractAdmissions(state, index).map((taken, at) =>
+  const box = state.currentBoxes[index]!;
+  const [first, ...followers] = takeItemsBack(breaker, index).map((taken, at) =>
     renewed(breaker, taken, at === 0 ? offset : 0),
   );
   const tail = first!;
@@ -139,11 +143,31 @@ function retractAtPoint(breaker: Breaker, { index, offset }: LinePosition): Retr
     const width = measurer.advance(head);
     const seam = Math.max(item.leadingWordBoundaryPt ?? 0, -width);
     head.leadingWordBoundaryPt = seam || undefined;
-    const { height, ascentPt, descentPt } = admission;
-    addToLine(breaker, head, width + seam, height, ascentPt, descentPt);
-    state.running.latinLineHomogeneous = false;
+    addToLine(breaker, head, width + seam, box);
   }
+  // Spaces that gave way once are left alone.
+  state.running.latinLineHomogeneous = false;
   return { kind: "retracted", tail, followers };
+}
+
+/** Builds the line anew without the items from the index on, and returns these. */
+function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegment[] {
+  const { state } = breaker;
+  const { currentLine, currentBoxes, running } = state;
+  const blockedLength = Math.min(state.kinsokuBlockedLength, index);
+  const { lineMarkerHeight, lineMarkerAscent, linePictureMarkSingle } = running;
+  emptyCurrentLine(state);
+  state.snapBlock = undefined;
+  state.running = {
+    ...(state.runningBefore ?? createRunningLine()),
+    // Markers are no items.
+    ...{ lineMarkerHeight, lineMarkerAscent, linePictureMarkSingle },
+  };
+  for (let at = 0; at < index; at++) {
+    addToLine(breaker, currentLine[at]!, currentLine[at]!.measuredWidth, currentBoxes[at]!);
+  }
+  state.kinsokuBlockedLength = blockedLength;
+  return currentLine.slice(index);
 }
 
 /** As if it had never stood on a line. */

@@ -152,6 +152,7 @@ function takeFullWidth({ request, state }: Breaker): void {
 
 function beginPhysicalLine(state: BreakerState): void {
   state.running = createRunningLine();
+  state.runningBefore = undefined;
   state.lineWrapAffected = false;
   if (state.lines.length > 0) state.physicalLineIndex++;
 }
@@ -209,6 +210,7 @@ function findWindow(
         (numberingHead !== undefined && isSameWindow(window, rejected))));
   const narrowed = (continued !== undefined || isMoved) && !isFinal;
 
+  if (continued) state.runningBefore = { ...state.running };
   state.lineWrapAffected ||=
     cursor !== undefined || window.topYPt !== transaction.requestTopY || isMoved;
   state.currentLineTopY = window.topYPt;

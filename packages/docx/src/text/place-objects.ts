@@ -35,7 +35,11 @@ export function placeImageSegment(breaker: Breaker, picture: PictureSegment): vo
 export function addPicture(breaker: Breaker, picture: PictureSegment): void {
   const { widthPt, heightPt, positionPt = 0 } = picture;
   const ascent = Math.max(0, heightPt + positionPt);
-  addToLine(breaker, picture, widthPt, heightPt, ascent, Math.max(0, -positionPt));
+  addToLine(breaker, picture, widthPt, {
+    height: heightPt,
+    ascent,
+    descent: Math.max(0, -positionPt),
+  });
 }
 
 export function placeMathSegment(breaker: Breaker, math: MathSegment): void {
@@ -48,7 +52,7 @@ export function addMath(breaker: Breaker, math: MathSegment): void {
   const { fontSize, measuredWidth, mathAscent, mathDescent } = math;
   const ascent = Math.max(mathAscent, fontSize * defaultAscentRatio);
   const descent = Math.max(mathDescent, fontSize * defaultDescentRatio);
-  addToLine(breaker, math, measuredWidth, fontSize, ascent, descent);
+  addToLine(breaker, math, measuredWidth, { height: fontSize, ascent, descent });
 }
 
 /** A formula that nobody drew is set as a line of text. */

@@ -126,14 +126,11 @@ function breakBefore(breaker: Breaker, tab: TabSegment): boolean {
 
 function addTab(breaker: Breaker, tab: TabSegment, gap: number): void {
   const { fontSize } = tab;
-  addToLine(
-    breaker,
-    tab,
-    gap,
-    fontSize,
-    fontSize * defaultAscentRatio,
-    fontSize * defaultDescentRatio,
-  );
+  addToLine(breaker, tab, gap, {
+    height: fontSize,
+    ascent: fontSize * defaultAscentRatio,
+    descent: fontSize * defaultDescentRatio,
+  });
 }
 
 /** No tab is left at the end of a line whose next word does not fit behind it. */
@@ -200,8 +197,8 @@ function absorbUntilTab(breaker: Breaker): void {
     if (next.kind === "tab" || next.kind === "break") return;
     queue.shift();
     if (next.kind === "text") {
-      const { width, height, ascent, descent } = textSegmentBox(breaker, next);
-      addToLine(breaker, next, width, height, ascent, descent);
+      const box = textSegmentBox(breaker, next);
+      addToLine(breaker, next, box.width, box);
     } else if (next.kind === "math") {
       measureMath(breaker, next);
       addMath(breaker, next);

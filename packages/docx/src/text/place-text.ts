@@ -1,7 +1,7 @@
 // Decides whether a word goes on the line, as a whole or in part, or begins the next one.
 
 import { addToLine, textSegmentBox } from "./add-to-line.ts";
-import type { Breaker } from "./breaker-records.ts";
+import type { Breaker, ItemBox } from "./breaker-records.ts";
 import { flush } from "./flush-line.ts";
 import { measureJoinedWord } from "./joined-words.ts";
 import {
@@ -30,9 +30,7 @@ export interface TextCandidate {
   readonly segment: TextSegment;
   /** With what kerning adds before it. */
   readonly width: number;
-  readonly height: number;
-  readonly ascent: number;
-  readonly descent: number;
+  readonly box: ItemBox;
 }
 
 export function placeTextSegment(breaker: Breaker, segment: TextSegment): void {
@@ -44,7 +42,7 @@ export function placeTextSegment(breaker: Breaker, segment: TextSegment): void {
   const previous = state.currentLine.at(-1);
   const seam = previous?.kind === "text" ? measurer.seamAdvance(previous, segment) : 0;
   segment.leadingWordBoundaryPt = seam || undefined;
-  const candidate: TextCandidate = { segment, ...box, width: box.width + seam };
+  const candidate: TextCandidate = { segment, width: box.width + seam, box };
 
   if (continuedGraphemeLength(state.currentLine, segment.text) > 0) {
     placeWhole(breaker, candidate);
@@ -115,20 +113,19 @@ function goOnWithWord(breaker: Breaker, candidate: TextCandidate, room: number):
 }
 
 export function placeWhole(breaker: Breaker, candidate: TextCandidate): void {
-  const { segment, width, height, ascent, descent } = candidate;
-  addToLine(breaker, segment, width, height, ascent, descent);
+  addToLine(breaker, candidate.segment, candidate.width, candidate.box);
 }
 
 /** The rest of the text comes next. */
 export function placeHead(breaker: Breaker, candidate: TextCandidate, end: number): void {
-  const { segment, height, ascent, descent } = candidate;
+  const { segment, box } = candidate;
   if (end >= segment.text.length) {
     placeWhole(breaker, candidate);
     return;
   }
   const head = sliceSegment(segment, 0, end);
   queueEmergencyTail(breaker, segment, end);
-  addToLine(breaker, head, breaker.measurer.advance(head), height, ascent, descent);
+  addToLine(breaker, head, breaker.measurer.advance(head), box);
 }
 
 /** Ends the line, earlier where it may not end as it does. */

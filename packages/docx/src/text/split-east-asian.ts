@@ -86,7 +86,7 @@ export function splitAtSeaBreaks(breaker: Breaker, candidate: TextCandidate): vo
 }
 
 /** Nothing of the text fits; what it begins with may have to take others along. */
-function leaveLine(breaker: Breaker, { segment, height, ascent, descent }: TextCandidate): void {
+function leaveLine(breaker: Breaker, { segment, box }: TextCandidate): void {
   const { state } = breaker;
   const retraction = retractCurrentLineForLeadingKinsoku(breaker, segment);
   switch (retraction.kind) {
@@ -94,7 +94,7 @@ function leaveLine(breaker: Breaker, { segment, height, ascent, descent }: TextC
       breakLineBefore(breaker, segment, minimalLegalTextWidth(breaker, segment));
       break;
     case "blocked":
-      keepLeadingKinsokuWithCurrentLine(breaker, segment, height, ascent, descent);
+      keepLeadingKinsokuWithCurrentLine(breaker, segment, box);
       break;
     case "retracted":
       flush(breaker, { consumedEnd: retraction.tail.src });
