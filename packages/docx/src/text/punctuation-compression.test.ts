@@ -33,11 +33,9 @@ function compressionsOf(text: string, settings = compress, format = {}) {
   return segment!.punctuationCompressions;
 }
 
-test("full-width marks give up the blank half of their cell", () => {
+test("closing marks give up the blank half of their cell", () => {
   expect(compressionsOf("東、京「都」の")).toEqual([
     { end: 2, adjustmentPt: -5 },
-    // All but the ink, which fills the other half.
-    { end: 4, adjustmentPt: expect.closeTo(-0.5) },
     { end: 6, adjustmentPt: -5 },
   ]);
 });

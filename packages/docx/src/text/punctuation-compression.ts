@@ -40,7 +40,7 @@ function findCompressions(
     const character = text.slice(range.start, range.end);
     if (!compressiblePunctuation.has(character)) continue;
     const mark = service.shape(sliceShapeRequest(request, range.start, range.end));
-    let takenPt = blankEnd(mark, cellRulePunctuation.has(character), request, service);
+    let takenPt = blankEnd(character, mark, request, service);
     if (takenPt > 0 && !style.verticalRun) {
       const following = clusters[index + 1]?.range;
       const follower = following
@@ -71,21 +71,18 @@ function tightInk({ inkBounds, horizontalInkBoundsAreTight }: ShapedText): InkBo
 
 /** How much of the mark's advance is empty behind its ink, and may be given up. */
 function blankEnd(
+  character: string,
   mark: ShapedText,
-  keepsHalfCell: boolean,
   request: ShapeRequest,
   service: TextLayoutService,
 ): number {
   const ink = tightInk(mark);
   if (!ink) return 0;
-  const { advancePt } = mark;
-  const blankPt = Math.min(advancePt, advancePt - ink.xMaxPt);
-  if (!keepsHalfCell) return blankPt;
-
   const cell = service.shape({ ...standaloneShapeRequest(request, "一"), fontHint: "eastAsia" });
   const isSameFont = cell.spans[0]?.fontRoute.fingerprint === mark.spans[0]?.fontRoute.fingerprint;
-  if (!isSameFont || cell.advancePt <= 0) return 0;
-  if (advancePt < cell.advancePt) return 0;
-  const keptPt = Math.min(advancePt, Math.max(ink.xMaxPt, cell.advancePt / 2));
-  return Math.min(blankPt, advancePt - keptPt);
+  if (!isSameFont || mark.advancePt < cell.advancePt) return 0;
+  const halfPt = cell.advancePt / 2;
+  // Brackets that open have their blank half in front; others are centred in some fonts.
+  if (ink.xMaxPt > halfPt && !cellRulePunctuation.has(character)) return 0;
+  return Math.max(0, mark.advancePt - Math.max(ink.xMaxPt, halfPt));
 }
