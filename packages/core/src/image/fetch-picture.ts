@@ -1,5 +1,5 @@
-// Fetches a picture's bytes. Some metafiles are stored compressed, as .emz and .wmz;
-// they are inflated here, so that whoever reads the bytes finds the picture itself.
+// Fetches a picture's bytes, as decoders want them. Some metafiles are stored compressed,
+// as .emz and .wmz, and some programs leave out the end of their PNG files.
 
 /**
  * Yields the bytes of a document's picture. Everything that is remembered about the
@@ -17,7 +17,17 @@ export async function fetchPicture(
 ): Promise<Blob> {
   const part = await load(path, mimeType);
   const [first, second] = new Uint8Array(await part.slice(0, 2).arrayBuffer());
-  return first === 0x1f && second === 0x8b ? inflate(part) : part;
+  if (first === 0x1f && second === 0x8b) return inflate(part);
+  return first === 0x89 && second === 0x50 ? completePng(part) : part;
+}
+
+/** The chunk that ends a PNG: no data, its name, its checksum. */
+const pngEnd = Uint8Array.of(0, 0, 0, 0, 0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82);
+
+async function completePng(part: Blob): Promise<Blob> {
+  const last = new Uint8Array(await part.slice(-pngEnd.length).arrayBuffer());
+  const isComplete = last.every((byte, at) => byte === pngEnd[at]);
+  return isComplete ? part : new Blob([part, pngEnd], { type: part.type });
 }
 
 async function inflate(part: Blob): Promise<Blob> {

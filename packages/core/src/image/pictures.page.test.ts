@@ -99,6 +99,12 @@ describe("a decoded picture", () => {
     expect(await acquire(64, 32)).toMatchObject({ width: 64, height: 32 });
   });
 
+  test("is whole although its file lacks its end", async () => {
+    const png = await stripes(4, 4, "red").convertToBlob();
+    const load = async () => png.slice(0, -12);
+    expect((await acquireDecodedImage("cut.png", "image/png", load))?.width).toBe(4);
+  });
+
   test("is drawn anew at each size when it is an SVG, also a compressed one", async () => {
     const svg = new Blob([
       `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1"><path d="M0 0h1v1H0z" fill="red"/></svg>`,
