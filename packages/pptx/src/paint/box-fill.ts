@@ -48,14 +48,15 @@ export function paintImageFill(
 ): void {
   const picture = pictures.get(fill);
   if (!picture || !("image" in picture) || !(box.w > 0 && box.h > 0)) return;
-  const { image, ownSize } = picture;
+  const { image, header } = picture;
   // In a mirrored shape a turn back runs the other way.
   const turn = flipH === flipV ? rotation : -rotation;
   const turnBack = fill.rotWithShape === false ? turn : 0;
-  paintPictureFill(context, fill, image, {
+  const dpi = fill.dpi || header?.resolution?.dpiX;
+  paintPictureFill(context, dpi ? { ...fill, dpi } : fill, image, {
     box,
     unitsPerPoint: emuPerPoint * scale,
     turnBack,
-    ownSize,
+    ownSize: header?.dimensions,
   });
 }

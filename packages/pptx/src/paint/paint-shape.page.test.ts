@@ -76,6 +76,17 @@ test.each<[string, Partial<ShapeElement>, Points]>([
   await expectColours([shapeAt([20, 20, 60, 60], look)], points);
 });
 
+test("tiles are as large as their picture says", async () => {
+  const png = await twoColourPicture();
+  // 72 pixels to the inch, in pixels to the metre, right after the picture's size.
+  const chunk = Uint8Array.from([0, 0, 0, 9, 112, 72, 89, 115, 0, 0, 11, 19, 0, 0, 11, 19, 1]);
+  const checksum = Uint8Array.of(0, 154, 156, 24);
+  const loadPicture = async () => new Blob([png.slice(0, 33), chunk, checksum, png.slice(33)]);
+  const slide = slideOf([shapeAt([0, 0, 100, 100], { fill: { ...picture, tile: {} } })]);
+  const at = await paintSlide(slide, { fetchImage: loadPicture });
+  expect([5, 25, 45, 65, 85].map((x) => at(x, 50))).toEqual(["900", "009", "900", "009", "900"]);
+});
+
 test("what lies under a double line shows between its parts", async () => {
   const stroke: Line = { width: 12_700 * 12, color: "0000FF", cmpd: "dbl" };
   const line = shapeAt([10, 50, 80, 0], { geometry: "line", stroke });

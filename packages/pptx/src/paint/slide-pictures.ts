@@ -12,7 +12,7 @@ import { acquirePictureImage } from "@orvane/core/image/effect-image";
 import type { ShownSize } from "@orvane/core/image/effects/effect-size";
 import type { ImageEffectRecipe } from "@orvane/core/image/effects/recipe";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
-import type { Size } from "@orvane/core/image/image-limits";
+import type { ImageHeader } from "@orvane/core/image/image-headers";
 import {
   type DecodeTarget,
   hasSvgAlternative,
@@ -34,8 +34,8 @@ import {
 export type SlidePicture =
   | {
       readonly image: ImageBitmap;
-      /** In the file, where that matters: tiles are as large as their picture. */
-      readonly ownSize?: Size | undefined;
+      /** Of a tile, which is as large as the file makes it. */
+      readonly header?: ImageHeader | undefined;
     }
   | { readonly unavailable: UnavailableFormat };
 
@@ -159,5 +159,5 @@ async function decodePicture(
   );
   if (!image) return undefined;
   const header = shown ? undefined : await probeImageHeader(path, mimeType, load, owner);
-  return { image, ownSize: header?.dimensions };
+  return { image, header };
 }
