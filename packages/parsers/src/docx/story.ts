@@ -2,6 +2,7 @@
 // header, one note, the text of one box. Fields may span its paragraphs. A box shares the
 // counts of the story that it stands in, since its lists go on there.
 
+import type { Revision } from "@orvane/core/models/word-text";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { DocumentFile, StoryPart } from "./document-file.ts";
@@ -18,6 +19,8 @@ export class Story {
   readonly openFields: OpenField[] = [];
   /** Marks between two paragraphs; they count as the beginning of the next one. */
   readonly marksBetween: XmlElement[] = [];
+  /** Of the table row that is being read. */
+  revision: Revision | undefined;
   private readonly lastNumbers: Map<string, number>;
 
   constructor(
@@ -37,7 +40,7 @@ export class Story {
   }
 
   /** Counts from 1, for each kind on its own. */
-  nextNumber(kind: NoteKind | "field" | "anchor"): number {
+  nextNumber(kind: NoteKind | "field" | "anchor" | "tables"): number {
     const number = (this.lastNumbers.get(kind) ?? 0) + 1;
     this.lastNumbers.set(kind, number);
     return number;

@@ -17,7 +17,6 @@ import {
   readCellLook,
   readRowLook,
   readTableLook,
-  type TableConditions,
   type TableLook,
 } from "./table-look.ts";
 
@@ -29,28 +28,10 @@ export interface TableStylePart {
   readonly cell: CellLook;
 }
 
-/** In the order in which they are laid over one another. */
-const partNames = [
-  "wholeTable",
-  "band1Vert",
-  "band2Vert",
-  "band1Horz",
-  "band2Horz",
-  "firstRow",
-  "lastRow",
-  "firstCol",
-  "lastCol",
-  "nwCell",
-  "neCell",
-  "swCell",
-  "seCell",
-] as const;
-
-export type PartName = (typeof partNames)[number];
-
 export interface TableStyle {
   readonly id?: string;
   readonly whole: TableStylePart;
+  /** By their names in the file: "firstRow", "band1Horz", "nwCell" … */
   readonly parts: ReadonlyMap<string, TableStylePart>;
 }
 
@@ -140,41 +121,4 @@ export function layTableLooks(...looks: readonly TableLook[]): TableLook {
     }
   }
   return result;
-}
-
-export interface CellPlace {
-  readonly row: number;
-  readonly rowCount: number;
-  /** The row's cells, not grid columns. */
-  readonly column: number;
-  readonly columnCount: number;
-}
-
-/** The parts that a cell meets, the weakest first. */
-export function partsOfCell(
-  { row, rowCount, column, columnCount }: CellPlace,
-  conditions: TableConditions,
-  rowBandSize: number,
-  columnBandSize: number,
-): PartName[] {
-  const firstRow = conditions.firstRow && row === 0;
-  const lastRow = conditions.lastRow && row === rowCount - 1 && rowCount > 1;
-  const firstCol = conditions.firstColumn && column === 0;
-  const lastCol = conditions.lastColumn && column === columnCount - 1 && columnCount > 1;
-  const isBanded = (index: number, size: number) =>
-    size > 0 && Math.floor(index / size) % 2 === 0 ? 1 : 2;
-  const rowBand = isBanded(row - (conditions.firstRow ? 1 : 0), rowBandSize);
-  const columnBand = isBanded(column - (conditions.firstColumn ? 1 : 0), columnBandSize);
-  const parts: PartName[] = [];
-  if (conditions.columnBands && !firstCol && !lastCol) parts.push(`band${columnBand}Vert`);
-  if (conditions.rowBands && !firstRow && !lastRow) parts.push(`band${rowBand}Horz`);
-  if (firstRow) parts.push("firstRow");
-  if (lastRow) parts.push("lastRow");
-  if (firstCol) parts.push("firstCol");
-  if (lastCol) parts.push("lastCol");
-  if (firstRow && firstCol) parts.push("nwCell");
-  if (firstRow && lastCol) parts.push("neCell");
-  if (lastRow && firstCol) parts.push("swCell");
-  if (lastRow && lastCol) parts.push("seCell");
-  return parts;
 }

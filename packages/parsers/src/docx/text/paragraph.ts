@@ -54,7 +54,7 @@ export function readParagraph(
   const place = { story, content, cascade: (run: RunLook) => cascade.run(style, run) };
   const reader = new ParagraphReader(place);
   reader.read(story.marksBetween.splice(0));
-  reader.read(element.children);
+  reader.read(element.children, { revision: story.revision });
 
   const base = cascade.run(style, plainRun);
   const { fontFamily, fontFamilyEastAsia } = fontFacts(base, fonts);

@@ -1,0 +1,178 @@
+// The rows and cells of a table. A cell's look hangs on its place, since a table style has
+// parts for first and last rows and columns, for bands and for corners.
+
+import type { Block } from "@orvane/core/models/word-document";
+import type { TableCell, TableFacts, TableRow } from "@orvane/core/models/word-tables";
+import { child, type XmlElement } from "../../xml/xml-element.ts";
+import type { Story } from "../story.ts";
+import {
+  type CellLook,
+  type RowLook,
+  readCellLook,
+  readRowLook,
+  readTableLook,
+  type TableConditions,
+} from "../styles/table-look.ts";
+import type { TableStyle } from "../styles/table-style.ts";
+import type { TextCascade } from "../styles/text-cascade.ts";
+import { blockElements, readBlocks } from "../text/blocks.ts";
+import { readParagraph } from "../text/paragraph.ts";
+import { readRevision } from "../text/paragraph-reader.ts";
+import { type CellStyle, CellStyles } from "./cell-styles.ts";
+import { pointsOf, preferredWidth } from "./table.ts";
+
+export interface TablePlace {
+  readonly story: Story;
+  readonly cascade: TextCascade;
+  readonly style: TableStyle;
+  readonly conditions: TableConditions;
+}
+
+type RowFacts = TableFacts["rows"][number];
+
+interface StatedCell {
+  readonly element: XmlElement;
+  readonly look: CellLook;
+  readonly span: number;
+}
+
+interface StatedRow {
+  readonly element: XmlElement;
+  readonly look: RowLook;
+  readonly cells: readonly StatedCell[];
+}
+
+export function readRows(
+  table: XmlElement,
+  place: TablePlace,
+): { readonly record: TableRow; readonly facts: RowFacts }[] {
+  const rows = blockElements(table)
+    .filter(({ name }) => name === "w:tr")
+    .map((element) => stateRow(element, place))
+    .filter(({ look }) => !look.isHidden);
+  const styles = new CellStyles(place.style, place.conditions, place.cascade);
+  return rows.map((row, index) => readRow(row, index, rows.length, place, styles));
+}
+
+function stateRow(element: XmlElement, { story }: TablePlace): StatedRow {
+  const cells = blockElements(element)
+    .filter(({ name }) => name === "w:tc")
+    .map((cell) => {
+      const look = readCellLook(child(cell, "w:tcPr"), story.part.drawing);
+      return { element: cell, look, span: clampSpan(look.columnSpan) };
+    });
+  return { element, look: readRowLook(child(element, "w:trPr")), cells: joinMerged(cells) };
+}
+
+const widestSpan = 1000;
+
+function clampSpan(span = 1): number {
+  return Math.min(widestSpan, Math.max(1, span));
+}
+
+/** Older files keep the cells that a wide cell covers. */
+function joinMerged(cells: readonly StatedCell[]): StatedCell[] {
+  const joined: StatedCell[] = [];
+  for (const cell of cells) {
+    const last = joined.at(-1);
+    if (cell.look.horizontalMerge === "continue" && last) {
+      joined[joined.length - 1] = { ...last, span: clampSpan(last.span + cell.span) };
+    } else joined.push(cell);
+  }
+  return joined;
+}
+
+function readRow(
+  { element, look, cells }: StatedRow,
+  row: number,
+  rowCount: number,
+  place: TablePlace,
+  styles: CellStyles,
+): { record: TableRow; facts: RowFacts } {
+  const { story } = place;
+  const properties = child(element, "w:trPr");
+  const revision = child(properties, "w:ins") ?? child(properties, "w:del");
+  const outerRevision = story.revision;
+  if (revision) story.revision = readRevision(revision);
+  const exceptions = child(element, "w:tblPrEx");
+  const exception = exceptions && readTableLook(exceptions, story.part.drawing);
+  const records = cells.map((cell, column) => {
+    const cellPlace = { row, rowCount, column, columnCount: cells.length };
+    return readCell(cell, styles.at(cellPlace, exception?.borders), story);
+  });
+  story.revision = outerRevision;
+  return {
+    record: {
+      cells: records,
+      gridBefore: look.gridBefore || undefined,
+      gridAfter: look.gridAfter || undefined,
+      height: look.height || undefined,
+      heightRule: look.height ? look.heightRule : undefined,
+      cantSplit: look.cantSplit || undefined,
+      isHeader: look.isHeader || undefined,
+    },
+    facts: {
+      row: {
+        cellSpacing: look.cellSpacing,
+        justification: look.justification,
+        gridSkipAuthored: Boolean(look.gridBefore || look.gridAfter) || undefined,
+        exception: exception && {
+          cellSpacing: exception.cellSpacing,
+          justification: exception.justification,
+          cellMargins: exception.cellMargins,
+          layout: exception.layout,
+          indent: exception.indent,
+          preferredWidth: exception.width,
+          borders: exception.borders,
+        },
+      },
+      cells: cells.map((cell) => ({
+        margins: cell.look.margins,
+        preferredWidth: cell.look.width,
+      })),
+    },
+  };
+}
+
+function readCell({ element, look, span }: StatedCell, style: CellStyle, story: Story): TableCell {
+  const { tl2br, tr2bl, ...sides } = { ...style.borders, ...look.borders };
+  const { insideH, insideV, ...borders } = sides;
+  const shading = look.shading ?? style.shading;
+  const margins = look.margins ?? style.margins;
+  const direction = look.textDirection ?? style.textDirection;
+  const alignment = look.verticalAlignment ?? style.verticalAlignment;
+  return {
+    content: readContent(element, story, style.cascade),
+    colSpan: span > 1 ? span : undefined,
+    vMerge: look.verticalMerge && look.verticalMerge === "restart",
+    ...preferredWidth(look.width),
+    noWrap: (look.noWrap ?? style.noWrap) || undefined,
+    vAlign: alignment === "top" ? undefined : alignment,
+    background: shading?.color,
+    borders: Object.keys(borders).length > 0 ? borders : undefined,
+    tl2br,
+    tr2bl,
+    marginTop: pointsOf(margins?.top),
+    marginBottom: pointsOf(margins?.bottom),
+    marginLeft: pointsOf(margins?.start ?? margins?.left),
+    marginRight: pointsOf(margins?.end ?? margins?.right),
+    textDirection: direction === "lrTb" ? undefined : direction,
+    hideMark: look.hideMark || undefined,
+  };
+}
+
+const emptyParagraph: XmlElement = {
+  name: "w:p",
+  attributes: new Map(),
+  children: [],
+  text: "",
+};
+
+/** A cell ends with a paragraph, whatever a file says. */
+function readContent(cell: XmlElement, story: Story, cascade: TextCascade): Block[] {
+  const blocks = [...readBlocks(cell, story, cascade)];
+  if (blocks.at(-1)?.type !== "paragraph") {
+    blocks.push(readParagraph(emptyParagraph, story, cascade).record);
+  }
+  return blocks;
+}

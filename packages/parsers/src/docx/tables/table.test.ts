@@ -1,0 +1,151 @@
+import type { Table, TableCell } from "@orvane/core/models/word-tables";
+import { expect, test } from "vitest";
+import {
+  type DocumentParts,
+  paragraph,
+  readDocument,
+  run,
+  style,
+  textOf,
+  textRuns,
+} from "../document.fixture.ts";
+
+const cell = (text: string, properties = "") =>
+  `<w:tc><w:tcPr>${properties}</w:tcPr>${paragraph(run(text))}</w:tc>`;
+const row = (cells: string, properties = "") => `<w:tr>${properties}${cells}</w:tr>`;
+const table = (rows: string, properties = "") =>
+  `<w:tbl><w:tblPr>${properties}</w:tblPr><w:tblGrid><w:gridCol w:w="1000"/><w:gridCol w:w="2000"/></w:tblGrid>${rows}</w:tbl>`;
+
+function tablesOf(body: string, parts?: DocumentParts): Table[] {
+  return readDocument(body, parts).body.filter((block) => block.type === "table");
+}
+
+function cellsOf(body: string, parts?: DocumentParts): TableCell[] {
+  return tablesOf(body, parts).flatMap(({ rows }) => rows.flatMap(({ cells }) => cells));
+}
+
+function firstRunOf({ content }: TableCell) {
+  const [first] = content;
+  return first?.type === "paragraph" ? textRuns(first)[0] : undefined;
+}
+
+const border = (side: string, size: number) => `<w:${side} w:val="single" w:sz="${size}"/>`;
+const part = (type: string, content: string) =>
+  `<w:tblStylePr w:type="${type}">${content}</w:tblStylePr>`;
+const grid = style(
+  "Grid",
+  `<w:rPr><w:sz w:val="18"/></w:rPr>
+   <w:tblPr><w:tblInd w:w="60"/><w:tblBorders>${border("top", 8)}${border("insideV", 8)}</w:tblBorders>
+     <w:tblCellMar><w:left w:w="100" w:type="dxa"/></w:tblCellMar></w:tblPr>
+   ${part("firstRow", `<w:rPr><w:b/></w:rPr><w:tcPr><w:tcBorders>${border("bottom", 16)}${border("insideV", 24)}</w:tcBorders><w:shd w:val="clear" w:fill="AABBCC"/></w:tcPr>`)}
+   ${part("band1Horz", '<w:tcPr><w:shd w:val="clear" w:fill="111111"/></w:tcPr>')}
+   ${part("band2Horz", '<w:tcPr><w:shd w:val="clear" w:fill="222222"/></w:tcPr>')}
+   ${part("firstCol", "<w:rPr><w:i/></w:rPr>")}
+   ${part("nwCell", '<w:tcPr><w:vAlign w:val="bottom"/></w:tcPr>')}`,
+  "table",
+);
+
+test("gives cells the look that a table style has for their place", () => {
+  const look = '<w:tblStyle w:val="Grid"/><w:tblLook w:val="04A0"/>';
+  const rows = [1, 2, 3].map(() => row(cell("a") + cell("b", '<w:shd w:fill="333333"/>')));
+  const cells = cellsOf(table(rows.join(""), look), { styles: grid });
+  const looks = cells.map((one) => ({
+    bold: firstRunOf(one)?.bold,
+    italic: firstRunOf(one)?.italic,
+    size: firstRunOf(one)?.fontSize,
+    background: one.background,
+    vAlign: one.vAlign,
+  }));
+  expect(looks).toEqual([
+    { bold: true, italic: true, size: 9, background: "AABBCC", vAlign: "bottom" },
+    { bold: true, size: 9, background: "333333" },
+    { italic: true, size: 9, background: "111111" },
+    { size: 9, background: "333333" },
+    { italic: true, size: 9, background: "222222" },
+    { size: 9, background: "333333" },
+  ]);
+  expect(cells[0]?.borders).toEqual({
+    bottom: { style: "single", width: 2 },
+    right: { style: "single", width: 3 },
+  });
+  expect(cells[1]?.borders).toEqual({
+    bottom: { style: "single", width: 2 },
+    left: { style: "single", width: 3 },
+  });
+  expect(cells[2]).not.toHaveProperty("borders");
+});
+
+test("delivers measures with the facts of who stated them", () => {
+  const properties =
+    '<w:tblStyle w:val="Grid"/><w:tblW w:w="2500" w:type="pct"/><w:jc w:val="center"/>';
+  const height = '<w:trPr><w:trHeight w:val="400"/><w:tblHeader/></w:trPr>';
+  const margins = '<w:tcW w:w="1000" w:type="dxa"/><w:tcMar><w:left w:w="40"/></w:tcMar>';
+  const [first] = tablesOf(table(row(cell("a", margins), height), properties), { styles: grid });
+  expect(first).toMatchObject({
+    ...{ colWidths: [50, 100], widthPct: 0.5, jc: "center", tblInd: 3, tblIndInherited: true },
+    ...{ cellMarginLeft: 5, cellMarginRight: 5.4, cellMarginTop: 0, styleId: "Grid" },
+    rows: [
+      {
+        height: 20,
+        heightRule: "atLeast",
+        isHeader: true,
+        cells: [{ marginLeft: 2, widthPt: 50 }],
+      },
+    ],
+    acquisition: {
+      cellMargins: { left: { type: "dxa", value: 100 }, right: { type: "dxa", value: 108 } },
+      rows: [{ cells: [{ margins: { left: { type: "dxa", value: 40 } } }] }],
+    },
+  });
+});
+
+test("joins cells across and marks those that are joined downwards", () => {
+  const merge = (kind: string, value = "") => `<w:${kind}${value && ` w:val="${value}"`}/>`;
+  const rows =
+    row(cell("a", merge("vMerge", "restart")) + cell("b", merge("gridSpan", "2"))) +
+    row(
+      cell("c", merge("vMerge")) +
+        cell("d", merge("hMerge", "restart")) +
+        cell("e", merge("hMerge")),
+    );
+  const [first] = tablesOf(table(rows));
+  const spans = first?.rows.map(({ cells }) =>
+    cells.map(({ vMerge, colSpan }) => ({ vMerge, colSpan })),
+  );
+  expect(spans).toEqual([
+    [{ vMerge: true }, { colSpan: 2 }],
+    [{ vMerge: false }, { colSpan: 2 }],
+  ]);
+});
+
+test("ends each cell with a paragraph and tells neighbouring tables apart", () => {
+  const nested = `<w:tc>${table(row(cell("inner")))}</w:tc>`;
+  const tables = tablesOf(
+    table(row(nested)) +
+      table(row(cell("x")) + row(cell("y"))) +
+      paragraph("") +
+      table(row(cell("z"))),
+  );
+  const [first] = tables.flatMap(({ rows }) => rows.flatMap(({ cells }) => cells));
+  expect(first?.content.map(({ type }) => type)).toEqual(["table", "paragraph"]);
+  const sequences = tables.map(({ acquisition }) => [
+    acquisition?.logicalSequenceId,
+    acquisition?.logicalRowOffset,
+    acquisition?.logicalTotalRows,
+  ]);
+  expect(sequences).toEqual([
+    [expect.any(String), 0, 3],
+    [sequences[0]?.[0], 1, 3],
+    [undefined, undefined, undefined],
+  ]);
+});
+
+test("marks the text of rows that were inserted", () => {
+  const inserted = '<w:trPr><w:ins w:id="1" w:author="Ann"/></w:trPr>';
+  const [first, second] = cellsOf(table(row(cell("a"), inserted) + row(cell("b"))));
+  expect(first && firstRunOf(first)?.revision).toEqual({ kind: "insertion", author: "Ann" });
+  expect(second && firstRunOf(second)).not.toHaveProperty("revision");
+  expect(second?.content.map((block) => block.type === "paragraph" && textOf(block))).toEqual([
+    "b",
+  ]);
+});
