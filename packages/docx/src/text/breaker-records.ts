@@ -191,11 +191,10 @@ export interface MixedSpaceContribution {
 
 /** Widths of segments and of parts of them, as they stand on a line. */
 export interface SegmentMeasurer {
-  /** The segment's whole text; its clusters are kept when they are asked for. */
-  measureSegment(
-    segment: TextSegment,
-    withClusters?: boolean,
-  ): FontBox & { readonly advancePt: number };
+  /** The segment's whole text as its font draws it, which the segment remembers. */
+  measureSegment(segment: TextSegment): FontBox & { readonly advancePt: number };
+  /** Its graphemes, which it remembers as well. */
+  clusters(segment: TextSegment): readonly ShapedCluster[];
   /** Before spacing, scale and compression. */
   rawAdvance(segment: TextSegment, start: number, end: number): number;
   /** With them. */

@@ -53,21 +53,15 @@ export function createSegmentMeasurer({
   }
 
   return {
-    measureSegment(segment, withClusters = false) {
-      const request = requestFor(segment, 0, segment.text.length);
-      const shaped = service.shape(request);
-      if (withClusters) {
-        const { advancePt, ascentPt, descentPt, inkBounds } = shaped;
-        segment.shapedClusters = service.clusters(request);
-        segment.selectedFaceFontBox = { ascentPt, descentPt };
-        segment.selectedFaceInkBounds = inkBounds ?? {
-          xMinPt: 0,
-          xMaxPt: advancePt,
-          ascentPt,
-          descentPt,
-        };
-      }
+    measureSegment(segment) {
+      const shaped = service.shape(requestFor(segment, 0, segment.text.length));
+      segment.selectedFaceFontBox = shaped;
+      segment.selectedFaceInkBounds = shaped.inkBounds;
       return shaped;
+    },
+    clusters(segment) {
+      segment.shapedClusters ??= service.clusters(requestFor(segment, 0, segment.text.length));
+      return segment.shapedClusters;
     },
     rawAdvance,
     advance,
