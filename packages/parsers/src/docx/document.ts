@@ -1,6 +1,7 @@
 // Reads a document: one record with everything but the body, and then the body's blocks
 // one after the other, so that a long text can leave in pieces.
 
+import { regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import type {
   Block,
   DocModel,
@@ -8,7 +9,10 @@ import type {
   StorySet,
 } from "@orvane/core/models/word-document";
 import { child, type XmlElement } from "../xml/xml-element.ts";
+import { readComments } from "./comments.ts";
 import type { DocumentFile, StoryPart } from "./document-file.ts";
+import { readFontTable } from "./font-table.ts";
+import { readNoteSettings, readNotes } from "./notes.ts";
 import { headerParts, readFinalSection, readSectionBreak, type StoryParts } from "./sections.ts";
 import { hasCompatibility, isSettingOn, readSettings } from "./settings.ts";
 import { Story } from "./story.ts";
@@ -47,6 +51,8 @@ export class DocumentReader {
   readFrame(): DocModel {
     const { document } = this;
     const { settings, theme } = document;
+    const footnotes = readNotes(document, "footnote", this.cascade);
+    const endnotes = readNotes(document, "endnote", this.cascade);
     return {
       body: [],
       section: readFinalSection(
@@ -57,10 +63,22 @@ export class DocumentReader {
       settings: readSettings(settings),
       headers: this.storySet(this.headers.at(-1)),
       footers: this.storySet(this.footers.at(-1)),
+      footnotes: footnotes.notes,
+      endnotes: endnotes.notes,
+      comments: readComments(document),
+      ...readFontTable(document),
       majorFont: theme.majorFont.latin,
       minorFont: theme.minorFont.latin,
       normalStyleFontSize: document.characterWidth,
       defaultBodyFontSize: document.defaultFontSize,
+      cjkLanguage: regionOfLanguage(
+        document.styles.defaultRun.langEastAsia ?? document.fonts.eastAsiaLanguage,
+      ),
+      __noteLayoutSettings: {
+        ...readNoteSettings(settings, this.sections),
+        ...footnotes.separators,
+        ...endnotes.separators,
+      },
     };
   }
 

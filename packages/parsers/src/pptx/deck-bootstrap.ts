@@ -1,6 +1,7 @@
 // What a viewer must know of a deck before it reads any slide. It is found without
 // opening one, so that the first slide of a long deck can be shown at once.
 
+import { regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import { emuAttribute } from "../drawing/measures.ts";
 import { attribute, child, descendant } from "../xml/xml-element.ts";
@@ -31,16 +32,5 @@ function readCjkLanguage({ presentation }: DeckFile): DeckBootstrap["cjkLanguage
   const language = ["a:defPPr", "a:lvl1pPr"]
     .map((level) => attribute(descendant(style, level, "a:defRPr"), "lang"))
     .find((lang) => lang !== undefined);
-  const [primary, region] = (language ?? "").toLowerCase().split("-");
-  switch (primary) {
-    case "ja":
-      return "jp";
-    case "ko":
-      return "kr";
-    case "zh":
-      if (region === "hk" || region === "mo") return "hk";
-      return region === "tw" || region === "hant" ? "tc" : "sc";
-    default:
-      return undefined;
-  }
+  return regionOfLanguage(language);
 }

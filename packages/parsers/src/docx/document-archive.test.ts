@@ -1,0 +1,223 @@
+import { normalizeWorkerError } from "@orvane/core/errors/worker-error-record";
+import type { Block } from "@orvane/core/models/word-document";
+import { expect, test } from "vitest";
+import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
+import {
+  decode,
+  documentFile,
+  open,
+  paragraph,
+  paragraphsOf,
+  part,
+  readAll,
+  readDocument,
+  run,
+  textOf,
+} from "./document.fixture.ts";
+
+const pageBreak = '<w:r><w:br w:type="page"/></w:r>';
+const columnBreak = '<w:r><w:br w:type="column"/></w:r>';
+
+function outline(body: readonly Block[]): string[] {
+  return body.map((block) => (block.type === "paragraph" ? textOf(block) : `<${block.type}>`));
+}
+
+test.each([
+  ["in the middle", run("a") + pageBreak + run("b"), ["a", "<pageBreak>", "b"]],
+  ["at the end", run("a") + pageBreak, ["a", "<pageBreak>"]],
+  ["at the start", pageBreak + run("b"), ["", "<pageBreak>", "b"]],
+  ["of a column", run("a") + columnBreak + run("b"), ["a", "<columnBreak>", "b"]],
+  ["of a column at the start", columnBreak + run("b"), ["<columnBreak>", "b"]],
+  ["that was deleted", `${run("a")}<w:del>${pageBreak}</w:del>${run("b")}`, ["ab"]],
+])("cuts a paragraph at a break %s", (_name, content, expected) => {
+  const { body } = readDocument(paragraph(content) + paragraph(run("next")));
+  expect(outline(body)).toEqual([...expected, "next"]);
+});
+
+test("carries each property of a cut paragraph to the piece that it belongs to", () => {
+  const look =
+    '<w:pageBreakBefore/><w:spacing w:before="100" w:after="200"/><w:ind w:firstLine="40"/>';
+  const { body } = readDocument(paragraph(run("a") + pageBreak + run("b"), look));
+  const [first, second] = paragraphsOf({ body });
+  expect(first).toMatchObject({ pageBreakBefore: true, spaceBefore: 5, endsAtHardBreak: true });
+  expect(first).not.toHaveProperty("spaceAfter");
+  expect(second).toMatchObject({ spaceAfter: 10 });
+  expect(second).not.toHaveProperty("indentFirst");
+});
+
+test("goes on in the next paragraph where a mark is hidden", () => {
+  const hidden = "<w:rPr><w:vanish/></w:rPr>";
+  const body =
+    paragraph(run("Heading. "), hidden) +
+    paragraph(run("Text"), '<w:jc w:val="both"/>') +
+    paragraph(run("secret", "<w:vanish/>"), hidden);
+  const [first, second] = paragraphsOf(readDocument(body));
+  expect(first && textOf(first)).toBe("Heading. Text");
+  expect(first?.alignment).toBe("both");
+  expect(second).toMatchObject({ runs: [], markVanish: true });
+});
+
+test("gives sections their page and the headers that they inherit", () => {
+  const header = (text: string) => part("w:hdr", paragraph(run(text)));
+  const reference = (kind: string, type: string, id: string) =>
+    `<w:${kind}Reference w:type="${type}" r:id="${id}"/>`;
+  const first = `<w:sectPr>${reference("header", "default", "h1")}${reference("header", "first", "h2")}
+    <w:type w:val="continuous"/><w:pgSz w:w="12240" w:h="15840"/><w:cols w:num="2" w:space="400"/><w:titlePg/></w:sectPr>`;
+  const last = `<w:sectPr>${reference("header", "default", "h2")}<w:pgSz w:w="15840" w:h="12240" w:orient="landscape"/>
+    <w:pgMar w:top="-1440" w:gutter="200"/><w:pgBorders><w:top w:val="single" w:sz="8"/></w:pgBorders></w:sectPr>`;
+  const { body, section, headers, settings } = readDocument(
+    paragraph(run("a"), first) + paragraph(run("b")) + last,
+    {
+      links: ["h1 header header1.xml", "h2 header header2.xml"],
+      files: { "word/header1.xml": header("One"), "word/header2.xml": header("Two") },
+      settings:
+        '<w:evenAndOddHeaders/><w:compat><w:compatSetting w:name="compatibilityMode" w:val="15"/></w:compat>',
+    },
+  );
+  const [, end] = body;
+  const headerText = (story: { readonly body: readonly Block[] } | null | undefined) =>
+    story && outline(story.body).join();
+  expect(end).toMatchObject({
+    ...{ type: "sectionBreak", kind: "continuous", titlePage: true },
+    columns: { count: 2, spacePt: 20 },
+    __sectionPlacement: { pageGeometry: { pageWidth: 612, pageHeight: 792 } },
+  });
+  expect(end?.type === "sectionBreak" && headerText(end.headers?.default)).toBe("One");
+  expect(section).toMatchObject({
+    ...{ pageWidth: 792, marginTop: -72, marginLeft: 72, evenAndOddHeaders: true },
+    pageBorders: { offsetFrom: "text", top: { style: "single", width: 1 } },
+    __sectionPlacement: { gutterPt: 10, pageOrient: "landscape", pageBordersAuthored: true },
+  });
+  expect([headerText(headers?.default), headerText(headers?.first), headers?.even]).toEqual([
+    "Two",
+    "Two",
+    null,
+  ]);
+  expect(settings).toEqual({ compatibilityMode: 15 });
+});
+
+test("reads notes, the line above them, and comments with their answers", () => {
+  const model = readDocument(
+    paragraph(`<w:commentRangeStart w:id="4"/>${run("a")}<w:commentRangeEnd w:id="4"/>
+      <w:r><w:footnoteReference w:id="2"/></w:r>`),
+    {
+      footnotes: `<w:footnote w:type="separator" w:id="0"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>
+        <w:footnote w:id="2">${paragraph(`<w:r><w:footnoteRef/></w:r>${run(" why")}`)}</w:footnote>`,
+      settings:
+        '<w:footnotePr><w:numFmt w:val="lowerRoman"/><w:numStart w:val="3"/></w:footnotePr>',
+      comments: `<w:comment w:id="4" w:author="Ann"><w:p w14:paraId="A">${run("Really?")}</w:p></w:comment>
+        <w:comment w:id="5"><w:p w14:paraId="B">${run("Yes")}</w:p></w:comment>`,
+      links: ["x commentsExtended extended.xml"],
+      files: {
+        "word/extended.xml": part(
+          "w15:commentsEx",
+          '<w15:commentEx w15:paraId="A" w15:done="1"/><w15:commentEx w15:paraId="B" w15:paraIdParent="A"/>',
+        ),
+      },
+    },
+  );
+  const [text] = paragraphsOf(model);
+  expect(text?.commentMarks).toEqual([
+    { id: "4", kind: "rangeStart", runIndex: 0 },
+    { id: "4", kind: "rangeEnd", runIndex: 1 },
+  ]);
+  expect(text?.runs[1]).toMatchObject({ text: "1", noteRef: { kind: "footnote", id: "2" } });
+  expect(model.footnotes).toMatchObject([
+    { id: "2", content: [{ runs: [{ noteRef: { kind: "footnote", id: "" } }, { text: " why" }] }] },
+  ]);
+  expect(model.__noteLayoutSettings).toMatchObject({
+    footnoteNumberFormat: "lowerRoman",
+    footnoteNumberStart: 3,
+    footnoteSeparator: "short",
+    footnoteSeparatorStory: [{ runs: [{ text: "", __noteSeparatorMarker: true }] }],
+  });
+  expect(model.comments).toEqual([
+    { id: "4", author: "Ann", paragraphs: ["Really?"], resolved: true },
+    { id: "5", parentId: "4", paragraphs: ["Yes"] },
+  ]);
+});
+
+test("delivers a long text in pieces, each within its credit", () => {
+  const long = paragraph(run("x".repeat(600_000)));
+  const archive = open(documentFile(long.repeat(3)));
+  archive.open_document_cursor(1, 1);
+  const frame = decode(archive.pull_document_chunk(0, 1, 1, 2 ** 31));
+  expect(frame.body).toEqual([]);
+  expect(archive.document_chunk_done()).toBe(false);
+  let required = 0;
+  try {
+    archive.pull_document_chunk(1, 1, 1, 1000);
+  } catch (failure) {
+    required = normalizeWorkerError(failure).insufficientCredit?.requiredBytes ?? 0;
+  }
+  const counts = [1, 2, 3].map((counter) => {
+    const piece = archive.pull_document_chunk(counter, 1, 1, required);
+    expect(piece.buffer.byteLength).toBe(piece.length);
+    return decode(piece).body.length;
+  });
+  expect(counts).toEqual([1, 1, 1]);
+  expect(archive.document_chunk_done()).toBe(true);
+});
+
+const nested = (opening: string, closing: string, depth: number) =>
+  opening.repeat(depth) + closing.repeat(depth);
+const fieldMark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
+
+/** Each would crash, hang or fill the memory of a parser that believes its input. */
+test.each<[name: string, make: () => Uint8Array, code: string]>([
+  ["no package", () => new Uint8Array(100), "not-ooxml"],
+  [
+    "another kind of document",
+    () => zipParts({ "_rels/.rels": relationships("r officeDocument a.xml"), "a.xml": "<a/>" }),
+    "not-ooxml",
+  ],
+  ["a damaged style sheet", () => documentFile("", { styles: "<w:style" }), "not-ooxml"],
+  [
+    "elements nested without end",
+    () => documentFile("<w:sdt>".repeat(100_000)),
+    "ooxml-resource-limit",
+  ],
+  [
+    "fields nested without end",
+    () => documentFile(paragraph(fieldMark("begin").repeat(1000))),
+    "ooxml-resource-limit",
+  ],
+])("refuses %s with a code", (_name, make, code) => {
+  let failure: unknown;
+  try {
+    readAll(make());
+  } catch (thrown) {
+    failure = thrown;
+  }
+  expect(failure).toBeInstanceOf(Error);
+  expect(failure).not.toBeInstanceOf(RangeError);
+  expect(normalizeWorkerError(failure).code).toBe(code);
+});
+
+test.each<[name: string, body: string]>([
+  ["tables in tables", nested("<w:tbl><w:tr><w:tc>", "</w:tc></w:tr></w:tbl>", 80)],
+  ["fields without an end", paragraph(fieldMark("begin") + fieldMark("separate")).repeat(30)],
+  ["ends of fields without a beginning", paragraph(fieldMark("end").repeat(50_000))],
+  [
+    "many fields and comments in one paragraph",
+    paragraph(
+      `${fieldMark("begin")}<w:r><w:instrText>HYPERLINK "a"</w:instrText></w:r>${fieldMark("separate")}<w:commentRangeStart w:id="1"/>${run("x")}${fieldMark("end")}`.repeat(
+        20_000,
+      ),
+    ),
+  ],
+  ["breaks without end", paragraph(pageBreak.repeat(20_000))],
+  [
+    "numbers beyond all bounds",
+    paragraph(
+      run("x", '<w:sz w:val="1e999"/>'),
+      '<w:ind w:left="9e99"/><w:spacing w:line="99999999999999999999"/>',
+    ),
+  ],
+  [
+    "cells that span everything",
+    `<w:tbl><w:tr>${'<w:tc><w:tcPr><w:gridSpan w:val="999999999"/></w:tcPr></w:tc>'.repeat(1000)}</w:tr></w:tbl>`,
+  ],
+])("survives %s", (_name, body) => {
+  expect(JSON.stringify(readDocument(body)).length).toBeLessThan(100_000_000);
+});
