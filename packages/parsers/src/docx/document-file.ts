@@ -8,6 +8,7 @@ import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { Numberings } from "./lists/numberings.ts";
 import { defaultFontSize, type ThemeFonts } from "./styles/font-facts.ts";
+import { TextFormats } from "./styles/run-format.ts";
 import { StyleSheet } from "./styles/style-sheet.ts";
 
 /** A part with text: the main one, a header, the footnotes … */
@@ -22,6 +23,7 @@ export class DocumentFile {
   readonly settings: XmlElement | undefined;
   readonly theme: Theme;
   readonly fonts: ThemeFonts;
+  readonly formats: TextFormats;
   readonly styles: StyleSheet;
   readonly numberings: Numberings;
   private readonly mainPart: string;
@@ -44,6 +46,7 @@ export class DocumentFile {
       eastAsiaLanguage: attribute(languages, "w:eastAsia"),
       bidiLanguage: attribute(languages, "w:bidi"),
     };
+    this.formats = new TextFormats(this.fonts);
     const colors = { scheme: this.theme.colors, colorMap: this.colorMap };
     const stylesPart = this.partOf("styles");
     this.styles = new StyleSheet(this.readFirst("styles"), stylesPart ?? part, colors);

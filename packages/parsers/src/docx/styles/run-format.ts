@@ -2,10 +2,10 @@
 
 import type { FontFacts, RunFormat, TextRun } from "@orvane/core/models/word-text";
 import { fontFacts, type ThemeFonts } from "./font-facts.ts";
-import type { RunLook } from "./run-look.ts";
+import { assignDefined, type RunLook } from "./run-look.ts";
 import { plainColor } from "./word-colours.ts";
 
-type Format = FontFacts &
+export type TextFormat = FontFacts &
   RunFormat &
   Pick<
     TextRun,
@@ -17,7 +17,23 @@ type Format = FontFacts &
     | "__typographyAcquisition"
   >;
 
-export function runFormat(look: RunLook, fonts: ThemeFonts): Format {
+/** Remembers what it has made of a look; members without a value are dropped for good. */
+export class TextFormats {
+  private readonly known = new WeakMap<RunLook, TextFormat>();
+
+  constructor(private readonly fonts: ThemeFonts) {}
+
+  of(look: RunLook): TextFormat {
+    const known = this.known.get(look);
+    if (known) return known;
+    const format: TextFormat = {};
+    assignDefined(format, runFormat(look, this.fonts));
+    this.known.set(look, format);
+    return format;
+  }
+}
+
+function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
   const { underline, highlight, shading, border, fitText, eastAsianLayout, emphasisMark } = look;
   const isUnderlined = underline !== undefined && underline !== "none";
   const isVertical = eastAsianLayout === "vert" || eastAsianLayout === "vertCompress";

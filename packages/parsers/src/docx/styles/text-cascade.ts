@@ -14,9 +14,10 @@ export interface TableText {
 }
 
 const oldDefaultSize = 10;
+const mostLooks = 10_000;
 
 export class TextCascade {
-  private readonly styledRuns = new Map<string, RunLook>();
+  private readonly runs = new Map<string, RunLook>();
 
   constructor(
     private readonly styles: StyleSheet,
@@ -29,11 +30,16 @@ export class TextCascade {
     return new TextCascade(this.styles, table, this.paragraphWinsOverTable);
   }
 
+  /** Equal looks are one object, so that what is made of them is made once. */
   run(style: ParagraphStyle, direct: RunLook): RunLook {
-    const key = `${style.id}\n${direct.styleId ?? ""}`;
-    const styled = this.styledRuns.get(key) ?? this.styledRun(style, direct.styleId);
-    this.styledRuns.set(key, styled);
-    return direct === plainRun ? styled : layRuns(styled, direct);
+    const own = direct === plainRun ? "" : JSON.stringify(direct);
+    const key = `${style.id}\n${own}`;
+    const known = this.runs.get(key);
+    if (known) return known;
+    const look = layRuns(this.styledRun(style, direct.styleId), direct);
+    if (this.runs.size >= mostLooks) this.runs.clear();
+    this.runs.set(key, look);
+    return look;
   }
 
   private styledRun(style: ParagraphStyle, characterStyle: string | undefined): RunLook {

@@ -6,7 +6,6 @@ import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/x
 import { readDrawingRuns } from "../drawings/drawing-runs.ts";
 import type { Story } from "../story.ts";
 import { tabLeaders } from "../styles/paragraph-look.ts";
-import { runFormat } from "../styles/run-format.ts";
 import { type RunLook, readRunLook } from "../styles/run-look.ts";
 import { oneOf } from "../word-values.ts";
 import type { Link } from "./fields.ts";
@@ -32,13 +31,11 @@ export interface RunSetting {
 type Format = Omit<TextRun, "type" | "text">;
 
 function formatOf(look: RunLook, { story }: RunPlace, { link, revision }: RunSetting): Format {
+  const format = story.document.formats.of(look);
   const { hyperlink, hyperlinkAnchor } = link ?? story.fieldLink ?? {};
   const isLink = hyperlink !== undefined || hyperlinkAnchor !== undefined;
-  return {
-    ...runFormat(look, story.document.fonts),
-    ...(isLink && { isLink, hyperlink, hyperlinkAnchor }),
-    revision,
-  };
+  if (!isLink && !revision) return format;
+  return { ...format, ...(isLink && { isLink, hyperlink, hyperlinkAnchor }), revision };
 }
 
 /** An empty run in the look of the paragraph's own letters. */
