@@ -183,6 +183,14 @@ test("turns the guides and arcs of a shape of its own into curves", () => {
   expect(custGeom[1]?.[2]).toMatchObject({ x: expect.closeTo(0), y: expect.closeTo(0.5) });
 });
 
+test("takes outlines inside one another for holes", () => {
+  const box = "<a:moveTo><a:pt x='0' y='0'/></a:moveTo><a:lnTo><a:pt x='9' y='9'/></a:lnTo>";
+  const geometry = markup(
+    `<a:custGeom><a:pathLst><a:path>${box}${box}</a:path><a:path>${box}</a:path></a:pathLst></a:custGeom>`,
+  ).children[0]!;
+  expect(readCustomGeometry(geometry, 9, 9).custGeomPaint).toEqual([{ fillRule: "evenodd" }, {}]);
+});
+
 test("places members of turned, mirrored and stretched groups", () => {
   const group = (attributes: string, size: string) =>
     child(

@@ -1,6 +1,7 @@
 // The outline of a shape or picture: a preset that goes by its name, or paths that the
 // file draws itself.
 
+import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { emitCustomSubpaths } from "@orvane/core/drawingml/custom-geometry";
 import type { Line, Rect, Subpath, SubpathPaint } from "@orvane/core/drawingml/drawing-records";
 import { customGeometryBounds, presetGeometryBounds } from "@orvane/core/drawingml/geometry-bounds";
@@ -42,7 +43,7 @@ export function pictureOutline(picture: PictureElement): ElementOutline {
   return presetOutline(prstGeom, prstAdjust);
 }
 
-/** All that is filled, in one path. */
+/** All that is filled, in one path, to be filled by `silhouetteRule`. */
 export function addSilhouette(sink: PathSink, outline: ElementOutline, { x, y, w, h }: Rect): void {
   if (outline.kind === "preset") {
     addPresetSilhouette(sink, outline.name, x, y, w, h, outline.adjustments);
@@ -53,21 +54,43 @@ export function addSilhouette(sink: PathSink, outline: ElementOutline, { x, y, w
   emitCustomSubpaths(sink, filled, x, y, w, h);
 }
 
-/** For the effects of the element. `scale` is pixels to an EMU. */
+/** Outlines inside one another are holes, but parts that overlap are not. */
+export function silhouetteRule(outline: ElementOutline): CanvasFillRule {
+  return outline.kind === "custom" && outline.subpaths.length === 1 ? "evenodd" : "nonzero";
+}
+
+export function fillSilhouette(context: Context2d, outline: ElementOutline, frame: Rect): void {
+  context.beginPath();
+  addSilhouette(context, outline, frame);
+  context.fill(silhouetteRule(outline));
+}
+
+/**
+ * For the effects of the element. `scale` is pixels to an EMU; `measureMore` tells how far
+ * reaches what is painted beside the outline.
+ */
 export function effectPlacement(
   outline: ElementOutline,
   frame: Rect,
   line: Line | null | undefined,
   scale: number,
+  measureMore?: () => Rect | undefined,
 ): EffectPlacement {
   return {
     frame,
     scale,
     // Most elements have no effects, and measuring all outlines takes its time.
     get ink() {
-      return inkOf(outline, frame, line, scale);
+      return union(inkOf(outline, frame, line, scale), measureMore?.());
     },
   };
+}
+
+function union(one: Rect, other: Rect = one): Rect {
+  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  const right = Math.max(one.x + one.w, other.x + other.w);
+  const bottom = Math.max(one.y + one.h, other.y + other.h);
+  return { x, y, w: right - x, h: bottom - y };
 }
 
 /** How far the outline reaches with its line and arrowheads. */

@@ -5,6 +5,7 @@ import { colorToCss } from "@orvane/core/drawingml/colours";
 import { contextForLine } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
@@ -14,7 +15,9 @@ import {
   addSilhouette,
   type ElementOutline,
   effectPlacement,
+  fillSilhouette,
   pictureOutline,
+  silhouetteRule,
 } from "./element-outline.ts";
 import { paintFace } from "./face.ts";
 import { applyStroke } from "./line-stroke.ts";
@@ -43,10 +46,9 @@ export function paintPicture(
       paintFace(layer, picture, frame, scale, (face, box) => {
         paintBody(face, picture, shown.image, outline, box, scale);
         if (picture.innerShadow) {
-          paintInnerShadow(face, picture.innerShadow, placement, (silhouette) => {
-            tracePath(silhouette, outline, box);
-            silhouette.fill();
-          });
+          paintInnerShadow(face, picture.innerShadow, placement, (silhouette) =>
+            fillSilhouette(silhouette, outline, box),
+          );
         }
         paintLine(face, picture, outline, box, scale);
         paintContour(face, picture, outline, box, scale);
@@ -70,17 +72,19 @@ function paintBody(
   scale: number,
 ): void {
   const { x, y, w, h } = frame;
-  tracePath(context, outline, frame);
   const brush = fillBrush(fill, context, x, y, w, h, rotation, emuPerPoint * scale);
   if (brush) {
     context.fillStyle = brush;
-    context.fill();
+    fillSilhouette(context, outline, frame);
   }
   const isPlain = outline.kind === "preset" && outline.name === "rect";
   const draw = (target: Context2d) => drawCroppedImage(target, image, srcRect, x, y, w, h);
   // What effects have added around a plain picture shows around its frame.
   if (isPlain) draw(context);
-  else paintInside(context, frame, (sink) => addSilhouette(sink, outline, frame), draw);
+  else {
+    const addOutline = (sink: PathSink) => addSilhouette(sink, outline, frame);
+    paintInside(context, frame, addOutline, draw, silhouetteRule(outline));
+  }
 }
 
 function paintLine(

@@ -1,6 +1,7 @@
 import type { ImageFill, Line, Subpath } from "@orvane/core/drawingml/drawing-records";
 import type { PictureElement, ShapeElement } from "@orvane/core/models/slide";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
 import { paintSlide, pictureAt, shapeAt, slideOf, twoColourPicture } from "./slide.fixture.ts";
 
 const red = { fillType: "solid", color: "FF0000" } as const;
@@ -74,6 +75,20 @@ test.each<[string, Partial<ShapeElement>, Points]>([
   ],
 ])("%s", async (_name, look, points) => {
   await expectColours([shapeAt([20, 20, 60, 60], look)], points);
+});
+
+test("the text of a shape without a fill casts its shadow", async () => {
+  const shadow = { color: "0000FF", alpha: 1, blur: 0, dist: 12_700 * 40, dir: 90 };
+  const textBodyOf = textBody([paragraph("████")], { defaultFontSize: 20 });
+  const shadowAt = async (fill?: typeof red) => {
+    const onTextRun = vi.fn();
+    const shape = shapeAt([10, 10, 80, 30], { fill, shadow, textBody: textBodyOf });
+    const at = await paintSlide(slideOf([shape]), {}, onTextRun);
+    expect(onTextRun).toHaveBeenCalledOnce();
+    return [at(15, 57), at(85, 75)];
+  };
+  expect(await shadowAt()).toEqual(["009", "999"]);
+  expect(await shadowAt(red)).toEqual(["009", "009"]);
 });
 
 test("tiles are as large as their picture says", async () => {

@@ -1,5 +1,4 @@
-// Paints a shape with its text. Effects belong to the shape; text that casts a shadow
-// says so itself.
+// Paints a shape with its text.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
@@ -7,13 +6,14 @@ import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
 import { paintTextBody } from "../text/text-body.ts";
 import {
-  addSilhouette,
   type ElementOutline,
   effectPlacement,
+  fillSilhouette,
   shapeOutline,
 } from "./element-outline.ts";
 import { turnTextBox } from "./element-text-run.ts";
 import { paintFace } from "./face.ts";
+import { inkBounds } from "./ink-bounds.ts";
 import { paintInnerShadow, paintWithEffects } from "./shape-effects.ts";
 import { paintShapeGeometry } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
@@ -24,27 +24,37 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   const { stroke, innerShadow, textBody } = shape;
   const frame = frameOf(shape, scale);
   const outline = shapeOutline(shape);
-  const placement = effectPlacement(outline, frame, stroke, scale);
+  const paintText = (target: Context2d, onTextRun = painting.onTextRun) => {
+    if (!textBody) return;
+    paintFace(target, shape, frame, scale, (face, box) =>
+      paintShapeText(face, shape, textBody, outline, box, { ...painting, onTextRun }),
+    );
+  };
+  const textHasEffects = textBody !== undefined && sharesEffects(shape);
+  const placement = effectPlacement(outline, frame, stroke, scale, () =>
+    textHasEffects ? inkBounds(context, (probe) => paintText(probe, () => {})) : undefined,
+  );
   context.save();
   enterElement(context, shape, frame);
-  paintWithEffects(context, shape, placement, (layer) =>
+  paintWithEffects(context, shape, placement, (layer) => {
     paintFace(layer, shape, frame, scale, (face, box) =>
       paintShapeGeometry(face, shape, outline, box, painting, (filled) => {
         if (!innerShadow) return;
-        paintInnerShadow(filled, innerShadow, placement, (silhouette) => {
-          silhouette.beginPath();
-          addSilhouette(silhouette, outline, box);
-          silhouette.fill();
-        });
+        paintInnerShadow(filled, innerShadow, placement, (silhouette) =>
+          fillSilhouette(silhouette, outline, box),
+        );
       }),
-    ),
-  );
-  if (textBody) {
-    paintFace(context, shape, frame, scale, (face, box) =>
-      paintShapeText(face, shape, textBody, outline, box, painting),
     );
-  }
+    if (textHasEffects) paintText(layer);
+  });
+  if (!textHasEffects) paintText(context);
   context.restore();
+}
+
+/** Text is mirrored with its shape, and casts the shadow of one that has no fill. */
+function sharesEffects({ fill, shadow, glow, reflection, softEdge }: ShapeElement): boolean {
+  const isFilled = fill !== null && fill !== undefined && fill.fillType !== "none";
+  return !softEdge && Boolean(reflection || (!isFilled && (shadow || glow)));
 }
 
 /** Text is never mirrored: in a shape that stands on its head it does so too. */
