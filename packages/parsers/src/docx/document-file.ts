@@ -7,9 +7,11 @@ import type { OfficePackage, Relationships } from "../package/office-package.ts"
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { Numberings } from "./lists/numberings.ts";
+import { isSettingOn } from "./settings.ts";
 import { defaultFontSize, type ThemeFonts } from "./styles/font-facts.ts";
 import { TextFormats } from "./styles/run-format.ts";
 import { StyleSheet } from "./styles/style-sheet.ts";
+import { TextCascade } from "./styles/text-cascade.ts";
 
 /** A part with text: the main one, a header, the footnotes … */
 export interface StoryPart {
@@ -25,6 +27,8 @@ export class DocumentFile {
   readonly fonts: ThemeFonts;
   readonly formats: TextFormats;
   readonly styles: StyleSheet;
+  /** For text in no table. */
+  readonly cascade: TextCascade;
   readonly numberings: Numberings;
   private readonly mainPart: string;
   private readonly colorMap: ReadonlyMap<string, string>;
@@ -50,6 +54,11 @@ export class DocumentFile {
     const colors = { scheme: this.theme.colors, colorMap: this.colorMap };
     const stylesPart = this.partOf("styles");
     this.styles = new StyleSheet(this.readFirst("styles"), stylesPart ?? part, colors);
+    this.cascade = new TextCascade(
+      this.styles,
+      undefined,
+      isSettingOn(this.settings, "overrideTableStyleFontSizeAndJustification"),
+    );
     this.main = this.storyPart(part, root);
     const lists = this.partOf("numbering");
     this.numberings = new Numberings(

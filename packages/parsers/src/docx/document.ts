@@ -14,9 +14,8 @@ import type { DocumentFile, StoryPart } from "./document-file.ts";
 import { readFontTable } from "./font-table.ts";
 import { readNoteSettings, readNotes } from "./notes.ts";
 import { headerParts, readFinalSection, readSectionBreak, type StoryParts } from "./sections.ts";
-import { hasCompatibility, isSettingOn, readSettings } from "./settings.ts";
+import { hasCompatibility, readSettings } from "./settings.ts";
 import { Story } from "./story.ts";
-import { TextCascade } from "./styles/text-cascade.ts";
 import { blockElements, readBlocks } from "./text/blocks.ts";
 import { switchOf } from "./word-values.ts";
 
@@ -28,10 +27,9 @@ export class DocumentReader {
   private readonly headers: readonly StoryParts[];
   private readonly footers: readonly StoryParts[];
   private readonly stories = new Map<string, StoryRecord>();
-  private readonly cascade: TextCascade;
 
   constructor(private readonly document: DocumentFile) {
-    const { main, settings } = document;
+    const { main } = document;
     this.body = child(main.root, "w:body");
     const elements = this.body ? blockElements(this.body) : [];
     this.finalSection = elements.findLast(({ name }) => name === "w:sectPr");
@@ -40,19 +38,14 @@ export class DocumentReader {
     const partOf = (id: string | undefined) => main.relationships.partOf(id);
     this.headers = headerParts(this.sections, "w:headerReference", partOf);
     this.footers = headerParts(this.sections, "w:footerReference", partOf);
-    this.cascade = new TextCascade(
-      document.styles,
-      undefined,
-      isSettingOn(settings, "overrideTableStyleFontSizeAndJustification"),
-    );
   }
 
   /** Everything but the body, whose blocks come after it. */
   readFrame(): DocModel {
     const { document } = this;
     const { settings, theme } = document;
-    const footnotes = readNotes(document, "footnote", this.cascade);
-    const endnotes = readNotes(document, "endnote", this.cascade);
+    const footnotes = readNotes(document, "footnote", this.document.cascade);
+    const endnotes = readNotes(document, "endnote", this.document.cascade);
     return {
       body: [],
       section: readFinalSection(
@@ -86,7 +79,7 @@ export class DocumentReader {
     const { main } = this.document;
     if (!this.body) return;
     let section = 0;
-    yield* readBlocks(this.body, new Story(this.document, main), this.cascade, {
+    yield* readBlocks(this.body, new Story(this.document, main), this.document.cascade, {
       keepsMarkBehindBreak: hasCompatibility(this.document.settings, "splitPgBreakAndParaMark"),
       endSection: (properties) => {
         const stories = {
@@ -114,6 +107,6 @@ export class DocumentReader {
   }
 
   private readContent(part: StoryPart, parent = part.root): Block[] {
-    return [...readBlocks(parent, new Story(this.document, part), this.cascade)];
+    return [...readBlocks(parent, new Story(this.document, part), this.document.cascade)];
   }
 }

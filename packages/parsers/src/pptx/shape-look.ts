@@ -1,86 +1,15 @@
-// Fill, outline, effects and depth of a shape or picture. Each comes from the first
-// place that states it: the drawing, its style from the theme, and then the same two of
-// the placeholders that the drawing stands for.
+// The look of a shape or picture on a slide: its own, its style's, and then those of the
+// placeholders that it stands for.
 
-import type { Fill, Line } from "@orvane/core/drawingml/drawing-records";
-import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
-import type { Effects3D } from "@orvane/core/models/slide";
-import type { DrawingContext, Sourced } from "../drawing/drawing-context.ts";
-import { readEffects, themeEffects } from "../drawing/effects.ts";
-import { fillElement, readFill, readFillElement, themeFill } from "../drawing/fills.ts";
-import { readLine, themeLine } from "../drawing/lines.ts";
-import { readScene, readSolid } from "../drawing/scenes.ts";
-import { child, type XmlElement } from "../xml/xml-element.ts";
-
-export interface ShapeLook extends ShapeEffects, Effects3D {
-  readonly fill: Fill | null;
-  readonly stroke: Line | null;
-}
+import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import type { Sourced } from "../drawing/drawing-context.ts";
+import { type LookSource, readLook, type ShapeLook } from "../drawing/shape-look.ts";
+import { child } from "../xml/xml-element.ts";
 
 export function readShapeLook(layers: readonly Sourced[], groupFill?: Fill): ShapeLook {
   const looks = layers.flatMap(({ element, context }): LookSource[] => [
     { properties: child(element, "p:spPr"), context },
     { style: child(element, "p:style"), context },
   ]);
-  const lines = looks.flatMap((source) => lineOf(source) ?? []);
-  return {
-    fill: firstOf(looks, (source) => fillOf(source, groupFill)) ?? null,
-    stroke: readLine(lines, groupFill) ?? null,
-    ...firstOf(looks, effectsOf),
-    scene3d: firstOf(looks, (source) => {
-      const scene = effectHost(source);
-      const element = child(scene?.element, "a:scene3d");
-      return element && readScene(element);
-    }),
-    sp3d: firstOf(looks, (source) => {
-      const solid = effectHost(source);
-      const element = child(solid?.element, "a:sp3d");
-      return element && solid && readSolid(element, solid.context);
-    }),
-  };
-}
-
-/** Markup of a drawing's own, or references to styles of the theme. */
-interface LookSource {
-  readonly properties?: XmlElement;
-  readonly style?: XmlElement;
-  readonly context: DrawingContext;
-}
-
-function firstOf<Value>(
-  looks: readonly LookSource[],
-  read: (source: LookSource) => Value | undefined,
-): Value | undefined {
-  for (const source of looks) {
-    const value = read(source);
-    if (value !== undefined) return value;
-  }
-  return undefined;
-}
-
-function fillOf({ properties, style, context }: LookSource, groupFill?: Fill): Fill | undefined {
-  if (fillElement(properties)) return readFill(properties, context, groupFill);
-  const reference = child(style, "a:fillRef");
-  const themed = reference && themeFill(reference, context);
-  return themed && readFillElement(themed.element, themed.context);
-}
-
-function lineOf({ properties, style, context }: LookSource): Sourced | undefined {
-  const element = child(properties, "a:ln");
-  if (element) return { element, context };
-  const reference = child(style, "a:lnRef");
-  return reference && themeLine(reference, context);
-}
-
-/** What holds effects and depth: the drawing's own properties, or a style of the theme. */
-function effectHost({ properties, style, context }: LookSource): Sourced | undefined {
-  if (properties) return { element: properties, context };
-  const reference = child(style, "a:effectRef");
-  return reference && themeEffects(reference, context);
-}
-
-function effectsOf(source: LookSource): ShapeEffects | undefined {
-  const host = effectHost(source);
-  const list = child(host?.element, "a:effectLst");
-  return list && host && readEffects(list, host.context);
+  return readLook(looks, groupFill);
 }

@@ -1,15 +1,109 @@
-// Drawings that stand in a run.
+// Drawings that stand in a run: in the line like a large letter, or anchored to it. A
+// group becomes one run for each of its members. What cannot be read keeps its place,
+// unless the file stores an older form of the same drawing beside it.
 
-import type { Revision, Run } from "@orvane/core/models/word-text";
-import type { XmlElement } from "../../xml/xml-element.ts";
+import type { AnchorAcquisition, DrawingBase } from "@orvane/core/models/word-drawings";
+import type { AnchorHostRun, Revision, Run } from "@orvane/core/models/word-text";
+import { booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
+import { fontFacts } from "../styles/font-facts.ts";
 import type { RunLook } from "../styles/run-look.ts";
+import { readOlderDrawing } from "../vml/older-drawing.ts";
+import { emuPoints, readAnchor } from "./anchor.ts";
+import { type DrawingPlace, type Member, readGraphic } from "./graphic.ts";
 
+/** Of a `w:drawing`, or of the older `w:pict` and `w:object`. */
 export function readDrawingRuns(
-  _element: XmlElement,
-  _story: Story,
-  _look: RunLook,
-  _revision: Revision | undefined,
+  element: XmlElement,
+  story: Story,
+  look: RunLook,
+  revision: Revision | undefined,
 ): Run[] {
-  return [];
+  const place: DrawingPlace = { story, look, revision };
+  if (element.name !== "w:drawing") return readOlderDrawing(element, place);
+  const frame = child(element, "wp:inline") ?? child(element, "wp:anchor");
+  if (!frame || booleanAttribute(child(frame, "wp:docPr"), "hidden")) return [];
+  const members = readGraphic(frame, place);
+  const isUnavailable = members.every(({ run }) => run.type === "unavailableDrawing");
+  const older = isUnavailable
+    ? element.fallback?.flatMap((other) => readOlderDrawing(other, place))
+    : undefined;
+  if (older && older.length > 0) return older;
+  return frame.name === "wp:anchor"
+    ? anchoredRuns(members, readAnchor(frame, nextOccurrence(story)), place)
+    : inlineRuns(members, frame, place);
+}
+
+export function nextOccurrence(story: Story): string {
+  return `drawing:${story.nextNumber("anchor")}`;
+}
+
+/** The place in the text where a drawing is attached comes right before the drawing. */
+export function anchoredRuns(
+  members: readonly Member[],
+  anchor: AnchorAcquisition,
+  { story, look, revision }: DrawingPlace,
+): Run[] {
+  const { fontFamily, fontFamilyEastAsia, bold, italic, fontSize } =
+    story.document.formats.of(look);
+  const host: AnchorHostRun = {
+    type: "anchorHost",
+    ...{ fontFamily, fontFamilyEastAsia, bold, italic, fontSize },
+    __anchorOccurrenceId: anchor.occurrenceId,
+  };
+  const runs = members.map(({ run, frame }, sourceIndex): Run => {
+    const group = frame ? { sourceIndex, resolvedChildFrame: frame } : null;
+    return {
+      ...run,
+      ...(run.type !== "shape" && run.type !== "unavailableDrawing" && { anchor: true }),
+      revision,
+      __anchorAcquisition: { ...anchor, group },
+    };
+  });
+  return [host, ...runs];
+}
+
+function inlineRuns(members: readonly Member[], frame: XmlElement, place: DrawingPlace): Run[] {
+  const { story, look, revision } = place;
+  const effect = child(frame, "wp:effectExtent");
+  const side = (name: string) => emuPoints(effect, name) ?? 0;
+  const base: Partial<DrawingBase> = {
+    revision,
+    ...(effect && { inlineEffectExtent: [side("l"), side("t"), side("r"), side("b")] }),
+    __inlinePosition: look.position || undefined,
+    __inlineObjectFontFacts: fontFacts(look, story.document.fonts),
+    __inlineObjectOrigin: "drawingml",
+  };
+  const [first] = members;
+  const isGroup = members.some((member) => member.frame);
+  if (first && !isGroup) {
+    const run = { ...first.run, ...base };
+    return [run.type === "shape" ? { ...run, inline: true } : run];
+  }
+  return inlineGroup(members, frame, base, place);
+}
+
+/**
+ * The members of a group share one place in the line. An empty shape takes the room, and
+ * the members are anchored to where it begins.
+ */
+function inlineGroup(
+  members: readonly Member[],
+  frame: XmlElement,
+  base: Partial<DrawingBase>,
+  place: DrawingPlace,
+): Run[] {
+  const anchor = readAnchor(frame, nextOccurrence(place.story));
+  const { widthPt, heightPt } = anchor.extent;
+  const start = { relativeFromStatus: "valid", choice: { kind: "offset", valuePt: 0 } } as const;
+  const anchored = anchoredRuns(
+    members,
+    {
+      ...anchor,
+      horizontal: { relativeFrom: "character", ...start },
+      vertical: { relativeFrom: "line", ...start },
+    },
+    place,
+  );
+  return [...anchored, { type: "shape", widthPt, heightPt, ...base, inline: true, subpaths: [] }];
 }

@@ -1,0 +1,132 @@
+import type { Run } from "@orvane/core/models/word-text";
+import { expect, test } from "vitest";
+import {
+  type DocumentParts,
+  paragraph,
+  paragraphsOf,
+  readDocument,
+  run,
+  textOf,
+} from "../document.fixture.ts";
+
+const picture = (properties = "", id = "png") =>
+  `<pic:pic><pic:blipFill><a:blip r:embed="${id}"/></pic:blipFill>
+    <pic:spPr>${properties}</pic:spPr></pic:pic>`;
+const frame = (x: number, y: number, width: number, height: number, attributes = "") =>
+  `<a:xfrm ${attributes}><a:off x="${x}" y="${y}"/><a:ext cx="${width}" cy="${height}"/></a:xfrm>`;
+const graphic = (content: string) =>
+  `<wp:extent cx="1270000" cy="635000"/><a:graphic><a:graphicData>${content}</a:graphicData></a:graphic>`;
+const inline = (content: string) =>
+  `<w:r><w:drawing><wp:inline><wp:effectExtent l="0" t="12700" r="0" b="0"/>${graphic(content)}</wp:inline></w:drawing></w:r>`;
+const anchored = (content: string, position = "", attributes = "") =>
+  `<w:r><w:drawing><wp:anchor ${attributes}>${position}${graphic(content)}</wp:anchor></w:drawing></w:r>`;
+
+const parts: DocumentParts = {
+  links: ["png image media/image1.png", "web image https://example.org/a.png"],
+  files: { "word/media/image1.png": new Uint8Array(4) },
+};
+
+function runsOf(content: string): readonly Run[] {
+  return paragraphsOf(readDocument(paragraph(content), parts)).flatMap(({ runs }) => runs);
+}
+
+test("puts pictures into the line, and outlined ones as filled shapes", () => {
+  const outline =
+    '<a:prstGeom prst="ellipse"/><a:ln w="25400"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:ln>';
+  const size = { widthPt: 100, heightPt: 50, inlineEffectExtent: [0, 1, 0, 0] };
+  const image = { imagePath: "word/media/image1.png", mimeType: "image/png" };
+  expect(
+    runsOf(inline(picture()) + inline(picture(outline)) + inline(picture("", "web"))),
+  ).toMatchObject([
+    { type: "image", ...size, ...image, __inlineObjectOrigin: "drawingml" },
+    {
+      ...{ type: "shape", inline: true, ...size, presetGeometry: "ellipse" },
+      ...{ fill: { fillType: "image", ...image }, stroke: "FF0000", strokeWidth: 2 },
+    },
+    { type: "unavailableDrawing", resourceKind: "image", ...size },
+  ]);
+});
+
+test("anchors a drawing behind a mark in the text", () => {
+  const position = `<wp:positionH relativeFrom="page"><wp:posOffset>127000</wp:posOffset></wp:positionH>
+    <wp:positionV relativeFrom="nowhere"><wp:align>bottom</wp:align></wp:positionV>
+    <wp:wrapTight wrapText="left"><wp:wrapPolygon><wp:start x="0" y="0"/><wp:lineTo x="0" y="21600"/><wp:lineTo x="21600" y="0"/></wp:wrapPolygon></wp:wrapTight>`;
+  const [host, image] = runsOf(
+    anchored(picture(), position, 'behindDoc="1" distL="63500" relativeHeight="7"'),
+  );
+  const occurrenceId = host?.type === "anchorHost" ? host.__anchorOccurrenceId : "";
+  expect(image).toMatchObject({
+    type: "image",
+    anchor: true,
+    __anchorAcquisition: {
+      occurrenceId,
+      group: null,
+      behavior: { behindDoc: true, relativeHeight: 7, allowOverlap: true, layoutInCell: true },
+      horizontal: { relativeFrom: "page", choice: { kind: "offset", valuePt: 10 } },
+      vertical: { relativeFromStatus: "invalid", choice: { kind: "align", value: "bottom" } },
+      wrap: {
+        kind: "tight",
+        side: "left",
+        distances: { leftPt: 5 },
+        polygon: { points: [{}, {}, {}] },
+      },
+      extent: { widthPt: 100, widthStatus: "valid" },
+      parentEffectExtent: { leftStatus: "missing" },
+    },
+  });
+});
+
+test("reads the text of a box as a story of its own", () => {
+  const box = `<wps:wsp><wps:spPr><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></wps:spPr>
+    <wps:txbx><w:txbxContent>${paragraph(run("in"))}<w:tbl/></w:txbxContent></wps:txbx>
+    <wps:bodyPr vert="vert270" lIns="0" anchor="ctr"><a:spAutoFit/></wps:bodyPr></wps:wsp>`;
+  const [, shape] = runsOf(anchored(box));
+  expect(shape).toMatchObject({
+    ...{ type: "shape", presetGeometry: "rect", fill: { color: "4F81BD" } },
+    ...{ textInsetL: 0, textInsetR: 7.2, textInsetT: 3.6 },
+    ...{ textVert: "vert270", textAnchor: "ctr", textAutofit: "sp" },
+    textBoxContent: [{ type: "paragraph", runs: [{ text: "in" }] }, { type: "table" }],
+  });
+});
+
+test("takes the members of a group out of it, also where it stands in the line", () => {
+  const shape = (x: number) => `<wps:wsp><wps:spPr>${frame(x, 0, 100, 50)}</wps:spPr></wps:wsp>`;
+  const transform =
+    '<a:xfrm><a:off x="0" y="0"/><a:ext cx="1270000" cy="635000"/><a:chOff x="0" y="0"/><a:chExt cx="200" cy="100"/></a:xfrm>';
+  const group = `<wpg:wgp><wpg:grpSpPr>${transform}</wpg:grpSpPr>${shape(0)}${shape(100)}</wpg:wgp>`;
+  const frames = (runs: readonly Run[]) =>
+    runs.map((member) =>
+      "__anchorAcquisition" in member
+        ? member.__anchorAcquisition?.group?.resolvedChildFrame
+        : member.type,
+    );
+  const left = {
+    offsetXPt: 0,
+    offsetYPt: 0,
+    widthPt: 50,
+    heightPt: 25,
+    rotationDeg: 0,
+    flipH: false,
+    flipV: false,
+  };
+  const right = { ...left, offsetXPt: 50 };
+  expect(frames(runsOf(anchored(group)))).toEqual(["anchorHost", left, right]);
+  const inLine = runsOf(inline(group));
+  expect(frames(inLine)).toEqual(["anchorHost", left, right, "shape"]);
+  expect(inLine.at(-1)).toMatchObject({ inline: true, widthPt: 100, heightPt: 50 });
+});
+
+test("leaves out hidden drawings and boxes that hold one another without end", () => {
+  const hidden = `<w:r><w:drawing><wp:anchor><wp:docPr hidden="1"/>${graphic(picture())}</wp:anchor></w:drawing></w:r>`;
+  const box = (content: string) =>
+    anchored(
+      `<wps:wsp><wps:spPr/><wps:txbx><w:txbxContent>${paragraph(content)}</w:txbxContent></wps:txbx></wps:wsp>`,
+    );
+  let nested = run("x");
+  for (let depth = 0; depth < 20; depth++) nested = box(nested);
+  const [first] = paragraphsOf(readDocument(paragraph(hidden + run("y")), parts));
+  expect(first && textOf(first)).toBe("y");
+  expect(first?.runs).toHaveLength(1);
+  const text = JSON.stringify(readDocument(paragraph(nested)));
+  expect(text.match(/textBoxContent/g)).toHaveLength(16);
+});

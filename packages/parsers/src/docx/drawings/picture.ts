@@ -1,0 +1,30 @@
+// Pictures. One with an outline, or cut to a shape, is a shape that the picture fills.
+
+import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/word-drawings";
+import { readCrop, readImageFill } from "../../drawing/fills.ts";
+import { readBlip } from "../../drawing/picture-effects.ts";
+import { readLook } from "../../drawing/shape-look.ts";
+import { child, type XmlElement } from "../../xml/xml-element.ts";
+import type { DrawingPlace } from "./graphic.ts";
+import { type DrawingSize, readGeometry, readTurn, strokeFields } from "./shape.ts";
+
+/** Of a `pic:pic`. */
+export function readPicture(
+  element: XmlElement,
+  size: DrawingSize,
+  { story }: DrawingPlace,
+): ImageRun | ShapeRun | UnavailableRun {
+  const context = story.part.drawing;
+  const source = child(element, "pic:blipFill");
+  const blip = readBlip(child(source, "a:blip"), context);
+  if (!source || !blip) return { type: "unavailableDrawing", resourceKind: "image", ...size };
+  const properties = child(element, "pic:spPr");
+  const turn = readTurn(properties);
+  const geometry = readGeometry(properties);
+  const { stroke } = readLook([{ properties, context }]);
+  if (!stroke && geometry.presetGeometry === "rect") {
+    return { type: "image", ...size, ...turn, ...blip, srcRect: readCrop(source) };
+  }
+  const fill = readImageFill(source, context);
+  return { type: "shape", ...size, ...turn, ...geometry, fill, ...strokeFields(stroke) };
+}

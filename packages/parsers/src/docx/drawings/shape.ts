@@ -1,0 +1,151 @@
+// Shapes and text boxes. A shape's outline and fill come from itself, its group or its
+// style in the theme; its text is a story with tables and drawings of its own.
+
+import type { Fill, Line } from "@orvane/core/drawingml/drawing-records";
+import type { ShapeRun, ShapeText } from "@orvane/core/models/word-drawings";
+import { opaqueHex, readColor } from "../../drawing/colours.ts";
+import { readFrame } from "../../drawing/frames.ts";
+import { readCustomGeometry, readPreset } from "../../drawing/geometry.ts";
+import { readLook } from "../../drawing/shape-look.ts";
+import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
+import type { Story } from "../story.ts";
+import { readBlocks } from "../text/blocks.ts";
+import { oneOf } from "../word-values.ts";
+import { emuPoints, pointsOfEmu } from "./anchor.ts";
+import type { DrawingPlace } from "./graphic.ts";
+
+export interface DrawingSize {
+  readonly widthPt: number;
+  readonly heightPt: number;
+}
+
+/** Of a `wps:wsp`. */
+export function readShape(
+  element: XmlElement,
+  size: DrawingSize,
+  { story }: DrawingPlace,
+  groupFill?: Fill,
+): ShapeRun {
+  const context = story.part.drawing;
+  const properties = child(element, "wps:spPr");
+  const style = child(element, "wps:style");
+  const { fill, stroke } = readLook(
+    [
+      { properties, context },
+      { style, context },
+    ],
+    groupFill,
+  );
+  const letters = readColor(child(style, "a:fontRef"), context);
+  return {
+    type: "shape",
+    ...size,
+    ...readTurn(properties),
+    ...readGeometry(properties),
+    fill: fill?.fillType === "none" ? undefined : fill,
+    ...strokeFields(stroke),
+    ...readShapeText(element, story),
+    ...(letters && { defaultTextColor: opaqueHex(letters) }),
+  };
+}
+
+export function readTurn(
+  properties: XmlElement | undefined,
+): Pick<ShapeRun, "rotation" | "flipH" | "flipV"> {
+  const { rotation, flipH, flipV } = readFrame(child(properties, "a:xfrm")) ?? {};
+  return {
+    rotation: rotation || undefined,
+    flipH: flipH || undefined,
+    flipV: flipV || undefined,
+  };
+}
+
+type Geometry = Pick<ShapeRun, "presetGeometry" | "adjValues" | "subpaths" | "subpathPaint">;
+
+export function readGeometry(properties: XmlElement | undefined): Geometry {
+  const custom = child(properties, "a:custGeom");
+  if (custom) {
+    const { width = 0, height = 0 } = readFrame(child(properties, "a:xfrm")) ?? {};
+    const { custGeom, custGeomPaint } = readCustomGeometry(custom, width, height);
+    if (custGeom.length > 0) return { subpaths: custGeom, subpathPaint: custGeomPaint };
+  }
+  const preset = child(properties, "a:prstGeom");
+  if (!preset) return { presetGeometry: "rect" };
+  const { name, adjustments } = readPreset(preset);
+  return {
+    presetGeometry: name,
+    ...(adjustments.length > 0 && { adjValues: [...adjustments] }),
+  };
+}
+
+type Stroke = Pick<
+  ShapeRun,
+  | "stroke"
+  | "strokeWidth"
+  | "strokeDash"
+  | "strokeCustomDash"
+  | "strokeCap"
+  | "strokeJoin"
+  | "strokeMiterLimit"
+  | "strokeCompound"
+  | "strokeFill"
+  | "headEnd"
+  | "tailEnd"
+>;
+
+export function strokeFields(line: Line | null): Stroke | undefined {
+  if (!line) return undefined;
+  const { fill } = line;
+  const isPainted = fill?.fillType === "gradient" || fill?.fillType === "pattern";
+  const color = fill?.fillType === "gradient" ? fill.stops[0]?.color : undefined;
+  return {
+    stroke: line.color ?? color ?? (fill?.fillType === "pattern" ? fill.fg : "000000"),
+    strokeWidth: pointsOfEmu(line.width),
+    strokeDash: line.dashStyle,
+    strokeCustomDash: line.customDash,
+    strokeCap: line.lineCap,
+    strokeJoin: line.lineJoin,
+    strokeMiterLimit: line.miterLimit,
+    strokeCompound: line.cmpd,
+    ...(isPainted && { strokeFill: fill }),
+    headEnd: line.headEnd,
+    tailEnd: line.tailEnd,
+  };
+}
+
+const directions = [
+  "vert",
+  "vert270",
+  "eaVert",
+  "mongolianVert",
+  "wordArtVert",
+  "wordArtVertRtl",
+] as const;
+
+const defaultInsets = { top: 3.6, side: 7.2 };
+
+function readShapeText(shape: XmlElement, story: Story): ShapeText | undefined {
+  const content = child(child(shape, "wps:txbx"), "w:txbxContent");
+  const textBoxContent = content && readBoxContent(content, story);
+  if (!textBoxContent) return undefined;
+  const body = child(shape, "wps:bodyPr");
+  const anchor = attribute(body, "anchor");
+  return {
+    textBoxContent,
+    textVert: oneOf(attribute(body, "vert"), directions),
+    textInsetT: emuPoints(body, "tIns") ?? defaultInsets.top,
+    textInsetR: emuPoints(body, "rIns") ?? defaultInsets.side,
+    textInsetB: emuPoints(body, "bIns") ?? defaultInsets.top,
+    textInsetL: emuPoints(body, "lIns") ?? defaultInsets.side,
+    textAnchor: oneOf(anchor, ["ctr", "b"]),
+    textAutofit: child(body, "a:spAutoFit") ? "sp" : child(body, "a:noAutofit") && "none",
+    textWrap: attribute(body, "wrap") === "none" ? "none" : undefined,
+    textUpright: booleanAttribute(body, "upright") || undefined,
+  };
+}
+
+/** Of a `w:txbxContent`; nothing when boxes hold one another without end. */
+export function readBoxContent(content: XmlElement, story: Story): ShapeText["textBoxContent"] {
+  const box = story.boxStory();
+  return box && [...readBlocks(content, box, story.document.cascade)];
+}
