@@ -49,7 +49,9 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
     rolldownOptions: {
-      input: ["index.html", "sandbox/model3d.html"].map((page) => join(renderer, page)),
+      input: ["index.html", "sandbox/model3d.html", "sandbox/office.html"].map((page) =>
+        join(renderer, page),
+      ),
     },
   },
   worker: {

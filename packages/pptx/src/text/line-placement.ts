@@ -17,6 +17,8 @@ export interface PlacedLine {
   readonly height: number;
   readonly pieces: readonly PlacedPiece[];
   readonly bullet?: PlacedBullet | undefined;
+  /** Its paragraph ends with it, or goes on where the author wants a new line. */
+  readonly isClosed: boolean;
   /** The room over which the gradients of the line's text run. */
   readonly gradientBox?: Rect | undefined;
 }
@@ -98,6 +100,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     height: line.lineHeight,
     pieces,
     bullet,
+    isClosed: line.isLastLine || endsWithBreak,
     gradientBox: hasGradient ? gradientBox() : undefined,
   };
 

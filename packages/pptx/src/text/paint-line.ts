@@ -4,7 +4,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { LetterDrawing } from "./draw-text.ts";
-import type { PlacedBullet, PlacedLine } from "./line-placement.ts";
+import type { PlacedBullet, PlacedLine, PlacedPiece } from "./line-placement.ts";
 import { paintTextPiece } from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
 import { textFillStyle } from "./text-fill.ts";
@@ -14,6 +14,8 @@ import type { TextStyle } from "./text-style.ts";
 export interface PaintedPart {
   readonly text: string;
   readonly style: TextStyle;
+  /** What follows begins on a new line, however wide the box is. */
+  readonly endsLine?: boolean;
 }
 
 export interface LinePainting {
@@ -31,17 +33,23 @@ export interface LinePainting {
 export function paintLine(line: PlacedLine, painting: LinePainting): void {
   const { context, report } = painting;
   if (line.bullet) paintBullet(line.bullet, line, painting);
+  const lastText = line.isClosed && line.pieces.findLast((piece) => isWritten(piece));
   for (const piece of line.pieces) {
     const { x, baseline, width, style } = piece;
     if (piece.kind === "equation") {
       const { equation } = piece;
       drawEquation(context, equation, style, x, baseline - equation.ascent);
-    } else if (piece.text !== "") {
+    } else if (isWritten(piece)) {
       paintTextPiece(piece, line.gradientBox, painting);
-      report?.(piece, { x, y: line.top, w: width, h: line.height });
+      const part = { ...piece, endsLine: piece === lastText };
+      report?.(part, { x, y: line.top, w: width, h: line.height });
     }
   }
   context.direction = "ltr";
+}
+
+function isWritten(piece: PlacedPiece): boolean {
+  return piece.kind === "text" && piece.text !== "";
 }
 
 function paintBullet(

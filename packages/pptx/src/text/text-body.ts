@@ -31,6 +31,8 @@ export interface TextBodyPainting extends BodyOptions {
 /** Where a piece of text stands, for selecting and finding it. */
 export interface PaintedTextRun {
   readonly text: string;
+  /** What follows begins on a new line, however wide the box is. */
+  readonly endsLine?: boolean | undefined;
   /** From the corner of the shape's text box, before any rotation. */
   readonly inShapeX: number;
   readonly inShapeY: number;
@@ -189,9 +191,10 @@ function linePaintingOf(
   painting: TextBodyPainting,
 ): Omit<LinePainting, "letters"> {
   const { scale, paint, bulletImage, onTextRun, rotation = 0 } = painting;
-  const report = ({ text, style }: PaintedPart, { x, y, w, h }: Rect) =>
+  const report = ({ text, style, endsLine }: PaintedPart, { x, y, w, h }: Rect) =>
     onTextRun?.({
       text,
+      endsLine,
       inShapeX: x - box.x,
       inShapeY: y - box.y,
       w,

@@ -7,7 +7,7 @@ import type { ArtifactKind, AttachmentOpenRequest } from "../../../shared/record
 import { useTheme } from "../../design/theme.tsx";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
 import { officeFormatOf } from "../files/kinds.ts";
-import { modelViewUrl, withMediaMode } from "../files/names.ts";
+import { candidateExtensions, modelViewUrl, withMediaMode } from "../files/names.ts";
 import {
   type PreviewFetchFailure,
   reportPreviewFetchFailure,
@@ -19,8 +19,8 @@ import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-stat
 export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
 
 const MIB = 1024 * 1024;
-/** What the shell has a viewer for. */
-const shownKinds: readonly ArtifactKind[] = ["pdf", "model3d"];
+/** What the shell's viewer of office documents reads. */
+const shownOfficeFiles: readonly string[] = ["pptx"];
 const mostBytes = { pdf: 100 * MIB, office: 50 * MIB, model3d: 50 * MIB };
 
 interface DocumentPreviewProps extends FileExits {
@@ -32,7 +32,10 @@ interface DocumentPreviewProps extends FileExits {
 type DocumentState = "loading" | "ok" | "too_large" | "unsupported";
 
 export function DocumentPreview(props: DocumentPreviewProps) {
-  if (shownKinds.includes(props.kind)) return <ProbedDocument {...props} />;
+  const isShown =
+    props.kind !== "office" ||
+    candidateExtensions(props.file).some((extension) => shownOfficeFiles.includes(extension));
+  if (isShown) return <ProbedDocument {...props} />;
   return <UnsupportedPreview {...props} reason="unsupported" />;
 }
 

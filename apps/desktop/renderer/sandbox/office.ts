@@ -1,0 +1,94 @@
+// The page in which the shell shows one office document. Its texts and theme come with
+// its address, the document from its own host.
+
+import "../design/styles.css";
+import { type DocumentViewer, viewers } from "./office/viewers.ts";
+
+class OfficeSandboxPage {
+  private readonly query = new URLSearchParams(location.search);
+  private viewer: DocumentViewer | undefined;
+  /** The unit at the top, and how many there are. */
+  private current = 0;
+  private total = 0;
+
+  constructor() {
+    document.documentElement.classList.toggle("dark", this.query.get("dark") === "1");
+    part("status-text").textContent = this.query.get("loading");
+    for (const [id, name] of [
+      ["zoom-out", "zoomOut"],
+      ["zoom-reset", "zoomReset"],
+      ["zoom-in", "zoomIn"],
+    ] as const) {
+      const label = this.query.get(name) ?? "";
+      Object.assign(part(id), { title: label, ariaLabel: label });
+    }
+    addEventListener("pagehide", () => this.close());
+  }
+
+  async show(): Promise<void> {
+    const format = this.query.get("format") ?? "docx";
+    const loadViewer = viewers.get(format);
+    if (!loadViewer) throw new Error(`No viewer for ${format}`);
+    const [file, createViewer] = await Promise.all([fetchDocument(), loadViewer()]);
+    const viewer = createViewer(part("host"), {
+      onVisibleUnit: (top, total, isComplete) => this.tellUnit(top, total, isComplete),
+      onScaleChange: tellScale,
+    });
+    this.viewer = viewer;
+    await viewer.load(file);
+    tellScale(viewer.getScale());
+    const actions = {
+      previous: () => viewer.scrollToUnit(Math.max(0, this.current - 1)),
+      next: () => viewer.scrollToUnit(Math.min(this.total - 1, this.current + 1)),
+      "zoom-out": () => viewer.zoomOut(),
+      "zoom-reset": () => viewer.fitWidth(),
+      "zoom-in": () => viewer.zoomIn(),
+    };
+    for (const [id, act] of Object.entries(actions)) part(id).addEventListener("click", act);
+    part("status").hidden = true;
+    part("bar").hidden = false;
+  }
+
+  fail(error: unknown): void {
+    console.warn("[OfficeSandbox] failed to load document:", error);
+    this.close();
+    part("host").replaceChildren();
+    part("spinner").remove();
+    part("status-text").textContent = this.query.get("failed");
+  }
+
+  private close(): void {
+    this.viewer?.destroy();
+    this.viewer = undefined;
+  }
+
+  private tellUnit(current: number, total: number, isComplete: boolean): void {
+    this.current = current;
+    this.total = total;
+    const labelOf = (unit: number) => `${unit + 1} / ${total}`;
+    part("unit").textContent = total > 0 ? labelOf(current) + (isComplete ? "" : "…") : "";
+    // The buttons are named by where they lead, which needs no translation.
+    Object.assign(part("previous"), { disabled: current <= 0, ariaLabel: labelOf(current - 1) });
+    Object.assign(part("next"), {
+      disabled: current >= total - 1,
+      ariaLabel: labelOf(current + 1),
+    });
+  }
+}
+
+function tellScale(scale: number): void {
+  part("zoom-reset").textContent = `${Math.round(scale * 100)}%`;
+}
+
+async function fetchDocument(): Promise<ArrayBuffer> {
+  const response = await fetch("/document");
+  if (!response.ok) throw new Error(String(response.status));
+  return response.arrayBuffer();
+}
+
+function part(id: string): HTMLElement {
+  return document.querySelector<HTMLElement>(`#${id}`)!;
+}
+
+const page = new OfficeSandboxPage();
+page.show().catch((error) => page.fail(error));

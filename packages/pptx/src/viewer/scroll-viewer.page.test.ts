@@ -1,0 +1,143 @@
+import type { Slide } from "@orvane/core/models/slide";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { PptxScrollViewer, type PptxScrollViewerOptions } from "./scroll-viewer.ts";
+import { deckOf, slideRecords, sound, textBox } from "./slide-records.fixture.ts";
+
+let container: HTMLElement;
+let viewer: PptxScrollViewer | undefined;
+const onError = vi.fn();
+
+beforeEach(() => {
+  onError.mockReset();
+  container = document.createElement("div");
+  // Slides are 960 by 540 px, as large as they are at zoom 1.
+  container.style.cssText = "position:fixed;inset:0 auto auto 0;width:1100px;height:700px";
+  document.body.append(container);
+});
+
+afterEach(() => {
+  viewer?.destroy();
+  viewer = undefined;
+  expect(container.childElementCount).toBe(0);
+  container.remove();
+  expect(onError).not.toHaveBeenCalled();
+});
+
+async function open(
+  slides: readonly Partial<Slide>[],
+  options: PptxScrollViewerOptions = {},
+): Promise<PptxScrollViewer> {
+  const common = { width: 960, dpr: 1, legacyPpt: slideRecords, onError };
+  viewer = new PptxScrollViewer(container, { ...common, enableTextSelection: true, ...options });
+  await viewer.load(deckOf(slides));
+  return viewer;
+}
+
+const slideNamed = (index: number): Partial<Slide> => ({ elements: [textBox(`Slide ${index}`)] });
+const tenSlides = Array.from({ length: 10 }, (_, index) => slideNamed(index));
+
+/** The texts of the slides that are on the page, from the top. */
+function shownTexts(): string[] {
+  const layers = [...container.querySelectorAll<HTMLElement>("[data-slide-index]")];
+  return layers
+    .sort((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)
+    .map(({ textContent }) => textContent);
+}
+
+test("a deck opens with its first slides, and tells which one is at the top", async () => {
+  const onVisibleSlideChange = vi.fn();
+  await open(tenSlides, { progressiveLayout: true, onVisibleSlideChange });
+  expect(onVisibleSlideChange.mock.calls[0]).toEqual([0, 10, false]);
+  await expect.poll(shownTexts).toEqual(["Slide 0", "Slide 1", "Slide 2"]);
+  viewer!.scrollToSlide(6);
+  await expect.poll(shownTexts).toEqual(["Slide 5", "Slide 6", "Slide 7", "Slide 8"]);
+  await expect.poll(() => onVisibleSlideChange.mock.lastCall).toEqual([6, 10, true]);
+
+  await viewer!.load(deckOf([slideNamed(42)]));
+  expect(shownTexts()).toEqual(["Slide 42"]);
+  expect(onVisibleSlideChange.mock.lastCall).toEqual([0, 1, true]);
+});
+
+test("hidden slides can be left out, and the reader stays where they were", async () => {
+  await open(tenSlides.map((slide, index) => ({ ...slide, hidden: index === 2 || index === 5 })));
+  const top = () => {
+    const slide = container.querySelector(`[data-slide-index="${viewer!.topVisibleSlide}"]`)!;
+    return Math.round(slide.getBoundingClientRect().top);
+  };
+  viewer!.scrollToSlide(4);
+  const scrollHost =
+    container.querySelector<HTMLElement>("[data-slide-index]")!.offsetParent!.parentElement!;
+  scrollHost.scrollTop += 100;
+  await expect.poll(top).toBe(-100);
+  await viewer!.setHiddenSlideMode("skip");
+  expect(shownTexts()).toEqual(["Slide 3", "Slide 4", "Slide 6", "Slide 7"]);
+  expect([viewer!.topVisibleSlide, top()]).toEqual([4, -100]);
+  expect(viewer!.visibleSlideCount).toBe(8);
+});
+
+test("text is selected as it was written, and links lead where they say", async () => {
+  const link = { kind: "internal", ref: "ppaction://hlinkshowjump?jump=nextslide" } as const;
+  const onSelectionContextChange = vi.fn();
+  await open(
+    [
+      { elements: [textBox("One line\nand another")] },
+      { elements: [textBox("Go on", { hyperlink: link })] },
+      ...tenSlides,
+    ],
+    { onSelectionContextChange },
+  );
+  getSelection()!.selectAllChildren(container.querySelector('[data-slide-index="0"]')!);
+  await expect
+    .poll(() => onSelectionContextChange.mock.lastCall)
+    .toMatchObject([
+      {
+        kind: "text",
+        text: expect.stringMatching(/^One line\nand another\n*$/),
+        places: [{ slideIndex: 0, elementIndex: 0, elementId: "7", origin: "slide" }],
+      },
+    ]);
+  getSelection()!.empty();
+  // It stands on the second slide, whichever is at the top.
+  await userEvent.click(container.querySelector('[data-slide-index="1"] span')!);
+  expect(viewer!.topVisibleSlide).toBe(2);
+});
+
+test("found text is marked, also on slides that were never shown", async () => {
+  await open(tenSlides);
+  const matches = await viewer!.findText("slide 8");
+  expect(matches).toEqual([{ matchIndex: 0, text: "Slide 8", location: { slide: 8 } }]);
+  expect(viewer!.findNext()).toEqual(matches[0]);
+  const mark = () => container.querySelector("[data-overlay=highlight] div div");
+  const written = () => container.querySelector('[data-slide-index="8"] span');
+  await expect.poll(written).not.toBeNull();
+  const [marked, text] = [mark()!, written()!].map((element) => element.getBoundingClientRect());
+  expect(marked!.x).toBeCloseTo(text!.x, 0);
+  expect(marked!.width).toBeCloseTo(text!.width, 0);
+  viewer!.clearFind();
+  expect(mark()).toBeNull();
+});
+
+test("a sound plays where it lies, until its slide has scrolled away", async () => {
+  await open([{ elements: [sound] }, ...tenSlides], { enableMediaPlayback: true });
+  await userEvent.click(container.querySelector("button")!);
+  await expect.poll(() => container.querySelector("audio")?.paused).toBe(false);
+  const player = container.querySelector("audio")!;
+  viewer!.scrollToSlide(9);
+  expect(player.paused).toBe(true);
+  viewer!.scrollToSlide(0);
+  expect(container.querySelector("audio")).toBeNull();
+  expect(container.querySelector("button")).not.toBeNull();
+});
+
+test("a clicked element is outlined where its slide shows it", async () => {
+  await open(tenSlides, { enableElementSelection: true });
+  await userEvent.click(container.querySelector('[data-slide-index="1"] span')!);
+  await expect
+    .poll(() => viewer!.getSelectionContext())
+    .toMatchObject({
+      kind: "element",
+      slideIndex: 1,
+      text: "Slide 1",
+    });
+});

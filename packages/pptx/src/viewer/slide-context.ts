@@ -1,0 +1,148 @@
+// What of a deck the reader has selected: text, or an element that was clicked. Places
+// are EMU from the corner of the slide.
+
+import type { Point } from "@orvane/core/canvas/affine";
+import type { Slide, SlideElement, TextBody } from "@orvane/core/models/slide";
+import type { OutlineRect } from "@orvane/core/viewer/element-layer";
+import type { ElementBounds, PptxPresentation } from "../deck/pptx-presentation.ts";
+import { elementContainsPoint } from "../paint/element-hit.ts";
+import { elementTextBodies } from "../text/slide-equations.ts";
+import type { TableExtents } from "./render-presentation-slide.ts";
+
+export interface SlideElementPlace {
+  readonly slideIndex: number;
+  readonly elementIndex?: number | undefined;
+  readonly elementId?: string | undefined;
+  readonly origin?: Slide["elementSources"][number]["origin"] | undefined;
+}
+
+export interface SlideElementContext extends SlideElementPlace {
+  readonly kind: "element";
+  readonly elementType: SlideElement["type"];
+  readonly bounds: ElementBounds["bounds"];
+  readonly text: string;
+}
+
+export interface SlideTextContext {
+  readonly kind: "text";
+  readonly text: string;
+  /** The elements that the text belongs to, in reading order. */
+  readonly places: readonly SlideElementPlace[];
+}
+
+export type SlideSelectionContext = SlideTextContext | SlideElementContext;
+
+export interface SelectionContextOptions {
+  readonly maxTextCharacters?: number | undefined;
+}
+
+export const maxElementContextCharacters = 4000;
+
+/** The uppermost element at the point. The tolerance is EMU too. */
+export function hitTestSlideElement(
+  presentation: PptxPresentation,
+  slideIndex: number,
+  point: Point,
+  { tolerance = 0, maxTextCharacters }: SelectionContextOptions & { readonly tolerance?: number },
+  tableExtents?: TableExtents,
+): SlideElementContext | undefined {
+  const slide = presentation.slideAt(slideIndex);
+  if (!slide) return undefined;
+  const elementIndex = slide.elements.findLastIndex((element, index) =>
+    elementContainsPoint(element, point, tolerance, tableExtents?.get(index)),
+  );
+  const element = slide.elements[elementIndex];
+  if (!element) return undefined;
+  const { type, id, x, y, width, height, rotation } = element;
+  return {
+    kind: "element",
+    slideIndex,
+    elementIndex,
+    elementId: id,
+    elementType: type,
+    origin: slide.elementSources[elementIndex]?.origin ?? "slide",
+    bounds: { x, y, width, height, rotation },
+    text: elementText(element).slice(0, maxTextCharacters),
+  };
+}
+
+export function elementSelectionContext(
+  context: SlideElementContext,
+  maxTextCharacters?: number,
+): SlideElementContext {
+  return { ...context, text: context.text.slice(0, maxTextCharacters) };
+}
+
+/** Nothing when the element lies on another slide. */
+export function elementOutlineOn(
+  { slideWidth, slideHeight }: PptxPresentation,
+  slideIndex: number,
+  { slideIndex: ownSlide, bounds }: SlideElementContext,
+): OutlineRect | undefined {
+  if (slideIndex !== ownSlide) return undefined;
+  return {
+    x: bounds.x / slideWidth,
+    y: bounds.y / slideHeight,
+    width: bounds.width / slideWidth,
+    height: bounds.height / slideHeight,
+    rotation: bounds.rotation,
+  };
+}
+
+function elementText(element: SlideElement): string {
+  return elementTextBodies(element).map(bodyText).join("\n");
+}
+
+function bodyText({ paragraphs }: TextBody): string {
+  return paragraphs
+    .map(({ runs }) =>
+      runs
+        .map((run) => {
+          if (run.type === "text") return run.text;
+          return run.type === "break" ? "\n" : (run.fallbackText ?? "");
+        })
+        .join(""),
+    )
+    .join("\n");
+}
+
+const surface = '[data-ooxml-selection-surface="pptx"]';
+
+/** Nothing unless the selection lies in the text of slides inside the root. */
+export function readPptxTextSelectionContext(
+  root: HTMLElement,
+  selection: Selection | null,
+  { maxTextCharacters }: SelectionContextOptions = {},
+): SlideTextContext | undefined {
+  const range = selection && selection.rangeCount > 0 && selection.getRangeAt(0);
+  if (!range || range.collapsed) return undefined;
+  const isInside = [range.startContainer, range.endContainer].every((node) => {
+    const layer = (node instanceof Element ? node : node.parentElement)?.closest(surface);
+    return layer && root.contains(layer);
+  });
+  if (!isInside) return undefined;
+
+  const places = new Map<string, SlideElementPlace>();
+  for (const run of root.querySelectorAll<HTMLElement>(`${surface} [data-run-index]`)) {
+    if (!range.intersectsNode(run)) continue;
+    const place = placeOfRun(run);
+    places.set(`${place.slideIndex}/${place.elementIndex}`, place);
+  }
+  const text = selection.toString().slice(0, maxTextCharacters);
+  return { kind: "text", text, places: [...places.values()] };
+}
+
+function placeOfRun(run: HTMLElement): SlideElementPlace {
+  const { shapeId, elementIndex, elementOrigin } = run.dataset;
+  const slideIndex = Number(run.closest<HTMLElement>(surface)?.dataset.slideIndex ?? -1);
+  return {
+    slideIndex,
+    ...(elementIndex !== undefined && { elementIndex: Number(elementIndex) }),
+    elementId: shapeId,
+    ...(isOrigin(elementOrigin) && { origin: elementOrigin }),
+  };
+}
+
+function isOrigin(text: string | undefined): text is NonNullable<SlideElementPlace["origin"]> {
+  return text === "slide" || text === "layout" || text === "master";
+}

@@ -1,0 +1,365 @@
+// The list of slides that a viewer scrolls and zooms. Only what is near the viewport is
+// mounted and painted. Slides that are still being read have their place from the
+// beginning, and appear in it as they come.
+
+import { CanvasSlotRenderer } from "@orvane/core/viewer/canvas-slot-renderer";
+import { createElementLayer } from "@orvane/core/viewer/element-layer";
+import type { ErrorRouter } from "@orvane/core/viewer/error-router";
+import { ViewerLayoutMetrics, type ViewerLayoutOptions } from "@orvane/core/viewer/layout-metrics";
+import { createPageSlot, defaultPageShadow, type PageShadow } from "@orvane/core/viewer/page-slot";
+import { RenderDispatcher } from "@orvane/core/viewer/render-dispatcher";
+import { ScrollViewport } from "@orvane/core/viewer/scroll-viewport";
+import { SlotPool, type WaitList } from "@orvane/core/viewer/slot-pool";
+import { SlotPositioner } from "@orvane/core/viewer/slot-positioner";
+import { type ScrollOptions, ViewportNavigator } from "@orvane/core/viewer/viewport-navigator";
+import { ZoomController } from "@orvane/core/viewer/zoom-controller";
+import type { PptxPresentation } from "../deck/pptx-presentation.ts";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { normalizeSlideDim } from "./hidden-slide-dim.ts";
+import { createSlideLoadingIndicator } from "./loading-indicator.ts";
+import { renderPresentationSlide } from "./render-presentation-slide.ts";
+import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
+import { SlideMedia } from "./slide-media.ts";
+import type { SlideSlot } from "./slide-slot.ts";
+import { SlideStack } from "./slide-stack.ts";
+import type { SlideViewerOptions } from "./viewer-options.ts";
+
+export interface SlideListOptions extends SlideViewerOptions, ViewerLayoutOptions {
+  /** Zooms by the wheel while Ctrl is held; on by default. */
+  readonly enableZoom?: boolean;
+  /** Keeps the zoom relative to the viewer's width; on by default. */
+  readonly refitOnResize?: boolean;
+  readonly background?: string;
+  readonly pageShadow?: PageShadow;
+  /** How many slides beyond the visible ones can be played; 1 by default. */
+  readonly mediaOverscan?: number;
+}
+
+export interface SlideListHooks {
+  readonly errors: ErrorRouter;
+  deck(): PptxPresentation | undefined;
+  /** Whether text is needed besides the text layer. */
+  wantsRuns(): boolean;
+  /** A slide is on the page, with the text that it was painted with if that was wanted. */
+  onPainted(slide: number, slot: SlideSlot, runs: readonly SlideTextRunReport[] | undefined): void;
+  redrawOutline(slide: number, slot: SlideSlot): void;
+  /** After every change of what is in sight. */
+  onMounted(): void;
+}
+
+/** What is at the top of the viewport: a slide, and how much of it has scrolled away. */
+export interface TopAnchor {
+  readonly slide: number;
+  readonly offset: number;
+}
+
+const settleDelayMs = 150;
+
+export class SlideList {
+  readonly shown = new ShownSlides();
+  readonly viewport: ScrollViewport;
+  readonly stack: SlideStack;
+  readonly zoom: ZoomController;
+  readonly #options: SlideListOptions;
+  readonly #hooks: SlideListHooks;
+  readonly #metrics: ViewerLayoutMetrics;
+  readonly #pool: SlotPool<SlideSlot>;
+  readonly #positioner: SlotPositioner<SlideSlot>;
+  readonly #painter: CanvasSlotRenderer<SlideSlot, SlideTextRunReport>;
+  readonly #navigator: ViewportNavigator;
+  #hiddenMode: HiddenSlideMode;
+
+  constructor(container: HTMLElement, options: SlideListOptions, hooks: SlideListHooks) {
+    this.#options = options;
+    this.#hooks = hooks;
+    this.#hiddenMode = options.hiddenSlideMode ?? "show";
+    this.viewport = new ScrollViewport(container, {
+      background: options.background,
+      comments: false,
+      onScroll: () => {
+        if (this.zoom.established) this.#pool.mount(undefined, false);
+      },
+      onOutsideComment: () => {},
+    });
+    const { scrollHost, spacer } = this.viewport;
+    this.#metrics = new ViewerLayoutMetrics({ options, container, scrollHost });
+    const metrics = this.#metrics;
+    const padLeft = () => metrics.horizontalPadding().left;
+    this.stack = new SlideStack({
+      metrics,
+      shown: this.shown,
+      deck: hooks.deck,
+      scale: () => this.zoom.scale,
+    });
+    const { stack } = this;
+
+    this.zoom = new ZoomController({
+      ...stack,
+      scrollHost,
+      spacer,
+      zoomMin: options.zoomMin,
+      zoomMax: options.zoomMax,
+      refitOnResize: options.refitOnResize,
+      baseScale: () => {
+        const { contentWidth } = stack.naturalSize();
+        return contentWidth > 0 ? metrics.fitWidth() / contentWidth : 0;
+      },
+      fitWidthPx: () => metrics.fitWidth(),
+      fitContentSize: () => stack.naturalSize(),
+      padLeft,
+      // All heights follow from the zoom.
+      recomputeHeights: () => {},
+      syncSpacerWidth: () => this.#syncSpacerWidth(),
+      invalidateRender: () => this.#pool.renderEpoch++,
+      preview: () => this.#pool.preview(),
+      scheduleSettle: () => this.#pool.scheduleSettle(settleDelayMs),
+      relayout: () => this.layOut(),
+      mountVisible: () => this.#pool.mount(),
+      onScaleChange: (scale) => options.onScaleChange?.(scale),
+    });
+
+    this.#positioner = new SlotPositioner({
+      syncMargin: () => {},
+      marginExtent: () => 0,
+      marginSide: () => "right",
+      commentsEnabled: () => false,
+      redrawOutline: hooks.redrawOutline,
+      markerLayer: () => undefined,
+      previewMargin: () => {},
+      disposeMargin: () => {},
+      disposeDecoration: () => {},
+    });
+    const position = (slide: number, slot: SlideSlot) =>
+      this.#positioner.position(slide, slot, {
+        top: stack.offset(this.shown.nearestPosition(slide)),
+        width: stack.width(),
+        height: stack.height(),
+        hostWidth: scrollHost.clientWidth,
+        padLeft: padLeft(),
+      });
+
+    this.#pool = new SlotPool({
+      spacer,
+      count: stack.count,
+      range: () => stack.rangeAt(scrollHost.scrollTop, scrollHost.clientHeight, metrics.overscan()),
+      unitAt: (place) => this.shown.slideAt(place),
+      scale: () => this.zoom.scale,
+      syncSpacerWidth: () => this.#syncSpacerWidth(),
+      createSlot: () => this.#createSlot(),
+      attachSlot: (slot) => scrollHost.append(slot.wrapper),
+      resetSlot: (slot) => this.#resetSlot(slot),
+      positionSlot: position,
+      renderSlot: (slide, slot, report) => this.#renderSlot(slide, slot, report),
+      previewSlot: (slide, slot) => {
+        position(slide, slot);
+        this.#positioner.preview(slot, stack.width(), stack.height(), this.zoom.scale);
+      },
+      settleSlot: (slide, slot) => {
+        if (slot.shownSlide === slide) void this.#painter.settle(slide, slot);
+      },
+      awaitInitialRender: (slide) => slide < (hooks.deck()?.availableSlideCount ?? 0),
+      onRange: () => {
+        this.#syncMedia();
+        hooks.onMounted();
+      },
+    });
+
+    this.#painter = this.#createPainter();
+    this.#navigator = new ViewportNavigator({
+      ...stack,
+      scrollHost,
+      spacer,
+      established: () => this.zoom.established,
+      padLeft,
+      marginOrigin: () => 0,
+      mount: () => this.#pool.mount(),
+    });
+    this.zoom.bind(container, options.enableZoom !== false);
+  }
+
+  get slots(): ReadonlyMap<number, SlideSlot> {
+    return this.#pool.slots;
+  }
+
+  get topSlide(): number {
+    return this.shown.slideAt(this.#pool.lastRange?.topIndex ?? 0);
+  }
+
+  get hiddenMode(): HiddenSlideMode {
+    return this.#hiddenMode;
+  }
+
+  /** Collects the paints that it causes, whose failures are then the caller's. */
+  setHiddenMode(mode: HiddenSlideMode, paints: WaitList): void {
+    const anchor = this.#topAnchor();
+    const changesDim = mode === "dim" || this.#hiddenMode === "dim";
+    this.#hiddenMode = mode;
+    const deck = this.#hooks.deck();
+    if (!deck) return;
+    for (const [slide, slot] of this.#pool.slots) {
+      if (changesDim && deck.isHidden(slide)) this.#pool.recycleSlot(slide, slot);
+    }
+    this.layOut(paints, anchor);
+  }
+
+  /** Without an anchor, the list stays scrolled as far as it is. */
+  layOut(paints?: WaitList, anchor?: TopAnchor): void {
+    const deck = this.#hooks.deck();
+    if (!deck) return;
+    this.shown.update(deck, this.#hiddenMode);
+    if (!this.zoom.established && !this.zoom.establishBase()) return;
+    this.#pool.syncSpacer();
+    if (anchor) this.#restore(anchor);
+    this.#pool.mount(paints);
+  }
+
+  /** Looks at the slides that have come since, and shows those that are in sight. */
+  showAvailable(): void {
+    this.refreshPlaces();
+    for (const [slide, slot] of this.#pool.slots) void this.#renderSlot(slide, slot, true);
+    this.#syncMedia();
+  }
+
+  /** Leaves out the hidden slides that were found since; the reader stays where they are. */
+  refreshPlaces(): void {
+    const deck = this.#hooks.deck();
+    const anchor = this.#topAnchor();
+    if (deck && this.shown.update(deck, this.#hiddenMode)) this.layOut(undefined, anchor);
+  }
+
+  goTo(slide: number, backwards: boolean, options?: ScrollOptions): void {
+    this.#navigator.scrollToUnit(this.shown.nearestPosition(slide, backwards), options);
+  }
+
+  /** Lets go of the deck that was shown. */
+  clear(): void {
+    this.shown.forget();
+    for (const [slide, slot] of this.#pool.slots) this.#pool.recycleSlot(slide, slot);
+  }
+
+  destroy(): void {
+    this.#pool.destroy();
+    this.zoom.destroy();
+    this.viewport.destroy();
+  }
+
+  #topAnchor(): TopAnchor | undefined {
+    if (!this.zoom.established || this.stack.count() === 0) return undefined;
+    const { scrollTop } = this.viewport.scrollHost;
+    const position = this.stack.indexAt(scrollTop);
+    return { slide: this.shown.slideAt(position), offset: scrollTop - this.stack.offset(position) };
+  }
+
+  #restore({ slide, offset }: TopAnchor): void {
+    const position = this.shown.nearestPosition(slide);
+    const isStillThere = this.shown.slideAt(position) === slide;
+    // In place of a slide that is gone, the next one shows from its top.
+    this.viewport.scrollHost.scrollTop =
+      this.stack.offset(position) + (isStillThere ? offset : Math.min(offset, 0));
+  }
+
+  #syncSpacerWidth(): void {
+    const { left, right } = this.#metrics.horizontalPadding();
+    this.viewport.spacer.style.width = `${this.stack.width() + left + right}px`;
+  }
+
+  #createSlot(): SlideSlot {
+    const { scrollHost } = this.viewport;
+    const { enableTextSelection = false, enableElementSelection = false } = this.#options;
+    const parts = createPageSlot(scrollHost, enableTextSelection, this.#pageShadow());
+    const { wrapper, canvas } = parts;
+    scrollHost.append(wrapper);
+    return {
+      ...parts,
+      loading: createSlideLoadingIndicator(wrapper),
+      elementLayer: createElementLayer(wrapper, enableElementSelection),
+      commentMargin: undefined,
+      commentDecorationLayer: undefined,
+      commentGeometry: undefined,
+      dispatcher: new RenderDispatcher(canvas, false),
+      renderedScale: -1,
+      shownSlide: -1,
+      media: undefined,
+    };
+  }
+
+  #resetSlot(slot: SlideSlot): void {
+    slot.media?.destroy();
+    slot.media = undefined;
+    slot.dispatcher.destroy();
+    slot.dispatcher = new RenderDispatcher(slot.canvas, false);
+    this.#positioner.reset(slot);
+    slot.loading.setLoading(false);
+    slot.shownSlide = -1;
+    slot.renderedScale = -1;
+    slot.wrapper.remove();
+  }
+
+  #pageShadow(): PageShadow {
+    return this.#options.pageShadow ?? defaultPageShadow;
+  }
+
+  #renderSlot(slide: number, slot: SlideSlot, report: boolean): Promise<void> | undefined {
+    const deck = this.#hooks.deck();
+    if (!deck || slot.shownSlide === slide) return undefined;
+    const isAvailable = slide < deck.availableSlideCount;
+    slot.loading.setLoading(!isAvailable);
+    if (!isAvailable) return undefined;
+    slot.shownSlide = slide;
+    return this.#painter.render(slide, slot, report);
+  }
+
+  #createPainter(): CanvasSlotRenderer<SlideSlot, SlideTextRunReport> {
+    const { errors, deck, wantsRuns, onPainted } = this.#hooks;
+    const { errorPlaceholder, imageResources, hiddenSlideDim } = this.#options;
+    const dim = normalizeSlideDim(hiddenSlideDim);
+    return new CanvasSlotRenderer({
+      slots: () => this.#pool.slots,
+      epoch: () => this.#pool.renderEpoch,
+      scale: () => this.zoom.scale,
+      width: this.stack.width,
+      dpr: () => this.#metrics.dpr(),
+      slotIndex: ({ shownSlide }) => shownSlide,
+      token: () => 0,
+      nextToken: () => 0,
+      shadow: () => this.#pageShadow(),
+      wantRuns: ({ textLayer }) => textLayer !== undefined || wantsRuns(),
+      render: async ({ unit: slide, canvas, width, dpr }, onTextRun) => {
+        const presentation = deck();
+        if (!presentation) return;
+        const isDimmed = this.#hiddenMode === "dim" && presentation.isHidden(slide);
+        await renderPresentationSlide(presentation, canvas, slide, {
+          width,
+          dpr,
+          onTextRun,
+          errorPlaceholder,
+          imageResources,
+          dim: isDimmed ? dim : undefined,
+          onPictureFailure: (error) => errors.report(error),
+        });
+      },
+      commitRuns: (slide, slot, runs) => onPainted(slide, slot, runs),
+      reportError: (error) => errors.report(error),
+    });
+  }
+
+  #syncMedia(): void {
+    const deck = this.#hooks.deck();
+    if (!this.#options.enableMediaPlayback || !deck) return;
+    const { scrollTop, clientHeight } = this.viewport.scrollHost;
+    const { mediaOverscan = 1 } = this.#options;
+    const near = this.stack.rangeAt(scrollTop, clientHeight, mediaOverscan);
+    for (const [slide, slot] of this.#pool.slots) {
+      const position = this.shown.nearestPosition(slide);
+      const isNear = position >= near.start && position <= near.end;
+      if (!isNear) {
+        slot.media?.destroy();
+        slot.media = undefined;
+      } else if (slide < deck.availableSlideCount) {
+        slot.media ??= new SlideMedia(deck, slide, slot.wrapper, (error) =>
+          this.#hooks.errors.report(error),
+        );
+      }
+    }
+  }
+}

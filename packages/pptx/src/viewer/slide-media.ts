@@ -1,0 +1,105 @@
+// Plays the films and sounds of a slide where they lie. The slide is painted with their
+// posters and play buttons; over each lies a real button, which nobody sees, and whose
+// place a player takes once it is pressed.
+
+import type { MediaElement } from "@orvane/core/models/slide";
+import type { PptxPresentation } from "../deck/pptx-presentation.ts";
+import { placeIn } from "./shape-boxes.ts";
+
+export class SlideMedia {
+  readonly #presentation: PptxPresentation;
+  readonly #layer: HTMLElement;
+  readonly #onError: (error: unknown) => void;
+  /** The addresses of the files that are open. */
+  readonly #addresses = new Map<HTMLMediaElement, string>();
+  #isDestroyed = false;
+
+  /** The host has the slide's shape. */
+  constructor(
+    presentation: PptxPresentation,
+    slideIndex: number,
+    host: HTMLElement,
+    onError: (error: unknown) => void,
+  ) {
+    this.#presentation = presentation;
+    this.#onError = onError;
+    this.#layer = host.ownerDocument.createElement("div");
+    this.#layer.style.cssText = "position:absolute;inset:0;overflow:clip;pointer-events:none";
+    for (const element of presentation.slideAt(slideIndex)?.elements ?? []) {
+      if (element.type === "media" && element.mediaPath) this.#offer(element, element.mediaPath);
+    }
+    host.append(this.#layer);
+  }
+
+  destroy(): void {
+    this.#isDestroyed = true;
+    for (const player of [...this.#addresses.keys()]) this.#release(player);
+    this.#layer.remove();
+  }
+
+  #offer(element: MediaElement, path: string): void {
+    const button = this.#layer.ownerDocument.createElement("button");
+    button.type = "button";
+    button.ariaLabel = element.mediaKind === "video" ? "Play video" : "Play audio";
+    button.style.cssText = "background:none;border:0;cursor:pointer";
+    this.#cover(button, element);
+    button.addEventListener("click", () => {
+      button.disabled = true;
+      this.#play(element, path, button).catch((error) => {
+        button.disabled = false;
+        if (!this.#isDestroyed) this.#onError(error);
+      });
+    });
+    this.#layer.append(button);
+  }
+
+  async #play(element: MediaElement, path: string, button: HTMLElement): Promise<void> {
+    const file = await this.#presentation.paintOptions.fetchMedia(path);
+    if (this.#isDestroyed) return;
+    const player = this.#layer.ownerDocument.createElement(element.mediaKind);
+    player.controls = true;
+    if (element.mediaKind === "video") {
+      player.style.background = "#000";
+      this.#cover(player, element);
+    } else {
+      this.#placeBelow(player, element);
+    }
+    const address = URL.createObjectURL(file);
+    this.#addresses.set(player, address);
+    player.src = address;
+    button.replaceWith(player);
+    try {
+      await player.play();
+    } catch (error) {
+      player.replaceWith(button);
+      this.#release(player);
+      throw error;
+    }
+  }
+
+  #cover(element: HTMLElement, { x, y, width, height, rotation }: MediaElement): void {
+    const { slideWidth, slideHeight } = this.#presentation;
+    element.style.position = "absolute";
+    element.style.pointerEvents = "auto";
+    element.style.transform = `rotate(${rotation}deg)`;
+    placeIn(element, slideWidth, slideHeight, x, y, width, height);
+  }
+
+  /** Sounds are icons, too small to hold a player; it stays on the slide all the same. */
+  #placeBelow(player: HTMLElement, { x, y, height }: MediaElement): void {
+    const { slideWidth, slideHeight } = this.#presentation;
+    const left = (x / slideWidth) * 100;
+    const top = ((y + height) / slideHeight) * 100;
+    player.style.cssText =
+      "position:absolute;pointer-events:auto;width:300px;height:54px;" +
+      `left:min(${left}%,100% - 300px);top:min(${top}%,100% - 54px)`;
+  }
+
+  #release(player: HTMLMediaElement): void {
+    player.pause();
+    player.removeAttribute("src");
+    player.load();
+    URL.revokeObjectURL(this.#addresses.get(player)!);
+    this.#addresses.delete(player);
+  }
+}
