@@ -7,6 +7,7 @@ import type { OfficePackage, Relationships } from "../package/office-package.ts"
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { Numberings } from "./lists/numberings.ts";
+import { defaultGeometry, readGeometry } from "./sections.ts";
 import { isSettingOn } from "./settings.ts";
 import { defaultFontSize, type ThemeFonts } from "./styles/font-facts.ts";
 import { TextFormats } from "./styles/run-format.ts";
@@ -18,6 +19,8 @@ export interface StoryPart {
   readonly root: XmlElement;
   readonly relationships: Relationships;
   readonly drawing: DrawingContext;
+  /** Types of older shapes by their identifiers; a later shape may go by an earlier type. */
+  readonly shapeTypes: Map<string, XmlElement>;
 }
 
 export class DocumentFile {
@@ -68,6 +71,13 @@ export class DocumentFile {
     );
   }
 
+  /** Between the margins of the last section's page. */
+  get textWidth(): number {
+    const section = child(child(this.main.root, "w:body"), "w:sectPr");
+    const { pageWidth, marginLeft, marginRight } = { ...defaultGeometry, ...readGeometry(section) };
+    return Math.max(0, pageWidth - marginLeft - marginRight);
+  }
+
   /** The width of a character where a file counts lengths in characters. */
   get characterWidth(): number {
     return this.styles.paragraphStyle(undefined).run.fontSize ?? this.defaultFontSize;
@@ -96,6 +106,7 @@ export class DocumentFile {
       root,
       relationships: this.file.relationshipsOf(part),
       drawing: this.drawingContextOf(part),
+      shapeTypes: new Map(),
     };
   }
 

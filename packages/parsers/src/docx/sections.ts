@@ -23,7 +23,7 @@ import { readSides } from "./styles/borders.ts";
 import { readTextDirection } from "./styles/text-direction.ts";
 import { oneOf, propertyValue, switchOf, twipsAttribute, wholeAttribute } from "./word-values.ts";
 
-const defaultGeometry: PageGeometry = {
+export const defaultGeometry: PageGeometry = {
   pageWidth: 612,
   pageHeight: 792,
   marginTop: 72,
@@ -118,7 +118,7 @@ function readPlacement(properties: XmlElement, context: ColorContext): SectionPl
   };
 }
 
-function readGeometry(properties: XmlElement): Partial<PageGeometry> {
+export function readGeometry(properties: XmlElement | undefined): Partial<PageGeometry> {
   const size = child(properties, "w:pgSz");
   const margins = child(properties, "w:pgMar");
   const stated = {

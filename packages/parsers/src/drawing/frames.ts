@@ -47,12 +47,23 @@ export function groupPlacement(transform: XmlElement | undefined, outer: Placeme
   if (!group) return outer;
   const offset = child(transform, "a:chOff");
   const extent = child(transform, "a:chExt");
-  const [childX, childY] = [
-    emuAttribute(offset, "x") ?? group.x,
-    emuAttribute(offset, "y") ?? group.y,
-  ];
-  const scaleX = group.width / (emuAttribute(extent, "cx") || group.width || 1);
-  const scaleY = group.height / (emuAttribute(extent, "cy") || group.height || 1);
+  const space = {
+    x: emuAttribute(offset, "x") ?? group.x,
+    y: emuAttribute(offset, "y") ?? group.y,
+    width: emuAttribute(extent, "cx") || group.width,
+    height: emuAttribute(extent, "cy") || group.height,
+  };
+  return placementIn(group, space, outer);
+}
+
+/** For members whose coordinates run over `space` while the group fills its frame. */
+export function placementIn(
+  group: Frame,
+  space: Pick<Frame, "x" | "y" | "width" | "height">,
+  outer: Placement,
+): Placement {
+  const scaleX = group.width / (space.width || 1);
+  const scaleY = group.height / (space.height || 1);
   const turn = (group.rotation / 180) * Math.PI;
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
   const isMirrored = group.flipH !== group.flipV;
@@ -62,8 +73,8 @@ export function groupPlacement(transform: XmlElement | undefined, outer: Placeme
     const isSideways = Math.abs((member.rotation % 180) - 90) <= 45;
     const width = member.width * (isSideways ? scaleY : scaleX);
     const height = member.height * (isSideways ? scaleX : scaleY);
-    const right = (member.x + member.width / 2 - childX) * scaleX - group.width / 2;
-    const below = (member.y + member.height / 2 - childY) * scaleY - group.height / 2;
+    const right = (member.x + member.width / 2 - space.x) * scaleX - group.width / 2;
+    const below = (member.y + member.height / 2 - space.y) * scaleY - group.height / 2;
     const [dx, dy] = [group.flipH ? -right : right, group.flipV ? -below : below];
     return outer({
       x: group.x + group.width / 2 + dx * cos - dy * sin - width / 2,

@@ -183,8 +183,8 @@ function unitSink(
   };
 }
 
-/** An elliptical arc as cubic curves of at most a quarter turn each. */
-function emitQuarters(
+/** An elliptical arc as cubic curves of at most a quarter turn each; angles are radians. */
+export function emitQuarters(
   curveTo: PathSink["bezierCurveTo"],
   ellipse: { x: number; y: number; radiusX: number; radiusY: number },
   start: number,

@@ -28,8 +28,11 @@ export function emuPoints(element: XmlElement | undefined, name: string): number
   return pointsOfEmu(emuAttribute(element, name));
 }
 
-/** Of a `wp:anchor`. */
-export function readAnchor(anchor: XmlElement, occurrenceId: string): AnchorAcquisition {
+/** Of a `wp:anchor`; without one, everything is missing or as usual. */
+export function readAnchor(
+  anchor: XmlElement | undefined,
+  occurrenceId: string,
+): AnchorAcquisition {
   const flag = (name: string, missing: boolean) => booleanAttribute(anchor, name) ?? missing;
   const simple = child(anchor, "wp:simplePos");
   const size = child(anchor, "wp:extent");
@@ -136,8 +139,8 @@ function isWrapName(name: string): name is keyof typeof wrapKinds {
   return name in wrapKinds;
 }
 
-function readWrap(anchor: XmlElement): AnchorAcquisition["wrap"] {
-  const element = anchor.children.find(({ name }) => isWrapName(name));
+function readWrap(anchor: XmlElement | undefined): AnchorAcquisition["wrap"] {
+  const element = anchor?.children.find(({ name }) => isWrapName(name));
   const kind = element && isWrapName(element.name) ? wrapKinds[element.name] : "none";
   const distance = (name: string) =>
     Math.max(0, emuPoints(anchor, name) ?? emuPoints(element, name) ?? 0);
@@ -173,7 +176,7 @@ function readPolygon(element: XmlElement | undefined): WrapPolygon | null {
 }
 
 /** Sizes that follow the page; a share of 0 means the stated size. */
-function readRelativeSize(anchor: XmlElement): AnchorAcquisition["relativeSize"] {
+function readRelativeSize(anchor: XmlElement | undefined): AnchorAcquisition["relativeSize"] {
   const share = (name: string, value: string) => {
     const element = child(anchor, name);
     const fraction = Number(child(element, value)?.text) / 100_000;

@@ -2,7 +2,7 @@
 // group becomes one run for each of its members. What cannot be read keeps its place,
 // unless the file stores an older form of the same drawing beside it.
 
-import type { AnchorAcquisition, DrawingBase } from "@orvane/core/models/word-drawings";
+import type { AnchorAcquisition, DrawingBase, ShapeRun } from "@orvane/core/models/word-drawings";
 import type { AnchorHostRun, Revision, Run } from "@orvane/core/models/word-text";
 import { booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
@@ -11,6 +11,7 @@ import type { RunLook } from "../styles/run-look.ts";
 import { readOlderDrawing } from "../vml/older-drawing.ts";
 import { emuPoints, readAnchor } from "./anchor.ts";
 import { type DrawingPlace, type Member, readGraphic } from "./graphic.ts";
+import type { DrawingSize } from "./shape.ts";
 
 /** Of a `w:drawing`, or of the older `w:pict` and `w:object`. */
 export function readDrawingRuns(
@@ -29,9 +30,25 @@ export function readDrawingRuns(
     ? element.fallback?.flatMap((other) => readOlderDrawing(other, place))
     : undefined;
   if (older && older.length > 0) return older;
-  return frame.name === "wp:anchor"
-    ? anchoredRuns(members, readAnchor(frame, nextOccurrence(story)), place)
-    : inlineRuns(members, frame, place);
+  if (frame.name === "wp:anchor") {
+    return anchoredRuns(members, readAnchor(frame, nextOccurrence(story)), place);
+  }
+  const effect = child(frame, "wp:effectExtent");
+  const side = (name: string) => emuPoints(effect, name) ?? 0;
+  const size = sizeOf(child(frame, "wp:extent"));
+  return inlineRuns(
+    members,
+    size,
+    {
+      ...(effect && { inlineEffectExtent: [side("l"), side("t"), side("r"), side("b")] }),
+      __inlineObjectOrigin: "drawingml",
+    },
+    place,
+  );
+}
+
+function sizeOf(extent: XmlElement | undefined): DrawingSize {
+  return { widthPt: emuPoints(extent, "cx") ?? 0, heightPt: emuPoints(extent, "cy") ?? 0 };
 }
 
 export function nextOccurrence(story: Story): string {
@@ -63,47 +80,39 @@ export function anchoredRuns(
   return [host, ...runs];
 }
 
-function inlineRuns(members: readonly Member[], frame: XmlElement, place: DrawingPlace): Run[] {
+/** `stated`: what the drawing itself says about its place in the line. */
+export function inlineRuns(
+  members: readonly Member[],
+  size: DrawingSize,
+  stated: Partial<DrawingBase>,
+  place: DrawingPlace,
+): Run[] {
   const { story, look, revision } = place;
-  const effect = child(frame, "wp:effectExtent");
-  const side = (name: string) => emuPoints(effect, name) ?? 0;
   const base: Partial<DrawingBase> = {
+    ...stated,
     revision,
-    ...(effect && { inlineEffectExtent: [side("l"), side("t"), side("r"), side("b")] }),
     __inlinePosition: look.position || undefined,
     __inlineObjectFontFacts: fontFacts(look, story.document.fonts),
-    __inlineObjectOrigin: "drawingml",
   };
   const [first] = members;
-  const isGroup = members.some((member) => member.frame);
-  if (first && !isGroup) {
+  if (first && !first.frame) {
     const run = { ...first.run, ...base };
     return [run.type === "shape" ? { ...run, inline: true } : run];
   }
-  return inlineGroup(members, frame, base, place);
+  const room: ShapeRun = { type: "shape", ...size, ...base, inline: true, subpaths: [] };
+  return [...anchoredRuns(members, groupAnchor(size, nextOccurrence(story)), place), room];
 }
 
 /**
- * The members of a group share one place in the line. An empty shape takes the room, and
- * the members are anchored to where it begins.
+ * The members of a group share one place in the line: an empty shape takes the room, and
+ * they are anchored to where it begins.
  */
-function inlineGroup(
-  members: readonly Member[],
-  frame: XmlElement,
-  base: Partial<DrawingBase>,
-  place: DrawingPlace,
-): Run[] {
-  const anchor = readAnchor(frame, nextOccurrence(place.story));
-  const { widthPt, heightPt } = anchor.extent;
+function groupAnchor(size: DrawingSize, occurrenceId: string): AnchorAcquisition {
   const start = { relativeFromStatus: "valid", choice: { kind: "offset", valuePt: 0 } } as const;
-  const anchored = anchoredRuns(
-    members,
-    {
-      ...anchor,
-      horizontal: { relativeFrom: "character", ...start },
-      vertical: { relativeFrom: "line", ...start },
-    },
-    place,
-  );
-  return [...anchored, { type: "shape", widthPt, heightPt, ...base, inline: true, subpaths: [] }];
+  return {
+    ...readAnchor(undefined, occurrenceId),
+    horizontal: { relativeFrom: "character", ...start },
+    vertical: { relativeFrom: "line", ...start },
+    extent: { ...size, widthStatus: "valid", heightStatus: "valid" },
+  };
 }

@@ -129,7 +129,7 @@ function sizeOf({ width, height }: Frame): { widthPt: number; heightPt: number }
   return { widthPt: pointsOfEmu(width) ?? 0, heightPt: pointsOfEmu(height) ?? 0 };
 }
 
-function childFrame(frame: Frame): ChildFrame {
+export function childFrame(frame: Frame): ChildFrame {
   return {
     offsetXPt: pointsOfEmu(frame.x) ?? 0,
     offsetYPt: pointsOfEmu(frame.y) ?? 0,

@@ -1,0 +1,140 @@
+import type { Run } from "@orvane/core/models/word-text";
+import { expect, test } from "vitest";
+import { paragraph, paragraphsOf, readDocument, run } from "../document.fixture.ts";
+import { readVmlPath } from "./vml-path.ts";
+
+function runsOf(content: string): readonly Run[] {
+  const parts = {
+    links: ["png image media/image1.png"],
+    files: { "word/media/image1.png": new Uint8Array(4) },
+  };
+  const text = paragraph(`<w:r><w:pict>${content}</w:pict></w:r>`);
+  return paragraphsOf(readDocument(text, parts)).flatMap(({ runs }) => runs);
+}
+
+test("shows watermarks as text along a shape behind the page", () => {
+  const watermark = `<v:shapetype id="_x0000_t136" coordsize="21600,21600" path="m@7,l@8,m@5,21600l@6,21600e">
+      <v:path textpathok="t"/><v:textpath on="t" fitshape="t"/></v:shapetype>
+    <v:shape type="#_x0000_t136" fillcolor="silver" stroked="f" style="position:absolute;margin-left:0;margin-top:0;width:400pt;height:200pt;rotation:315;z-index:-251658240;mso-position-horizontal:center;mso-position-horizontal-relative:margin;mso-position-vertical:center;mso-position-vertical-relative:margin">
+      <v:fill opacity=".5"/><v:textpath string="DRAFT" style="font-family:&quot;Calibri&quot;;font-size:1pt"/></v:shape>`;
+  const [host, shape] = runsOf(watermark);
+  expect(host?.type).toBe("anchorHost");
+  expect(shape).toMatchObject({
+    ...{ type: "shape", widthPt: 400, heightPt: 200, rotation: 315 },
+    ...{ fill: { color: "C0C0C0" }, fillOpacity: 0.5 },
+    textPath: {
+      string: "DRAFT",
+      textPathOk: true,
+      on: true,
+      fitShape: true,
+      fontFamily: "Calibri",
+    },
+    __anchorAcquisition: {
+      behavior: { behindDoc: true, relativeHeight: 251658240 },
+      horizontal: { relativeFrom: "margin", choice: { kind: "align", value: "center" } },
+      vml: true,
+    },
+  });
+  expect(shape).not.toHaveProperty("stroke");
+});
+
+test("puts pictures and their crop into the line, and text boxes beside the text", () => {
+  const picture =
+    '<v:shape style="width:1in;height:36pt"><v:imagedata r:id="png" cropleft="16384f"/></v:shape>';
+  const box = `<v:rect style="position:absolute;margin-left:10pt;left:5pt;width:72;height:48" strokeweight="2pt">
+    <v:textbox inset="0,,1mm" style="mso-fit-shape-to-text:t"><w:txbxContent>${paragraph(run("in"))}</w:txbxContent></v:textbox>
+    <w10:wrap type="square" side="left" anchory="page"/></v:rect>`;
+  const [image, , shape] = runsOf(picture + box);
+  expect(image).toMatchObject({
+    ...{ type: "image", widthPt: 72, heightPt: 36, imagePath: "word/media/image1.png" },
+    srcRect: { l: 0.25, t: 0, r: 0, b: 0 },
+  });
+  expect(shape).toMatchObject({
+    ...{ type: "shape", widthPt: 54, heightPt: 36, stroke: "000000", strokeWidth: 2 },
+    ...{ textInsetL: 0, textInsetT: 3.6, textInsetR: 2.8346, textAutofit: "sp" },
+    textBoxContent: [{ runs: [{ text: "in" }] }],
+    __anchorAcquisition: {
+      horizontal: { relativeFrom: "column", choice: { kind: "offset", valuePt: 15 } },
+      vertical: { relativeFrom: "page" },
+      wrap: { kind: "square", side: "left", distances: { leftPt: 9, topPt: 0 } },
+    },
+  });
+});
+
+test("spreads the members of a group over its frame", () => {
+  const group = `<v:group coordsize="200,100" coordorigin="0,0" style="position:absolute;width:100pt;height:50pt">
+    <v:oval style="left:100;top:0;width:100;height:100"/><v:line from="0,100" to="100,0"/></v:group>`;
+  const frames = runsOf(group).map((member) =>
+    "__anchorAcquisition" in member
+      ? member.__anchorAcquisition?.group?.resolvedChildFrame
+      : undefined,
+  );
+  const plain = { rotationDeg: 0, flipH: false, flipV: false, widthPt: 50, heightPt: 50 };
+  expect(frames).toEqual([
+    undefined,
+    { ...plain, offsetXPt: 50, offsetYPt: 0 },
+    { ...plain, offsetXPt: 0, offsetYPt: 0, flipV: true },
+  ]);
+});
+
+const space = { x: 0, y: 0, width: 100, height: 100 };
+
+test.each([
+  [
+    "missing values",
+    "m,l,100,100,xe",
+    [],
+    [["moveTo", 0, 0], ["lineTo", 0, 1], ["lineTo", 1, 0], ["close"]],
+  ],
+  [
+    "formulas",
+    "m@0,#0l@1@0e",
+    ["val #0", "sum 100 0 @0", "prod 1 2 0"],
+    [
+      ["moveTo", 0.25, 0.25],
+      ["lineTo", 0.75, 0.25],
+    ],
+  ],
+  [
+    "steps",
+    "m10,10r20,0,0,20e",
+    [],
+    [
+      ["moveTo", 0.1, 0.1],
+      ["lineTo", 0.3, 0.1],
+      ["lineTo", 0.3, 0.3],
+    ],
+  ],
+  [
+    "quarters",
+    "m0,50qy50,0e",
+    [],
+    [
+      ["moveTo", 0, 0.5],
+      ["cubicTo", 0.5, 0],
+    ],
+  ],
+  [
+    "half an ellipse",
+    "wr0,0,100,100,0,50,100,50e",
+    [],
+    [
+      ["moveTo", 0, 0.5],
+      ["cubicTo", 0.5, 0],
+      ["cubicTo", 1, 0.5],
+    ],
+  ],
+])("draws %s", (_name, path, formulas, expected) => {
+  const { subpaths } = readVmlPath({ path, formulas, adjustments: [25], space });
+  const points = subpaths
+    .flat()
+    .map((command) =>
+      command.cmd === "close"
+        ? [command.cmd]
+        : [
+            command.cmd,
+            ...[command.x, command.y].map((value) => Math.round(value * 1e6) / 1e6 + 0),
+          ],
+    );
+  expect(points).toEqual(expected);
+});

@@ -1,0 +1,159 @@
+// Shapes, pictures and text boxes of older vector markup.
+
+import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/word-drawings";
+import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
+import type { Story } from "../story.ts";
+import { lengthOf, readStyleText, type StyleText } from "./style-text.ts";
+import {
+  isTrue,
+  readVmlFill,
+  readVmlShadow,
+  readVmlStroke,
+  type VmlSource,
+  vmlAttribute,
+  vmlChild,
+  vmlFraction,
+} from "./vml-look.ts";
+import { readVmlPath, type VmlSpace } from "./vml-path.ts";
+
+export function readVmlShape(
+  source: VmlSource,
+  style: StyleText,
+  size: DrawingSize,
+  story: Story,
+): ImageRun | ShapeRun | UnavailableRun {
+  const { shape } = source;
+  const turn = readVmlTurn(style);
+  const data = child(shape, "v:imagedata");
+  if (data) return readVmlPicture(data, { ...size, ...turn }, story);
+  return {
+    type: "shape",
+    ...size,
+    ...turn,
+    ...readOutline(source),
+    ...readVmlFill(source, story.part.drawing.findPicture),
+    ...readVmlStroke(source),
+    ...readVmlShadow(source),
+    ...readTextPath(source),
+    ...readVmlText(source, style, story),
+  };
+}
+
+function readVmlPicture(
+  data: XmlElement,
+  size: DrawingSize,
+  story: Story,
+): ImageRun | UnavailableRun {
+  const id = attribute(data, "r:id") ?? attribute(data, "o:relid") ?? attribute(data, "r:pict");
+  const picture = story.part.drawing.findPicture(id);
+  if (!picture) return { type: "unavailableDrawing", resourceKind: "image", ...size };
+  const side = (name: string) => vmlFraction(attribute(data, `crop${name}`)) ?? 0;
+  const crop = { l: side("left"), t: side("top"), r: side("right"), b: side("bottom") };
+  const isCropped = Object.values(crop).some((part) => part !== 0);
+  return { type: "image", ...size, ...picture, ...(isCropped && { srcRect: crop }) };
+}
+
+/** Degrees, or 65,536ths of one with "fd" behind them. */
+function readVmlTurn(style: StyleText): Pick<ShapeRun, "rotation" | "flipH" | "flipV"> {
+  const text = style.get("rotation") ?? "0";
+  const angle = (Number.parseFloat(text) || 0) / (text.endsWith("fd") ? 65_536 : 1);
+  const flip = style.get("flip") ?? "";
+  return {
+    rotation: ((angle % 360) + 360) % 360 || undefined,
+    flipH: flip.includes("x") || undefined,
+    flipV: flip.includes("y") || undefined,
+  };
+}
+
+type Outline = Pick<ShapeRun, "presetGeometry" | "adjValues" | "subpaths" | "subpathPaint">;
+
+function readOutline(source: VmlSource): Outline {
+  const { shape } = source;
+  switch (shape.name) {
+    case "v:rect":
+      return { presetGeometry: "rect" };
+    case "v:oval":
+      return { presetGeometry: "ellipse" };
+    case "v:line":
+      return { presetGeometry: "line" };
+    case "v:roundrect": {
+      const share = vmlFraction(attribute(shape, "arcsize")) ?? 0.2;
+      return { presetGeometry: "roundRect", adjValues: [Math.round(100_000 * share)] };
+    }
+  }
+  const path = vmlAttribute(source, "path") ?? attribute(vmlChild(source, "v:path"), "v");
+  if (!path) return { presetGeometry: "rect" };
+  const adjustments = (attribute(source.type, "adj") ?? "").split(",");
+  const own = (attribute(shape, "adj") ?? "").split(",");
+  const outline = readVmlPath({
+    path,
+    formulas: childrenOf(vmlChild(source, "v:formulas"), "v:f").map(
+      (formula) => attribute(formula, "eqn") ?? "",
+    ),
+    adjustments: Array.from(
+      { length: Math.max(adjustments.length, own.length) },
+      (_value, index) => Number(own[index]?.trim() || adjustments[index]) || 0,
+    ),
+    space: vmlSpace(source),
+  });
+  return outline.subpaths.length > 0 ? outline : { presetGeometry: "rect" };
+}
+
+/** The coordinates that a shape's path or a group's members run over. */
+export function vmlSpace(source: VmlSource): VmlSpace {
+  const pair = (name: string) =>
+    (vmlAttribute(source, name) ?? "").split(",").map((value) => Number(value) || 0);
+  const [width = 0, height = 0] = pair("coordsize");
+  const [x = 0, y = 0] = pair("coordorigin");
+  return { x, y, width: width || 1000, height: height || 1000 };
+}
+
+function readTextPath(source: VmlSource): Pick<ShapeRun, "textPath"> {
+  const element = child(source.shape, "v:textpath");
+  const text = attribute(element, "string");
+  if (!text) return {};
+  const typed = child(source.type, "v:textpath");
+  const flag = (name: string) => isTrue(attribute(element, name) ?? attribute(typed, name));
+  const style = readStyleText(attribute(element, "style"));
+  return {
+    textPath: {
+      string: text,
+      textPathOk: isTrue(attribute(vmlChild(source, "v:path"), "textpathok")),
+      on: flag("on"),
+      fitShape: flag("fitshape"),
+      fitPath: flag("fitpath"),
+      trim: flag("trim"),
+      xScale: flag("xscale"),
+      fontSizePt: lengthOf(style.get("font-size")),
+      fontFamily: style.get("font-family")?.replace(/^["']|["']$/g, ""),
+      bold: style.get("font-weight") === "bold" || undefined,
+      italic: style.get("font-style") === "italic" || undefined,
+    },
+  };
+}
+
+const anchors = { middle: "ctr", bottom: "b" } as const;
+
+function readVmlText({ shape }: VmlSource, style: StyleText, story: Story): Partial<ShapeRun> {
+  const box = child(shape, "v:textbox");
+  const content = child(box, "w:txbxContent");
+  const textBoxContent = content && readBoxContent(content, story);
+  if (!textBoxContent) return {};
+  const boxStyle = readStyleText(attribute(box, "style"));
+  const [left, top, right, bottom] = (attribute(box, "inset") ?? "").split(",");
+  const anchor = style.get("v-text-anchor");
+  const isVertical = boxStyle.get("layout-flow")?.startsWith("vertical");
+  const runsUp = boxStyle.get("mso-layout-flow-alt") === "bottom-to-top";
+  return {
+    vmlTextBox: true,
+    textBoxContent,
+    textInsetL: lengthOf(left) ?? 7.2,
+    textInsetT: lengthOf(top) ?? 3.6,
+    textInsetR: lengthOf(right) ?? 7.2,
+    textInsetB: lengthOf(bottom) ?? 3.6,
+    textVert: isVertical ? (runsUp ? "vert270" : "vert") : undefined,
+    textAnchor: anchor === "middle" || anchor === "bottom" ? anchors[anchor] : undefined,
+    textAutofit: isTrue(boxStyle.get("mso-fit-shape-to-text")) ? "sp" : undefined,
+  };
+}
