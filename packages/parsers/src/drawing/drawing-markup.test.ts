@@ -138,6 +138,8 @@ test("puts a line together from the shape and its style", () => {
   });
   const none = { element: child(markup("<a:ln><a:noFill/></a:ln>"), "a:ln")!, context };
   expect(readLine([none, ...sources])).toBeUndefined();
+  const senseless = { element: child(markup('<a:ln><a:miter lim="0"/></a:ln>'), "a:ln")!, context };
+  expect(readLine([senseless, ...sources])).not.toHaveProperty("miterLimit");
 });
 
 test("reads effects in EMU, degrees and fractions", () => {

@@ -65,7 +65,9 @@ function readJoin(line: XmlElement): Pick<Line, "lineJoin" | "miterLimit"> | und
   if (child(line, "a:round")) return { lineJoin: "round" };
   if (child(line, "a:bevel")) return { lineJoin: "bevel" };
   const miter = child(line, "a:miter");
-  return miter && { lineJoin: "miter", miterLimit: fractionAttribute(miter, "lim") };
+  if (!miter) return undefined;
+  const limit = fractionAttribute(miter, "lim") ?? 0;
+  return { lineJoin: "miter", ...(limit > 0 && { miterLimit: limit }) };
 }
 
 function readCap(cap: string | undefined): Line["lineCap"] {

@@ -10,22 +10,21 @@ import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { ChartRenderers } from "./paint-chart.ts";
 import type { TableExtent } from "./paint-table.ts";
 import type { PictureLoaders } from "./picture-places.ts";
+import type { SheetOptions } from "./sheet.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 import type { PictureDecoding } from "./slide-pictures.ts";
 
 type SlideTheme = NonNullable<Slide["theme"]>;
 
 export interface RenderSlideOptions
-  extends PictureLoaders,
+  extends SheetOptions,
+    PictureLoaders,
     Omit<PictureDecoding, "owner">,
     ChartRenderers,
     /** For slides without a theme. */
     SlideTheme,
     Omit<SlidePaintContext, "dpr" | "symbolFaces" | `theme${string}`>,
     Pick<SlidePainting, "tableRowHeightRule" | "tableCellTextColumns"> {
-  /** CSS pixels; without it as wide as the canvas is shown. */
-  readonly width?: number | undefined;
-  readonly dpr?: number | undefined;
   readonly math?: MathRenderer | undefined;
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** The same, once it is resolved. */

@@ -2,7 +2,6 @@
 // and the chart renderer, is made ready first; then the canvas is sized and painted in
 // one go, so that it never shows a slide that is half done or was overtaken.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { beginPaint, type PaintCanvas } from "@orvane/core/canvas/paint-turns";
 import {
   errorPlaceholderToWire,
@@ -10,28 +9,14 @@ import {
   resolveErrorPlaceholderText,
 } from "@orvane/core/errors/placeholder-option";
 import { withImageLease } from "@orvane/core/image/decoded-image-cache";
-import type { Size } from "@orvane/core/image/image-limits";
-import { fitWithinLimits } from "@orvane/core/image/image-targets";
 import { createLazyLoader } from "@orvane/core/lazy-module";
 import type { Slide } from "@orvane/core/models/slide";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
-import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
 import type { SlideTextRunReport } from "./element-text-run.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
-import { prepareSlide } from "./slide-content.ts";
-
-/** The canvas in CSS pixels, and what they are made of. */
-export interface Sheet extends Size {
-  /** Pixels to an EMU. */
-  readonly scale: number;
-  readonly devicePixels: Size;
-  readonly pixelRatio: number;
-}
-
-export type SlidePainter = (context: Context2d) => void;
-
-const defaultWidth = 960;
+import { layOutSheet, openCanvas, type Sheet } from "./sheet.ts";
+import { prepareSlide, type SlidePainter } from "./slide-content.ts";
 
 /** The size of the slide is in EMU. A painting that was overtaken ends without a trace. */
 export async function renderSlide<Canvas extends PaintCanvas>(
@@ -55,33 +40,6 @@ export async function renderSlide<Canvas extends PaintCanvas>(
     options.onPaintComplete?.();
   });
   return canvas;
-}
-
-function layOutSheet(
-  canvas: PaintCanvas,
-  slideWidth: number,
-  slideHeight: number,
-  { width, dpr = defaultDevicePixelRatio() }: RenderSlideOptions,
-): Sheet {
-  const shownWidth = "offsetWidth" in canvas ? canvas.offsetWidth : 0;
-  const wanted = width ?? (shownWidth || defaultWidth);
-  const scale = wanted / slideWidth;
-  const size = { width: Math.round(wanted), height: Math.round(slideHeight * scale) };
-  const devicePixels = fitWithinLimits({ width: size.width * dpr, height: size.height * dpr });
-  return { ...size, scale, devicePixels, pixelRatio: devicePixels.width / size.width };
-}
-
-function openCanvas(canvas: PaintCanvas, { width, devicePixels, pixelRatio }: Sheet): Context2d {
-  canvas.width = devicePixels.width;
-  canvas.height = devicePixels.height;
-  if ("style" in canvas) {
-    canvas.style.width = `${width}px`;
-    canvas.style.display ||= "block";
-  }
-  const context = canvas.getContext("2d") as Context2d | null;
-  if (!context) throw new Error("Could not get 2D context");
-  context.scale(pixelRatio, pixelRatio);
-  return context;
 }
 
 const errorPainter = createLazyLoader(async () => {

@@ -21,9 +21,11 @@ import { paintShape } from "./paint-shape.ts";
 import { paintTable } from "./paint-table.ts";
 import { picturePlaces } from "./picture-places.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
-import type { Sheet, SlidePainter } from "./render-slide.ts";
+import type { Sheet } from "./sheet.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 import { decodePictures, planSlideImageTargets, type SlidePictures } from "./slide-pictures.ts";
+
+export type SlidePainter = (context: Context2d) => void;
 
 type OnTextRun = (run: SlideTextRunReport) => void;
 
