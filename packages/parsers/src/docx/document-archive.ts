@@ -9,6 +9,7 @@ import { OfficePackage } from "../package/office-package.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
+import { writeMarkdown } from "./markdown.ts";
 
 const noUsage: ResourceUsage = {
   archiveEntryCount: 0,
@@ -125,6 +126,15 @@ export class DocumentArchive {
 
   resource_usage(): Uint8Array<ArrayBuffer> {
     return encode(this.opened().file.usage);
+  }
+
+  to_markdown(): string {
+    const document = this.opened();
+    document.file.beginOperation();
+    return this.call("markdown", () => {
+      const reader = new DocumentReader(document);
+      return writeMarkdown(reader.readFrame(), reader.readBody());
+    });
   }
 
   free(): void {

@@ -13,6 +13,7 @@ import { readComments } from "./comments.ts";
 import type { DocumentFile, StoryPart } from "./document-file.ts";
 import { readFontTable } from "./font-table.ts";
 import { readNoteSettings, readNotes } from "./notes.ts";
+import { readPageBackground } from "./page-background.ts";
 import { headerParts, readFinalSection, readSectionBreak, type StoryParts } from "./sections.ts";
 import { hasCompatibility, readSettings } from "./settings.ts";
 import { Story } from "./story.ts";
@@ -67,6 +68,7 @@ export class DocumentReader {
       cjkLanguage: regionOfLanguage(
         document.styles.defaultRun.langEastAsia ?? document.fonts.eastAsiaLanguage,
       ),
+      __pageBackground: readPageBackground(document),
       __noteLayoutSettings: {
         ...readNoteSettings(settings, this.sections),
         ...footnotes.separators,

@@ -8,6 +8,7 @@ import type {
   TableElement,
   TextBody,
 } from "@orvane/core/models/slide";
+import { escapeMarkdown, markdownLink, markdownTable } from "../markdown/markdown-text.ts";
 import type { DeckFile } from "./deck-file.ts";
 import { readSlide } from "./slide.ts";
 
@@ -58,8 +59,8 @@ function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
       switch (run.type) {
         case "text":
           return run.hyperlink?.kind === "external"
-            ? `[${escapeText(run.text)}](<${run.hyperlink.url}>)`
-            : escapeText(run.text);
+            ? markdownLink(run.text, run.hyperlink.url)
+            : escapeMarkdown(run.text);
         case "break":
           return lineBreak;
         default:
@@ -69,19 +70,14 @@ function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
     .join("");
 }
 
-function escapeText(text: string): string {
-  return text.replace(/[\\`*_[\]<>|#]/g, "\\$&");
-}
-
 function tableBlock({ rows, cols }: TableElement): string {
-  const lines = rows.map(({ cells }) => {
-    const texts = cells.map(
+  const texts = rows.map(({ cells }) =>
+    cells.map(
       ({ textBody }) =>
         textBody?.paragraphs.map((paragraph) => paragraphText(paragraph, " ")).join(" ") ?? "",
-    );
-    return `| ${texts.join(" | ")} |`;
-  });
-  return [...lines.slice(0, 1), `|${" --- |".repeat(cols.length)}`, ...lines.slice(1)].join("\n");
+    ),
+  );
+  return markdownTable(texts, cols.length);
 }
 
 function quotation(text: string): string {

@@ -2,6 +2,7 @@
 // the shapes that the file stores for them, and embedded objects by their picture.
 
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
+import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readFill } from "../drawing/fills.ts";
 import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
@@ -115,13 +116,7 @@ function readDiagram(
   // A diagram holds no other one, and must not lead back to itself.
   if (!scope.views.includes(view)) return [];
   const { file } = scope.deck;
-  const dataPart = view.relationships.partOf(dataId);
-  const extensions =
-    dataPart === undefined ? undefined : child(file.readXml(dataPart), "dgm:extLst");
-  const drawingId = extensions?.children
-    .map((extension) => attribute(child(extension, "p:dataModelExt"), "relId"))
-    .find((id) => id !== undefined);
-  const part = view.relationships.partOf(drawingId);
+  const part = findDiagramDrawing(file, view.relationships, dataId);
   if (part === undefined) return [];
   const findPicture = pictureFinder(file, part);
   const { theme, colorMap, findThemePicture } = view.context;

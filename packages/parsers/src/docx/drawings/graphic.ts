@@ -23,6 +23,7 @@ import { child, descendant, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import type { RunLook } from "../styles/run-look.ts";
 import { pointsOfEmu } from "./anchor.ts";
+import { readDiagram } from "./diagram.ts";
 import { readPicture } from "./picture.ts";
 import { readShape } from "./shape.ts";
 
@@ -73,9 +74,12 @@ export function readGraphic(drawing: XmlElement, place: DrawingPlace): Member[] 
       };
       return [{ run: shape, frame: childFrame(whole) }, ...members];
     }
-    default:
-      return [{ run: readContent(content, whole, place) }];
+    case "dgm:relIds": {
+      const members = readDiagram(content, place.story);
+      if (members.length > 0) return members;
+    }
   }
+  return [{ run: readContent(content, whole, place) }];
 }
 
 /** Groups are laid out in a space of their own and then stretched to the drawing's size. */

@@ -30,6 +30,11 @@ export class ParagraphContent {
   /** Where among the marks each field begins. */
   private readonly begins = new Map<OpenField, number>();
 
+  add(runs: readonly Run[]): void {
+    // Not by spreading: a drawing may have more members than a call takes arguments.
+    for (const run of runs) this.runs.push(run);
+  }
+
   markComment(id: string, kind: CommentMark["kind"]): void {
     this.commentMarks.push({ id, kind, runIndex: this.runs.length });
   }

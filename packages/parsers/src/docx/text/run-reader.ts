@@ -149,13 +149,13 @@ class RunReader {
         return;
       case "w:ruby":
         this.flush();
-        this.content.runs.push(...readRuby(element, this.place, this.setting));
+        this.content.add(readRuby(element, this.place, this.setting));
         return;
       case "w:drawing":
       case "w:pict":
       case "w:object":
         this.flush();
-        this.content.runs.push(...readDrawingRuns(element, this.story, this.look, revision));
+        this.content.add(readDrawingRuns(element, this.story, this.look, revision));
         return;
     }
   }

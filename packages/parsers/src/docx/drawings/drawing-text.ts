@@ -1,0 +1,82 @@
+// Text that is written in the markup of drawings, as the shapes of diagrams have it,
+// turned into paragraphs like those of any text box.
+
+import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
+import { colorHex, readColor } from "../../drawing/colours.ts";
+import type { DrawingContext } from "../../drawing/drawing-context.ts";
+import { fractionAttribute } from "../../drawing/measures.ts";
+import { resolveTypeface } from "../../drawing/theme.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../../xml/xml-element.ts";
+import { roundPoints } from "../word-values.ts";
+import { emuPoints } from "./anchor.ts";
+
+const defaultSize = 18;
+
+const alignments: Readonly<Record<string, Paragraph["alignment"]>> = {
+  ctr: "center",
+  r: "right",
+  just: "both",
+  dist: "distribute",
+};
+
+/** Of a text body; `color` is what the shape's style gives to letters. */
+export function readDrawingText(
+  body: XmlElement,
+  context: DrawingContext,
+  color: string | undefined,
+): Paragraph[] {
+  return childrenOf(body, "a:p").map((paragraph) => {
+    const properties = child(paragraph, "a:pPr");
+    const spacing = fractionAttribute(child(child(properties, "a:lnSpc"), "a:spcPct"), "val");
+    const after = numberAttribute(child(child(properties, "a:spcAft"), "a:spcPts"), "val");
+    const bullet = attribute(child(properties, "a:buChar"), "char");
+    const letters = (element: XmlElement) => textFormat(element, context, color);
+    const mark = letters(child(paragraph, "a:endParaRPr") ?? paragraph);
+    return {
+      type: "paragraph",
+      runs: paragraph.children.flatMap((element): Paragraph["runs"] => {
+        if (element.name === "a:br") return [{ type: "break", breakType: "line" }];
+        const text = child(element, "a:t")?.text;
+        if (!text) return [];
+        return [{ type: "text", text, ...letters(child(element, "a:rPr") ?? element) }];
+      }),
+      defaultFontSize: mark.fontSize,
+      paragraphMarkFontFacts: { fontSize: mark.fontSize, fontFamily: mark.fontFamily },
+      alignment: alignments[attribute(properties, "algn") ?? ""],
+      indentLeft: emuPoints(properties, "marL"),
+      indentFirst: emuPoints(properties, "indent"),
+      spaceAfter: after === undefined ? undefined : after / 100,
+      lineSpacing:
+        spacing === undefined ? undefined : { rule: "auto", value: roundPoints(spacing) },
+      ...(bullet !== undefined && { numbering: { text: bullet } }),
+    };
+  });
+}
+
+type Format = Omit<TextRun, "type" | "text">;
+
+function textFormat(
+  properties: XmlElement,
+  context: DrawingContext,
+  inherited: string | undefined,
+): Format {
+  const size = numberAttribute(properties, "sz");
+  const own = readColor(child(properties, "a:solidFill"), context);
+  const typeface = (name: string, missing: string) =>
+    resolveTypeface(context.theme, attribute(child(properties, name), "typeface") ?? missing);
+  return {
+    fontSize: size === undefined ? defaultSize : size / 100,
+    fontFamily: typeface("a:latin", "+mn-lt"),
+    fontFamilyEastAsia: typeface("a:ea", "+mn-ea"),
+    bold: booleanAttribute(properties, "b") || undefined,
+    italic: booleanAttribute(properties, "i") || undefined,
+    color: own ? colorHex(own) : inherited,
+  };
+}

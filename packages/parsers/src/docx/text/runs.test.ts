@@ -1,0 +1,172 @@
+import type { Run } from "@orvane/core/models/word-text";
+import { expect, test } from "vitest";
+import {
+  type DocumentParts,
+  documentFile,
+  open,
+  paragraph,
+  paragraphsOf,
+  readDocument,
+  run,
+  style,
+  textOf,
+} from "../document.fixture.ts";
+
+function runsOf(content: string, parts?: DocumentParts): readonly Run[] {
+  return paragraphsOf(readDocument(paragraph(content), parts)).flatMap(({ runs }) => runs);
+}
+
+const mark = (type: string, rest = "") =>
+  `<w:r><w:fldChar w:fldCharType="${type}">${rest}</w:fldChar></w:r>`;
+const field = (code: string, result: string) =>
+  `${mark("begin")}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark("separate")}${result}${mark("end")}`;
+
+test.each<[name: string, content: string, expected: readonly object[]]>([
+  [
+    "a field of one look as one run",
+    field("PAGE \\* MERGEFORMAT", run("1") + run("2")),
+    [{ type: "field", fieldType: "page", instruction: "PAGE \\* MERGEFORMAT", fallbackText: "12" }],
+  ],
+  [
+    "a simple field",
+    `<w:fldSimple w:instr="NUMPAGES">${run("9")}</w:fldSimple>`,
+    [{ type: "field", fieldType: "numPages", fallbackText: "9" }],
+  ],
+  [
+    "a page number without a stored result",
+    `${mark("begin")}<w:r><w:instrText>PAGE</w:instrText></w:r>${mark("end")}`,
+    [{ type: "field", fieldType: "page", fallbackText: "" }],
+  ],
+  [
+    "a result of several looks as its own text",
+    field("REF there \\h", run("a") + run("b", "<w:b/>")),
+    [
+      { type: "text", text: "a", isLink: true, hyperlinkAnchor: "there" },
+      { type: "text", text: "b", bold: true },
+    ],
+  ],
+  [
+    "a link that a field makes",
+    field('HYPERLINK "https://example.org/a b" \\l "top"', run("go")),
+    [{ text: "go", isLink: true, hyperlink: "https://example.org/a b", hyperlinkAnchor: "top" }],
+  ],
+  [
+    "the inner one of nested fields",
+    field('HYPERLINK \\l "one"', run("One\t") + field("PAGEREF one", run("4"))),
+    [{ text: "One\t" }, { type: "field", fieldType: "pageRef", fallbackText: "4", isLink: true }],
+  ],
+  [
+    "nothing of a field inside an instruction",
+    `${mark("begin")}<w:r><w:instrText>IF </w:instrText></w:r>${field("PAGE", run("1"))}${mark("separate")}${run("yes")}${mark("end")}`,
+    [{ type: "field", fieldType: "if", instruction: "IF 1", fallbackText: "yes" }],
+  ],
+  [
+    "a box that is ticked",
+    `${mark("begin", "<w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData>")}<w:r><w:instrText>FORMCHECKBOX</w:instrText></w:r>${mark("end")}`,
+    [{ type: "text", text: "☒" }],
+  ],
+])("delivers %s", (_name, content, expected) => {
+  const runs = runsOf(content);
+  expect(runs).toMatchObject(expected);
+  expect(runs).toHaveLength(expected.length);
+});
+
+test("marks where fields begin and end that stay as they are written", () => {
+  const [first, second] = paragraphsOf(
+    readDocument(
+      paragraph(
+        `${mark("begin")}<w:r><w:instrText>TOC \\o</w:instrText></w:r>${mark("separate")}${run("One")}`,
+      ) + paragraph(run("Two") + mark("end")),
+    ),
+  );
+  const marks = [first, second].map((one) =>
+    one?.__complexFieldBoundaries?.map(({ boundary, runIndex, fieldType }) => [
+      boundary,
+      runIndex,
+      fieldType,
+    ]),
+  );
+  expect(marks).toEqual([
+    [
+      ["begin", 0, "toc"],
+      ["separate", 0, "toc"],
+    ],
+    [["end", 1, "toc"]],
+  ]);
+});
+
+test("tells apart what stands between letters", () => {
+  const content = `<w:r><w:t xml:space="preserve">a </w:t><w:tab/><w:t> b</w:t><w:noBreakHyphen/><w:softHyphen/>
+    <w:br/><w:sym w:font="Wingdings" w:char="F04A"/><w:ptab w:alignment="right" w:relativeTo="margin" w:leader="dot"/></w:r>`;
+  expect(runsOf(content)).toMatchObject([
+    { text: "a \tb-", __noBreakHyphenOffsets: [5] },
+    { text: "", __optionalHyphen: true },
+    { type: "break", breakType: "line" },
+    { text: "\uf04a", fontFamily: "Wingdings" },
+    { type: "ptab", alignment: "right", relativeTo: "margin", leader: "dot" },
+  ]);
+});
+
+test("names who changed what, and leaves out hidden text", () => {
+  const content = `<w:ins w:author="Ann" w:date="2024-01-02T03:04:05Z">${run("new")}</w:ins>
+    <w:del w:author="Bob"><w:r><w:delText>old</w:delText></w:r></w:del>${run("secret", "<w:vanish/>")}`;
+  expect(runsOf(content)).toMatchObject([
+    { text: "new", revision: { kind: "insertion", author: "Ann", date: "2024-01-02T03:04:05Z" } },
+    { text: "old", revision: { kind: "deletion", author: "Bob" } },
+  ]);
+});
+
+test("puts guide text over the first run of its base", () => {
+  const ruby = `<w:r><w:ruby><w:rubyPr><w:rubyAlign w:val="center"/><w:hps w:val="10"/><w:hpsRaise w:val="18"/></w:rubyPr>
+    <w:rt>${run("かん")}</w:rt><w:rubyBase>${run("漢")}${run("字")}</w:rubyBase></w:ruby></w:r>`;
+  expect(runsOf(ruby)).toMatchObject([
+    { text: "漢", ruby: { text: "かん", fontSizePt: 5, hpsRaisePt: 9, align: "center" } },
+    { text: "字", __rubyBaseContinuation: true },
+  ]);
+});
+
+test("reads equations in the line and on lines of their own", () => {
+  const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
+  const display = `<m:oMathPara><m:oMathParaPr><m:jc m:val="left"/></m:oMathParaPr>${equation}</m:oMathPara>`;
+  expect(runsOf(equation + display)).toMatchObject([
+    { type: "math", display: false, nodes: [{ kind: "run", text: "x" }] },
+    { type: "math", display: true, jc: "left" },
+  ]);
+});
+
+test("writes a document as Markdown", () => {
+  const numbering = `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
+    <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`;
+  const cell = (text: string) => `<w:tc>${paragraph(run(text))}</w:tc>`;
+  const body =
+    paragraph(run("Plan *A*"), '<w:pStyle w:val="Heading2"/>') +
+    paragraph(run("First"), '<w:numPr><w:numId w:val="1"/></w:numPr>') +
+    paragraph(
+      `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r><w:del><w:r><w:delText>gone</w:delText></w:r></w:del>`,
+    ) +
+    `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("c")}${cell("d")}</w:tr></w:tbl>`;
+  const footnotes = `<w:footnote w:id="3">${paragraph(run("Because"))}</w:footnote>`;
+  const file = documentFile(body, { styles: style("Heading2", ""), numbering, footnotes });
+  expect(open(file).to_markdown()).toBe(`## Plan \\*A\\*
+
+- 1. First
+
+Why[^3]
+
+| a | b |
+| --- | --- |
+| c | d |
+
+[^3]: Because
+`);
+});
+
+test("counts the marks of notes and keeps those that an author chose", () => {
+  const reference = (attributes: string) => `<w:r><w:footnoteReference ${attributes}/></w:r>`;
+  const custom = reference('w:id="2" w:customMarkFollows="1"') + run("*");
+  const [text] = paragraphsOf(
+    readDocument(paragraph(reference('w:id="1"') + custom + reference('w:id="3"'))),
+  );
+  expect(text && textOf(text)).toBe("1*2");
+  expect(text?.runs[1]).toMatchObject({ text: "", noteRef: { id: "2", customMarkFollows: true } });
+});
