@@ -14,11 +14,10 @@ import {
   collectChartFillRenderedSizes,
   collectChartImageFillUsages,
 } from "@orvane/core/chart/classic-chart-loader";
-import type { ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { ChartElement } from "@orvane/core/models/slide";
 import { emuPerPoint } from "../text/text-setting.ts";
 import type { ChartRenderers } from "./paint-chart.ts";
-import type { PictureLoaders } from "./picture-places.ts";
+import { type PictureLoaders, sourceOf } from "./picture-places.ts";
 import { frameOf } from "./slide-painting.ts";
 import {
   decodePictures,
@@ -57,10 +56,6 @@ export function chartPicturePlaces(
       },
     ];
   });
-}
-
-function sourceOf({ imagePath, mimeType, svgImagePath, srcRect }: ImageFill) {
-  return { path: imagePath, mimeType, svgImagePath, srcRect };
 }
 
 /** `pictures` are those that are there already. */

@@ -132,7 +132,12 @@ function picturePlace(
   };
 }
 
-function sourceOf({ imagePath, mimeType, svgImagePath, srcRect }: ImageFill | PictureElement) {
+export function sourceOf({
+  imagePath,
+  mimeType,
+  svgImagePath,
+  srcRect,
+}: ImageFill | PictureElement) {
   return { path: imagePath, mimeType, svgImagePath, srcRect };
 }
 

@@ -1,3 +1,5 @@
+import { testChart } from "@orvane/core/chart/classic/test-chart.fixture";
+import type { ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { expect, test, vi } from "vitest";
 import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
@@ -14,6 +16,9 @@ import {
   twoColourPicture,
 } from "./slide.fixture.ts";
 
+const pictureFill: ImageFill = {
+  ...{ fillType: "image", imagePath: "a.png", mimeType: "image/png" },
+};
 const solid = (color: string) => ({ fillType: "solid", color }) as const;
 const fetchImage = async (path: string) => {
   if (path === "missing.png") throw new Error("not there");
@@ -82,6 +87,17 @@ test("a refused picture is a failure when nobody else is told of it", async () =
   await expect(painting).rejects.toMatchObject({ code: "unsupported-image-effect" });
   expect(colourAt(canvas, 75, 75)).toBe("009");
   expect(onPaintComplete).not.toHaveBeenCalled();
+});
+
+test.each<[string, Partial<ImageFill>, string]>([
+  ["as it is", {}, "900"],
+  ["changed for the size at which it shows", { blipEffects: [{ type: "grayscale" }] }, "222"],
+])("a picture fills a chart %s", async (_name, look, colour) => {
+  const chartFill = { ...pictureFill, ...look };
+  const chart = testChart({ authoredWithoutSeries: true, chartFill });
+  const { type: _type, ...frame } = shapeAt([0, 0, 100, 100]);
+  const at = await paintSlide(slideOf([{ ...frame, type: "chart", chart }]), { fetchImage });
+  expect([at(10, 50), at(90, 50)]).toEqual([colour, expect.not.stringMatching(colour)]);
 });
 
 test("a veil lies over everything", async () => {

@@ -208,9 +208,14 @@ function layCopy(
     });
   if (!copy) return;
   change(copy, seen);
+  context.save();
+  // Without bounds a filter goes over the whole canvas, which takes ten times as long.
+  context.beginPath();
+  context.rect(seen.x, seen.y, seen.w, seen.h);
+  context.clip();
   context.filter = filter;
   context.drawImage(copy.canvas, seen.x, seen.y);
-  context.filter = "none";
+  context.restore();
   releaseSurface(copy);
 }
 

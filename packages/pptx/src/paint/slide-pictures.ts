@@ -115,7 +115,8 @@ export async function decodePictures(
   const pictures = new Map<object | string, SlidePicture>();
   const decode = async (place: PicturePlace) => {
     try {
-      const picture = await decodePicture(place, plan.get(keyOf(place)), decoding);
+      const target = place.target && plan.get(keyOf(place));
+      const picture = await decodePicture(place, target, decoding);
       if (picture) pictures.set(place.shownBy, picture);
     } catch (error) {
       if (isImageFormatUnavailable(error)) {

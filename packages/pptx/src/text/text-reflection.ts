@@ -48,8 +48,13 @@ export function paintRunReflection(
   // The layer lies on the device, from where it goes back into the text's own frame.
   const { a, b, c, d, e, f } = deviceToText;
   context.transform(a, b, c, d, e, f);
+  const { x, y, w, h } = layer.area;
+  // Without bounds a filter goes over the whole canvas, which takes ten times as long.
+  context.beginPath();
+  context.rect(x, y, w, h);
+  context.clip();
   context.filter = blurFilter(blurPx * Math.sqrt(Math.abs(determinant(transform))));
-  context.drawImage(layer.canvas, layer.area.x, layer.area.y);
+  context.drawImage(layer.canvas, x, y);
   context.restore();
   releaseSurface(layer);
 }
