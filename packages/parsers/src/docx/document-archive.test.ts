@@ -159,6 +159,14 @@ test("delivers a long text in pieces, each within its credit", () => {
   expect(archive.document_chunk_done()).toBe(true);
 });
 
+test("shows a text whose comments are damaged, and says so", () => {
+  const { comments, diagnostics, body } = readDocument(paragraph(run("a")), {
+    comments: "<w:comment>",
+  });
+  expect([comments, outline(body)]).toEqual([undefined, ["a"]]);
+  expect(diagnostics).toMatchObject([{ code: "damaged-part", severity: "warning" }]);
+});
+
 const nested = (opening: string, closing: string, depth: number) =>
   opening.repeat(depth) + closing.repeat(depth);
 const fieldMark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;

@@ -4,9 +4,9 @@
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { Block } from "@orvane/core/models/word-document";
-import { callArchive, insufficientCredit } from "../package/archive-call.ts";
+import { callArchive, insufficientCredit, isDamage } from "../package/archive-call.ts";
 import { OfficePackage } from "../package/office-package.ts";
-import { ParserLimitError } from "../package/parser-limits.ts";
+import { NotOoxmlError, ParserLimitError } from "../package/parser-limits.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 import { writeMarkdown } from "./markdown.ts";
@@ -91,7 +91,7 @@ export class DocumentArchive {
       return pieces.next().value;
     } catch (failure) {
       this.cursor = undefined;
-      throw failure;
+      throw isDamage(failure) ? new NotOoxmlError(failure.message) : failure;
     }
   }
 

@@ -5,12 +5,14 @@ import { regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import type {
   Block,
   DocModel,
+  ParserDiagnostic,
   Story as StoryRecord,
   StorySet,
 } from "@orvane/core/models/word-document";
+import { isDamage } from "../package/archive-call.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { readComments } from "./comments.ts";
-import type { DocumentFile, StoryPart } from "./document-file.ts";
+import type { DocumentFile } from "./document-file.ts";
 import { readFontTable } from "./font-table.ts";
 import { readNoteSettings, readNotes } from "./notes.ts";
 import { readPageBackground } from "./page-background.ts";
@@ -28,6 +30,7 @@ export class DocumentReader {
   private readonly headers: readonly StoryParts[];
   private readonly footers: readonly StoryParts[];
   private readonly stories = new Map<string, StoryRecord>();
+  private readonly diagnostics: ParserDiagnostic[] = [];
 
   constructor(private readonly document: DocumentFile) {
     const { main } = document;
@@ -47,8 +50,10 @@ export class DocumentReader {
     const { settings, theme } = document;
     const footnotes = readNotes(document, "footnote", this.document.cascade);
     const endnotes = readNotes(document, "endnote", this.document.cascade);
+    const { diagnostics } = this;
     return {
       body: [],
+      diagnostics,
       section: readFinalSection(
         this.finalSection,
         switchOf(settings, "w:evenAndOddHeaders") ?? false,
@@ -59,8 +64,8 @@ export class DocumentReader {
       footers: this.storySet(this.footers.at(-1)),
       footnotes: footnotes.notes,
       endnotes: endnotes.notes,
-      comments: readComments(document),
-      ...readFontTable(document),
+      comments: this.tolerate(() => readComments(document)),
+      ...this.tolerate(() => readFontTable(document)),
       majorFont: theme.majorFont.latin,
       minorFont: theme.minorFont.latin,
       normalStyleFontSize: document.characterWidth,
@@ -102,13 +107,26 @@ export class DocumentReader {
   /** Sections that share a header each get a copy, since records leave as text. */
   private readStory(part: string): StoryRecord {
     const known = this.stories.get(part) ?? {
-      body: this.readContent(this.document.readStory(part)),
+      body: this.tolerate(() => this.readContent(part)) ?? [],
     };
     this.stories.set(part, known);
     return known;
   }
 
-  private readContent(part: StoryPart, parent = part.root): Block[] {
-    return [...readBlocks(parent, new Story(this.document, part), this.document.cascade)];
+  private readContent(name: string): Block[] {
+    const part = this.document.readStory(name);
+    return [...readBlocks(part.root, new Story(this.document, part), this.document.cascade)];
+  }
+
+  /** What only accompanies the text may be damaged without taking the text along. */
+  private tolerate<Value>(read: () => Value): Value | undefined {
+    try {
+      return read();
+    } catch (failure) {
+      if (!isDamage(failure)) throw failure;
+      const { message } = failure;
+      this.diagnostics.push({ code: "damaged-part", severity: "warning", message });
+      return undefined;
+    }
   }
 }

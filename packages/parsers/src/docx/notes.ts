@@ -89,7 +89,7 @@ function isMarker(run: Run): boolean {
 function isPlainRun(run: Run): boolean {
   if (run.type === "image") return run.anchor !== true;
   if (run.type === "break") return run.breakType === "line";
-  return run.type === "text" || run.type === "field";
+  return run.type === "field" || (run.type === "text" && !run.noteRef);
 }
 
 /** Document-wide, and what single sections state in their place. */

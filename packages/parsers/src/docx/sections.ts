@@ -79,14 +79,12 @@ export function readFinalSection(
 
 function readSharedFields(properties: XmlElement): SharedFields {
   const numbers = child(properties, "w:pgNumType");
+  const [start, fmt] = [wholeAttribute(numbers, "w:start"), attribute(numbers, "w:fmt")];
   const direction = readTextDirection(propertyValue(properties, "w:textDirection"));
   return {
     columns: readColumns(child(properties, "w:cols")),
     textDirection: direction === "lrTb" ? undefined : direction,
-    pageNumType: numbers && {
-      start: wholeAttribute(numbers, "w:start"),
-      fmt: attribute(numbers, "w:fmt"),
-    },
+    ...((start !== undefined || fmt !== undefined) && { pageNumType: { start, fmt } }),
     titlePage: switchOf(properties, "w:titlePg") || undefined,
   };
 }

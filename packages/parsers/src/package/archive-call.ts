@@ -23,6 +23,15 @@ const crashNames: ReadonlySet<string> = new Set([
   "OOMError",
 ]);
 
+/** Whether a file is at fault that cannot be read, rather than one that passes a limit. */
+export function isDamage(failure: unknown): failure is Error {
+  return (
+    failure instanceof Error &&
+    !(failure instanceof ParserLimitError) &&
+    !failure.message.startsWith("OOXML_")
+  );
+}
+
 export function callArchive<Result>(call: ArchiveCall, run: () => Result): Result {
   try {
     return run();

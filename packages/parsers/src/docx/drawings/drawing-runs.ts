@@ -34,13 +34,16 @@ export function readDrawingRuns(
     return anchoredRuns(members, readAnchor(frame, nextOccurrence(story)), place);
   }
   const effect = child(frame, "wp:effectExtent");
-  const side = (name: string) => emuPoints(effect, name) ?? 0;
+  const sides = ["l", "t", "r", "b"].map((name) => emuPoints(effect, name) ?? 0);
+  const [left = 0, top = 0, right = 0, bottom = 0] = sides;
   const size = sizeOf(child(frame, "wp:extent"));
   return inlineRuns(
     members,
     size,
     {
-      ...(effect && { inlineEffectExtent: [side("l"), side("t"), side("r"), side("b")] }),
+      ...(sides.some((side) => side !== 0) && {
+        inlineEffectExtent: [left, top, right, bottom],
+      }),
       __inlineObjectOrigin: "drawingml",
     },
     place,

@@ -53,7 +53,6 @@ export interface ParagraphLook {
   keepNext?: boolean;
   keepLines?: boolean;
   widowControl?: boolean;
-  suppressLineNumbers?: boolean;
   tabs?: readonly StatedTab[];
   snapToGrid?: boolean;
   adjustRightInd?: boolean;
@@ -62,7 +61,6 @@ export interface ParagraphLook {
   kinsoku?: boolean;
   autoSpaceDE?: boolean;
   autoSpaceDN?: boolean;
-  outlineLevel?: number;
   frame?: FramePr;
   shading?: Shading;
   borders?: Partial<Record<BorderSide, Border>>;
@@ -81,7 +79,6 @@ const switches: ReadonlyMap<string, SwitchName> = new Map([
   ["w:keepNext", "keepNext"],
   ["w:keepLines", "keepLines"],
   ["w:widowControl", "widowControl"],
-  ["w:suppressLineNumbers", "suppressLineNumbers"],
   ["w:snapToGrid", "snapToGrid"],
   ["w:adjustRightInd", "adjustRightInd"],
   ["w:overflowPunct", "overflowPunct"],
@@ -136,9 +133,6 @@ function readProperty(look: ParagraphLook, element: XmlElement, context: ColorCo
       break;
     case "w:tabs":
       look.tabs = element.children.flatMap(readTab);
-      break;
-    case "w:outlineLvl":
-      look.outlineLevel = wholeAttribute(element, "w:val");
       break;
     case "w:framePr":
       look.frame = readFrame(element);
@@ -256,7 +250,7 @@ function readFrame(element: XmlElement): FramePr {
   const anchors = ["text", "margin", "page"] as const;
   const dropCap = oneOf(text("dropCap"), ["none", "drop", "margin"]) ?? "none";
   const [x, y] = [length("x"), length("y")];
-  const frame: FramePr = {
+  return {
     framed: dropCap === "none" ? "frame" : "dropCap",
     dropCap,
     lines: wholeAttribute(element, "w:lines"),
@@ -273,7 +267,6 @@ function readFrame(element: XmlElement): FramePr {
     hSpace: length("hSpace"),
     vSpace: length("vSpace"),
   };
-  return frame;
 }
 
 /** The stronger look comes last. */

@@ -96,7 +96,9 @@ function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): Fie
   if (type === "" || plainTextFields.has(type) || !first || texts.length < result.length) {
     return undefined;
   }
-  const isPlain = isComputed || texts.every((run) => hasSameFormat(run, first));
+  // A tab belongs to the line, not to a text that is set as a whole.
+  const hasSameLook = (run: TextRun) => hasSameFormat(run, first) && !run.text.includes("\t");
+  const isPlain = isComputed || texts.every(hasSameLook);
   if (!isPlain || first.noteRef || first.ruby) return undefined;
   const { type: _type, text: _text, __noBreakHyphenOffsets, __optionalHyphen, ...format } = first;
   return {
