@@ -60,7 +60,7 @@ export class TextCascade {
   ): ParagraphLook {
     const { defaultParagraph } = this.styles;
     const { belowNumbering, fromNumbering } = style;
-    const isOwnList = direct.numberingId !== undefined;
+    const isOwnList = direct.numberingId !== undefined || direct.listLevel !== undefined;
     const list = level?.paragraph ?? {};
     const stated = isOwnList
       ? layParagraphs(belowNumbering, fromNumbering, list, direct)

@@ -41,11 +41,29 @@ export function blockElements(parent: XmlElement): XmlElement[] {
   return found;
 }
 
-const marks: ReadonlySet<string> = new Set([
+const markNames: ReadonlySet<string> = new Set([
   "w:bookmarkStart",
   "w:commentRangeStart",
   "w:commentRangeEnd",
 ]);
+
+interface BlockElement {
+  readonly element: XmlElement;
+  /** That stand before it. */
+  readonly marks: readonly XmlElement[];
+}
+
+function withMarks(elements: readonly XmlElement[]): BlockElement[] {
+  const blocks: BlockElement[] = [];
+  let marks: XmlElement[] = [];
+  for (const element of elements) {
+    if (markNames.has(element.name)) marks.push(element);
+    if (element.name !== "w:p" && element.name !== "w:tbl") continue;
+    blocks.push({ element, marks });
+    marks = [];
+  }
+  return blocks;
+}
 
 /** `body` only for the body itself: nowhere else are there sections and pages to break. */
 export function* readBlocks(
@@ -54,28 +72,25 @@ export function* readBlocks(
   cascade: TextCascade,
   body?: BodySetting,
 ): Generator<Block> {
-  const elements = blockElements(parent);
+  const blocks = withMarks(blockElements(parent));
+  const tables: XmlElement[] = [];
   let carried: CarriedContent | undefined;
-  for (let index = 0; index < elements.length; index++) {
-    const element = elements[index];
-    if (!element) continue;
-    if (marks.has(element.name)) story.marksBetween.push(element);
+  for (const [index, { element, marks }] of blocks.entries()) {
+    const next = blocks[index + 1]?.element;
+    for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {
-      const start = index;
-      while (elements[index + 1]?.name === "w:tbl") index++;
-      yield* readTables(elements.slice(start, index + 1), story, cascade);
+      tables.push(element);
+      if (next?.name !== "w:tbl") yield* readTables(tables.splice(0), story, cascade);
+      continue;
     }
-    if (element.name !== "w:p") continue;
-    const paragraph = readParagraph(element, story, cascade, carried);
     const section = body && child(child(element, "w:pPr"), "w:sectPr");
-    const goesOn = paragraph.isMarkHidden && elements[index + 1]?.name === "w:p" && !section;
-    carried = goesOn && hasInk(paragraph.record.runs) ? paragraph : undefined;
-    if (carried) continue;
-    if (!body) yield paragraph.record;
-    else {
-      const isLast = index === elements.length - 1 || elements[index + 1]?.name === "w:sectPr";
-      yield* splitAtBreaks(paragraph.record, body.keepsMarkBehindBreak || isLast);
-    }
+    const paragraph = readParagraph(element, story, cascade, carried);
+    const { record, isMarkHidden } = paragraph;
+    const isCarried = isMarkHidden && next?.name === "w:p" && !section && hasInk(record.runs);
+    carried = isCarried ? paragraph : undefined;
+    if (isCarried) continue;
+    if (body) yield* splitAtBreaks(record, body.keepsMarkBehindBreak || !next);
+    else yield record;
     if (section) yield body.endSection(section);
   }
 }

@@ -57,7 +57,7 @@ export function readParagraph(
   reader.read(element.children, { revision: story.revision });
 
   const base = cascade.run(style, plainRun);
-  const { fontFamily, fontFamilyEastAsia } = fontFacts(base, fonts);
+  const { fontFamily, fontFamilyEastAsia } = story.document.formats.of(base);
   const isMarkHidden = mark.hidden === true;
   const record: Paragraph = {
     type: "paragraph",
@@ -70,7 +70,7 @@ export function readParagraph(
     defaultFontFamilyEastAsia: fontFamilyEastAsia,
     paragraphMarkFontFacts: fontFacts(mark, fonts),
     paragraphMarkColor: plainColor(mark.color),
-    markVanish: isMarkHidden || undefined,
+    markVanish: (isMarkHidden && !hasInk(content.runs)) || undefined,
     ...paragraphFormat(look, story.document.characterWidth),
     numbering,
   };
