@@ -33,7 +33,8 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
   const { run, runIndex, sources, environment } = cut;
   const cutsNumbers =
     isComplexScriptRun(run) && digitsAsArabicNumbers(run.langBidi, run.rtl === true);
-  const cutsWideSpaces = environment.compat.balanceSingleByteDoubleByteWidth;
+  const { useFeLayout, balanceSingleByteDoubleByteWidth: cutsWideSpaces } = environment.compat;
+  const metricEastAsian = (useFeLayout && environment.lineGridActive) || undefined;
   const segments: TextSegment[] = [];
   let before = "";
   let sourceTextOffset = offset;
@@ -55,6 +56,7 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
           sourceRunIndex: runIndex,
           sourceTextSequence: sources,
           sourceTextOffset: sources && sourceTextOffset,
+          metricEastAsian,
           smallCaps: isReduced || undefined,
           digitsAsAN: cutsNumbers || undefined,
           joinPrev: undefined,
