@@ -63,15 +63,13 @@ test("a page that never rests is stopped, and the workbench goes on", async () =
   }
 });
 
-// Models are drawn without a graphics card here, which takes its time.
-test("files open beside their conversation, below the page's menus", {
-  timeout: 150_000,
-}, async () => {
-  const app = await startSignedIn();
+/** The hands of the person who sits before the application. */
+function handsOn(app: Application) {
+  const mouse = (type: string, x: number, y: number, more: object) =>
+    app.protocol("Input.dispatchMouseEvent", { type, x, y, ...more });
   const press = async (x: number, y: number) => {
-    const mouse = { x, y, button: "left", clickCount: 1 };
     for (const type of ["mousePressed", "mouseReleased"])
-      await app.protocol("Input.dispatchMouseEvent", { type, ...mouse });
+      await mouse(type, x, y, { button: "left", clickCount: 1 });
   };
   const middleOf = async (element: string) => {
     await app.until(element);
@@ -79,9 +77,35 @@ test("files open beside their conversation, below the page's menus", {
     const { x, y, width, height } = await app.evaluate<DOMRect>(place);
     return [x + width / 2, y + height / 2] as const;
   };
-  const pressOn = async (element: string) => press(...(await middleOf(element)));
-  const named = (text: string) =>
-    `[...document.querySelectorAll("*")].findLast(({ textContent }) => textContent === "${text}")`;
+  return {
+    press,
+    middleOf,
+    pressOn: async (element: string) => press(...(await middleOf(element))),
+    wheel: (x: number, y: number, deltaY: number) =>
+      mouse("mouseWheel", x, y, { deltaX: 0, deltaY }),
+    /** Waits for a colour on the screen, views included. */
+    async sees(x: number, y: number, isExpected: (red: number, blue: number) => boolean) {
+      const look = async () => {
+        const { data } = (await app.protocol("Page.captureScreenshot")) as { data: string };
+        const color = colorIn(`"data:image/png;base64,${data}"`, x, y);
+        const [red = 0, , blue = 0] = await app.evaluate<number[]>(color);
+        expect([red, blue]).toSatisfy(() => isExpected(red, blue));
+      };
+      await vi.waitFor(look, { timeout: 60_000, interval: 200 });
+    },
+  };
+}
+
+const named = (text: string) =>
+  `[...document.querySelectorAll("*")].findLast(({ textContent }) => textContent === "${text}")`;
+const panel = `document.querySelector("[data-artifact-panel]")`;
+
+// Models are drawn without a graphics card here, which takes its time.
+test("files open beside their conversation, below the page's menus", {
+  timeout: 150_000,
+}, async () => {
+  const app = await startSignedIn();
+  const { press, pressOn, middleOf, sees } = handsOn(app);
   try {
     await pressOn(named("Ines"));
     await pressOn(named("launch-page.html"));
@@ -97,16 +121,27 @@ test("files open beside their conversation, below the page's menus", {
     const card = `document.querySelector("button[title='Open 3D view']")`;
     await app.until(`${card}.querySelector("img")`, 0, 60_000);
     await pressOn(card);
-    const [x, y] = await middleOf(`document.querySelector("[data-artifact-panel]")`);
-    await vi.waitFor(
-      async () => {
-        const { data } = (await app.protocol("Page.captureScreenshot")) as { data: string };
-        const color = colorIn(`"data:image/png;base64,${data}"`, x, y);
-        const [red = 0, , blue = 0] = await app.evaluate<number[]>(color);
-        expect(red - blue, "gold").toBeGreaterThan(60);
-      },
-      { timeout: 60_000, interval: 200 },
-    );
+    const isGold = (red: number, blue: number) => red - blue > 60;
+    await sees(...(await middleOf(panel)), isGold);
+  } finally {
+    await app.discard();
+  }
+});
+
+test("slides that a teammate made open, and scroll", { timeout: 150_000 }, async () => {
+  const app = await startSignedIn();
+  const { pressOn, middleOf, wheel, sees } = handsOn(app);
+  try {
+    const composer = "document.querySelector('textarea[data-composer]')";
+    await pressOn(composer);
+    await app.protocol("Input.insertText", { text: "I need slides" });
+    await pressOn(`document.querySelector("button[aria-label=Send]")`);
+    await pressOn(`document.querySelector("[title='monday-meeting.pptx']")`);
+    const [x] = await middleOf(panel);
+    // The first slide is blue, and the lower half of the second one empty.
+    await sees(x, 200, (red, blue) => blue - red > 60);
+    await wheel(x, 200, 330);
+    await sees(x, 200, (red, blue) => red > 240 && blue > 240);
   } finally {
     await app.discard();
   }

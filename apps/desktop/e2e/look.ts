@@ -29,6 +29,8 @@ const stops: readonly Stop[] = [
   { name: "approval", ask: "Post this to the team", shows: "Always allow" },
   { name: "card", ask: "What if the price changes?", shows: "Go with" },
   { name: "thread-info", press: ["Thread info"], overlay: true },
+  { name: "file", ask: "I need slides", shows: "monday-meeting.pptx" },
+  { name: "slides", press: ["[title='monday-meeting.pptx']"], readyMs: 2000 },
   { name: "group", press: ["Launch week"] },
   { name: "model", press: ["Open 3D view"], readyMs: 4000 },
   { name: "thread", press: ["Close preview", "2 replies"] },

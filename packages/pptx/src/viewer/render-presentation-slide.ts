@@ -27,13 +27,11 @@ export function surfaceTableExtents(canvas: HTMLCanvasElement): TableExtents | u
 }
 
 export async function renderPresentationSlide(
-  presentation: PptxPresentation,
+  { slideWidth, slideHeight, paintOptions }: PptxPresentation,
   canvas: HTMLCanvasElement,
-  slideIndex: number,
+  slide: Slide,
   { onTextRun, ...options }: SlideRenderOptions,
 ): Promise<void> {
-  const { slideWidth, slideHeight, paintOptions } = presentation;
-  const slide = availableSlide(presentation, slideIndex);
   const extents = new Map<number, TableExtent>();
   const painting: RenderSlideOptions = {
     ...paintOptions,
@@ -42,26 +40,4 @@ export async function renderPresentationSlide(
     onPaintComplete: () => extentsOf.set(canvas, extents),
   };
   await renderSlide(canvas, slide, slideWidth, slideHeight, painting, onTextRun);
-}
-
-function availableSlide(presentation: PptxPresentation, index: number): Slide {
-  const slide = presentation.slideAt(index);
-  if (!slide) throw new Error(`Slide ${index + 1} has not been read yet`);
-  return slide;
-}
-
-/** The text of a slide, where it stands when the slide is so many CSS pixels wide. */
-export async function collectSlideRuns(
-  presentation: PptxPresentation,
-  slideIndex: number,
-  width: number,
-): Promise<SlideTextRunReport[]> {
-  const { slideWidth, slideHeight, paintOptions } = presentation;
-  const slide = availableSlide(presentation, slideIndex);
-  const runs: SlideTextRunReport[] = [];
-  // Nobody sees the pictures.
-  const options = { ...paintOptions, fetchImage: undefined, fetchMedia: undefined, width, dpr: 1 };
-  const canvas = new OffscreenCanvas(1, 1);
-  await renderSlide(canvas, slide, slideWidth, slideHeight, options, (run) => runs.push(run));
-  return runs;
 }

@@ -121,12 +121,12 @@ test("found text is marked, also on slides that were never shown", async () => {
 test("a sound plays where it lies, until its slide has scrolled away", async () => {
   await open([{ elements: [sound] }, ...tenSlides], { enableMediaPlayback: true });
   await userEvent.click(container.querySelector("button")!);
-  await expect.poll(() => container.querySelector("audio")?.paused).toBe(false);
-  const player = container.querySelector("audio")!;
+  await expect.poll(() => container.querySelector("video")?.paused).toBe(false);
+  const player = container.querySelector("video")!;
   viewer!.scrollToSlide(9);
   expect(player.paused).toBe(true);
   viewer!.scrollToSlide(0);
-  expect(container.querySelector("audio")).toBeNull();
+  expect(container.querySelector("video")).toBeNull();
   expect(container.querySelector("button")).not.toBeNull();
 });
 

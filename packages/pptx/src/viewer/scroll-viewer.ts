@@ -294,9 +294,8 @@ export class PptxScrollViewer {
   #onPublication({ error }: SlidePublication): void {
     if (error) {
       this.#errors.reportBackground(error, this.#options.onLayoutComplete !== undefined);
-      return;
     }
-    this.#list.showAvailable();
+    this.#list.showAvailable(error);
     this.#publishTopSlide();
   }
 

@@ -6,7 +6,6 @@ import { FindHighlightPainter } from "@orvane/core/viewer/find-highlights";
 import type { FindOptions } from "@orvane/core/viewer/text-matcher";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { collectSlideRuns } from "./render-presentation-slide.ts";
 import { shapeBoxKey } from "./shape-boxes.ts";
 import { buildPptxHighlightLayer, type FindHighlightColors } from "./slide-highlight-layer.ts";
 import type { SlideSlot } from "./slide-slot.ts";
@@ -42,10 +41,8 @@ export class SlideFinder {
     this.#hooks = hooks;
     this.#controller = new FindController({
       count: () => hooks.deck()?.slideCount ?? 0,
-      collectRuns: async (slide) => {
-        const deck = hooks.deck();
-        return deck ? collectSlideRuns(deck, slide, hooks.width()) : [];
-      },
+      collectRuns: async (slide) =>
+        (await hooks.deck()?.collectSlideRuns(slide, hooks.width())) ?? [],
       location: (slide) => ({ slide }),
       includeUnit: hooks.isSearched,
       startsPassage: (previous, run) =>

@@ -2,6 +2,7 @@
 // mounted and painted. Slides that are still being read have their place from the
 // beginning, and appear in it as they come.
 
+import type { Slide } from "@orvane/core/models/slide";
 import { CanvasSlotRenderer } from "@orvane/core/viewer/canvas-slot-renderer";
 import { createElementLayer } from "@orvane/core/viewer/element-layer";
 import type { ErrorRouter } from "@orvane/core/viewer/error-router";
@@ -68,6 +69,8 @@ export class SlideList {
   readonly #painter: CanvasSlotRenderer<SlideSlot, SlideTextRunReport>;
   readonly #navigator: ViewportNavigator;
   #hiddenMode: HiddenSlideMode;
+  /** Why the slides that are still missing will not come. */
+  #readFailure: Error | undefined;
 
   constructor(container: HTMLElement, options: SlideListOptions, hooks: SlideListHooks) {
     this.#options = options;
@@ -213,8 +216,12 @@ export class SlideList {
     this.#pool.mount(paints);
   }
 
-  /** Looks at the slides that have come since, and shows those that are in sight. */
-  showAvailable(): void {
+  /**
+   * Looks at the slides that have come since, and shows those that are in sight. With a
+   * failure no more will come, and all that are missing say why.
+   */
+  showAvailable(failure?: Error): void {
+    this.#readFailure = failure;
     this.refreshPlaces();
     for (const [slide, slot] of this.#pool.slots) void this.#renderSlot(slide, slot, true);
     this.#syncMedia();
@@ -234,6 +241,7 @@ export class SlideList {
   /** Lets go of the deck that was shown. */
   clear(): void {
     this.shown.forget();
+    this.#readFailure = undefined;
     for (const [slide, slot] of this.#pool.slots) this.#pool.recycleSlot(slide, slot);
   }
 
@@ -302,11 +310,16 @@ export class SlideList {
   #renderSlot(slide: number, slot: SlideSlot, report: boolean): Promise<void> | undefined {
     const deck = this.#hooks.deck();
     if (!deck || slot.shownSlide === slide) return undefined;
-    const isAvailable = slide < deck.availableSlideCount;
-    slot.loading.setLoading(!isAvailable);
-    if (!isAvailable) return undefined;
+    const isComing = slide >= deck.availableSlideCount && !this.#readFailure;
+    slot.loading.setLoading(isComing);
+    if (isComing) return undefined;
     slot.shownSlide = slide;
     return this.#painter.render(slide, slot, report);
+  }
+
+  #missingSlide(index: number): Slide {
+    const parseError = this.#readFailure?.message ?? "";
+    return { index, slideNumber: index + 1, parseError, elements: [], elementSources: [] };
   }
 
   #createPainter(): CanvasSlotRenderer<SlideSlot, SlideTextRunReport> {
@@ -328,7 +341,8 @@ export class SlideList {
         const presentation = deck();
         if (!presentation) return;
         const isDimmed = this.#hiddenMode === "dim" && presentation.isHidden(slide);
-        await renderPresentationSlide(presentation, canvas, slide, {
+        const record = presentation.slideAt(slide) ?? this.#missingSlide(slide);
+        await renderPresentationSlide(presentation, canvas, record, {
           width,
           dpr,
           onTextRun,
@@ -345,21 +359,26 @@ export class SlideList {
 
   #syncMedia(): void {
     const deck = this.#hooks.deck();
-    if (!this.#options.enableMediaPlayback || !deck) return;
+    const { enableMediaPlayback, mediaOverscan = 1 } = this.#options;
+    if (!enableMediaPlayback || !deck) return;
+    const slots = [...this.#pool.slots].filter(([slide]) => hasMedia(deck.slideAt(slide)));
+    if (slots.length === 0) return;
     const { scrollTop, clientHeight } = this.viewport.scrollHost;
-    const { mediaOverscan = 1 } = this.#options;
     const near = this.stack.rangeAt(scrollTop, clientHeight, mediaOverscan);
-    for (const [slide, slot] of this.#pool.slots) {
+    for (const [slide, slot] of slots) {
       const position = this.shown.nearestPosition(slide);
-      const isNear = position >= near.start && position <= near.end;
-      if (!isNear) {
+      if (position < near.start || position > near.end) {
         slot.media?.destroy();
         slot.media = undefined;
-      } else if (slide < deck.availableSlideCount) {
+      } else {
         slot.media ??= new SlideMedia(deck, slide, slot.wrapper, (error) =>
           this.#hooks.errors.report(error),
         );
       }
     }
   }
+}
+
+function hasMedia(slide: Slide | undefined): boolean {
+  return slide?.elements.some(({ type }) => type === "media") ?? false;
 }

@@ -56,31 +56,28 @@ export class SlideMedia {
   async #play(element: MediaElement, path: string, button: HTMLElement): Promise<void> {
     const file = await this.#presentation.paintOptions.fetchMedia(path);
     if (this.#isDestroyed) return;
-    const player = this.#layer.ownerDocument.createElement(element.mediaKind);
-    player.controls = true;
-    if (element.mediaKind === "video") {
-      player.style.background = "#000";
-      this.#cover(player, element);
-    } else {
-      this.#placeBelow(player, element);
-    }
+    const player = this.#layer.ownerDocument.createElement("video");
     const address = URL.createObjectURL(file);
     this.#addresses.set(player, address);
     player.src = address;
-    button.replaceWith(player);
+    player.controls = true;
     try {
       await player.play();
     } catch (error) {
-      player.replaceWith(button);
       this.#release(player);
       throw error;
     }
+    // Only the file tells for sure whether there is anything to see.
+    if (player.videoWidth > 0) this.#cover(player, element);
+    else this.#placeBelow(player, element);
+    button.replaceWith(player);
   }
 
   #cover(element: HTMLElement, { x, y, width, height, rotation }: MediaElement): void {
     const { slideWidth, slideHeight } = this.#presentation;
     element.style.position = "absolute";
     element.style.pointerEvents = "auto";
+    element.style.objectFit = "fill";
     element.style.transform = `rotate(${rotation}deg)`;
     placeIn(element, slideWidth, slideHeight, x, y, width, height);
   }
@@ -99,7 +96,7 @@ export class SlideMedia {
     player.pause();
     player.removeAttribute("src");
     player.load();
-    URL.revokeObjectURL(this.#addresses.get(player)!);
+    URL.revokeObjectURL(this.#addresses.get(player) ?? "");
     this.#addresses.delete(player);
   }
 }
