@@ -1,0 +1,23 @@
+// Reads the part that holds a chart into its record. There are two kinds of parts: that
+// of the older charts, and the newer one for kinds such as histograms and waterfalls.
+
+import type { ChartModel } from "@orvane/core/chart/chart-model";
+import type { DrawingContext } from "../drawing/drawing-context.ts";
+import type { OfficePackage } from "../package/office-package.ts";
+
+/**
+ * `part` is what the relationship of a `c:chart` or `cx:chart` leads to, `host` the context
+ * of the page that shows it. Nothing for a part that is missing or holds no chart.
+ */
+export function readChart(
+  file: OfficePackage,
+  part: string | undefined,
+  host: DrawingContext,
+): ChartModel | undefined {
+  if (part === undefined) return undefined;
+  switch (file.readXml(part).name) {
+    default:
+      void host;
+      return undefined;
+  }
+}
