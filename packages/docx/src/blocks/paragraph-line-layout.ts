@@ -34,6 +34,8 @@ export interface PositionedLine {
   readonly layout: MeasuredLine;
   readonly topYPt: number;
   readonly advancePt: number;
+  /** From the top, where the line's box has a baseline of its own. */
+  readonly baselineOffsetPt?: number;
 }
 
 export interface ParagraphLineLayout {

@@ -2,7 +2,7 @@
 // and for pagination. Points; y grows downwards. Ranges count UTF-16 units of the
 // paragraph's text, in which objects and tabs are one unit long.
 
-import type { Border, FontFacts, PositionTabRun } from "@orvane/core/models/word-text";
+import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
 import type { Rect } from "./float-records.ts";
 import type { FontDecoration, SegmentStyle } from "./segment-records.ts";
 import type {
@@ -233,7 +233,10 @@ export interface RetainedTextSegment extends RetainedText {
   readonly basePaintOps: readonly TextPaintOp[];
   readonly selectedFaceFontBox?: FontBox;
   readonly retainedGeometry?: RetainedTypography;
-  readonly characterGridDeltaPt: number;
+  /** No line could end before it, so nothing opens there. */
+  readonly joinsPrevious?: true;
+  /** One for all pieces of a ruby's base. */
+  readonly rubyCell?: object;
   /** Neither justification nor kashida may widen it. */
   readonly fixedPitch: boolean;
   readonly fitText?: { readonly regionIndex: number; readonly trailingPadPt: number };
@@ -266,14 +269,14 @@ export interface TypographyProbe extends FontBox {
   readonly inkBounds?: InkBounds;
 }
 
-export interface RetainedTabSegment extends Pick<FontFacts, "bold" | "italic"> {
+export interface RetainedTabSegment {
   readonly kind: "tab";
   readonly range: TextRange;
   readonly sourceRunIndex?: number;
   readonly measuredWidthPt: number;
   readonly leader?: PositionTabRun["leader"];
   readonly alignedGapLimitPt?: number;
-  readonly underline?: Pick<RetainedTypography, "base" | "fontRule" | "underline">;
+  readonly retainedGeometry?: RetainedTypography;
   readonly leaderShape?: Omit<PositionedGlyph, "origin"> & { readonly advancePt: number };
 }
 

@@ -268,6 +268,9 @@ export interface TabSegment extends SegmentBase {
   readonly fontSize: number;
   readonly bold?: boolean;
   readonly italic?: boolean;
+  /** Of the run that it stands in, for what is drawn along it. */
+  readonly style?: SegmentStyle;
+  readonly textShapeRequest?: ShapeRequest;
   readonly sourceTextSequence?: readonly SourcePiece[];
   readonly sourceTextOffset?: number;
   /** To a fixed place instead of the next stop. */

@@ -43,6 +43,8 @@ function cutAroundTabs(cut: CutRun, text: string, fitTextRegions: FitTextRegions
         fontSize: cut.format.style.fontSize,
         bold: run.bold,
         italic: run.italic,
+        style: cut.format.style,
+        textShapeRequest: cut.format.request,
         displacedFloatTabFrame: environment.compat.tabDisplacedReadingFrame,
         sourceTextSequence: sources,
         sourceTextOffset: sources && offset,

@@ -1,0 +1,105 @@
+// Underlines of neighbouring items are one line where they look alike and touch, so that
+// it runs through at one height.
+
+import { withWavePath } from "./decoration-lines.ts";
+import type { DecorationLine, RetainedPlacement } from "./placement-records.ts";
+
+interface OpenLine {
+  readonly owner: number;
+  readonly index: number;
+}
+
+/** Rewrites the decorations of the placements, which stand from left to right. */
+export function joinContinuousDecorations(
+  placements: RetainedPlacement[],
+  isOverSide: boolean,
+): void {
+  let open: OpenLine[] = [];
+  for (const [index, placement] of placements.entries()) {
+    const own = decorationsOf(placement);
+    if (!own?.length) {
+      open = [];
+      continue;
+    }
+    const kept: DecorationLine[] = [];
+    const next: OpenLine[] = [];
+    const free = [...open];
+    for (const line of own) {
+      const at = free.findIndex((candidate) => continuesLine(lineAt(placements, candidate), line));
+      const match = free[at];
+      if (match) {
+        free.splice(at, 1);
+        replaceLine(placements, match, joinLines(lineAt(placements, match), line, isOverSide));
+        next.push(match);
+      } else {
+        next.push({ owner: index, index: kept.length });
+        kept.push(line);
+      }
+    }
+    if (kept.length < own.length) setDecorations(placements, index, kept);
+    open = next;
+  }
+}
+
+function decorationsOf(placement: RetainedPlacement): readonly DecorationLine[] | undefined {
+  return placement.kind === "text" || placement.kind === "tab" ? placement.decorations : undefined;
+}
+
+function lineAt(placements: readonly RetainedPlacement[], { owner, index }: OpenLine) {
+  return decorationsOf(placements[owner]!)![index]!;
+}
+
+function replaceLine(placements: RetainedPlacement[], open: OpenLine, line: DecorationLine): void {
+  const lines = decorationsOf(placements[open.owner]!)!;
+  setDecorations(placements, open.owner, lines.with(open.index, line));
+}
+
+function setDecorations(
+  placements: RetainedPlacement[],
+  index: number,
+  decorations: readonly DecorationLine[],
+): void {
+  const placement = placements[index]!;
+  if (placement.kind !== "text" && placement.kind !== "tab") return;
+  placements[index] = { ...placement, decorations };
+}
+
+/** Whether the second underline goes on where the first one ends. */
+export function continuesLine(line: DecorationLine, next: DecorationLine): boolean {
+  return (
+    line.kind === "underline" &&
+    next.kind === "underline" &&
+    line.authoredStyle === next.authoredStyle &&
+    line.style === next.style &&
+    line.color === next.color &&
+    line.widthPt === next.widthPt &&
+    Math.abs(line.to.xPt - next.from.xPt) < 1e-6
+  );
+}
+
+function joinLines(
+  line: DecorationLine,
+  next: DecorationLine,
+  isOverSide: boolean,
+): DecorationLine {
+  const pick = isOverSide ? Math.min : Math.max;
+  const yPt = pick(line.from.yPt, next.from.yPt);
+  const from = { xPt: line.from.xPt, yPt };
+  return withWavePath({ ...line, from, to: { xPt: next.to.xPt, yPt } });
+}
+
+/** To the other side of vertical text. */
+export function mirrorUnderlines(
+  lines: readonly DecorationLine[],
+  axisYPt: number,
+): DecorationLine[] {
+  const mirror = <Place extends { readonly yPt: number }>(place: Place): Place => ({
+    ...place,
+    yPt: 2 * axisYPt - place.yPt,
+  });
+  return lines.map((line) =>
+    line.kind === "underline"
+      ? { ...line, from: mirror(line.from), to: mirror(line.to), path: line.path?.map(mirror) }
+      : line,
+  );
+}

@@ -1,0 +1,189 @@
+// One item of a line in its place: text with its lines, marks and ground, a tab with its
+// leader, an object.
+
+import type { SegmentStretch } from "@orvane/core/text/justification-gaps";
+import { mirrorUnderlines } from "./decoration-joins.ts";
+import { planDecorationLines } from "./decoration-lines.ts";
+import { planEmphasisGlyphs } from "./emphasis-glyphs.ts";
+import type { Rect } from "./float-records.ts";
+import { splitForJustification } from "./justified-text.ts";
+import { planLeaderGlyphs } from "./leader-glyphs.ts";
+import type { LinePlacementRequest, LineToPlace } from "./line-placement.ts";
+import type {
+  DecorationLine,
+  Point,
+  RetainedCluster,
+  RetainedPlacement,
+  RetainedSegment,
+  RetainedTabSegment,
+  RetainedTextSegment,
+  RetainedTypography,
+  TabPlacement,
+  TextPaintOp,
+  TextPlacement,
+} from "./placement-records.ts";
+import type { FontBox } from "./shaping-records.ts";
+import { resolveTextColor } from "./text-colors.ts";
+
+interface TextPlace {
+  readonly xPt: number;
+  readonly stretch?: SegmentStretch;
+  readonly isRtl: boolean;
+}
+
+export function placeText(
+  segment: RetainedTextSegment,
+  { xPt, stretch, isRtl }: TextPlace,
+  { line, exactLineSpacing, underlineOverSide }: LinePlacementRequest,
+): TextPlacement {
+  const {
+    measuredWidthPt,
+    rtl,
+    digitsAsAN,
+    textShapeRequest,
+    basePaintOps,
+    selectedFaceFontBox,
+    retainedGeometry,
+    joinsPrevious,
+    fixedPitch,
+    fitText,
+    autoSpace,
+    leadingSeamPairPt,
+    decorationTerminalAdvancePt,
+    rubyCell,
+    ...text
+  } = segment;
+  const { clusters, paintOps } = splitForJustification(segment, stretch);
+  const trailingPt = stretch?.trailingDelta ?? 0;
+  const advancePt = measuredWidthPt + (stretch?.internalStretch ?? 0);
+  const ownedPt = advancePt + trailingPt;
+  const hiddenPt = isRtl ? trailingBlankPt(segment, clusters) : 0;
+  const origin = { xPt: xPt + hiddenPt, yPt: line.baselinePt };
+  const decorationOrigin = { xPt, yPt: origin.yPt + (paintOps[0]?.offset.yPt ?? 0) };
+  const fontBox = selectedFaceFontBox ?? retainedGeometry?.base;
+  const lineBox = { xPt, yPt: line.topPt, widthPt: ownedPt, heightPt: line.advancePt };
+  const highlightBounds = fontBox ? boxAbout(decorationOrigin, ownedPt, fontBox) : lineBox;
+  const ground = text.highlight ?? text.background;
+  const fillsLine = exactLineSpacing && !text.highlight;
+  return {
+    ...text,
+    origin,
+    bounds: { ...lineBox, widthPt: advancePt },
+    highlightBounds,
+    advancePt,
+    clusters,
+    direction: isRtl ? "rtl" : "ltr",
+    paintOps: isRtl ? paintOps.map(turnRtl) : paintOps,
+    decorations: retainedGeometry
+      ? decorationsOf(retainedGeometry, decorationOrigin, ownedPt, {
+          color: resolveTextColor(text.color),
+          isMirrored: underlineOverSide,
+        })
+      : [],
+    emphasisGlyphs:
+      retainedGeometry?.emphasis &&
+      planEmphasisGlyphs(
+        retainedGeometry.emphasis,
+        { xPt: origin.xPt, yPt: decorationOrigin.yPt },
+        clusters,
+      ),
+    highlightFragments: ground
+      ? [{ rect: fillsLine ? lineBox : highlightBounds, color: ground }]
+      : undefined,
+    ownedTrailingSlackPt: trailingPt || undefined,
+  };
+}
+
+function boxAbout({ xPt, yPt }: Point, widthPt: number, { ascentPt, descentPt }: FontBox): Rect {
+  return { xPt, yPt: yPt - ascentPt, widthPt, heightPt: ascentPt + descentPt };
+}
+
+/** Spaces at the end of right-to-left text stand before it. */
+function trailingBlankPt(
+  { text, range, fitText }: RetainedTextSegment,
+  clusters: readonly RetainedCluster[],
+): number {
+  const visibleEnd = range.start + text.trimEnd().length;
+  if (visibleEnd === range.start) return 0;
+  let widthPt = fitText?.trailingPadPt ?? 0;
+  for (const cluster of clusters) {
+    if (cluster.range.start >= visibleEnd) widthPt += cluster.advancePt;
+  }
+  return widthPt;
+}
+
+function turnRtl(op: TextPaintOp): TextPaintOp {
+  return { ...op, text: op.text.trimEnd() || op.text, direction: "rtl" };
+}
+
+function decorationsOf(
+  geometry: RetainedTypography,
+  origin: Point,
+  advancePt: number,
+  { color, isMirrored }: { readonly color: string; readonly isMirrored: boolean },
+): DecorationLine[] {
+  const lines = planDecorationLines({ ...geometry, origin, advancePt, color });
+  if (!isMirrored) return lines;
+  const { ascentPt, descentPt } = geometry.base;
+  return mirrorUnderlines(lines, origin.yPt + (descentPt - ascentPt) / 2);
+}
+
+export function placeTab(
+  {
+    range,
+    sourceRunIndex,
+    measuredWidthPt,
+    leader,
+    leaderShape,
+    retainedGeometry,
+  }: RetainedTabSegment,
+  xPt: number,
+  { line, underlineOverSide }: LinePlacementRequest,
+): TabPlacement {
+  const bounds = { xPt, yPt: line.topPt, widthPt: measuredWidthPt, heightPt: line.advancePt };
+  const look = { color: "#000000", isMirrored: underlineOverSide };
+  const origin = { xPt, yPt: line.baselinePt };
+  return {
+    kind: "tab",
+    range,
+    sourceRunIndex,
+    bounds,
+    advancePt: measuredWidthPt,
+    leader,
+    leaderGlyphs: leaderShape && planLeaderGlyphs(bounds, line.baselinePt, leaderShape),
+    decorations: retainedGeometry && decorationsOf(retainedGeometry, origin, measuredWidthPt, look),
+  };
+}
+
+type ObjectSegment = Exclude<RetainedSegment, RetainedTextSegment | RetainedTabSegment>;
+
+export function placeObject(
+  segment: ObjectSegment,
+  xPt: number,
+  { topPt, baselinePt, advancePt }: LineToPlace,
+): RetainedPlacement {
+  if (segment.kind === "anchor-host") {
+    const { measuredWidthPt, ...host } = segment;
+    return {
+      ...host,
+      bounds: { xPt, yPt: topPt, widthPt: 0, heightPt: advancePt },
+      baselinePt,
+    };
+  }
+  const {
+    measuredWidthPt,
+    widthPt,
+    heightPt,
+    topOffsetPt,
+    leftOffsetPt = 0,
+    clipToLine,
+    ...object
+  } = segment;
+  const yPt = baselinePt + topOffsetPt;
+  return {
+    ...object,
+    bounds: { xPt: xPt + leftOffsetPt, yPt, widthPt, heightPt },
+    lineClip: clipToLine && { topPt: topPt - yPt, bottomPt: topPt + advancePt - yPt },
+    advancePt: measuredWidthPt,
+  };
+}

@@ -1,0 +1,264 @@
+// From measured lines to lines that stay. Every segment becomes an item with its range in
+// the paragraph's text, and every item gets its place on the line.
+
+import type { ParagraphLineContext } from "../blocks/line-context.ts";
+import type { NumberingMarkerGeometry } from "../blocks/numbering-marker-geometry.ts";
+import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
+import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
+import type { ParagraphLineLayout, PositionedLine } from "../blocks/paragraph-line-layout.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { Rect } from "./float-records.ts";
+import { type LineAxis, lineAxis } from "./line-baselines.ts";
+import { buildLinePlacement, type LinePlacementRequest } from "./line-placement.ts";
+import type { MeasuredLine } from "./line-records.ts";
+import type { RetainedLine, RetainedSegment, RunOccurrences } from "./placement-records.ts";
+import { retainMath, retainPicture, retainTab } from "./retained-objects.ts";
+import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
+import type { TextRange } from "./shaping-records.ts";
+import { createSourceRanges, type SourceRanges } from "./source-ranges.ts";
+import type { ResourceOrientation } from "./text-environment.ts";
+import { acquireVisibleText } from "./visible-text.ts";
+import { mergeWrapFragments } from "./wrap-fragments.ts";
+
+export interface RetainedLinesRequest {
+  readonly measured: ParagraphLineLayout;
+  readonly paragraph: ParagraphAcquisitionInput;
+  readonly paragraphId: string;
+  readonly source: StorySource;
+  readonly context: ParagraphLineContext;
+  readonly environment: LayoutEnvironment;
+  readonly occurrences: RunOccurrences;
+  /** Between the paragraph's indents. */
+  readonly textXPt: number;
+  readonly availableWidthPt: number;
+  /** Absent where the paragraph goes on from an earlier page. */
+  readonly numbering?: NumberingMarkerGeometry;
+  readonly resourceOrientation?: ResourceOrientation;
+  /** Vertical text whose underlines lie on its other side. */
+  readonly underlineOverSide?: boolean;
+}
+
+export function acquireRetainedLines(request: RetainedLinesRequest): readonly RetainedLine[] {
+  const { lines } = request.measured;
+  const ranges = createSourceRanges(request.occurrences);
+  const decimalTabPt = automaticDecimalTab(request);
+  const retained = lines.map((line, index) =>
+    retainLine(request, { line, index, ranges, decimalTabPt }),
+  );
+  return mergeWrapFragments(
+    retained,
+    lines.map(({ layout }) => layout.physicalLineIndex),
+  );
+}
+
+interface LineSource {
+  readonly line: PositionedLine;
+  readonly index: number;
+  readonly ranges: SourceRanges;
+  readonly decimalTabPt: number | undefined;
+}
+
+function retainLine(request: RetainedLinesRequest, source: LineSource): RetainedLine {
+  const { context, measured, paragraph, textXPt, availableWidthPt } = request;
+  const { line, index, ranges, decimalTabPt } = source;
+  const { layout, topYPt, advancePt } = line;
+  const axis = lineAxis(line, request);
+  ranges.startLine();
+  const segments = layout.segments.flatMap((segment) => {
+    const range = ranges.rangeOf(segment);
+    return retainSegment(segment, range, { request, line, axis, ranges }) ?? [];
+  });
+  const lastLayout = measured.lines.at(-1)!.layout;
+  const { compat } = request.environment;
+  const isLastLine = layout.physicalLineIndex === lastLayout.physicalLineIndex;
+  const placed = buildLinePlacement({
+    alignment: paragraph.alignment,
+    stretchLastLine: context.stretchLastLine,
+    endsAtHardBreak: context.endsAtHardBreak,
+    doNotExpandShiftReturn: compat.doNotExpandShiftReturn,
+    lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
+    isLastLine,
+    textXPt,
+    availableWidthPt,
+    baseRtl: context.baseRtl,
+    indentPt: index === 0 ? firstIndent(request, layout) : 0,
+    exactLineSpacing: context.lineSpacing?.rule === "exact",
+    ulTrailSpace: compat.ulTrailSpace,
+    runDirectionUnauthored: false,
+    wordWrap: context.wordWrap,
+    thaiProportionalSpread:
+      paragraph.alignment === "thaiDistribute" &&
+      compat.thaiDistributeProportionalSpread &&
+      !hasCharacterGrid(context),
+    underlineOverSide: request.underlineOverSide ?? false,
+    decimalTabPt,
+    displayMath: displayMathOf(layout, context),
+    line: {
+      range: ranges.lineRange(),
+      topPt: topYPt,
+      baselinePt: axis.baselinePt,
+      advancePt,
+      xOffsetPt: layout.xOffset,
+      availableWidthPt: layout.availWidth,
+      marginExtensionPt: layout.marginExtension,
+      justifiedCompressionPt: layout.justifiedCompressionPt,
+      gapPlan: layout.gapPlan,
+      endsWithBreak: layout.endsWithBreak,
+      segments,
+    },
+  });
+  return {
+    ...placed,
+    gridAfterLeadingPt: gridAfterLeading(line, axis, request),
+    wrapBounds: wrapBoundsOf(source, request),
+  };
+}
+
+function firstIndent({ numbering, context }: RetainedLinesRequest, layout: MeasuredLine): number {
+  if (!numbering) return context.firstIndentPt;
+  return layout.numberingFirstLine?.lineStartOffsetPt ?? numbering.bodyOffsetPt;
+}
+
+function hasCharacterGrid({ grid }: ParagraphLineContext): boolean {
+  return grid.type === "linesAndChars" || grid.type === "snapToChars";
+}
+
+function displayMathOf(
+  { segments }: MeasuredLine,
+  { mathDefJc }: ParagraphLineContext,
+): LinePlacementRequest["displayMath"] {
+  const [only] = segments;
+  if (segments.length !== 1 || only?.kind !== "math" || !only.display) return undefined;
+  return only.jc ?? mathDefJc ?? "centerGroup";
+}
+
+const numberPattern = /^[+\-(]?[\d., ]+\)?%?$/;
+
+/** A number alone in its paragraph goes to a decimal stop without any tab before it. */
+function automaticDecimalTab({
+  paragraph,
+  context,
+  measured,
+}: RetainedLinesRequest): number | undefined {
+  const { tabStops = [] } = paragraph;
+  const first = tabStops.reduce<(typeof tabStops)[number] | undefined>(
+    (least, stop) => (least && least.pos <= stop.pos ? least : stop),
+    undefined,
+  );
+  if (first?.alignment !== "decimal") return undefined;
+  const segments = measured.lines.flatMap(({ layout }) => layout.segments);
+  if (segments.some(({ kind }) => kind === "tab")) return undefined;
+  const text = segments.map((segment) => (segment.kind === "text" ? segment.text : "")).join("");
+  return numberPattern.test(text.trim()) ? first.pos - context.physicalIndentLeftPt : undefined;
+}
+
+interface SegmentSource {
+  readonly request: RetainedLinesRequest;
+  readonly line: PositionedLine;
+  readonly axis: LineAxis;
+  readonly ranges: SourceRanges;
+}
+
+function retainSegment(
+  segment: MeasuredSegment,
+  range: TextRange,
+  { request, line, axis, ranges }: SegmentSource,
+): RetainedSegment | undefined {
+  switch (segment.kind) {
+    case "text":
+      return segment.metricOnly
+        ? anchorHost(segment, range, request)
+        : retainText(segment, range, request, ranges);
+    case "tab":
+      return retainTab(
+        segment,
+        range,
+        ranges.runAt(segment),
+        request.environment.layoutServices.text,
+      );
+    case "picture":
+      return segment.anchor ? undefined : retainPicture(segment, range, { request, line, axis });
+    case "math":
+      return retainMath(segment, range);
+    case "break":
+      return undefined;
+  }
+}
+
+/** What carries an anchor or a note without a mark shows nothing, and still has a place. */
+function anchorHost(
+  { sourceRunIndex = -1 }: TextSegment,
+  { start }: TextRange,
+  { paragraph }: RetainedLinesRequest,
+): RetainedSegment {
+  const run = paragraph.runs[sourceRunIndex];
+  return {
+    kind: "anchor-host",
+    range: { start, end: start },
+    sourceRunIndex,
+    measuredWidthPt: 0,
+    anchorOccurrenceId: run?.type === "anchorHost" ? run.anchorOccurrenceId : undefined,
+    noteReference: run?.type === "text" ? noteOf(run.noteRef) : undefined,
+  };
+}
+
+function noteOf(
+  reference: { readonly kind: "footnote" | "endnote"; readonly id: string } | undefined,
+) {
+  return reference && { kind: reference.kind, id: reference.id };
+}
+
+function retainText(
+  segment: TextSegment,
+  range: TextRange,
+  { paragraph, context, environment }: RetainedLinesRequest,
+  ranges: SourceRanges,
+): RetainedSegment {
+  const run = paragraph.runs[segment.sourceRunIndex ?? -1];
+  const { text, verticalGlyphMeasurement } = environment.layoutServices;
+  return acquireVisibleText(
+    segment,
+    {
+      range,
+      role: run?.type === "field" ? "field-result" : "content",
+      noteReference: run?.type === "text" ? noteOf(run.noteRef) : undefined,
+      sourceRuns: ranges.sourceRuns(segment, range)?.map((source) => {
+        const part = paragraph.runs[source.sourceRunIndex];
+        if (part?.type !== "field") return source;
+        return { ...source, role: "field-result", dependency: part.fieldType };
+      }),
+    },
+    { text, verticalGlyphMeasurement, characterGrid: context.grid },
+  );
+}
+
+/** What a line of a grid has below its text, which the end of a paragraph may give back. */
+function gridAfterLeading(
+  { layout, topYPt, advancePt }: PositionedLine,
+  { baselinePt }: LineAxis,
+  { context, paragraph }: RetainedLinesRequest,
+): number | undefined {
+  const { grid, lineSpacing } = context;
+  if (!grid.linePitchPt) return undefined;
+  const hasBar = paragraph.tabStops?.some(({ alignment }) => alignment === "bar");
+  if (paragraph.shading || paragraph.borders || hasBar) return 0;
+  const singlePt = Math.max(layout.ascent + layout.descent, layout.intendedSingle);
+  const withoutGridPt = singlePt * (lineSpacing?.rule === "auto" ? lineSpacing.value : 1);
+  const belowTextPt = topYPt + advancePt - baselinePt - layout.visibleDescent;
+  return Math.max(0, Math.min((advancePt - withoutGridPt) / 2, belowTextPt));
+}
+
+function wrapBoundsOf(
+  { line: { layout, topYPt, advancePt }, index }: LineSource,
+  { textXPt, availableWidthPt, context }: RetainedLinesRequest,
+): Rect | undefined {
+  const { xOffset, availWidth, numberingFirstLine } = layout;
+  if (availWidth >= availableWidthPt && xOffset === 0) return undefined;
+  const hangPt = index === 0 && !numberingFirstLine ? Math.min(0, context.firstIndentPt) : 0;
+  return {
+    xPt: textXPt + xOffset + hangPt,
+    yPt: topYPt,
+    widthPt: availWidth - hangPt,
+    heightPt: advancePt,
+  };
+}

@@ -1,0 +1,156 @@
+// Spaces at the end of a line take no part in its alignment: they hang beyond its edge,
+// and nothing is drawn under or behind them.
+
+import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
+import { withWavePath } from "./decoration-lines.ts";
+import type { DecorationLine, RetainedSegment, TextPlacement } from "./placement-records.ts";
+
+const anySpaces = /[ \u3000]+$/;
+const plainSpaces = / +$/;
+
+/** Where the spaces at the end of a text begin. */
+export function trailingSpaceStart(text: string): number {
+  return text.length - (anySpaces.exec(text)?.[0].length ?? 0);
+}
+
+/** The room that the spaces at the end of a left-to-right line take. */
+export function trailingSpacePt(segments: readonly RetainedSegment[]): number {
+  let widthPt = 0;
+  for (let at = segments.length - 1; at >= 0; at--) {
+    const segment = segments[at]!;
+    if (segment.kind === "anchor-host") continue;
+    if (segment.kind !== "text") break;
+    const start = trailingSpaceStart(segment.text);
+    const from = segment.range.start + start;
+    for (const cluster of segment.clusters) {
+      if (cluster.range.start >= from) widthPt += cluster.advancePt;
+    }
+    if (start > 0) break;
+    widthPt += segment.leadingSeamPairPt ?? 0;
+  }
+  return widthPt;
+}
+
+/** Takes away what lies under and behind the spaces from the given place on. */
+export function trimTrailingSpaceDecorations(
+  placement: TextPlacement,
+  spaceStart: number,
+  keepsUnderlines: boolean,
+): TextPlacement {
+  const { range, clusters, ownedTrailingSlackPt = 0, decorations, highlightFragments } = placement;
+  const from = range.start + spaceStart;
+  let widthPt = ownedTrailingSlackPt;
+  for (const cluster of clusters) if (cluster.range.start >= from) widthPt += cluster.advancePt;
+  if (widthPt <= 0) return placement;
+  const isKept = ({ kind }: DecorationLine) =>
+    kind === "overline" || (kind === "underline" && keepsUnderlines);
+  const narrow = <Box extends { readonly widthPt: number }>(box: Box): Box => ({
+    ...box,
+    widthPt: Math.max(0, box.widthPt - widthPt),
+  });
+  const isBlank = spaceStart === 0;
+  return {
+    ...placement,
+    decorations: isBlank
+      ? decorations.filter(isKept)
+      : decorations.map((line) => (isKept(line) ? line : trimDecorationEnd(line, widthPt))),
+    highlightFragments: isBlank
+      ? undefined
+      : highlightFragments?.map((fragment) => ({ ...fragment, rect: narrow(fragment.rect) })),
+    highlightBounds: narrow(placement.highlightBounds),
+  };
+}
+
+/** Never past its start. */
+export function trimDecorationEnd(line: DecorationLine, widthPt: number): DecorationLine {
+  const lengthPt = Math.max(0, line.to.xPt - line.from.xPt);
+  const xPt = line.to.xPt - Math.min(widthPt, lengthPt);
+  return withWavePath({ ...line, to: { ...line.to, xPt } });
+}
+
+/** Leaves nothing to the right of the given place. */
+export function clipPlacementAt(placement: TextPlacement, xPt: number): TextPlacement {
+  const clip = <Box extends { readonly xPt: number; readonly widthPt: number }>(box: Box): Box => ({
+    ...box,
+    widthPt: Math.max(0, Math.min(box.widthPt, xPt - box.xPt)),
+  });
+  return {
+    ...placement,
+    decorations: placement.decorations
+      .filter(({ from }) => from.xPt < xPt)
+      .map((line) => trimDecorationEnd(line, Math.max(0, line.to.xPt - xPt))),
+    highlightFragments: placement.highlightFragments?.map((fragment) => ({
+      ...fragment,
+      rect: clip(fragment.rect),
+    })),
+    highlightBounds: clip(placement.highlightBounds),
+  };
+}
+
+export interface SpaceHang {
+  readonly rightPt: number;
+  readonly leftPt: number;
+  /** Spaces at the end of the text that stand inside the line, and the item before each. */
+  readonly interior: readonly { readonly owner: number; readonly widthPt: number }[];
+}
+
+/** In a right-to-left paragraph the last spaces of the text may stand at either edge. */
+export function trailingSpaceHang(
+  segments: readonly RetainedSegment[],
+  order: readonly number[],
+): SpaceHang {
+  const open = lastSpaces(segments);
+  if (open.size === 0) return { rightPt: 0, leftPt: 0, interior: [] };
+  const visible = order.filter((index) => segments[index]!.kind !== "anchor-host");
+  const isRtl = (index: number) => {
+    const segment = segments[index]!;
+    return segment.kind === "text" && (segment.rtl || hasRtlText(segment.text));
+  };
+  const takeFrom = (indices: readonly number[], hangsHere: (index: number) => boolean): number => {
+    let widthPt = 0;
+    for (const index of indices) {
+      const spaces = open.get(index);
+      if (!spaces || !(spaces.isAll || hangsHere(index))) break;
+      widthPt += spaces.widthPt;
+      open.delete(index);
+      if (!spaces.isAll) break;
+    }
+    return widthPt;
+  };
+  const rightPt = takeFrom(visible.toReversed(), (index) => !isRtl(index));
+  const leftPt = takeFrom(visible, isRtl);
+  const interior = Array.from(open, ([index, { isAll, widthPt }]) => ({
+    owner: isAll || !isRtl(index) ? index : visible[visible.indexOf(index) - 1],
+    widthPt,
+  }));
+  return { rightPt, leftPt, interior: interior.filter(hasOwner) };
+}
+
+function hasOwner(spaces: { owner: number | undefined; widthPt: number }): spaces is {
+  owner: number;
+  widthPt: number;
+} {
+  return spaces.owner !== undefined;
+}
+
+interface LastSpaces {
+  readonly widthPt: number;
+  readonly isAll: boolean;
+}
+
+function lastSpaces(segments: readonly RetainedSegment[]): Map<number, LastSpaces> {
+  const found = new Map<number, LastSpaces>();
+  for (let at = segments.length - 1; at >= 0; at--) {
+    const segment = segments[at]!;
+    if (segment.kind === "anchor-host") continue;
+    if (segment.kind !== "text") break;
+    const start = segment.text.replace(plainSpaces, "").length;
+    const from = segment.range.start + start;
+    const widthPt = segment.clusters
+      .filter(({ range }) => range.start >= from)
+      .reduce((sum, { advancePt }) => sum + advancePt, 0);
+    if (widthPt > 0) found.set(at, { widthPt, isAll: start === 0 });
+    if (start > 0) break;
+  }
+  return found;
+}

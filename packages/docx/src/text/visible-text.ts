@@ -1,0 +1,83 @@
+// A measured text becomes one that can be placed and painted: its graphemes with the
+// room that each takes, and the calls that draw them. Offsets count from the text's pen.
+
+import { autoSpaceLeading } from "./add-to-line.ts";
+import type { VerticalGlyphMeasurement } from "./layout-services.ts";
+import type { RetainedTextSegment } from "./placement-records.ts";
+import { retainClusters } from "./retained-clusters.ts";
+import { effectiveFontSize } from "./segment-advance.ts";
+import type { TextSegment } from "./segment-records.ts";
+import type { TextLayoutService } from "./shaping-records.ts";
+import { textColorOf } from "./text-colors.ts";
+import type { LineGrid } from "./text-environment.ts";
+import { textPaintOps } from "./text-paint-ops.ts";
+import { probeRunDecorations } from "./typography-probes.ts";
+
+export interface VisibleTextContext {
+  readonly text: TextLayoutService;
+  readonly verticalGlyphMeasurement: VerticalGlyphMeasurement;
+  readonly characterGrid: LineGrid;
+}
+
+/** What the paragraph knows about the text. */
+export type TextSource = Pick<
+  RetainedTextSegment,
+  "range" | "role" | "sourceRuns" | "noteReference"
+>;
+
+export function acquireVisibleText(
+  segment: TextSegment,
+  source: TextSource,
+  context: VisibleTextContext,
+): RetainedTextSegment {
+  const { text, style, face, fitText, textShapeRequest, optionalHyphenGlyph } = segment;
+  const { range } = source;
+  const color = textColorOf(style);
+  const clusters = retainClusters(segment, range.start, context);
+  return {
+    kind: "text",
+    ...source,
+    text,
+    sourceRunIndex: segment.sourceRunIndex,
+    hyperlink: style.hyperlink,
+    fontRoute: face.fontRoute,
+    fontSizePt: effectiveFontSize(segment),
+    fontWeight: textShapeRequest.weight,
+    fontStyle: textShapeRequest.style,
+    color,
+    highlight: cssColor(style.highlight),
+    background: cssColor(style.background),
+    runBorder: style.border ?? undefined,
+    // A hyphen that only the line's end shows is no part of the paragraph's text.
+    clusters: optionalHyphenGlyph ? clusters.map((cluster) => ({ ...cluster, range })) : clusters,
+    basePaintOps: textPaintOps(segment, range.start, clusters),
+    rubyBasePiece: segment.rubyGroup && true,
+    tateChuYoko: style.tateChuYoko || undefined,
+    optionalHyphenGlyph,
+    trailingSpaceCompressionPt: segment.latinSpaceCompressionPt,
+    measuredWidthPt: segment.measuredWidth,
+    rtl: style.rtl === true,
+    digitsAsAN: segment.digitsAsAN === true,
+    textShapeRequest,
+    selectedFaceFontBox: segment.selectedFaceFontBox,
+    retainedGeometry: probeRunDecorations(segment, range, color, context.text),
+    joinsPrevious: segment.joinPrev || undefined,
+    rubyCell: segment.rubyGroup,
+    fixedPitch: fitText !== undefined || segment.snapGrid !== undefined,
+    fitText: fitText && {
+      regionIndex: fitText.regionIndex,
+      trailingPadPt: fitText.isEnd ? fitText.trailingPadPt : 0,
+    },
+    autoSpace: autoSpaceOf(segment),
+    leadingSeamPairPt: segment.leadingWordBoundaryPt,
+  };
+}
+
+function cssColor(color: string | null | undefined): string | undefined {
+  return color ? `#${color}` : undefined;
+}
+
+function autoSpaceOf(segment: TextSegment): RetainedTextSegment["autoSpace"] {
+  const appliedPt = autoSpaceLeading(segment);
+  return appliedPt > 0 ? { appliedPt, naturalPt: segment.autoSpaceBeforePt! } : undefined;
+}

@@ -1,0 +1,106 @@
+// Where the items of a line stand once right-to-left text is taken into account. The base
+// text of one ruby stays together, whatever directions its pieces have.
+
+import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
+import {
+  type BidiItemOptions,
+  isRtlAmbiguousCharacter,
+  reorderBidiItems,
+} from "@orvane/core/text/bidi/item-order";
+import { prepareBidiFastPath } from "@orvane/core/text/bidi/item-order-fast-path";
+import type { BreakRequest } from "./line-records.ts";
+
+export interface OrderedItem {
+  /** Absent for objects and tabs. */
+  readonly text?: string;
+  readonly isTab?: boolean;
+  readonly rtl?: boolean;
+  readonly digitsAsAN?: boolean;
+  /** Equal for the pieces of one ruby. */
+  readonly rubyCell?: unknown;
+}
+
+export interface VisualOrder {
+  /** Indices from left to right. */
+  readonly order: readonly number[];
+  /** By index. */
+  readonly rtl: readonly boolean[];
+}
+
+/** "word": each item keeps its own direction, whatever stands beside it. */
+export type BidiOrderingModel = "line-level" | "word";
+
+export function bidiOrderingModel({
+  spreadsCharacters,
+  alignment,
+  baseRtl,
+  runDirectionUnauthored,
+}: Pick<BreakRequest, "alignment" | "baseRtl" | "runDirectionUnauthored"> & {
+  readonly spreadsCharacters: boolean;
+}): BidiOrderingModel {
+  const isOneLevel =
+    spreadsCharacters || alignment === "distribute" || !baseRtl || runDirectionUnauthored;
+  return isOneLevel ? "line-level" : "word";
+}
+
+// Frozen, since only then the quick way of ordering is open to them.
+const lineLevelOptions: BidiItemOptions<OrderedItem> = Object.freeze({
+  isTab: (item: OrderedItem) => item.isTab === true,
+  isRtlMarked: (item: OrderedItem) => item.rtl === true,
+  digitsAsAN: (item: OrderedItem) => item.digitsAsAN === true,
+  isRtlAmbiguous: isRtlAmbiguousCharacter,
+  preserveRtlNumericCS: true,
+  directionFromAnyOdd: true,
+});
+const wordOptions: BidiItemOptions<OrderedItem> = Object.freeze({
+  ...lineLevelOptions,
+  isolateDirection: ({ text, rtl }: OrderedItem) =>
+    text === undefined ? undefined : rtl ? "rtl" : "ltr",
+  isolateRequiresUniformSlices: true,
+});
+
+export const bidiOptions = { "line-level": lineLevelOptions, word: wordOptions } as const;
+
+export function visualOrderWithRubyGroups(
+  items: readonly OrderedItem[],
+  baseRtl: boolean,
+  model: BidiOrderingModel,
+): VisualOrder {
+  if (!baseRtl && !items.some(({ text, rtl }) => rtl || (text && hasRtlText(text)))) {
+    return { order: items.map((_, index) => index), rtl: items.map(() => false) };
+  }
+  const cells = foldMixedRubies(items);
+  const reorder = (list: readonly OrderedItem[]) =>
+    prepareBidiFastPath(list, baseRtl, bidiOptions[model]) ??
+    reorderBidiItems(list, baseRtl, bidiOptions[model]);
+  if (cells.length === items.length) return reorder(items);
+
+  const folded = reorder(
+    cells.map((cell) => (cell.length === 1 ? items[cell[0]!]! : { text: "\ufffc" })),
+  );
+  const rtl = items.map((item) => item.rtl === true);
+  const order = folded.order.flatMap((at) => {
+    const cell = cells[at]!;
+    if (cell.length > 1) {
+      const members = cell.map((index) => items[index]!);
+      return reorder(members).order.map((member) => cell[member]!);
+    }
+    rtl[cell[0]!] = folded.rtl[at]!;
+    return cell;
+  });
+  return { order, rtl };
+}
+
+/** Each cell is one item, or all pieces of a ruby that run in both directions. */
+function foldMixedRubies(items: readonly OrderedItem[]): number[][] {
+  const cells: number[][] = [];
+  for (let from = 0, to = 0; from < items.length; from = to) {
+    const { rubyCell, rtl } = items[from]!;
+    to = from + 1;
+    while (rubyCell !== undefined && items[to]?.rubyCell === rubyCell) to++;
+    const members = Array.from({ length: to - from }, (_, index) => from + index);
+    if (members.some((index) => items[index]!.rtl !== rtl)) cells.push(members);
+    else cells.push(...members.map((index) => [index]));
+  }
+  return cells;
+}
