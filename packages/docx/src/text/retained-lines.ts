@@ -5,13 +5,22 @@ import type { ParagraphLineContext } from "../blocks/line-context.ts";
 import type { NumberingMarkerGeometry } from "../blocks/numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphLineLayout, PositionedLine } from "../blocks/paragraph-line-layout.ts";
+import type {
+  ParagraphLineLayout,
+  ParagraphPlacement,
+  PositionedLine,
+} from "../blocks/paragraph-line-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { Rect } from "./float-records.ts";
 import { type LineAxis, lineAxis } from "./line-baselines.ts";
 import { buildLinePlacement, type LinePlacementRequest } from "./line-placement.ts";
 import type { MeasuredLine } from "./line-records.ts";
-import type { RetainedLine, RetainedSegment, RunOccurrences } from "./placement-records.ts";
+import type {
+  DecorationLine,
+  RetainedLine,
+  RetainedSegment,
+  RunOccurrences,
+} from "./placement-records.ts";
 import { retainMath, retainPicture, retainTab } from "./retained-objects.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import type { TextRange } from "./shaping-records.ts";
@@ -261,4 +270,102 @@ function wrapBoundsOf(
     widthPt: availWidth - hangPt,
     heightPt: advancePt,
   };
+}
+
+/** The line of a paragraph that shows nothing but its label. */
+export function markOnlyLinePlacement({
+  measured,
+  paragraph,
+  context,
+  environment: { compat },
+  textXPt,
+  availableWidthPt,
+}: Pick<
+  RetainedLinesRequest,
+  "measured" | "paragraph" | "context" | "environment" | "textXPt" | "availableWidthPt"
+>): RetainedLine {
+  const { contentStartYPt: topPt, contentEndYPt, mark } = measured;
+  return buildLinePlacement({
+    alignment: paragraph.alignment,
+    stretchLastLine: context.stretchLastLine,
+    endsAtHardBreak: false,
+    doNotExpandShiftReturn: false,
+    lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
+    isLastLine: true,
+    textXPt,
+    availableWidthPt,
+    baseRtl: context.baseRtl,
+    indentPt: 0,
+    exactLineSpacing: false,
+    ulTrailSpace: false,
+    runDirectionUnauthored: false,
+    wordWrap: true,
+    thaiProportionalSpread: false,
+    underlineOverSide: false,
+    line: {
+      range: { start: 0, end: 0 },
+      topPt,
+      baselinePt:
+        mark?.pictureBaselineOffsetPt === undefined
+          ? contentEndYPt - measured.lastLineBelowBaselinePt
+          : topPt + mark.pictureBaselineOffsetPt,
+      advancePt: contentEndYPt - topPt,
+      xOffsetPt: 0,
+      availableWidthPt,
+      endsWithBreak: false,
+      segments: [],
+    },
+  });
+}
+
+/** For a paragraph that goes on from an earlier page: its first line starts there in the text. */
+export function shiftContinuationRanges(
+  lines: readonly RetainedLine[],
+  sourceStart: number,
+): readonly RetainedLine[] {
+  const by = sourceStart - (lines[0]?.range.start ?? sourceStart);
+  if (by === 0) return lines;
+  const shift = <Piece extends { readonly range: TextRange }>(piece: Piece): Piece => ({
+    ...piece,
+    range: { start: piece.range.start + by, end: piece.range.end + by },
+  });
+  return lines.map((line) => ({
+    ...shift(line),
+    placements: line.placements.map((placement) => {
+      if (placement.kind !== "text") return shift(placement);
+      const { clusters, paintOps, sourceRuns } = placement;
+      return {
+        ...shift(placement),
+        clusters: clusters.map(shift),
+        paintOps: paintOps.map(shift),
+        sourceRuns: sourceRuns?.map(shift),
+      };
+    }),
+  }));
+}
+
+/** Upright lines at the paragraph's bar stops; the band is that of the column. */
+export function attachBarTabRules(
+  lines: readonly RetainedLine[],
+  { paragraphXPt, availableWidthPt }: ParagraphPlacement,
+  { tabStops, baseRtl }: Pick<ParagraphLineContext, "tabStops" | "baseRtl">,
+): readonly RetainedLine[] {
+  const bars = tabStops.filter(({ alignment }) => alignment === "bar");
+  if (bars.length === 0) return lines;
+  return lines.map((line) => {
+    const { yPt, heightPt } = line.bounds;
+    const barTabRules = bars.map(({ pos }): DecorationLine => {
+      const xPt = paragraphXPt + (baseRtl ? availableWidthPt - pos : pos);
+      return {
+        kind: "border",
+        from: { xPt, yPt },
+        to: { xPt, yPt: yPt + heightPt },
+        color: "#000000",
+        widthPt: 0,
+        authoredStyle: "single",
+        style: "solid",
+      };
+    });
+    return { ...line, barTabRules };
+  });
 }
