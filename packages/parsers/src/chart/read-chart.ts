@@ -4,6 +4,8 @@
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import type { OfficePackage } from "../package/office-package.ts";
+import { openChart } from "./chart-scope.ts";
+import { readClassicChart } from "./classic-chart.ts";
 
 /**
  * `part` is what the relationship of a `c:chart` or `cx:chart` leads to, `host` the context
@@ -15,9 +17,11 @@ export function readChart(
   host: DrawingContext,
 ): ChartModel | undefined {
   if (part === undefined) return undefined;
-  switch (file.readXml(part).name) {
+  const root = file.readXml(part);
+  switch (root.name) {
+    case "c:chartSpace":
+      return readClassicChart(openChart(file, part, root, host));
     default:
-      void host;
       return undefined;
   }
 }

@@ -103,13 +103,23 @@ function mapChannels({ r, g, b, alpha }: Rgba, change: (channel: number) => numb
   return { r: change(r), g: change(g), b: change(b), alpha };
 }
 
+/** Towards white; 1 leaves the colour as it is. */
+export function tintColor(color: Rgba, amount: number): Rgba {
+  return mapChannels(color, (channel) => fromLinear(1 - amount * (1 - toLinear(channel))));
+}
+
+/** Towards black; 1 leaves the colour as it is. */
+export function shadeColor(color: Rgba, amount: number): Rgba {
+  return mapChannels(color, (channel) => fromLinear(amount * toLinear(channel)));
+}
+
 function transformColor(color: Rgba, transform: XmlElement): Rgba {
   const amount = clamp(fractionAttribute(transform, "val") ?? 1, 0, 1);
   switch (transform.name) {
     case "a:tint":
-      return mapChannels(color, (channel) => fromLinear(1 - amount * (1 - toLinear(channel))));
+      return tintColor(color, amount);
     case "a:shade":
-      return mapChannels(color, (channel) => fromLinear(amount * toLinear(channel)));
+      return shadeColor(color, amount);
     case "a:inv":
       return mapChannels(color, (channel) => 255 - channel);
     case "a:gray": {

@@ -2,6 +2,7 @@
 // the shapes that the file stores for them, and embedded objects by their picture.
 
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
+import { readChart } from "../chart/read-chart.ts";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readFill } from "../drawing/fills.ts";
@@ -84,8 +85,20 @@ function readGraphicFrame(
   if (table) return [{ id, ...readTable(table, place.placement(frame), place.view, place.scope) }];
   const diagram = child(content, "dgm:relIds");
   if (diagram) return readDiagram(attribute(diagram, "r:dm"), frame, place);
+  const chart = child(content, "c:chart") ?? child(content, "cx:chart");
+  if (chart) return readChartFrame(attribute(chart, "r:id"), id, frame, place);
   const object = child(content, "p:oleObj");
   return object ? readObject(object, id, frame, place) : [];
+}
+
+function readChartFrame(
+  chartId: string | undefined,
+  id: string | undefined,
+  frame: Frame,
+  { view, scope, placement }: DrawingPlace,
+): readonly SlideElement[] {
+  const chart = readChart(scope.deck.file, view.relationships.partOf(chartId), view.context);
+  return chart ? [{ type: "chart", id, ...placement(frame), chart }] : [];
 }
 
 /** Embedded objects show the picture that was made of them when they were last open. */

@@ -1,0 +1,95 @@
+// The colours of what its author left to the chart. Series and points take the accents of
+// the theme in order. When there are more of them than accents, each further round is
+// lighter than the last, from darker than the accents themselves.
+
+import type { Rgba } from "@orvane/core/drawingml/colours";
+import { colorOf, opaqueHex, shadeColor, tintColor } from "../drawing/colours.ts";
+import type { DrawingContext } from "../drawing/drawing-context.ts";
+import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import {
+  attribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+
+export interface AutomaticColors {
+  /** Of one of `count` series or points. Six digits, like the others. */
+  readonly at: (index: number, count: number) => string;
+  readonly text: string;
+  /** Of axes and gridlines. */
+  readonly lines: string;
+  /** Of a chart's area, where it has one. */
+  readonly ground: string;
+}
+
+const accents = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"];
+/** Of black, for charts in gray. */
+const grayTints = [0.885, 0.55, 0.78, 0.925, 0.7, 0.3];
+
+export function automaticColors(
+  file: OfficePackage,
+  relationships: Relationships,
+  root: XmlElement,
+  context: DrawingContext,
+): AutomaticColors {
+  const listed = relationships.firstPart("chartColorStyle");
+  const text = themeColor(context, "tx1");
+  return {
+    at:
+      (listed === undefined ? undefined : listedColors(file.readXml(listed), context)) ??
+      rounds(styleColors(styleNumber(root), context)),
+    text: opaqueHex(text),
+    lines: opaqueHex(tintColor(text, 0.75)),
+    ground: opaqueHex(themeColor(context, "bg1")),
+  };
+}
+
+function themeColor({ scheme, colorMap }: DrawingContext, role: string): Rgba {
+  return scheme.get(colorMap.get(role) ?? role) ?? { r: 0, g: 0, b: 0, alpha: 1 };
+}
+
+/** Styles are numbered from 1 to 48; later editions add 100. */
+function styleNumber(root: XmlElement): number {
+  const later = numberAttribute(child(root, "c14:style"), "val");
+  return later === undefined ? (numberAttribute(child(root, "c:style"), "val") ?? 2) : later - 100;
+}
+
+/** Every eighth style is gray, the next has all accents, the others one accent each. */
+function styleColors(style: number, context: DrawingContext): Rgba[] {
+  const column = (style - 1) % 8;
+  if (column === 0) return grayTints.map((tint) => tintColor(themeColor(context, "dk1"), tint));
+  const accent = accents[column - 2];
+  return (accent === undefined ? accents : [accent]).map((name) => themeColor(context, name));
+}
+
+function rounds(colors: readonly Rgba[]): AutomaticColors["at"] {
+  return (index, count) => {
+    const color = colors[index % colors.length]!;
+    const round = Math.floor(index / colors.length) + 1;
+    const roundCount = Math.ceil(Math.max(count, index + 1) / colors.length);
+    const shift = (round / (roundCount + 1)) * 1.4 - 0.7;
+    return opaqueHex(shift < 0 ? shadeColor(color, 1 + shift) : tintColor(color, 1 - shift));
+  };
+}
+
+/** Files of later editions list their colours, and how each further round changes them. */
+function listedColors(
+  list: XmlElement,
+  context: DrawingContext,
+): AutomaticColors["at"] | undefined {
+  const variations = childrenOf(list, "cs:variation");
+  const elements = list.children.filter((element) => colorOf(element, context) !== undefined);
+  if (elements.length === 0) return undefined;
+  if (attribute(list, "meth") !== "cycle") {
+    return rounds(elements.flatMap((element) => colorOf(element, context) ?? []));
+  }
+  return (index) => {
+    const element = elements[index % elements.length]!;
+    const round = Math.floor(index / elements.length);
+    const variation = variations[round % variations.length]?.children ?? [];
+    const varied = { ...element, children: [...element.children, ...variation] };
+    return opaqueHex(colorOf(varied, context)!);
+  };
+}

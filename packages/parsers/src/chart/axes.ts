@@ -1,0 +1,216 @@
+// Axes. Primary and secondary ones are read alike; the primary ones are then spread over
+// the members that the record of a chart has for them.
+
+import type {
+  AxisCommon,
+  CatAxisFields,
+  ChartLine,
+  DateAxis,
+  SecondaryCatAxis,
+  SecondaryValAxis,
+  TextStyle,
+  ValAxisFields,
+} from "@orvane/core/chart/chart-model";
+import { child, type XmlElement } from "../xml/xml-element.ts";
+import { readAxisTitle, readDisplayUnit } from "./axis-title.ts";
+import { chartLine, plainLine, readOutline } from "./chart-look.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import { readTextStyle, textProperties } from "./chart-text.ts";
+import { choiceValue, numberValue } from "./chart-values.ts";
+import { formatMembers, readFormatCode } from "./number-formats.ts";
+
+const thinLine = 9525;
+const tickMarks = ["none", "in", "out", "cross"] as const;
+const timeUnits = ["days", "months", "years"] as const;
+
+/** Of an axis, a gridline or a line between bars. */
+export function readThinLine(owner: XmlElement, { context, colors }: ChartScope): ChartLine {
+  const automatic = plainLine(colors.lines, thinLine);
+  return chartLine(readOutline(child(owner, "c:spPr"), context, automatic));
+}
+
+/** `dataFormat` is what the labels follow when the axis has no format of its own. */
+function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: ChartScope): AxisCommon {
+  const line = readThinLine(axis, scope);
+  const frame = child(axis, "c:txPr");
+  const look = readTextStyle(textProperties(frame), scope.text, scope.context);
+  const title = readAxisTitle(axis, scope);
+  return {
+    hidden: scope.isOn(axis, "c:delete"),
+    lineHidden: line.hidden,
+    lineColor: line.color,
+    lineWidthEmu: line.widthEmu,
+    lineDash: line.dash,
+    majorTickMark: choiceValue(axis, "c:majorTickMark", tickMarks),
+    minorTickMark: choiceValue(axis, "c:minorTickMark", tickMarks),
+    tickLabelPos: choiceValue(axis, "c:tickLblPos", ["nextTo", "high", "low", "none"]),
+    ...formatMembers(readFormatCode(axis) ?? dataFormat),
+    orientation: choiceValue(child(axis, "c:scaling"), "c:orientation", ["minMax", "maxMin"]),
+    fontSizeHpt: look.fontSizeHpt,
+    fontFace: look.fontFace,
+    fontBold: look.bold,
+    fontItalic: look.italic,
+    fontColor: look.color,
+    title: title?.text,
+    titleFontSizeHpt: title?.style.fontSizeHpt,
+    titleFontColor: title?.style.color,
+    titleFontBold: title?.style.bold,
+    titleFontItalic: title?.style.italic,
+    titleFontFace: title?.style.fontFace,
+    titleRotation: title?.rotation,
+    titleVerticalMode: title?.verticalMode,
+    titleManualLayout: title?.layout,
+    titleStyle: title?.box,
+  };
+}
+
+function readScale(axis: XmlElement): NonNullable<CatAxisFields["catAxisScale"]> {
+  const scaling = child(axis, "c:scaling");
+  return {
+    min: numberValue(scaling, "c:min"),
+    max: numberValue(scaling, "c:max"),
+    majorUnit: numberValue(axis, "c:majorUnit"),
+    minorUnit: numberValue(axis, "c:minorUnit"),
+    logBase: numberValue(scaling, "c:logBase"),
+  };
+}
+
+export function readValueAxis(
+  axis: XmlElement,
+  dataFormat: string | undefined,
+  scope: ChartScope,
+): SecondaryValAxis {
+  const displayUnits = readDisplayUnit(axis)?.value;
+  return { ...readAxis(axis, dataFormat, scope), ...readScale(axis), displayUnits };
+}
+
+export function readCategoryAxis(
+  axis: XmlElement,
+  isDate: boolean,
+  scope: ChartScope,
+): SecondaryCatAxis {
+  return {
+    ...readAxis(axis, undefined, scope),
+    crossesAt: numberValue(axis, "c:crossesAt"),
+    crosses: choiceValue(axis, "c:crosses", ["min", "max"]),
+    labelOffsetPercent: numberValue(axis, "c:lblOffset"),
+    tickLabelSkip: numberValue(axis, "c:tickLblSkip"),
+    tickMarkSkip: numberValue(axis, "c:tickMarkSkip"),
+    ...(isDate && { dateAxis: readDateAxis(axis) }),
+    majorGridlines: child(axis, "c:majorGridlines") !== undefined,
+    minorGridlines: child(axis, "c:minorGridlines") !== undefined,
+  };
+}
+
+function readDateAxis(axis: XmlElement): DateAxis {
+  return {
+    baseTimeUnit: choiceValue(axis, "c:baseTimeUnit", timeUnits),
+    majorUnit: numberValue(axis, "c:majorUnit"),
+    majorTimeUnit: choiceValue(axis, "c:majorTimeUnit", timeUnits),
+    minorUnit: numberValue(axis, "c:minorUnit"),
+    minorTimeUnit: choiceValue(axis, "c:minorTimeUnit", timeUnits),
+  };
+}
+
+function readGridlines(axis: XmlElement, name: string, scope: ChartScope): ChartLine | undefined {
+  const gridlines = child(axis, name);
+  return gridlines && readThinLine(gridlines, scope);
+}
+
+function titleLook(axis: AxisCommon): TextStyle {
+  return {
+    fontSizeHpt: axis.titleFontSizeHpt,
+    color: axis.titleFontColor,
+    bold: axis.titleFontBold,
+    italic: axis.titleFontItalic,
+    fontFace: axis.titleFontFace,
+  };
+}
+
+/** `categoryAxis` says where on the value axis it stands. */
+export function primaryValueAxis(
+  element: XmlElement,
+  categoryAxis: XmlElement | undefined,
+  dataFormat: string | undefined,
+  scope: ChartScope,
+): ValAxisFields {
+  const axis = readValueAxis(element, dataFormat, scope);
+  const majorGridlines = readGridlines(element, "c:majorGridlines", scope);
+  const minorGridlines = readGridlines(element, "c:minorGridlines", scope);
+  return {
+    valMin: axis.min,
+    valMax: axis.max,
+    valAxisMajorUnit: axis.majorUnit,
+    valAxisMinorUnit: axis.minorUnit,
+    valAxisLogBase: axis.logBase,
+    valAxisReversed: axis.orientation === "maxMin",
+    valAxisCrosses: choiceValue(categoryAxis, "c:crosses", ["autoZero", "min", "max"]),
+    valAxisCrossesAt: numberValue(categoryAxis, "c:crossesAt"),
+    valAxisCrossBetween: choiceValue(element, "c:crossBetween", ["between", "midCat"]),
+    valAxisMajorTickMark: axis.majorTickMark,
+    valAxisMinorTickMark: axis.minorTickMark,
+    valAxisMajorGridlines: majorGridlines !== undefined,
+    valAxisMajorGridlineStyle: majorGridlines,
+    valAxisMinorGridlines: minorGridlines !== undefined,
+    valAxisMinorGridlineStyle: minorGridlines,
+    valAxisHidden: axis.hidden,
+    valAxisLineHidden: axis.lineHidden,
+    valAxisLineColor: axis.lineColor,
+    valAxisLineWidthEmu: axis.lineWidthEmu,
+    valAxisTickLabelPos: axis.tickLabelPos,
+    valAxisFontSizeHpt: axis.fontSizeHpt,
+    valAxisFontFace: axis.fontFace,
+    valAxisFontBold: axis.fontBold,
+    valAxisFontItalic: axis.fontItalic,
+    valAxisFontColor: axis.fontColor,
+    valAxisFormatCode: axis.formatCode,
+    valAxisFormatDivisors: axis.formatDivisors,
+    valAxisDisplayUnits: axis.displayUnits,
+    ...(axis.title !== undefined && {
+      valAxisTitle: axis.title,
+      valAxisTitleTextStyle: titleLook(axis),
+      valAxisTitleRotation: axis.titleRotation,
+      valAxisTitleVerticalMode: axis.titleVerticalMode,
+    }),
+  };
+}
+
+/** The x axis of scatter charts, which counts, has a scale as well. */
+export function primaryCategoryAxis(
+  element: XmlElement,
+  isDate: boolean,
+  scope: ChartScope,
+): CatAxisFields {
+  const axis = readCategoryAxis(element, isDate, scope);
+  return {
+    catAxisHidden: axis.hidden,
+    catAxisLineHidden: axis.lineHidden,
+    catAxisLineColor: axis.lineColor,
+    catAxisLineWidthEmu: axis.lineWidthEmu,
+    catAxisReversed: axis.orientation === "maxMin",
+    catAxisDate: axis.dateAxis,
+    ...(element.name === "c:valAx" && { catAxisScale: readScale(element) }),
+    catAxisMajorTickMark: axis.majorTickMark,
+    catAxisMinorTickMark: axis.minorTickMark,
+    catAxisMajorGridlines: axis.majorGridlines,
+    catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
+    catAxisTickLabelPos: axis.tickLabelPos,
+    catAxisTickMarkSkip: axis.tickMarkSkip,
+    catAxisTickLabelSkip: axis.tickLabelSkip,
+    catAxisLabelOffsetPercent: axis.labelOffsetPercent,
+    catAxisNoMultiLevelLabels: element.name === "c:catAx" && scope.isOn(element, "c:noMultiLvlLbl"),
+    catAxisFontSizeHpt: axis.fontSizeHpt,
+    catAxisFontFace: axis.fontFace,
+    catAxisFontBold: axis.fontBold,
+    catAxisFontItalic: axis.fontItalic,
+    catAxisFontColor: axis.fontColor,
+    catAxisFormatCode: axis.formatCode,
+    catAxisFormatDivisors: axis.formatDivisors,
+    ...(axis.title !== undefined && {
+      catAxisTitle: axis.title,
+      catAxisTitleTextStyle: titleLook(axis),
+      catAxisTitleRotation: axis.titleRotation,
+      catAxisTitleVerticalMode: axis.titleVerticalMode,
+    }),
+  };
+}

@@ -1,0 +1,42 @@
+// The title of an axis. Where an axis counts in thousands or millions it says so beside its
+// numbers; here that becomes a line of the title.
+
+import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import { numberValue, textValue } from "./chart-values.ts";
+import { type ChartTitle, readTitle } from "./titles.ts";
+
+interface DisplayUnit {
+  readonly value: number;
+  readonly name: string;
+}
+
+const builtinUnits: ReadonlyMap<string | undefined, DisplayUnit> = new Map([
+  ["hundreds", { value: 100, name: "Hundreds" }],
+  ["thousands", { value: 1e3, name: "Thousands" }],
+  ["tenThousands", { value: 1e4, name: "x 10000" }],
+  ["hundredThousands", { value: 1e5, name: "x 100000" }],
+  ["millions", { value: 1e6, name: "Millions" }],
+  ["tenMillions", { value: 1e7, name: "x 10000000" }],
+  ["hundredMillions", { value: 1e8, name: "x 100000000" }],
+  ["billions", { value: 1e9, name: "Billions" }],
+  ["trillions", { value: 1e12, name: "Trillions" }],
+]);
+
+export function readDisplayUnit(axis: XmlElement): DisplayUnit | undefined {
+  const units = child(axis, "c:dispUnits");
+  const value = numberValue(units, "c:custUnit");
+  return value === undefined
+    ? builtinUnits.get(textValue(units, "c:builtInUnit"))
+    : { value, name: `x ${value}` };
+}
+
+export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle | undefined {
+  const look = { ...scope.text, bold: true };
+  const element = child(axis, "c:title");
+  const title = element && readTitle(element, "Axis Title", look, scope);
+  const unitLabel = descendant(axis, "c:dispUnits", "c:dispUnitsLbl");
+  if (!unitLabel) return title;
+  const unit = readTitle(unitLabel, readDisplayUnit(axis)?.name ?? "", look, scope);
+  return title ? { ...title, text: `${title.text}\n${unit.text}` } : unit;
+}

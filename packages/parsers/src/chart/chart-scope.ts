@@ -1,0 +1,66 @@
+// What all readers of one chart share. A chart has the theme of its page unless it brings
+// one of its own; its texts look alike unless one says more, and what nobody coloured
+// takes the automatic colours.
+
+import type { TextStyle } from "@orvane/core/chart/chart-model";
+import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
+import { readTheme } from "../drawing/theme.ts";
+import type { OfficePackage, Relationships } from "../package/office-package.ts";
+import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { type AutomaticColors, automaticColors } from "./automatic-colors.ts";
+import { readTextStyle, textProperties } from "./chart-text.ts";
+
+export interface ChartScope {
+  /** `c:chartSpace` or `cx:chartSpace`. */
+  readonly root: XmlElement;
+  readonly file: OfficePackage;
+  readonly relationships: Relationships;
+  readonly context: DrawingContext;
+  /** Of texts that say nothing themselves. */
+  readonly text: TextStyle;
+  readonly colors: AutomaticColors;
+  readonly isInWorkbook: boolean;
+  /** Whether a switch among the element's children is on. */
+  readonly isOn: (parent: XmlElement | undefined, name: string) => boolean;
+}
+
+const automaticSizeHpt = 1000;
+
+export function openChart(
+  file: OfficePackage,
+  part: string,
+  root: XmlElement,
+  host: DrawingContext,
+): ChartScope {
+  const relationships = file.relationshipsOf(part);
+  const override = relationships.firstPart("themeOverride");
+  const theme = override === undefined ? host.theme : readTheme(file.readXml(override), host.theme);
+  const colorMap =
+    (child(root, "c:clrMapOvr") ?? child(root, "cx:clrMapOvr"))?.attributes ?? host.colorMap;
+  const findPicture = pictureFinder(file, part);
+  const context = drawingContext(theme, colorMap, findPicture, host.findThemePicture);
+  const plain = { fontSizeHpt: automaticSizeHpt, fontFace: theme.minorFont.latin };
+  const properties = textProperties(child(root, "c:txPr") ?? child(root, "cx:txPr"));
+  const colors = automaticColors(file, relationships, root, context);
+  const isMissingOn = !isOfFirstEdition(file);
+  return {
+    root,
+    file,
+    relationships,
+    context,
+    text: readTextStyle(properties, { ...plain, color: colors.text }, context),
+    colors,
+    isInWorkbook: part.startsWith("xl/"),
+    isOn: (parent, name) => {
+      const element = child(parent, name);
+      return element ? (booleanAttribute(element, "val") ?? true) : isMissingOn;
+    },
+  };
+}
+
+/** Later editions take a switch that is left out as on; the first one did not. */
+function isOfFirstEdition(file: OfficePackage): boolean {
+  const part = file.relationshipsOf("").firstPart("extended-properties");
+  const version = part === undefined ? undefined : child(file.readXml(part), "ep:AppVersion")?.text;
+  return version?.startsWith("12.") ?? false;
+}

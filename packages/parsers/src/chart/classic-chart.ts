@@ -1,0 +1,232 @@
+// The record of a `c:chartSpace`, put together from its groups of series, its axes and
+// what stands around the plot.
+
+import type { ChartModel, ChartSeries, PlotGroup } from "@orvane/core/chart/chart-model";
+import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+import {
+  primaryCategoryAxis,
+  primaryValueAxis,
+  readCategoryAxis,
+  readThinLine,
+  readValueAxis,
+} from "./axes.ts";
+import { areDates, chartCategories, seriesCategories } from "./categories.ts";
+import { readChartArea } from "./chart-area.ts";
+import { readBoxStyle } from "./chart-look.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import { choiceValue, numberValue } from "./chart-values.ts";
+import { readKindSettings } from "./kind-settings.ts";
+import { readDataTable, readLegend } from "./legend.ts";
+import { readManualLayout } from "./manual-layout.ts";
+import { chartTypeOf, readSeriesGroups, type SeriesGroup } from "./plot-groups.ts";
+import { type ReadSeries, readSeries } from "./series.ts";
+import { mostPoints } from "./stored-points.ts";
+import { readTextBoxes } from "./text-boxes.ts";
+import { readTitle } from "./titles.ts";
+
+interface ReadGroup extends SeriesGroup {
+  /** Stands on axes of its own. */
+  readonly isSecondary: boolean;
+  readonly read: readonly ReadSeries[];
+}
+
+export function readClassicChart(scope: ChartScope): ChartModel {
+  const { root, context, isOn } = scope;
+  const chart = child(root, "c:chart");
+  const plotArea = child(chart, "c:plotArea");
+  const stored = readSeriesGroups(plotArea);
+  const date1904 = booleanAttribute(child(root, "c:date1904"), "val") ?? false;
+  const groups = readGroups(stored, date1904, scope);
+  const [first = stored[0]] = groups;
+  const series = assembleSeries(groups, scope);
+  const textBoxes = readTextBoxes(scope);
+  return {
+    chartType: first ? chartTypeOf(first) : "clusteredColumn",
+    ...series,
+    date1904,
+    plotVisibleOnly: isOn(chart, "c:plotVisOnly"),
+    dispBlanksAs: choiceValue(chart, "c:dispBlanksAs", ["gap", "zero", "span"]) ?? "gap",
+    themeMajorFontLatin: context.theme.majorFont.latin,
+    themeMinorFontLatin: context.theme.minorFont.latin,
+    ...(first && readKindSettings(first, chart, scope)),
+    ...readChartTitle(chart, series.series, scope),
+    ...readLegend(chart, scope),
+    ...readAxes(groups, scope),
+    dataTable: readDataTable(plotArea, scope),
+    ...readChartArea(scope),
+    plotAreaStyle: readBoxStyle(child(plotArea, "c:spPr"), context),
+    plotAreaManualLayout: readManualLayout(plotArea),
+    ...(textBoxes.length > 0 && { chartTextBoxes: textBoxes }),
+  };
+}
+
+function readGroups(
+  stored: readonly SeriesGroup[],
+  date1904: boolean,
+  scope: ChartScope,
+): ReadGroup[] {
+  const groups = stored.filter(({ series }) => series.length > 0);
+  const seriesCount = groups.reduce((sum, { series }) => sum + series.length, 0);
+  const primary = groups.find(({ valueAxis }) => valueAxis)?.valueAxis;
+  let pointLimit = mostPoints;
+  let position = 0;
+  let barGroupIndex = -1;
+  return groups.map((group) => {
+    const isSecondary = group.valueAxis !== undefined && group.valueAxis !== primary;
+    const isVaried =
+      group.kind === "pie" || (group.kind === "bar" && seriesCount === 1)
+        ? scope.isOn(group.element, "c:varyColors")
+        : false;
+    if (group.kind === "bar") barGroupIndex += 1;
+    const read = group.series.map((element) => {
+      const index = numberValue(element, "c:idx") ?? position;
+      const color = scope.colors.at(index, seriesCount);
+      const one = readSeries(element, {
+        place: { scope, group, index, color },
+        pointLimit,
+        isVaried,
+        isSecondary,
+        barGroupIndex,
+        date1904,
+      });
+      position += 1;
+      pointLimit = Math.max(0, pointLimit - pointCount(one));
+      return one;
+    });
+    return { ...group, isSecondary, read };
+  });
+}
+
+function pointCount({ series: { values }, categories: { texts } }: ReadSeries): number {
+  return Math.max(1, values.length, texts.length);
+}
+
+/** The points of scatter and bubble charts have an x of their own. */
+function isXyGroup({ kind }: SeriesGroup): boolean {
+  return kind === "scatter" || kind === "bubble";
+}
+
+type SeriesMembers = Pick<
+  ChartModel,
+  | "series"
+  | "plotGroups"
+  | "barGroupDecorations"
+  | "varyColors"
+  | "authoredWithoutSeries"
+  | "categories"
+  | "categoriesNumeric"
+  | "categoryLevels"
+>;
+
+function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): SeriesMembers {
+  const named = groups
+    .filter((group) => !isXyGroup(group))
+    .flatMap(({ read }) => read)
+    .find(({ categories }) => categories.texts.length > 0);
+  const shared = named?.categories;
+  const series = groups.flatMap((group) =>
+    group.read.map((one) => ({
+      ...one.series,
+      ...seriesCategories(one.categories, isXyGroup(group) ? undefined : shared),
+    })),
+  );
+  const decorations = groups.flatMap(({ element, read }) => {
+    const lines = child(element, "c:serLines");
+    const barGroupIndex = read[0]?.series.barGroupIndex;
+    return lines ? [{ barGroupIndex, seriesLines: readThinLine(lines, scope) }] : [];
+  });
+  const longest = series.reduce((most, { values }) => Math.max(most, values.length), 0);
+  return {
+    ...(series.length === 0 && { authoredWithoutSeries: true }),
+    ...chartCategories(shared, longest),
+    series,
+    plotGroups: plotGroups(groups),
+    ...(decorations.length > 0 && { barGroupDecorations: decorations }),
+    varyColors: series.some(({ dataPointColors }) => dataPointColors !== undefined),
+  };
+}
+
+function plotGroups(groups: readonly ReadGroup[]): PlotGroup[] {
+  const primary = groups.find(({ categoryAxis }) => categoryAxis)?.categoryAxis;
+  let seriesStart = 0;
+  return groups.map(({ kind, grouping, isSecondary, categoryAxis, series }) => {
+    const start = seriesStart;
+    seriesStart += series.length;
+    return {
+      kind,
+      seriesStart: start,
+      seriesCount: series.length,
+      grouping,
+      valueAxis: isSecondary ? "secondary" : "primary",
+      categoryAxis: categoryAxis === primary ? "primary" : "secondary",
+    };
+  });
+}
+
+const titleGrowth = 1.2;
+
+/** A chart of a single series bears its name, unless the author took it away. */
+function readChartTitle(
+  chart: XmlElement | undefined,
+  series: readonly ChartSeries[],
+  scope: ChartScope,
+): Partial<ChartModel> {
+  const element = child(chart, "c:title");
+  const [only] = series.length === 1 ? series : [];
+  if (!element && (scope.isOn(chart, "c:autoTitleDeleted") || !only?.name)) return {};
+  const size = Math.round((scope.text.fontSizeHpt ?? 0) * titleGrowth);
+  const look = { ...scope.text, fontSizeHpt: size, bold: true };
+  const title = readTitle(element, only?.name ?? "Chart Title", look, scope);
+  return {
+    title: title.text,
+    titleRichRuns: title.runs,
+    titleStyle: title.box,
+    titleFontSizeHpt: title.style.fontSizeHpt,
+    titleFontFace: title.style.fontFace,
+    titleFontBold: title.style.bold,
+    titleFontItalic: title.style.italic,
+    titleFontColor: title.style.color,
+    titleManualLayout: title.layout,
+  };
+}
+
+/** The axes of the first group are the primary ones; deleted secondary ones do not count. */
+function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<ChartModel> {
+  const primary = groups.find(({ isSecondary, valueAxis }) => valueAxis && !isSecondary);
+  const secondary = groups.find(({ isSecondary }) => isSecondary);
+  const isShown = (axis: XmlElement | undefined) => axis && !scope.isOn(axis, "c:delete");
+  const { valueAxis, categoryAxis } = primary ?? {};
+  const [secondaryValues, secondaryCategories] = [secondary?.valueAxis, secondary?.categoryAxis];
+  return {
+    ...(primary &&
+      valueAxis &&
+      primaryValueAxis(valueAxis, categoryAxis, dataFormat(primary), scope)),
+    ...(primary &&
+      categoryAxis &&
+      primaryCategoryAxis(categoryAxis, hasDates(primary, scope), scope)),
+    ...(secondary &&
+      secondaryValues &&
+      isShown(secondaryValues) && {
+        secondaryValAxis: readValueAxis(secondaryValues, dataFormat(secondary), scope),
+      }),
+    ...(secondary &&
+      secondaryCategories &&
+      isShown(secondaryCategories) && {
+        secondaryCatAxis: readCategoryAxis(secondaryCategories, hasDates(secondary, scope), scope),
+      }),
+  };
+}
+
+/** Shares have a format of their own, whatever that of the data. */
+function dataFormat({ grouping, valueAxis, read }: ReadGroup): string | undefined {
+  return grouping === "percentStacked"
+    ? attribute(child(valueAxis, "c:numFmt"), "formatCode")
+    : read[0]?.series.valFormatCode;
+}
+
+function hasDates({ categoryAxis, read }: ReadGroup, { isOn }: ChartScope): boolean {
+  if (!categoryAxis || categoryAxis.name === "c:valAx") return false;
+  if (categoryAxis.name === "c:dateAx") return true;
+  const [first] = read;
+  return isOn(categoryAxis, "c:auto") && first !== undefined && areDates(first.categories);
+}

@@ -1,0 +1,162 @@
+// Data labels of a series and of single points. A label lists what it shows, or it has a
+// text of its own, which may hold fields for the facts of its point.
+
+import type {
+  ChartSeries,
+  DataLabelOverride,
+  DataLabels,
+  LabelPosition,
+} from "@orvane/core/chart/chart-model";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  descendant,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { readBoxStyle } from "./chart-look.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import {
+  commonStyle,
+  plainTextOf,
+  readRichRuns,
+  readTextStyle,
+  textProperties,
+} from "./chart-text.ts";
+import { choiceValue, numberValue } from "./chart-values.ts";
+import { extensionOf } from "./extensions.ts";
+import { type LabelFacts, labelFieldText } from "./label-facts.ts";
+import { readManualLayout } from "./manual-layout.ts";
+import { formatMembers, readFormatCode } from "./number-formats.ts";
+
+const positions: readonly LabelPosition[] = [
+  "bestFit",
+  "outEnd",
+  "inEnd",
+  "inBase",
+  "ctr",
+  "l",
+  "r",
+  "t",
+  "b",
+];
+
+type Labels = Pick<ChartSeries, "seriesDataLabels" | "dataLabelOverrides">;
+
+/** Of the `c:dLbls` of a series or, where it has none, of its group. */
+export function readDataLabels(
+  labels: XmlElement | undefined,
+  facts: LabelFacts,
+  scope: ChartScope,
+): Labels {
+  if (!labels || isDeleted(labels)) return {};
+  const shared = readLabel(labels, scope);
+  const overrides = new Map<number, DataLabelOverride>();
+  if (showsCells(labels)) {
+    for (const idx of facts.cells.keys()) {
+      overrides.set(idx, { idx, text: textWithCells(shared, facts, idx) });
+    }
+  }
+  for (const label of childrenOf(labels, "c:dLbl")) {
+    const idx = numberValue(label, "c:idx");
+    if (idx === undefined) continue;
+    overrides.set(
+      idx,
+      isDeleted(label) ? { idx, deleted: true } : readPointLabel(label, idx, facts, scope),
+    );
+  }
+  const isShown = showsAnything(shared);
+  return {
+    ...((isShown || overrides.size > 0) && { seriesDataLabels: shared }),
+    ...(overrides.size > 0 && { dataLabelOverrides: [...overrides.values()] }),
+  };
+}
+
+/** Labels are there unless something says otherwise, so a missing element deletes nothing. */
+function isDeleted(label: XmlElement): boolean {
+  const element = child(label, "c:delete");
+  return element !== undefined && booleanAttribute(element, "val") !== false;
+}
+
+function showsAnything(labels: DataLabels): boolean {
+  const { showVal, showCatName, showSerName, showPercent, showBubbleSize } = labels;
+  return [showVal, showCatName, showSerName, showPercent, showBubbleSize].includes(true);
+}
+
+function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
+  const { isOn, text, context } = scope;
+  const look = readTextStyle(textProperties(child(label, "c:txPr")), text, context);
+  const [showVal, showPercent] = [isOn(label, "c:showVal"), isOn(label, "c:showPercent")];
+  const leaderLines = extensionOf(label, "c15:showLeaderLines");
+  return {
+    showVal,
+    showPercent,
+    showCatName: isOn(label, "c:showCatName"),
+    showSerName: isOn(label, "c:showSerName"),
+    showBubbleSize: isOn(label, "c:showBubbleSize"),
+    showLegendKey: isOn(label, "c:showLegendKey"),
+    ...formatMembers(readFormatCode(label)),
+    // Beside the value, the format belongs to the value.
+    ...(showVal && showPercent && { percentFormatCode: "0%" }),
+    separator: child(label, "c:separator")?.text,
+    position: choiceValue(label, "c:dLblPos", positions),
+    fontColor: look.color,
+    fontSizeHpt: look.fontSizeHpt,
+    fontBold: look.bold,
+    fontFace: look.fontFace,
+    labelBox: readBoxStyle(child(label, "c:spPr"), context),
+    showLeaderLines: leaderLines
+      ? booleanAttribute(leaderLines, "val") !== false
+      : isOn(label, "c:showLeaderLines"),
+  };
+}
+
+function readPointLabel(
+  label: XmlElement,
+  idx: number,
+  facts: LabelFacts,
+  scope: ChartScope,
+): DataLabelOverride {
+  const own = { idx, ...readLabel(label, scope), manualLayout: readManualLayout(label) };
+  const rich = descendant(label, "c:tx", "c:rich");
+  if (!rich) return showsCells(label) ? { ...own, text: textWithCells(own, facts, idx) } : own;
+  const look = {
+    fontSizeHpt: own.fontSizeHpt,
+    fontFace: own.fontFace,
+    bold: own.fontBold,
+    color: own.fontColor,
+  };
+  const runs = readRichRuns(rich, look, scope.context, (field) =>
+    labelFieldText(facts, attribute(field, "type"), idx, own.formatCode),
+  );
+  const common = commonStyle(runs);
+  if (!common) return { ...own, text: plainTextOf(runs), richRuns: runs };
+  return {
+    ...own,
+    text: plainTextOf(runs),
+    fontSizeHpt: common.fontSizeHpt ?? own.fontSizeHpt,
+    fontFace: common.fontFace ?? own.fontFace,
+    fontBold: common.bold ?? own.fontBold,
+    fontColor: common.color ?? own.fontColor,
+  };
+}
+
+function showsCells(label: XmlElement): boolean {
+  const element = extensionOf(label, "c15:showDataLabelsRange");
+  return element !== undefined && booleanAttribute(element, "val") !== false;
+}
+
+/** The record has no switch for texts from cells, so the whole label becomes a text. */
+function textWithCells(labels: DataLabels, facts: LabelFacts, index: number): string {
+  const fields = [
+    "CELLRANGE",
+    labels.showSerName && "SERIESNAME",
+    labels.showCatName && "CATEGORYNAME",
+    labels.showVal && "VALUE",
+    labels.showPercent && "PERCENTAGE",
+  ];
+  return fields
+    .flatMap((field) => (field && labelFieldText(facts, field, index, labels.formatCode)) || [])
+    .join(labels.separator ?? ", ");
+}

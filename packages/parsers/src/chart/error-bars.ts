@@ -1,0 +1,88 @@
+// Error bars and trendlines. Files say how far a value may be off in several ways; records
+// have a length for every point.
+
+import type { ErrorBars, TrendLine } from "@orvane/core/chart/chart-model";
+import { child, type XmlElement } from "../xml/xml-element.ts";
+import { chartLine, plainLine, readOutline } from "./chart-look.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import { choiceValue, numberValue, textValue } from "./chart-values.ts";
+import { numbersOf, readStoredPoints } from "./stored-points.ts";
+
+type Values = readonly (number | null)[];
+
+const thinLine = 9525;
+
+/** `xValues` are those of scatter charts. */
+export function readErrorBars(
+  bars: XmlElement,
+  values: Values,
+  xValues: Values,
+  { context, colors, isOn }: ScopeOfLines,
+): ErrorBars {
+  const direction = choiceValue(bars, "c:errDir", ["x", "y"]);
+  const sides = textValue(bars, "c:errBarType");
+  const lengths = errorLengths(bars, direction === "x" ? xValues : values);
+  const none = values.map(() => null);
+  const automatic = plainLine(colors.text, thinLine);
+  return {
+    plus: sides === "minus" ? none : lengths("c:plus"),
+    minus: sides === "plus" ? none : lengths("c:minus"),
+    direction,
+    noEndCap: isOn(bars, "c:noEndCap"),
+    line: chartLine(readOutline(child(bars, "c:spPr"), context, automatic)),
+  };
+}
+
+type ScopeOfLines = Pick<ChartScope, "context" | "colors" | "isOn">;
+
+function errorLengths(bars: XmlElement, values: Values): (side: string) => Values {
+  const amount = numberValue(bars, "c:val") ?? 0;
+  const same = (length: number) => () => values.map((value) => (value === null ? null : length));
+  switch (textValue(bars, "c:errValType")) {
+    case "cust":
+      return (side) => {
+        const lengths = numbersOf(readStoredPoints(child(bars, side), values.length));
+        // A single length is meant for all points.
+        return lengths.length === 1 ? values.map(() => lengths[0] ?? null) : lengths;
+      };
+    case "percentage":
+      return () => values.map((value) => value && Math.abs((value * amount) / 100));
+    case "stdDev":
+      return same(amount * deviation(values));
+    case "stdErr":
+      return same(deviation(values) / Math.sqrt(values.filter((value) => value !== null).length));
+    default:
+      return same(amount);
+  }
+}
+
+/** Of a sample. */
+function deviation(values: Values): number {
+  const known = values.filter((value) => value !== null);
+  if (known.length < 2) return 0;
+  const mean = known.reduce((sum, value) => sum + value, 0) / known.length;
+  const squares = known.reduce((sum, value) => sum + (value - mean) ** 2, 0);
+  return Math.sqrt(squares / (known.length - 1));
+}
+
+const curves = ["linear", "exp", "log", "movingAvg", "poly", "power"] as const;
+
+export function readTrendLine(
+  line: XmlElement,
+  seriesColor: string,
+  { context, isOn }: ChartScope,
+): TrendLine {
+  const automatic = plainLine(seriesColor, 19_050);
+  return {
+    type: choiceValue(line, "c:trendlineType", curves) ?? "linear",
+    order: numberValue(line, "c:order"),
+    period: numberValue(line, "c:period"),
+    forward: numberValue(line, "c:forward"),
+    backward: numberValue(line, "c:backward"),
+    intercept: numberValue(line, "c:intercept"),
+    name: child(line, "c:name")?.text,
+    displayEquation: isOn(line, "c:dispEq"),
+    displayRSquared: isOn(line, "c:dispRSqr"),
+    line: chartLine(readOutline(child(line, "c:spPr"), context, automatic)),
+  };
+}

@@ -1,0 +1,56 @@
+// What the fields in a data label stand for. Files keep only the names of such fields, so
+// their texts are made here, as the labels of the chart would write them.
+
+import { formatDivisors } from "@orvane/core/excel-number-format/format-divisors";
+import { formatNumberText, formatTextValue } from "@orvane/core/excel-number-format/format-number";
+import { readNumber } from "./chart-values.ts";
+import type { StoredPoints } from "./stored-points.ts";
+
+/** The facts of a series that its labels may show. */
+export interface LabelFacts {
+  readonly name?: string;
+  readonly categories: StoredPoints;
+  readonly values: StoredPoints;
+  readonly bubbleSizes: StoredPoints;
+  /** Texts that the author took from cells of the worksheet. */
+  readonly cells: readonly string[];
+  readonly date1904: boolean;
+}
+
+export type LabelField =
+  "CELLRANGE" | "SERIESNAME" | "CATEGORYNAME" | "VALUE" | "PERCENTAGE" | "BUBBLESIZE";
+
+/** Nothing for a field that the chart knows nothing about. */
+export function labelFieldText(
+  facts: LabelFacts,
+  field: string | undefined,
+  index: number,
+  formatCode?: string,
+): string | undefined {
+  const pointText = ({ texts, isNumeric, formatCode: ownCode }: StoredPoints, code = ownCode) => {
+    const text = texts[index];
+    if (!text || !isNumeric) return text;
+    return formatTextValue(text, code, facts.date1904, code ? formatDivisors(code) : undefined);
+  };
+  switch (field) {
+    case "CELLRANGE":
+      return facts.cells[index];
+    case "SERIESNAME":
+      return facts.name;
+    case "CATEGORYNAME":
+    case "XVALUE":
+      return pointText(facts.categories);
+    case "VALUE":
+    case "YVALUE":
+      return pointText(facts.values, formatCode);
+    case "BUBBLESIZE":
+      return pointText(facts.bubbleSizes, formatCode);
+    case "PERCENTAGE": {
+      const numbers = facts.values.texts.map((text) => Math.abs(readNumber(text) ?? 0));
+      const whole = numbers.reduce((sum, number) => sum + number, 0);
+      return formatNumberText((numbers[index] ?? 0) / (whole || 1), formatCode ?? "0%");
+    }
+    default:
+      return undefined;
+  }
+}

@@ -1,0 +1,117 @@
+// How series and single points look. Lines, scatter and radar charts are drawn with a line
+// and markers, everything else with a fill and perhaps a border.
+
+import type { ChartSeries, MarkerSymbol, PointOverride } from "@orvane/core/chart/chart-model";
+import { readFill } from "../drawing/fills.ts";
+import { child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+import { chartLine, paintOf, plainLine, readOutline, seriesLine } from "./chart-look.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import { choiceValue, numberValue, textValue } from "./chart-values.ts";
+import type { SeriesGroup } from "./plot-groups.ts";
+
+export interface SeriesPlace {
+  readonly scope: ChartScope;
+  readonly group: SeriesGroup;
+  /** Decides which automatic colour and marker the series takes. */
+  readonly index: number;
+  /** The automatic one, six digits. */
+  readonly color: string;
+}
+
+const automaticLineWidth = 28_575;
+const automaticMarkerSize = 7;
+const markerOutlineWidth = 9525;
+
+const automaticSymbols: readonly MarkerSymbol[] = [
+  "diamond",
+  "square",
+  "triangle",
+  "x",
+  "star",
+  "circle",
+  "plus",
+  "dot",
+  "dash",
+];
+const symbols: readonly MarkerSymbol[] = [...automaticSymbols, "none", "picture"];
+
+export function isLineGroup({ kind, element }: SeriesGroup): boolean {
+  if (kind === "radar") return textValue(element, "c:radarStyle") !== "filled";
+  return kind === "line" || kind === "scatter" || kind === "stock";
+}
+
+export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<ChartSeries> {
+  const { group, scope, index, color } = place;
+  if (!isLineGroup(group)) return readAreaLook(series, place);
+  const line = readLineLook(series, place);
+  const marker = readMarker(child(series, "c:marker"), place);
+  const hasMarkers = group.element.name !== "c:lineChart" || scope.isOn(group.element, "c:marker");
+  const isShown = marker.markerSymbol !== "none" && (marker.markerSymbol || hasMarkers);
+  return {
+    color: line.lineColor ?? color,
+    ...line,
+    ...(isShown
+      ? {
+          markerSymbol: automaticSymbols[index % automaticSymbols.length],
+          markerSize: automaticMarkerSize,
+          ...marker,
+        }
+      : { showMarker: false }),
+  };
+}
+
+function readLineLook(owner: XmlElement, { scope, color }: SeriesPlace) {
+  const automatic = plainLine(color, automaticLineWidth);
+  return seriesLine(readOutline(child(owner, "c:spPr"), scope.context, automatic));
+}
+
+function readAreaLook(owner: XmlElement, { scope: { context } }: SeriesPlace) {
+  const properties = child(owner, "c:spPr");
+  const hasBorder = child(properties, "a:ln") !== undefined;
+  return {
+    ...paintOf(readFill(properties, context)),
+    ...(hasBorder && seriesLine(readOutline(properties, context))),
+  };
+}
+
+type Marker = Pick<PointOverride, "markerSymbol" | "markerSize" | "markerFill" | "markerLine">;
+
+/** Without the members that the markup leaves to the chart. */
+function readMarker(marker: XmlElement | undefined, { scope, color }: SeriesPlace): Marker {
+  if (!marker) return {};
+  const { context } = scope;
+  const properties = child(marker, "c:spPr");
+  const symbol = choiceValue(marker, "c:symbol", symbols);
+  const size = numberValue(marker, "c:size");
+  const automatic = plainLine(color, markerOutlineWidth);
+  return {
+    ...(symbol && { markerSymbol: symbol }),
+    ...(size && { markerSize: size }),
+    markerFill: readFill(properties, context) ?? { fillType: "solid", color },
+    markerLine: chartLine(readOutline(properties, context, automatic)),
+  };
+}
+
+/** What an author changed about single points, and of slices how far they are pulled out. */
+export function readPointLooks(
+  series: XmlElement,
+  pointCount: number,
+  place: SeriesPlace,
+): PointOverride[] {
+  const looks = new Map<number, PointOverride>();
+  const explosion = numberValue(series, "c:explosion");
+  if (explosion) for (let idx = 0; idx < pointCount; idx++) looks.set(idx, { idx, explosion });
+  for (const point of childrenOf(series, "c:dPt")) {
+    const idx = numberValue(point, "c:idx");
+    if (idx === undefined || idx >= pointCount) continue;
+    const read = isLineGroup(place.group) ? readLineLook : readAreaLook;
+    looks.set(idx, {
+      ...looks.get(idx),
+      idx,
+      ...(child(point, "c:spPr") && read(point, place)),
+      ...readMarker(child(point, "c:marker"), place),
+      explosion: numberValue(point, "c:explosion") ?? explosion,
+    });
+  }
+  return [...looks.values()];
+}

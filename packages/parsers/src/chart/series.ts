@@ -1,0 +1,133 @@
+// One series: its points, how it looks, and what belongs to it.
+
+import type { ChartSeries, PlotGroup } from "@orvane/core/chart/chart-model";
+import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
+import { child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
+import { choiceValue, numberValue } from "./chart-values.ts";
+import { readDataLabels } from "./data-labels.ts";
+import { readErrorBars, readTrendLine } from "./error-bars.ts";
+import { extensionOf } from "./extensions.ts";
+import { barDirection } from "./plot-groups.ts";
+import { readPointLooks, readSeriesLook, type SeriesPlace } from "./series-look.ts";
+import { numbersOf, readPointTexts, readStoredPoints, type StoredPoints } from "./stored-points.ts";
+
+export interface SeriesFacts {
+  readonly place: SeriesPlace;
+  /** Points that the chart may still have before it is too large to be painted. */
+  readonly pointLimit: number;
+  /** Each point has an automatic colour of its own. */
+  readonly isVaried: boolean;
+  readonly isSecondary: boolean;
+  /** Among the groups of bars. */
+  readonly barGroupIndex: number;
+  readonly date1904: boolean;
+}
+
+export interface ReadSeries {
+  readonly series: ChartSeries;
+  /** They may be those of the whole chart. */
+  readonly categories: StoredPoints;
+}
+
+export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries {
+  const { place, pointLimit, date1904 } = facts;
+  const { scope, group } = place;
+  const read = (...names: readonly string[]) =>
+    readStoredPoints(
+      names.map((name) => child(element, name)).find((owner) => owner !== undefined),
+      pointLimit,
+    );
+  const points = read("c:val", "c:yVal");
+  const categories = read("c:cat", "c:xVal");
+  const bubbleSizes = read("c:bubbleSize");
+  const values = numbersOf(points);
+  const name = readName(element);
+  const cells = descendant(extensionOf(element, "c15:datalabelsRange"), "c15:dlblRangeCache");
+  const labelFacts = {
+    name,
+    categories,
+    values: points,
+    bubbleSizes,
+    cells: readPointTexts(cells, pointLimit),
+    date1904,
+  };
+  const look = readSeriesLook(element, place);
+  const looksAlike = look.fill !== undefined || look.color !== undefined;
+  const pointLooks = readPointLooks(element, values.length, place);
+  const errorBars = childrenOf(element, "c:errBars");
+  const trendLines = childrenOf(element, "c:trendline");
+  const series: ChartSeries = {
+    name,
+    values,
+    seriesType: seriesType(group.kind),
+    ...(facts.isSecondary && { useSecondaryAxis: true }),
+    ...(bubbleSizes.texts.length > 0 && {
+      bubbleSizes: numbersOf(bubbleSizes).map((size) => size ?? 0),
+    }),
+    ...(group.kind === "bar" && readBarMembers(element, facts)),
+    color: place.color,
+    ...look,
+    ...(facts.isVaried &&
+      !looksAlike && {
+        dataPointColors: values.map((_, index) => scope.colors.at(index, values.length)),
+      }),
+    ...(pointLooks.length > 0 && { dataPointOverrides: pointLooks }),
+    ...readDataLabels(
+      child(element, "c:dLbls") ?? child(group.element, "c:dLbls"),
+      labelFacts,
+      scope,
+    ),
+    ...(!isGeneralCode(points.formatCode) && { valFormatCode: points.formatCode }),
+    ...((group.kind === "line" || group.kind === "scatter") &&
+      scope.isOn(element, "c:smooth") && { smooth: true }),
+    ...(errorBars.length > 0 && {
+      errBars: errorBars.map((bars) => readErrorBars(bars, values, numbersOf(categories), scope)),
+    }),
+    ...(trendLines.length > 0 && {
+      trendLines: trendLines.map((line) => readTrendLine(line, look.color ?? place.color, scope)),
+    }),
+  };
+  return { series, categories };
+}
+
+function readName(series: XmlElement): string | undefined {
+  const text = child(series, "c:tx");
+  const cells = readPointTexts(descendant(text, "c:strRef", "c:strCache"));
+  return cells.length > 0 ? cells.join(" ") : child(text, "c:v")?.text;
+}
+
+function seriesType(kind: PlotGroup["kind"]): ChartSeries["seriesType"] {
+  switch (kind) {
+    case "bar":
+    case "line":
+    case "area":
+    case "scatter":
+      return kind;
+    case "bubble":
+      return "scatter";
+    case "stock":
+      return "line";
+    default:
+      return undefined;
+  }
+}
+
+const automaticGap = 150;
+
+function readBarMembers(
+  series: XmlElement,
+  { place: { group, scope }, barGroupIndex }: SeriesFacts,
+): Partial<ChartSeries> {
+  const { element, grouping } = group;
+  const picture = child(series, "c:pictureOptions");
+  return {
+    barGroupIndex,
+    barGroupDirection: barDirection(group),
+    barGroupGrouping: grouping === "standard" ? "clustered" : grouping,
+    barGroupOverlap: numberValue(element, "c:overlap"),
+    barGroupGapWidth: numberValue(element, "c:gapWidth") ?? automaticGap,
+    pictureMode: choiceValue(picture, "c:pictureFormat", ["stretch", "stack", "stackScale"]),
+    pictureStackUnit: numberValue(picture, "c:pictureStackUnit"),
+    ...(scope.isOn(series, "c:invertIfNegative") && { invertIfNegative: true }),
+  };
+}

@@ -1,0 +1,80 @@
+// Titles of charts and axes: their text, how it looks and turns, and where it stands.
+
+import type {
+  BoxStyle,
+  ManualLayout,
+  RichRun,
+  TextStyle,
+  VerticalMode,
+} from "@orvane/core/chart/chart-model";
+import { angleAttribute } from "../drawing/measures.ts";
+import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
+import { readBoxStyle } from "./chart-look.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import {
+  commonStyle,
+  plainTextOf,
+  readRichRuns,
+  readTextStyle,
+  textProperties,
+} from "./chart-text.ts";
+import { readManualLayout } from "./manual-layout.ts";
+
+export interface ChartTitle {
+  readonly text: string;
+  readonly style: TextStyle;
+  /** Only of texts that do not look alike throughout. */
+  readonly runs?: readonly RichRun[];
+  readonly rotation?: number;
+  readonly verticalMode?: VerticalMode;
+  readonly layout?: ManualLayout;
+  readonly box?: BoxStyle;
+}
+
+/** Of a `c:title`; `automatic` is the text of a title that brings none, or is not there. */
+export function readTitle(
+  title: XmlElement | undefined,
+  automatic: string,
+  look: TextStyle,
+  { context }: ChartScope,
+): ChartTitle {
+  const text = child(title, "c:tx");
+  const rich = child(text, "c:rich");
+  const frame = child(title, "c:txPr");
+  const base = readTextStyle(textProperties(frame), look, context);
+  const runs = readRichRuns(rich, base, context);
+  const linked = child(descendant(text, "c:strRef", "c:strCache", "c:pt"), "c:v")?.text;
+  const common = commonStyle(runs);
+  return {
+    text: rich ? plainTextOf(runs) : (linked ?? automatic),
+    style: { ...base, ...common },
+    ...(!common && { runs }),
+    ...readTurn(child(rich ?? frame, "a:bodyPr")),
+    layout: readManualLayout(title),
+    box: readBoxStyle(child(title, "c:spPr"), context),
+  };
+}
+
+const verticalModes: ReadonlySet<string> = new Set<VerticalMode>([
+  "horz",
+  "vert",
+  "vert270",
+  "wordArtVert",
+  "wordArtVertRtl",
+  "eaVert",
+  "mongolianVert",
+]);
+
+function isVerticalMode(mode: string | undefined): mode is VerticalMode {
+  return mode !== undefined && verticalModes.has(mode);
+}
+
+/** An angle beyond a whole turn stands for the automatic one. */
+function readTurn(body: XmlElement | undefined): Pick<ChartTitle, "rotation" | "verticalMode"> {
+  const angle = angleAttribute(body, "rot");
+  const mode = attribute(body, "vert");
+  return {
+    rotation: angle !== undefined && Math.abs(angle) <= 360 ? angle : undefined,
+    verticalMode: isVerticalMode(mode) ? mode : undefined,
+  };
+}
