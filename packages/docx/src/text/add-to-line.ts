@@ -135,9 +135,10 @@ function raiseSingle(running: RunningLine, item: TextSegment): void {
     rubyGroup && style.textBoxLineFloor
       ? 0
       : size * Math.max(own ?? face.lineHeightRatio ?? 0, hasFloor ? (floor ?? 0) : 0);
-  running.lineIntendedSingle = Math.max(running.lineIntendedSingle, single);
+  const intended = Math.max(single, size * (face.probedLineHeightRatio ?? 0));
+  running.lineIntendedSingle = Math.max(running.lineIntendedSingle, intended);
   if (!metricOnly) {
-    running.lineVisibleIntendedSingle = Math.max(running.lineVisibleIntendedSingle, single);
+    running.lineVisibleIntendedSingle = Math.max(running.lineVisibleIntendedSingle, intended);
   }
   if (usesEastAsianSingle) {
     const count = single || size * eastAsianSingleLineFactor;

@@ -8,6 +8,7 @@ import {
 } from "@orvane/core/fonts/native-route-probe";
 import type { DocModel } from "@orvane/core/models/word-document";
 import { createCanvasTextMeasurer, estimatingTextMeasurer } from "./canvas-text-measurer.ts";
+import { createLineHeightProbe } from "./face-line-probes.ts";
 import { createFontRouteResolver, type FontRouteSources, routeCanvasFont } from "./font-routes.ts";
 import {
   type FontTableSource,
@@ -23,17 +24,24 @@ export type TextSource = FontTableSource & Pick<DocModel, "cjkLanguage">;
 export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> {
   /** For measuring only, with nobody else setting its font. Without it widths are estimates. */
   readonly context?: Context2d;
+  /** The page's own, which knows how far apart the lines of a font stand. */
+  readonly document?: Document;
   readonly fontMetrics?: FontMetrics;
   readonly symbolProbe?: NativeRouteProbeOptions;
 }
 
 export function createCanvasTextService(
   source: TextSource,
-  { context, fontMetrics, symbolProbe, ...fontSources }: CanvasTextOptions = {},
+  { context, document, fontMetrics, symbolProbe, ...fontSources }: CanvasTextOptions = {},
 ): TextLayoutService {
   const table = readFontTable(source);
   return createTextLayoutService({
-    measurer: context ? createCanvasTextMeasurer({ context }) : estimatingTextMeasurer,
+    measurer: context
+      ? createCanvasTextMeasurer({
+          context,
+          lineHeightRatio: document && createLineHeightProbe(document),
+        })
+      : estimatingTextMeasurer,
     fonts: createFontRouteResolver({
       ...fontSources,
       familyList: (family, region) => fallbackFamilyList(family, table, region),

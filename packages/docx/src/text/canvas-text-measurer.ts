@@ -15,6 +15,7 @@ export const estimatingTextMeasurer: TextMeasurer = {
     horizontalInkBoundsAreTight: false,
   }),
   namedFamiliesDraw: () => false,
+  lineHeightRatio: () => undefined,
   sameGlyphRaster: () => false,
   ownsGlyphs: () => false,
 };
@@ -24,11 +25,14 @@ export interface CanvasMeasuring {
   readonly context: Context2d;
   /** Without it text is drawn in no language of its own. */
   readonly namedFamiliesDraw?: TextMeasurer["namedFamiliesDraw"];
+  /** No canvas tells how far apart lines stand. */
+  readonly lineHeightRatio?: TextMeasurer["lineHeightRatio"];
 }
 
 export function createCanvasTextMeasurer({
   context,
   namedFamiliesDraw = () => false,
+  lineHeightRatio = () => undefined,
 }: CanvasMeasuring): TextMeasurer {
   const setFormat = createFormatSetter(context);
   return {
@@ -38,6 +42,7 @@ export function createCanvasTextMeasurer({
       return readMetrics(context.measureText(request.text));
     },
     namedFamiliesDraw,
+    lineHeightRatio,
     sameGlyphRaster: () => false,
     ownsGlyphs: () => false,
   };

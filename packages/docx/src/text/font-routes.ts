@@ -8,7 +8,6 @@ import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
 import type {
   FaceSource,
-  FontMetricRecord,
   FontRoute,
   FontRouteRequest,
   FontRouteResolver,
@@ -62,12 +61,6 @@ export interface FontRouteSources {
   readonly familyList: (family: string, region?: CjkLanguage) => string;
   /** Names of families that the machine is known to have. */
   readonly installedFamilies?: readonly string[];
-  /** What was measured of the face that a family list leads to. */
-  readonly nativeLineMetric?: (
-    familyList: string,
-    weight: number,
-    style: FaceStyle,
-  ) => FontMetricRecord | undefined;
 }
 
 const resolutionsKept = 4096;
@@ -77,7 +70,6 @@ export function createFontRouteResolver({
   faces = [],
   familyList,
   installedFamilies = [],
-  nativeLineMetric,
 }: FontRouteSources): FontRouteResolver {
   const registered = groupFaces(faces);
   const installed = new Set(installedFamilies.map(normalizeFamilyKey));
@@ -107,11 +99,8 @@ export function createFontRouteResolver({
       return { ...common, resolvedFamily: genericFamily, route, source: "generic" };
     }
     const native = { resolvedFamily: family, route: makeFontRoute(list, "native") };
-    if (installed.has(normalizeFamilyKey(family))) {
-      return { ...common, ...native, source: "native", installedFamily: true };
-    }
-    const routeLineMetric = nativeLineMetric?.(list, weight, style);
-    return { ...common, ...native, source: "native", routeLineMetric };
+    const installedFamily = installed.has(normalizeFamilyKey(family)) || undefined;
+    return { ...common, ...native, source: "native", installedFamily };
   }
 
   return {

@@ -3,6 +3,7 @@
 // count UTF-16 units of the text as it is shown.
 
 import { capitalized } from "./capitals.ts";
+import { fieldDisplayText } from "./field-text.ts";
 import { normalizeLanguageTag } from "./language-tags.ts";
 import type { ParagraphFieldRun, ParagraphRun, ParagraphTextRun } from "./paragraph-run.ts";
 import { hasSymbolFont, isComplexScriptRun, trackChangesMarkup } from "./run-format.ts";
@@ -54,7 +55,7 @@ export function mergeRuns(
 
   for (const [runIndex, source] of runs.entries()) {
     if (isHiddenRevision(source, environment)) continue;
-    const run = settleField(source);
+    const run = settleField(source, environment);
     if (open && run.type === "text" && run.optionalHyphen) {
       const { length } = open;
       open.optionalHyphens.push({ offset: length, runIndex, run });
@@ -85,10 +86,10 @@ function isHiddenRevision(run: ParagraphRun, { showTrackedChanges }: SegmentEnvi
   return !showTrackedChanges && (kind === "deletion" || kind === "moveFrom");
 }
 
-function settleField(run: ParagraphRun): SettledRun {
+function settleField(run: ParagraphRun, environment: SegmentEnvironment): SettledRun {
   if (run.type !== "field") return run;
   const { fieldType, instruction, fallbackText, ...format } = run;
-  return { ...format, type: "text", text: fallbackText };
+  return { ...format, type: "text", text: fieldDisplayText(run, environment) };
 }
 
 function isMergeable(run: SettledRun): run is ParagraphTextRun {

@@ -1,18 +1,32 @@
 // The font record that segments share: which face draws them, and the measures that
 // their line box takes from it.
 
-import type { SegmentFace } from "./segment-records.ts";
+import { referenceDecoration } from "./reference-line-metrics.ts";
+import {
+  isOfficeFont,
+  requestedFace,
+  type SegmentLineMetric,
+  segmentLineMetric,
+} from "./route-line-metrics.ts";
+import type { FontDecoration, SegmentFace } from "./segment-records.ts";
 import type { ResolvedFace, ShapedSpan, ShapeRequest } from "./shaping-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 
 type FaceSpan = Pick<ShapedSpan, "text" | "font" | "fontRoute">;
 
 export function segmentFace(
-  { font, fontRoute }: FaceSpan,
+  { text, font, fontRoute }: FaceSpan,
   request: ShapeRequest,
-  environment: SegmentEnvironment,
+  { layoutServices, lineSpacing }: SegmentEnvironment,
 ): SegmentFace {
-  const floor = environment.layoutServices.text.resolve({ ...request, slot: "eastAsia" });
+  const { text: service } = layoutServices;
+  // Lines of an exact height ask no font.
+  const metricOf = (face: ResolvedFace) =>
+    lineSpacing?.rule === "exact" ? undefined : segmentLineMetric(service.fontMetrics, face, text);
+  const floor = service.resolve({ ...request, slot: "eastAsia" });
+  const metric = metricOf(font);
+  const floorMetric = metricOf(floor);
+  const { weight, style } = font;
   return {
     fontFamily: font.resolvedFamily,
     authoredFontFamily: font.requestedFamily,
@@ -20,14 +34,32 @@ export function segmentFace(
     fontRoute,
     installedFamily: font.installedFamily,
     authoredReferenceMetricAllowed: isOfficeFont(font),
+    verticalMetric: metric?.source,
+    lineHeightRatio: metric?.lineHeightRatio,
+    eastAsianLineHeightRatio: metric?.eastAsianLineHeightRatio,
+    probedLineHeightRatio: metric
+      ? undefined
+      : service.lineHeightRatio({ text, fontRoute, weight, style }),
+    designAscentRatio: metric?.designAscentRatio,
+    designDescentRatio: metric?.designDescentRatio,
+    farEastCodePage: metric?.farEastCodePage,
+    referenceFontDecoration: decorationOf(font, metric),
     eaFloorFamily: floor.resolvedFamily,
+    eaFloorLineHeightRatio: floorMetric?.lineHeightRatio,
+    eaFloorEastAsianLineHeightRatio: floorMetric?.eastAsianLineHeightRatio,
   };
 }
 
-/** The built-in measures of a family are those of its real fonts, not of substitutes. */
-function isOfficeFont({ source, installedFamily, resourceIdentity }: ResolvedFace): boolean {
+/** Lines through and under the text lie where the real font has them. */
+function decorationOf(
+  font: ResolvedFace,
+  metric: SegmentLineMetric | undefined,
+): FontDecoration | undefined {
+  if (!isOfficeFont(font)) return undefined;
+  const face = requestedFace(font);
+  const regular = { ...face, weight: 400, style: "normal" } as const;
   return (
-    (source === "native" && installedFamily === true) ||
-    (source === "local" && resourceIdentity?.startsWith("office-local:") === true)
+    referenceDecoration(face) ??
+    (metric?.source === "reference" ? referenceDecoration(regular) : undefined)
   );
 }

@@ -95,6 +95,8 @@ export interface SegmentFace {
   readonly verticalMetric?: "resource" | "reference";
   readonly lineHeightRatio?: number;
   readonly eastAsianLineHeightRatio?: number;
+  /** The single line that the machine gives the font, which has no ratio of its own. */
+  readonly probedLineHeightRatio?: number;
   readonly designAscentRatio?: number;
   readonly designDescentRatio?: number;
   /** Absent when nobody can tell. */

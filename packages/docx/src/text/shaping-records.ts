@@ -50,7 +50,6 @@ export interface ResolvedFace {
   readonly genericFamily: string;
   /** A native route to a family that the machine is known to have. */
   readonly installedFamily?: true;
-  readonly routeLineMetric?: FontMetricRecord;
 }
 
 /** The font part of a run: all that decides about faces. */
@@ -148,6 +147,10 @@ export interface TextMeasurer {
   namedFamiliesDraw(
     request: Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">,
   ): boolean;
+  /** The single line, per em, in which the machine sets the text; if anybody can tell. */
+  lineHeightRatio(
+    request: Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">,
+  ): number | undefined;
   sameGlyphRaster(proof: GlyphProof): boolean;
   ownsGlyphs(proof: CoverageProof): boolean;
 }
@@ -193,7 +196,10 @@ export interface FontRouteResolver {
 
 /** One authority for a whole layout: one text in one format is always as wide. */
 export interface TextLayoutService
-  extends Pick<TextMeasurer, "namedFamiliesDraw" | "sameGlyphRaster" | "ownsGlyphs"> {
+  extends Pick<
+    TextMeasurer,
+    "namedFamiliesDraw" | "lineHeightRatio" | "sameGlyphRaster" | "ownsGlyphs"
+  > {
   /** Names everything that can change a result. */
   readonly fingerprint: string;
   readonly fontMetrics: FontMetrics;
@@ -228,24 +234,24 @@ export interface GlyphContourRequest {
 /** Closed by its first point; y grows downwards, outer contours run clockwise. */
 export type GlyphContour = readonly { readonly x: number; readonly y: number }[];
 
-/** By family key; see `fontFamilyKey`. */
+/** By face; see `indexFontMetrics`. */
 export type FontMetrics = ReadonlyMap<string, readonly FontMetricRecord[]>;
 
 /** The vertical measures of one face, per em. */
 export interface FontMetricRecord {
   readonly family: string;
-  readonly requestedFamily?: string;
   readonly weight: number;
   readonly style: FaceStyle;
+  /** The `resourceIdentity` of the face that was read. */
   readonly sourceIdentity?: string;
-  readonly requiresGlyphCoverage?: boolean;
-  readonly glyphCoverageProbeFamily?: string;
-  readonly nativeRoutePrimaryFamily?: string;
+  /** What the face draws; absent for everything. */
   readonly unicodeRanges?: readonly (readonly [first: number, last: number])[];
+  /** Absent when nobody can tell. */
   readonly farEastCodePage?: boolean;
-  readonly lineHeightRatio?: number;
-  readonly designAscentRatio?: number;
-  readonly designDescentRatio?: number;
+  readonly lineHeightRatio: number;
+  readonly designAscentRatio: number;
+  readonly designDescentRatio: number;
+  /** Of East Asian text, when the face holds any. */
   readonly eastAsianLineHeightRatio?: number;
   readonly averageCharWidthRatio?: number;
 }

@@ -280,6 +280,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
       return symbols?.draws(character, resolve({ ...request, slot, text: character }));
     },
     namedFamiliesDraw: measurer.namedFamiliesDraw,
+    lineHeightRatio: measurer.lineHeightRatio,
     sameGlyphRaster: measurer.sameGlyphRaster,
     ownsGlyphs: measurer.ownsGlyphs,
     glyphContours: config.glyphContours ?? (() => undefined),

@@ -2,6 +2,7 @@
 // may show, or nothing but the height of its font.
 
 import { type FitTextRegions, nextFitText } from "./fit-text.ts";
+import { noteReferenceMarkText } from "./note-marks.ts";
 import type { ParagraphTextRun } from "./paragraph-run.ts";
 import type { HyphenRun, MergedTextRun } from "./run-merging.ts";
 import type { MeasuredSegment, RubyGroup, TextSegment } from "./segment-records.ts";
@@ -102,13 +103,14 @@ type NoteReference = NonNullable<ParagraphTextRun["noteRef"]>;
 function noteMark(
   { kind, id, customMarkFollows }: NoteReference,
   ownText: string,
-  { noteNumbers, noteReferenceNumber }: SegmentEnvironment,
+  { noteNumbers, noteReferenceNumber, noteNumbering }: SegmentEnvironment,
 ): string {
   const key = `${kind}:${id}`;
   const number = id ? noteNumbers.get(key) : noteReferenceNumber;
   if (customMarkFollows || (number !== undefined && number < 0)) return "";
   if (number === undefined) return ownText;
-  return String(number);
+  const format = noteNumbering?.formats?.get(key);
+  return noteReferenceMarkText(number, format ? { format, start: 1 } : noteNumbering?.[kind]);
 }
 
 function rubyGroupOf(

@@ -1,7 +1,9 @@
 // The text of one run as segments: words with the space behind them, each in one font.
 // Where a line may end between two of them is settled once the paragraph is cut.
 
+import { compressesSpaces } from "./auto-space.ts";
 import { capitalPieces } from "./capitals.ts";
+import { segmentAverageWidth } from "./route-line-metrics.ts";
 import { hasSymbolFont, isComplexScriptRun, type RunFormat, runFormat } from "./run-format.ts";
 import type { MergedTextRun } from "./run-merging.ts";
 import { segmentFace } from "./segment-faces.ts";
@@ -42,6 +44,7 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
     const first = segments.length;
     for (const { span, style, request } of fontPieces(cut, piece)) {
       const face = segmentFace(span, request, environment);
+      const spaceRatios = isReduced ? undefined : spaceWidthRatios(cut, span);
       let start = 0;
       for (const word of wordPieces(span.text, { cutsNumbers, cutsWideSpaces })) {
         const end = start + word.length;
@@ -59,6 +62,8 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
           metricEastAsian,
           smallCaps: isReduced || undefined,
           digitsAsAN: cutsNumbers || undefined,
+          latinSpaceAverageWidthRatio: spaceRatios?.latin,
+          mixedSpaceAverageWidthRatio: spaceRatios?.mixed,
           joinPrev: undefined,
         });
         start = end;
@@ -71,6 +76,21 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
     before = piece;
   }
   return segments;
+}
+
+/** How far spaces may be narrowed goes by the average width of the font's characters. */
+function spaceWidthRatios({ run, environment }: CutRun, { script, font, text }: Span) {
+  const { characterSpacingControl, compat, layoutServices, verticalCJK } = environment;
+  const isPlain = !run.vertAlign && !run.charSpacing && (run.charScale ?? 1) === 1;
+  if (!isPlain || verticalCJK || scriptGroup(script) !== "latin") return undefined;
+  const { latinInterwordXavgFloor: floor } = compat;
+  const narrowsLatin =
+    characterSpacingControl === "compressPunctuation" &&
+    (floor === "always" || (floor === "without-explicit-kerning" && run.kerning === undefined));
+  const narrowsMixed = compressesSpaces(environment);
+  if (!narrowsLatin && !narrowsMixed) return undefined;
+  const width = segmentAverageWidth(layoutServices.text.fontMetrics, font, text) || undefined;
+  return { latin: narrowsLatin ? width : undefined, mixed: narrowsMixed ? width : undefined };
 }
 
 function fontPieces(cut: CutRun, text: string): FontPiece[] {

@@ -1,0 +1,53 @@
+// How far apart the lines of a font stand, for fonts whose files nobody can read: the
+// page sets a hidden line in it and looks how high that is.
+
+import { routeCanvasFont } from "./font-routes.ts";
+import type { MeasureRequest, TextMeasurer } from "./shaping-records.ts";
+import { hasEastAsianCharacter } from "./text-classes.ts";
+
+type LineRequest = Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">;
+
+const smallSize = 200;
+const largeSize = 1000;
+/** Fonts that differ more between the sizes have no ratio. */
+const sameRatio = 0.012;
+
+export function createLineHeightProbe(document: Document): TextMeasurer["lineHeightRatio"] {
+  const known = new Map<string, number | undefined>();
+  return (request) => {
+    const { fontRoute, weight, style } = request;
+    const sample = sampleOf(request.text);
+    if (sample === undefined) return undefined;
+    const key = `${fontRoute.familyList}|${weight}|${style}|${sample}`;
+    if (!known.has(key)) known.set(key, measureRatio(document, { ...request, text: sample }));
+    return known.get(key);
+  };
+}
+
+/** One character for each font that the text may come from. */
+function sampleOf(text: string): string | undefined {
+  const [character] = text.trimStart();
+  if (character === undefined) return undefined;
+  if (/[\uac00-\ud7ff]/.test(character)) return "가";
+  if (hasEastAsianCharacter(character)) return "国";
+  return /[!-\u024f]/.test(character) ? "x" : character;
+}
+
+function measureRatio(document: Document, request: LineRequest): number | undefined {
+  const host = document.createElement("div");
+  host.style.cssText = "all:initial;position:fixed;visibility:hidden;contain:strict";
+  const root = host.attachShadow({ mode: "closed" });
+  const lines = [smallSize, largeSize].map((size) => {
+    const line = document.createElement("div");
+    line.style.whiteSpace = "pre";
+    line.style.font = routeCanvasFont(request.fontRoute, size, request.weight, request.style);
+    line.textContent = request.text;
+    root.append(line);
+    return line;
+  });
+  document.body.append(host);
+  const [small = 0, large = 0] = lines.map((line) => line.getBoundingClientRect().height);
+  host.remove();
+  const ratio = large / largeSize;
+  return ratio > 0 && Math.abs(ratio - small / smallSize) <= sameRatio ? ratio : undefined;
+}

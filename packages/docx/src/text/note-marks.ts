@@ -1,0 +1,22 @@
+// The numbers of footnotes and endnotes as they stand in the text.
+
+import { customNumberFormat } from "@orvane/core/numerals/custom-number-format";
+import { formatNumber } from "@orvane/core/numerals/number-formats";
+import type { NoteNumbering } from "./text-environment.ts";
+
+const custom = "custom:";
+
+export function noteReferenceMarkText(number: number, numbering?: NoteNumbering): string {
+  if (!numbering) return String(number);
+  const { format, start } = numbering;
+  const shown = start + number - 1;
+  return format.startsWith(custom)
+    ? customNumberFormat(shown, format.slice(custom.length))
+    : formatNumber(shown, format);
+}
+
+/** What a document without a word about it means; notes have no bullets. */
+export function noteNumberFormat(kind: "footnote" | "endnote", authored?: string): string {
+  if (authored === "bullet") return "decimal";
+  return authored || (kind === "endnote" ? "lowerRoman" : "decimal");
+}

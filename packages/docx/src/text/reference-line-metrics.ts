@@ -1,0 +1,76 @@
+// What is known of the faces of office applications and systems without reading their
+// files. It counts for the real faces only: a substitute has measures of its own.
+
+import { wordLineMetrics } from "@orvane/core/fonts/line-metrics";
+import {
+  type FaceStyle,
+  type FontMetricProfile,
+  findFontMetricProfiles,
+} from "@orvane/core/fonts/metric-profiles";
+import type { FontDecoration } from "./segment-records.ts";
+import type { FontMetricRecord } from "./shaping-records.ts";
+
+export interface FaceName {
+  readonly family: string;
+  readonly weight: number;
+  readonly style: FaceStyle;
+}
+
+/** The first group that knows the family speaks for it. */
+const sourceGroups = [
+  ["office-mac"],
+  ["macos-system", "macos-supplemental"],
+  ["published-open-font"],
+] as const;
+
+function profilesOf({ family, weight, style }: FaceName): readonly FontMetricProfile[] {
+  for (const sources of sourceGroups) {
+    const profiles = sources.flatMap((source) =>
+      findFontMetricProfiles(family, { source, weight, style, format: "docx" }),
+    );
+    if (profiles.length > 0) return profiles;
+  }
+  return [];
+}
+
+export function referenceLineMetric(face: FaceName): FontMetricRecord | undefined {
+  return agreedValue(profilesOf(face), (profile) => {
+    const [hheaAscent, hheaDescent, hheaLineGap] = profile.hhea;
+    const [winAscent, winDescent] = profile.win ?? [];
+    const { unitsPerEm, farEastCodePage } = profile;
+    const hhea = { hheaAscent, hheaDescent, hheaLineGap };
+    const ratios = wordLineMetrics({ unitsPerEm, ...hhea, winAscent, winDescent, farEastCodePage });
+    return ratios && { ...face, ...ratios, farEastCodePage };
+  });
+}
+
+/** Of a character, per em. */
+export function referenceAverageWidth(face: FaceName): number | undefined {
+  return agreedValue(profilesOf(face), ({ xAvgCharWidth, unitsPerEm }) =>
+    xAvgCharWidth > 0 ? xAvgCharWidth / unitsPerEm : undefined,
+  );
+}
+
+export function referenceDecoration(face: FaceName): FontDecoration | undefined {
+  return agreedValue(profilesOf(face), ({ decoration, unitsPerEm }) => {
+    if (!decoration) return undefined;
+    const [underlineTop, underlineThickness, strikeTop, strikeThickness] = decoration;
+    if (underlineThickness <= 0 || strikeTop <= 0 || strikeThickness <= 0) return undefined;
+    return {
+      underlineTopEm: -underlineTop / unitsPerEm,
+      underlineThicknessEm: underlineThickness / unitsPerEm,
+      strikeTopEm: -strikeTop / unitsPerEm,
+      strikeThicknessEm: strikeThickness / unitsPerEm,
+    };
+  });
+}
+
+/** Faces that share a name have to share the value, or nobody knows whose it is. */
+function agreedValue<Value>(
+  profiles: readonly FontMetricProfile[],
+  read: (profile: FontMetricProfile) => Value | undefined,
+): Value | undefined {
+  const [first, ...others] = profiles.map(read);
+  const agrees = (other: Value | undefined) => JSON.stringify(other) === JSON.stringify(first);
+  return others.every(agrees) ? first : undefined;
+}
