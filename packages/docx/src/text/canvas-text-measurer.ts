@@ -1,6 +1,7 @@
-// How wide and high a text is. On a canvas a font of N points is set as N pixels, so
-// that the answers are points. Where there is no canvas every character counts half
-// an em, which keeps layout testable without any font.
+// How wide and high a text is. A canvas rounds the height of a font and the ink of its
+// letters to whole pixels, which is too coarse for lines of text; so everything is
+// measured enlarged. Where there is no canvas every character counts half an em, which
+// keeps layout testable without any font.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { routeCanvasFont } from "./font-routes.ts";
@@ -19,6 +20,9 @@ export const estimatingTextMeasurer: TextMeasurer = {
   sameGlyphRaster: () => false,
   ownsGlyphs: () => false,
 };
+
+/** Pixels for one unit of the answers. */
+export const measuringScale = 16;
 
 export interface CanvasMeasuring {
   /** The measurer's own: whoever else sets its font spoils what is measured later. */
@@ -50,7 +54,7 @@ export function createCanvasTextMeasurer({
 
 /** Setting a font is dear, and most texts have the one before's. */
 function createFormatSetter(context: Context2d): (request: MeasureRequest) => void {
-  // Unrounded advances: lines must break alike at every zoom.
+  // Else some machines round advances even then.
   context.textRendering = "geometricPrecision";
   const languageContext: { lang?: string } = context;
   const hasLanguage = languageContext.lang !== undefined;
@@ -65,13 +69,13 @@ function createFormatSetter(context: Context2d): (request: MeasureRequest) => vo
       languageContext.lang = wantedLang;
       lang = wantedLang;
     }
-    const wantedFont = routeCanvasFont(fontRoute, fontSizePt, weight, style);
+    const wantedFont = routeCanvasFont(fontRoute, fontSizePt * measuringScale, weight, style);
     if (wantedFont !== font) {
       context.font = wantedFont;
       font = wantedFont;
     }
     if (letterSpacingPt !== spacing) {
-      context.letterSpacing = `${letterSpacingPt}px`;
+      context.letterSpacing = `${letterSpacingPt * measuringScale}px`;
       spacing = letterSpacingPt;
     }
     const wantedKerning = kerns === undefined ? "auto" : kerns ? "normal" : "none";
@@ -84,14 +88,14 @@ function createFormatSetter(context: Context2d): (request: MeasureRequest) => vo
 
 function readMetrics(metrics: TextMetrics): TextMeasurement {
   return {
-    advancePt: metrics.width,
-    ascentPt: metrics.fontBoundingBoxAscent,
-    descentPt: metrics.fontBoundingBoxDescent,
+    advancePt: metrics.width / measuringScale,
+    ascentPt: metrics.fontBoundingBoxAscent / measuringScale,
+    descentPt: metrics.fontBoundingBoxDescent / measuringScale,
     inkBounds: {
-      xMinPt: -metrics.actualBoundingBoxLeft,
-      xMaxPt: metrics.actualBoundingBoxRight,
-      ascentPt: metrics.actualBoundingBoxAscent,
-      descentPt: metrics.actualBoundingBoxDescent,
+      xMinPt: -metrics.actualBoundingBoxLeft / measuringScale,
+      xMaxPt: metrics.actualBoundingBoxRight / measuringScale,
+      ascentPt: metrics.actualBoundingBoxAscent / measuringScale,
+      descentPt: metrics.actualBoundingBoxDescent / measuringScale,
     },
     horizontalInkBoundsAreTight: true,
   };
