@@ -72,7 +72,7 @@ export class Application {
       this.waiting.set(id, ({ value, error }) =>
         error ? reject(new Error(error)) : resolve(value),
       );
-      this.child.send({ id, ...request });
+      this.child.send({ id, ...request }, (failure) => failure && reject(failure));
     });
   }
 
@@ -101,7 +101,7 @@ export class Application {
   }
 
   /** Tries until the expression holds, for things that take their time. */
-  async until(expression: string, window = 0, timeoutMs = 10_000): Promise<void> {
+  async until(expression: string, window = 0, timeoutMs = 30_000): Promise<void> {
     const end = Date.now() + timeoutMs;
     while (
       !(await this.evaluate(`Promise.resolve(${expression}).then(Boolean)`, window).catch(

@@ -251,19 +251,23 @@ export class ChromiumPage implements Page {
   async trace(category: string, event: (event: ProtocolRecord) => void): Promise<void> {
     const { session } = this;
     if (!session) return;
-    const off = session.on("Tracing.dataCollected", ({ value }) => value.forEach(event));
+    const offs = [session.on("Tracing.dataCollected", ({ value }) => value.forEach(event))];
     const ended = new Promise<void>((resolve) => {
-      session.on("Tracing.tracingComplete", () => resolve());
-      // A process that hangs never hands its part over.
-      setTimeout(resolve, 1000).unref();
+      offs.push(
+        session.on("Tracing.tracingComplete", () => resolve()),
+        this.gone.on(resolve),
+      );
     });
-    await session.call("Tracing.start", {
-      transferMode: "ReportEvents",
-      traceConfig: { includedCategories: [category], excludedCategories: ["*"] },
-    });
-    await session.call("Tracing.end");
-    await ended;
-    off();
+    try {
+      await session.call("Tracing.start", {
+        transferMode: "ReportEvents",
+        traceConfig: { includedCategories: [category], excludedCategories: ["*"] },
+      });
+      await session.call("Tracing.end");
+      await ended;
+    } finally {
+      for (const off of offs) off();
+    }
   }
 
   /** For tests, which press keys and take pictures as a person would. */

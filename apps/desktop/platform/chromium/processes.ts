@@ -12,6 +12,8 @@ type Frames = ReadonlySet<string>;
 export class ProcessFinder {
   private known: Promise<ReadonlyMap<string, number>> | undefined;
   private knownFor: ChromiumPage | undefined;
+  /** The browser takes one trace at a time, and ends none while a process hangs. */
+  private lastTrace: Promise<unknown> = Promise.resolve();
 
   forget(): void {
     this.known = undefined;
@@ -24,21 +26,22 @@ export class ProcessFinder {
     return sizes.reduce((sum, size) => sum + size, 0);
   }
 
-  /** Also processes that hang. */
-  async end(page: ChromiumPage, frames: Frames): Promise<void> {
-    for (const id of await this.of(page, frames)) process.kill(id, "SIGKILL");
-  }
-
   /** Never those that the page itself lives in. */
   private async of(page: ChromiumPage, frames: Frames): Promise<number[]> {
     if (this.knownFor !== page) this.forget();
     this.knownFor = page;
-    this.known ??= trace(page);
+    this.known ??= this.trace(page);
     const processes = await this.known;
     const own = new Set([...frames].map((frame) => processes.get(frame)));
     own.delete(undefined);
     own.delete(processes.get(page.mainFrame ?? ""));
     return [...own] as number[];
+  }
+
+  private trace(page: ChromiumPage): Promise<ReadonlyMap<string, number>> {
+    const found = this.lastTrace.then(() => trace(page));
+    this.lastTrace = found.catch(() => this.forget());
+    return found;
   }
 }
 

@@ -228,17 +228,21 @@ test("a PDF shows in the browser's own viewer", async () => {
   view.close();
 });
 
-test("a view that hangs can be measured and ended, and the page stays usable", async () => {
-  const { view } = openView("<script>kept = new Uint8Array(200e6).fill(1)</script>");
+test("a view that hangs is ended; the page stays usable, and the next view is measured", async () => {
+  const { view } = openView("x");
   const gone = vi.fn();
   view.onGone(gone);
   await view.load("/");
-  expect(await view.memoryKiB()).toBeGreaterThan(200_000);
   void view.evaluate("for (;;);").catch(() => undefined);
+  const measured = view.memoryKiB();
   expect(await owner.evaluate("1 + 1")).toBe(2);
   view.crash();
   await vi.waitFor(() => expect(gone).toHaveBeenCalledWith("crashed"));
   expect(await owner.evaluate("1 + 1")).toBe(2);
+  await measured;
+  const { view: next } = openView("<script>kept = new Uint8Array(200e6).fill(1)</script>");
+  await next.load("/");
+  expect(await next.memoryKiB()).toBeGreaterThan(200_000);
 });
 
 test("a reload of the page closes its views", async () => {

@@ -133,8 +133,9 @@ export class ChromiumView implements View {
     return this.processes.memoryKiB(this.page, this.frames);
   }
 
+  /** Also while its scripts hang. */
   crash(): void {
-    void this.processes.end(this.page, this.frames);
+    this.session?.tell("Page.crash");
   }
 
   close(): void {

@@ -157,7 +157,10 @@ export class ArtifactSandboxPool {
       view
         .memoryKiB()
         .then((used = 0) => used > MAX_MEMORY_KIB && this.stop(record, "memory"))
-        .catch((error) => console.warn("[Orvane Main] a view can't be measured:", error));
+        .catch((error) => {
+          if (this.views.get(record.key) === record)
+            console.warn("[Orvane Main] a view can't be measured:", error);
+        });
       if (pingSentAt === undefined) {
         record.pingSentAt = performance.now();
         const answered = () => {
