@@ -1,5 +1,4 @@
-// Axes. Primary and secondary ones are read alike; the primary ones are then spread over
-// the members that the record of a chart has for them.
+// The axes of the older charts. Primary and secondary ones are read alike.
 
 import type {
   AxisCommon,
@@ -8,7 +7,6 @@ import type {
   DateAxis,
   SecondaryCatAxis,
   SecondaryValAxis,
-  TextStyle,
   ValAxisFields,
 } from "@orvane/core/chart/chart-model";
 import { child, type XmlElement } from "../xml/xml-element.ts";
@@ -18,6 +16,7 @@ import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
 import { choiceValue, numberValue } from "./chart-values.ts";
 import { formatMembers, readFormatCode } from "./number-formats.ts";
+import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 
 const thinLine = 9525;
 const tickMarks = ["none", "in", "out", "cross"] as const;
@@ -41,7 +40,7 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
     lineColor: line.color,
     lineWidthEmu: line.widthEmu,
     lineDash: line.dash,
-    majorTickMark: choiceValue(axis, "c:majorTickMark", tickMarks),
+    majorTickMark: choiceValue(axis, "c:majorTickMark", tickMarks) ?? "out",
     minorTickMark: choiceValue(axis, "c:minorTickMark", tickMarks),
     tickLabelPos: choiceValue(axis, "c:tickLblPos", ["nextTo", "high", "low", "none"]),
     ...formatMembers(readFormatCode(axis) ?? dataFormat),
@@ -117,16 +116,6 @@ function readGridlines(axis: XmlElement, name: string, scope: ChartScope): Chart
   return gridlines && readThinLine(gridlines, scope);
 }
 
-function titleLook(axis: AxisCommon): TextStyle {
-  return {
-    fontSizeHpt: axis.titleFontSizeHpt,
-    color: axis.titleFontColor,
-    bold: axis.titleFontBold,
-    italic: axis.titleFontItalic,
-    fontFace: axis.titleFontFace,
-  };
-}
-
 /** `categoryAxis` says where on the value axis it stands. */
 export function primaryValueAxis(
   element: XmlElement,
@@ -134,44 +123,17 @@ export function primaryValueAxis(
   dataFormat: string | undefined,
   scope: ChartScope,
 ): ValAxisFields {
-  const axis = readValueAxis(element, dataFormat, scope);
   const majorGridlines = readGridlines(element, "c:majorGridlines", scope);
   const minorGridlines = readGridlines(element, "c:minorGridlines", scope);
   return {
-    valMin: axis.min,
-    valMax: axis.max,
-    valAxisMajorUnit: axis.majorUnit,
-    valAxisMinorUnit: axis.minorUnit,
-    valAxisLogBase: axis.logBase,
-    valAxisReversed: axis.orientation === "maxMin",
+    ...valueAxisMembers(readValueAxis(element, dataFormat, scope)),
     valAxisCrosses: choiceValue(categoryAxis, "c:crosses", ["autoZero", "min", "max"]),
     valAxisCrossesAt: numberValue(categoryAxis, "c:crossesAt"),
     valAxisCrossBetween: choiceValue(element, "c:crossBetween", ["between", "midCat"]),
-    valAxisMajorTickMark: axis.majorTickMark,
-    valAxisMinorTickMark: axis.minorTickMark,
     valAxisMajorGridlines: majorGridlines !== undefined,
     valAxisMajorGridlineStyle: majorGridlines,
     valAxisMinorGridlines: minorGridlines !== undefined,
     valAxisMinorGridlineStyle: minorGridlines,
-    valAxisHidden: axis.hidden,
-    valAxisLineHidden: axis.lineHidden,
-    valAxisLineColor: axis.lineColor,
-    valAxisLineWidthEmu: axis.lineWidthEmu,
-    valAxisTickLabelPos: axis.tickLabelPos,
-    valAxisFontSizeHpt: axis.fontSizeHpt,
-    valAxisFontFace: axis.fontFace,
-    valAxisFontBold: axis.fontBold,
-    valAxisFontItalic: axis.fontItalic,
-    valAxisFontColor: axis.fontColor,
-    valAxisFormatCode: axis.formatCode,
-    valAxisFormatDivisors: axis.formatDivisors,
-    valAxisDisplayUnits: axis.displayUnits,
-    ...(axis.title !== undefined && {
-      valAxisTitle: axis.title,
-      valAxisTitleTextStyle: titleLook(axis),
-      valAxisTitleRotation: axis.titleRotation,
-      valAxisTitleVerticalMode: axis.titleVerticalMode,
-    }),
   };
 }
 
@@ -181,36 +143,10 @@ export function primaryCategoryAxis(
   isDate: boolean,
   scope: ChartScope,
 ): CatAxisFields {
-  const axis = readCategoryAxis(element, isDate, scope);
   return {
-    catAxisHidden: axis.hidden,
-    catAxisLineHidden: axis.lineHidden,
-    catAxisLineColor: axis.lineColor,
-    catAxisLineWidthEmu: axis.lineWidthEmu,
-    catAxisReversed: axis.orientation === "maxMin",
-    catAxisDate: axis.dateAxis,
+    ...categoryAxisMembers(readCategoryAxis(element, isDate, scope)),
     ...(element.name === "c:valAx" && { catAxisScale: readScale(element) }),
-    catAxisMajorTickMark: axis.majorTickMark,
-    catAxisMinorTickMark: axis.minorTickMark,
-    catAxisMajorGridlines: axis.majorGridlines,
     catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
-    catAxisTickLabelPos: axis.tickLabelPos,
-    catAxisTickMarkSkip: axis.tickMarkSkip,
-    catAxisTickLabelSkip: axis.tickLabelSkip,
-    catAxisLabelOffsetPercent: axis.labelOffsetPercent,
     catAxisNoMultiLevelLabels: element.name === "c:catAx" && scope.isOn(element, "c:noMultiLvlLbl"),
-    catAxisFontSizeHpt: axis.fontSizeHpt,
-    catAxisFontFace: axis.fontFace,
-    catAxisFontBold: axis.fontBold,
-    catAxisFontItalic: axis.fontItalic,
-    catAxisFontColor: axis.fontColor,
-    catAxisFormatCode: axis.formatCode,
-    catAxisFormatDivisors: axis.formatDivisors,
-    ...(axis.title !== undefined && {
-      catAxisTitle: axis.title,
-      catAxisTitleTextStyle: titleLook(axis),
-      catAxisTitleRotation: axis.titleRotation,
-      catAxisTitleVerticalMode: axis.titleVerticalMode,
-    }),
   };
 }

@@ -3,7 +3,7 @@
 
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";
-import { numberValue, textValue } from "./chart-values.ts";
+import { choiceValue, numberValue, textValue } from "./chart-values.ts";
 import { type ChartTitle, readTitle } from "./titles.ts";
 
 interface DisplayUnit {
@@ -36,7 +36,18 @@ export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle |
   const element = child(axis, "c:title");
   const title = element && readTitle(element, "Axis Title", look, scope);
   const unitLabel = descendant(axis, "c:dispUnits", "c:dispUnitsLbl");
-  if (!unitLabel) return title;
-  const unit = readTitle(unitLabel, readDisplayUnit(axis)?.name ?? "", look, scope);
-  return title ? { ...title, text: `${title.text}\n${unit.text}` } : unit;
+  const unit = unitLabel && readTitle(unitLabel, readDisplayUnit(axis)?.name ?? "", look, scope);
+  const shown = title ?? unit;
+  if (!shown) return undefined;
+  return {
+    ...shown,
+    text: title && unit ? `${title.text}\n${unit.text}` : shown.text,
+    rotation: shown.rotation ?? automaticRotation(axis, shown),
+  };
+}
+
+/** Beside the plot, titles are read upwards, whichever side they are on. */
+function automaticRotation(axis: XmlElement, { verticalMode }: ChartTitle): number | undefined {
+  const isBeside = choiceValue(axis, "c:axPos", ["l", "r"]) !== undefined;
+  return isBeside && (verticalMode ?? "horz") === "horz" ? -90 : undefined;
 }

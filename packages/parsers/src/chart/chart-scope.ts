@@ -26,12 +26,8 @@ export interface ChartScope {
 
 const automaticSizeHpt = 1000;
 
-export function openChart(
-  file: OfficePackage,
-  part: string,
-  root: XmlElement,
-  host: DrawingContext,
-): ChartScope {
+export function openChart(file: OfficePackage, part: string, host: DrawingContext): ChartScope {
+  const root = file.readXml(part);
   const relationships = file.relationshipsOf(part);
   const override = relationships.firstPart("themeOverride");
   const theme = override === undefined ? host.theme : readTheme(file.readXml(override), host.theme);

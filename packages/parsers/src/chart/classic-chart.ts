@@ -2,7 +2,13 @@
 // what stands around the plot.
 
 import type { ChartModel, ChartSeries, PlotGroup } from "@orvane/core/chart/chart-model";
-import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
 import {
   primaryCategoryAxis,
   primaryValueAxis,
@@ -14,6 +20,7 @@ import { areDates, chartCategories, seriesCategories } from "./categories.ts";
 import { readChartArea } from "./chart-area.ts";
 import { readBoxStyle } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
+import { textProperties } from "./chart-text.ts";
 import { choiceValue, numberValue } from "./chart-values.ts";
 import { readKindSettings } from "./kind-settings.ts";
 import { readDataTable, readLegend } from "./legend.ts";
@@ -22,7 +29,7 @@ import { chartTypeOf, readSeriesGroups, type SeriesGroup } from "./plot-groups.t
 import { type ReadSeries, readSeries } from "./series.ts";
 import { mostPoints } from "./stored-points.ts";
 import { readTextBoxes } from "./text-boxes.ts";
-import { readTitle } from "./titles.ts";
+import { readTitle, titleMembers } from "./titles.ts";
 
 interface ReadGroup extends SeriesGroup {
   /** Stands on axes of its own. */
@@ -163,6 +170,7 @@ function plotGroups(groups: readonly ReadGroup[]): PlotGroup[] {
   });
 }
 
+const automaticTitleSize = 1800;
 const titleGrowth = 1.2;
 
 /** A chart of a single series bears its name, unless the author took it away. */
@@ -174,20 +182,10 @@ function readChartTitle(
   const element = child(chart, "c:title");
   const [only] = series.length === 1 ? series : [];
   if (!element && (scope.isOn(chart, "c:autoTitleDeleted") || !only?.name)) return {};
-  const size = Math.round((scope.text.fontSizeHpt ?? 0) * titleGrowth);
-  const look = { ...scope.text, fontSizeHpt: size, bold: true };
-  const title = readTitle(element, only?.name ?? "Chart Title", look, scope);
-  return {
-    title: title.text,
-    titleRichRuns: title.runs,
-    titleStyle: title.box,
-    titleFontSizeHpt: title.style.fontSizeHpt,
-    titleFontFace: title.style.fontFace,
-    titleFontBold: title.style.bold,
-    titleFontItalic: title.style.italic,
-    titleFontColor: title.style.color,
-    titleManualLayout: title.layout,
-  };
+  const textSize = numberAttribute(textProperties(child(scope.root, "c:txPr")), "sz");
+  const fontSizeHpt = textSize ? Math.round(textSize * titleGrowth) : automaticTitleSize;
+  const look = { ...scope.text, fontSizeHpt, bold: true };
+  return titleMembers(readTitle(element, only?.name ?? "Chart Title", look, scope));
 }
 
 /** The axes of the first group are the primary ones; deleted secondary ones do not count. */

@@ -48,21 +48,21 @@ function errorLengths(bars: XmlElement, values: Values): (side: string) => Value
     case "percentage":
       return () => values.map((value) => value && Math.abs((value * amount) / 100));
     case "stdDev":
-      return same(amount * deviation(values));
+      return same(amount * Math.sqrt(variance(values)));
     case "stdErr":
-      return same(deviation(values) / Math.sqrt(values.filter((value) => value !== null).length));
+      return same(Math.sqrt(variance(values) / values.filter((value) => value !== null).length));
     default:
       return same(amount);
   }
 }
 
 /** Of a sample. */
-function deviation(values: Values): number {
+function variance(values: Values): number {
   const known = values.filter((value) => value !== null);
   if (known.length < 2) return 0;
   const mean = known.reduce((sum, value) => sum + value, 0) / known.length;
   const squares = known.reduce((sum, value) => sum + (value - mean) ** 2, 0);
-  return Math.sqrt(squares / (known.length - 1));
+  return squares / (known.length - 1);
 }
 
 const curves = ["linear", "exp", "log", "movingAvg", "poly", "power"] as const;

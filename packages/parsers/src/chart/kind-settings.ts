@@ -19,10 +19,10 @@ export function readKindSettings(
       holeSize: numberValue(element, "c:holeSize"),
     }),
     ...(element.name === "c:ofPieChart" && { ofPie: readOfPie(element) }),
+    // Each series says for itself whether it has a line, markers or bends.
     ...(kind === "radar" && {
-      radarStyle: choiceValue(element, "c:radarStyle", ["standard", "marker", "filled"]),
+      radarStyle: textValue(element, "c:radarStyle") === "filled" ? "filled" : "marker",
     }),
-    // Lines and smoothing are said by each series.
     ...(kind === "scatter" && { scatterStyle: "lineMarker" }),
     ...(kind === "bubble" && {
       bubbleScale: numberValue(element, "c:bubbleScale"),

@@ -3,13 +3,15 @@
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
+import { isDamage } from "../package/archive-call.ts";
 import type { OfficePackage } from "../package/office-package.ts";
 import { openChart } from "./chart-scope.ts";
 import { readClassicChart } from "./classic-chart.ts";
+import { readExtendedChart } from "./extended-chart.ts";
 
 /**
  * `part` is what the relationship of a `c:chart` or `cx:chart` leads to, `host` the context
- * of the page that shows it. Nothing for a part that is missing or holds no chart.
+ * of the page that shows it. Nothing for a part that is missing, damaged or no chart.
  */
 export function readChart(
   file: OfficePackage,
@@ -17,11 +19,12 @@ export function readChart(
   host: DrawingContext,
 ): ChartModel | undefined {
   if (part === undefined) return undefined;
-  const root = file.readXml(part);
-  switch (root.name) {
-    case "c:chartSpace":
-      return readClassicChart(openChart(file, part, root, host));
-    default:
-      return undefined;
+  try {
+    const scope = openChart(file, part, host);
+    if (scope.root.name === "c:chartSpace") return readClassicChart(scope);
+    return scope.root.name === "cx:chartSpace" ? readExtendedChart(scope) : undefined;
+  } catch (failure) {
+    if (isDamage(failure)) return undefined;
+    throw failure;
   }
 }

@@ -45,7 +45,7 @@ export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<
   if (!isLineGroup(group)) return readAreaLook(series, place);
   const line = readLineLook(series, place);
   const marker = readMarker(child(series, "c:marker"), place);
-  const hasMarkers = group.element.name !== "c:lineChart" || scope.isOn(group.element, "c:marker");
+  const hasMarkers = hasAutomaticMarkers(group, scope);
   const isShown = marker.markerSymbol !== "none" && (marker.markerSymbol || hasMarkers);
   return {
     color: line.lineColor ?? color,
@@ -58,6 +58,12 @@ export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<
         }
       : { showMarker: false }),
   };
+}
+
+/** Of series that say nothing about markers. */
+function hasAutomaticMarkers({ kind, element }: SeriesGroup, { isOn }: ChartScope): boolean {
+  if (kind === "line") return isOn(element, "c:marker");
+  return kind !== "radar" || textValue(element, "c:radarStyle") === "marker";
 }
 
 function readLineLook(owner: XmlElement, { scope, color }: SeriesPlace) {

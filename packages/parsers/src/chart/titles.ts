@@ -2,6 +2,7 @@
 
 import type {
   BoxStyle,
+  ChartModel,
   ManualLayout,
   RichRun,
   TextStyle,
@@ -31,27 +32,30 @@ export interface ChartTitle {
   readonly box?: BoxStyle;
 }
 
-/** Of a `c:title`; `automatic` is the text of a title that brings none, or is not there. */
+/** Of a `c:title` or `cx:title`; `automatic` is the text of a title that brings none, or is not there. */
 export function readTitle(
   title: XmlElement | undefined,
   automatic: string,
   look: TextStyle,
   { context }: ChartScope,
 ): ChartTitle {
-  const text = child(title, "c:tx");
-  const rich = child(text, "c:rich");
-  const frame = child(title, "c:txPr");
+  const kind = title?.name === "cx:title" ? "cx" : "c";
+  const text = child(title, `${kind}:tx`);
+  const rich = child(text, `${kind}:rich`);
+  const frame = child(title, `${kind}:txPr`);
   const base = readTextStyle(textProperties(frame), look, context);
   const runs = readRichRuns(rich, base, context);
-  const linked = child(descendant(text, "c:strRef", "c:strCache", "c:pt"), "c:v")?.text;
+  const linked =
+    descendant(text, "c:strRef", "c:strCache", "c:pt", "c:v") ??
+    descendant(text, "cx:txData", "cx:v");
   const common = commonStyle(runs);
   return {
-    text: rich ? plainTextOf(runs) : (linked ?? automatic),
+    text: rich ? plainTextOf(runs) : (linked?.text ?? automatic),
     style: { ...base, ...common },
     ...(!common && { runs }),
     ...readTurn(child(rich ?? frame, "a:bodyPr")),
     layout: readManualLayout(title),
-    box: readBoxStyle(child(title, "c:spPr"), context),
+    box: readBoxStyle(child(title, `${kind}:spPr`), context),
   };
 }
 
@@ -76,5 +80,20 @@ function readTurn(body: XmlElement | undefined): Pick<ChartTitle, "rotation" | "
   return {
     rotation: angle !== undefined && Math.abs(angle) <= 360 ? angle : undefined,
     verticalMode: isVerticalMode(mode) ? mode : undefined,
+  };
+}
+
+/** For the title of the chart itself. */
+export function titleMembers(title: ChartTitle): Partial<ChartModel> {
+  return {
+    title: title.text,
+    titleRichRuns: title.runs,
+    titleStyle: title.box,
+    titleFontSizeHpt: title.style.fontSizeHpt,
+    titleFontFace: title.style.fontFace,
+    titleFontBold: title.style.bold,
+    titleFontItalic: title.style.italic,
+    titleFontColor: title.style.color,
+    titleManualLayout: title.layout,
   };
 }

@@ -1,6 +1,7 @@
 // The drawings of a sheet in paint order. Groups are dissolved, diagrams are replaced by
 // the shapes that the file stores for them, and embedded objects by their picture.
 
+import type { ChartType } from "@orvane/core/chart/chart-model";
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
 import { readChart } from "../chart/read-chart.ts";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
@@ -86,19 +87,36 @@ function readGraphicFrame(
   const diagram = child(content, "dgm:relIds");
   if (diagram) return readDiagram(attribute(diagram, "r:dm"), frame, place);
   const chart = child(content, "c:chart") ?? child(content, "cx:chart");
-  if (chart) return readChartFrame(attribute(chart, "r:id"), id, frame, place);
+  if (chart) return readChartFrame(chart, id, frame, place, drawing.fallback !== undefined);
   const object = child(content, "p:oleObj");
   return object ? readObject(object, id, frame, place) : [];
 }
 
+/** Kinds that nothing paints yet; files store a picture beside them. */
+const unpaintedCharts: ReadonlySet<ChartType> = new Set<ChartType>([
+  "boxWhisker",
+  "funnel",
+  "regionMap",
+  "sunburst",
+  "treemap",
+  "waterfall",
+]);
+
 function readChartFrame(
-  chartId: string | undefined,
+  reference: XmlElement,
   id: string | undefined,
   frame: Frame,
   { view, scope, placement }: DrawingPlace,
+  hasPicture: boolean,
 ): readonly SlideElement[] {
-  const chart = readChart(scope.deck.file, view.relationships.partOf(chartId), view.context);
-  return chart ? [{ type: "chart", id, ...placement(frame), chart }] : [];
+  const part = view.relationships.partOf(attribute(reference, "r:id"));
+  const chart = readChart(scope.deck.file, part, view.context);
+  if (!chart) {
+    scope.failures.push({ partPath: part, message: "A chart on the slide cannot be read" });
+    return [];
+  }
+  if (hasPicture && unpaintedCharts.has(chart.chartType)) return [];
+  return [{ type: "chart", id, ...placement(frame), chart }];
 }
 
 /** Embedded objects show the picture that was made of them when they were last open. */

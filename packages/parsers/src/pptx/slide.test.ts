@@ -167,6 +167,32 @@ test("shows ink and embedded objects by their stored pictures", () => {
   ]);
 });
 
+test("shows charts, and by their stored pictures those that nothing paints", () => {
+  const chartFrame = (id: string) => `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name=""/>
+    </p:nvGraphicFramePr><p:xfrm><a:off x="5" y="6"/><a:ext cx="7" cy="8"/></p:xfrm><a:graphic>
+    <a:graphicData><c:chart r:id="${id}"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  const drawings = `${chartFrame("bars")}${chartFrame("damaged")}
+    <mc:AlternateContent><mc:Choice Requires="c">${chartFrame("funnel")}</mc:Choice>
+    <mc:Fallback>${picture('r:embed="image"')}</mc:Fallback></mc:AlternateContent>`;
+  const links = ["bars", "damaged", "funnel"].map((name) => `${name} chart ../charts/${name}.xml`);
+  const funnel = `<cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="funnel"/>
+    </cx:plotAreaRegion></cx:plotArea></cx:chart>`;
+  const parts = {
+    "ppt/media/a.png": "",
+    "ppt/charts/bars.xml": element("c:chartSpace", "<c:chart/>"),
+    "ppt/charts/damaged.xml": "<c:chart",
+    "ppt/charts/funnel.xml": `<cx:chartSpace xmlns:cx="http://schemas.microsoft.com/office/drawing/2014/chartex">${funnel}</cx:chartSpace>`,
+  };
+  const slide = readOnly(
+    deck([sheet("p:sld", drawings)], { 1: ["image image ../media/a.png", ...links] }, parts),
+  );
+  expect(ownElements(slide)).toMatchObject([
+    { type: "chart", id: "9", x: 5, width: 7, chart: { chartType: "clusteredColumn" } },
+    { type: "picture" },
+  ]);
+  expect(slide.partFailures).toMatchObject([{ partPath: "ppt/charts/damaged.xml" }]);
+});
+
 test("shows a diagram by its stored shapes", () => {
   const diagram = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="4" name=""/></p:nvGraphicFramePr>
     <p:xfrm><a:off x="100" y="200"/><a:ext cx="50" cy="50"/></p:xfrm>

@@ -126,12 +126,15 @@ export function paintDataTable(
   context.textBaseline = "middle";
   context.fillStyle = textColor;
 
+  // Columns stand below their categories, unless these run up the side.
+  const isReversed = chart.catAxisReversed && !/H(?:Pct)?$/.test(chart.chartType);
   const writeCentred = (lines: readonly string[], column: number, top: number, height: number) => {
     context.textAlign = "center";
+    const place = isReversed ? headerLines.length - 1 - column : column;
     const first = top + (height - (lines.length - 1) * lineHeight) / 2;
     for (const [index, line] of lines.entries()) {
       const text = fitLabel(context, line, columnWidth);
-      context.fillText(text, x + (column + 0.5) * columnWidth, first + index * lineHeight);
+      context.fillText(text, x + (place + 0.5) * columnWidth, first + index * lineHeight);
     }
   };
   for (const [column, lines] of headerLines.entries()) writeCentred(lines, column, y, headerHeight);

@@ -68,7 +68,10 @@ export function measureLegend(
   const sidePadding = 12 * scale;
   const metrics = { side, entries, itemGap, rowHeight, verticalPadding, sidePadding };
   if (side === "l" || side === "r") {
-    const widest = Math.max(...entries.map(({ itemWidth }) => itemWidth));
+    // All texts get the room that the widest swatch leaves them.
+    const widest =
+      Math.max(...entries.map((entry) => entry.swatchWidth)) +
+      Math.max(...entries.map((entry) => entry.itemWidth - entry.swatchWidth));
     const reserveW = Math.min(widest + sidePadding, width * largestShare);
     return { ...metrics, reserveW, reserveH: height };
   }

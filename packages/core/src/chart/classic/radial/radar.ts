@@ -75,7 +75,7 @@ export function paintRadarChart(
     for (const label of labels) {
       const { x, y, w, h } = placeAtRim(label, web);
       context.font = label.font;
-      context.fillStyle = textColor;
+      context.fillStyle = chart.catAxisFontColor ? colorToCss(chart.catAxisFontColor) : textColor;
       context.textAlign = "center";
       context.textBaseline = "middle";
       context.fillText(label.text, x + w / 2, y + h / 2);

@@ -1,0 +1,100 @@
+// The axes of the newer charts. What an axis does not name, it does not show.
+
+import type { AxisCommon, ChartModel, TickMark } from "@orvane/core/chart/chart-model";
+import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import { readNumber } from "./chart-values.ts";
+import type { ExtendedLook } from "./extended-look.ts";
+import { formatMembers } from "./number-formats.ts";
+import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
+import { readTitle } from "./titles.ts";
+
+/** The second value axis is that of the shares in a pareto chart. */
+export function readExtendedAxes(
+  plotArea: XmlElement | undefined,
+  dataFormat: string | undefined,
+  look: ExtendedLook,
+  scope: ChartScope,
+): Partial<ChartModel> {
+  const axes = plotArea?.children.filter(({ name }) => name === "cx:axis") ?? [];
+  const categories = axes.find((axis) => child(axis, "cx:catScaling"));
+  const [values, shares] = axes.filter((axis) => child(axis, "cx:valScaling"));
+  const gap = readNumber(attribute(child(categories, "cx:catScaling"), "gapWidth"));
+  const gridlines = child(values, "cx:majorGridlines");
+  return {
+    ...(gap !== undefined && { barGapWidth: gap * 100 }),
+    ...(categories &&
+      categoryAxisMembers(readAxis(categories, "categoryAxis", undefined, look, scope))),
+    ...(values && {
+      ...valueAxisMembers({
+        ...readAxis(values, "valueAxis", dataFormat, look, scope),
+        ...readScale(values),
+      }),
+      valAxisMajorGridlines: gridlines !== undefined,
+      valAxisMajorGridlineStyle: gridlines && look.line(gridlines, "gridlineMajor"),
+    }),
+    ...(shares && {
+      secondaryValAxis: {
+        ...readAxis(shares, "valueAxis", "0%", look, scope),
+        ...readScale(shares),
+      },
+    }),
+  };
+}
+
+function readAxis(
+  axis: XmlElement,
+  role: string,
+  dataFormat: string | undefined,
+  look: ExtendedLook,
+  scope: ChartScope,
+): AxisCommon {
+  const line = look.line(axis, role);
+  const text = look.text(axis, role);
+  const format = child(axis, "cx:numFmt");
+  const ownFormat = booleanAttribute(format, "sourceLinked")
+    ? undefined
+    : attribute(format, "formatCode");
+  const element = child(axis, "cx:title");
+  const title =
+    element && readTitle(element, "Axis Title", look.text(undefined, "axisTitle"), scope);
+  return {
+    hidden: booleanAttribute(axis, "hidden") ?? false,
+    lineHidden: line.hidden,
+    lineColor: line.color,
+    lineWidthEmu: line.widthEmu,
+    majorTickMark: readTicks(axis, "cx:majorTickMarks"),
+    minorTickMark: readTicks(axis, "cx:minorTickMarks"),
+    tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
+    ...formatMembers(ownFormat ?? dataFormat),
+    fontSizeHpt: text.fontSizeHpt,
+    fontFace: text.fontFace,
+    fontBold: text.bold,
+    fontItalic: text.italic,
+    fontColor: text.color,
+    title: title?.text,
+    titleFontSizeHpt: title?.style.fontSizeHpt,
+    titleFontColor: title?.style.color,
+    titleFontBold: title?.style.bold,
+    titleFontItalic: title?.style.italic,
+    titleFontFace: title?.style.fontFace,
+    titleRotation: title?.rotation,
+    titleVerticalMode: title?.verticalMode,
+  };
+}
+
+function readTicks(axis: XmlElement, name: string): TickMark | undefined {
+  const type = attribute(child(axis, name), "type");
+  return type === "in" || type === "out" || type === "cross" ? type : undefined;
+}
+
+/** Bounds and units may be "auto". */
+function readScale(axis: XmlElement) {
+  const value = (name: string) => readNumber(attribute(child(axis, "cx:valScaling"), name));
+  return {
+    min: value("min"),
+    max: value("max"),
+    majorUnit: value("majorUnit"),
+    minorUnit: value("minorUnit"),
+  };
+}

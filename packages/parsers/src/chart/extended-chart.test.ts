@@ -1,0 +1,99 @@
+import { expect, test } from "vitest";
+import { element, readPart } from "./chart.fixture.ts";
+
+const level = (values: readonly (string | number)[]) =>
+  `<cx:lvl ptCount="${values.length}">${values
+    .map((value, idx) => (value === "" ? "" : `<cx:pt idx="${idx}">${value}</cx:pt>`))
+    .join("")}</cx:lvl>`;
+
+function readExtended(
+  layout: string,
+  levels: readonly (readonly string[])[],
+  values: readonly number[],
+  settings = "",
+  rest = "",
+) {
+  const names =
+    levels.length > 0 ? `<cx:strDim type="cat">${levels.map(level).join("")}</cx:strDim>` : "";
+  return readPart(
+    element(
+      "cx:chartSpace",
+      `<cx:chartData><cx:data id="7">${names}<cx:numDim type="val">${level(values)}</cx:numDim></cx:data></cx:chartData>
+       <cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="${layout}"><cx:dataId val="7"/>
+         <cx:layoutPr>${settings}</cx:layoutPr></cx:series>${rest}</cx:plotAreaRegion>
+         <cx:axis id="0"><cx:valScaling min="auto" max="9"/></cx:axis></cx:plotArea></cx:chart>`,
+    ),
+  );
+}
+
+test.each([
+  [
+    "histograms have the bins that their author chose",
+    readExtended(
+      "clusteredColumn",
+      [],
+      [1, 2],
+      '<cx:binning intervalClosed="r" underflow="auto" overflow="8"><cx:binSize val="2"/></cx:binning>',
+    ),
+    {
+      chartType: "histogram",
+      series: [{ values: [1, 2] }],
+      chartexHistogramBinning: { binSize: 2, overflow: 8, intervalClosed: "r" },
+      valMax: 9,
+      valAxisTickLabelPos: "none",
+    },
+  ],
+  [
+    "pareto charts add up the rows of each category",
+    readExtended(
+      "clusteredColumn",
+      [["a", "b", "a"]],
+      [1, 2, 4],
+      "<cx:aggregation/>",
+      '<cx:series layoutId="paretoLine" ownerIdx="0"/>',
+    ),
+    {
+      chartType: "pareto",
+      categories: ["a", "b"],
+      series: [{ values: [5, 2] }, { seriesType: "line", useSecondaryAxis: true }],
+      plotGroups: [{ seriesCount: 1 }, { seriesStart: 1, seriesCount: 1 }],
+    },
+  ],
+  [
+    "treemaps name a group at its first row only",
+    readExtended(
+      "treemap",
+      [
+        ["leaf", "", "other"],
+        ["x", "y", ""],
+      ],
+      [1, 2, 3],
+    ),
+    {
+      chartexTreemap: {
+        rows: [
+          { path: ["x", "leaf"], value: 1 },
+          { path: ["y"], value: 2 },
+          { path: ["y", "other"], value: 3 },
+        ],
+      },
+    },
+  ],
+  [
+    "boxes gather the values of each category",
+    readExtended("boxWhisker", [["a", "b", "a"]], [1, 2, 3]),
+    { chartexBox: { categories: ["a", "b"], series: [{ valuesByCategory: [[1, 3], [2]] }] } },
+  ],
+  [
+    "waterfalls know their totals",
+    readExtended(
+      "waterfall",
+      [["a", "b"]],
+      [1, 2],
+      '<cx:subtotals><cx:idx val="1"/></cx:subtotals>',
+    ),
+    { chartType: "waterfall", subtotalIndices: [1], categories: ["a", "b"] },
+  ],
+])("%s", (_name, chart, expected) => {
+  expect(chart).toMatchObject(expected);
+});

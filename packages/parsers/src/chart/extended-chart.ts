@@ -1,0 +1,282 @@
+// The record of a `cx:chartSpace`: histograms, pareto charts, waterfalls and other kinds
+// that came later. What they show is often worked out from the data only when the chart is
+// painted.
+
+import type {
+  ChartModel,
+  ChartSeries,
+  ChartType,
+  DataLabels,
+  LabelPosition,
+} from "@orvane/core/chart/chart-model";
+import { readFill } from "../drawing/fills.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  descendant,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { readChartArea } from "./chart-area.ts";
+import { paintOf, plainLine, readBoxStyle, readOutline, seriesLine } from "./chart-look.ts";
+import type { ChartScope } from "./chart-scope.ts";
+import { choiceValue, numberValue, readNumber } from "./chart-values.ts";
+import { readExtendedAxes } from "./extended-axes.ts";
+import {
+  boxData,
+  type ExtendedData,
+  hierarchyRows,
+  readExtendedData,
+  sumsByCategory,
+} from "./extended-data.ts";
+import { type ExtendedLook, extendedLook } from "./extended-look.ts";
+import { formatMembers } from "./number-formats.ts";
+import { readTitle, titleMembers } from "./titles.ts";
+
+const shareLineWidth = 28_575;
+
+interface ExtendedSeries {
+  readonly element: XmlElement;
+  readonly data: ExtendedData;
+  readonly series: ChartSeries;
+}
+
+export function readExtendedChart(scope: ChartScope): ChartModel {
+  const { root, context } = scope;
+  const chart = child(root, "cx:chart");
+  const plotArea = child(chart, "cx:plotArea");
+  const look = extendedLook(scope);
+  const shown = childrenOf(child(plotArea, "cx:plotAreaRegion"), "cx:series").filter(
+    (element) => !booleanAttribute(element, "hidden"),
+  );
+  const lines = shown.filter((element) => layoutOf(element) === "paretoLine");
+  const bodies = shown
+    .filter((element) => !lines.includes(element))
+    .map((element, index, { length }) => readSeries(element, index, length, look, scope));
+  const [first] = bodies;
+  const chartType = chartTypeOf(first?.element, lines.length > 0);
+  const series = [
+    ...bodies.map((body) => body.series),
+    ...lines.map((line) => readShareLine(line, bodies.length, scope)),
+  ];
+  const categories = first?.data.levels[0] ?? [];
+  return {
+    chartType,
+    themeMajorFontLatin: context.theme.majorFont.latin,
+    themeMinorFontLatin: context.theme.minorFont.latin,
+    categories,
+    categoriesNumeric: false,
+    series,
+    plotGroups: [
+      { kind: "bar", seriesStart: 0, seriesCount: bodies.length },
+      {
+        kind: "line",
+        seriesStart: bodies.length,
+        seriesCount: lines.length,
+        valueAxis: "secondary",
+      },
+    ],
+    varyColors: false,
+    ...readKindData(chartType, bodies, lines[0]),
+    ...readTitleMembers(child(chart, "cx:title"), look, scope),
+    ...readLegend(child(chart, "cx:legend"), look, scope),
+    ...readExtendedAxes(plotArea, first?.data.formatCode, look, scope),
+    ...readChartArea(scope),
+  };
+}
+
+function layoutOf(series: XmlElement | undefined): string | undefined {
+  return attribute(series, "layoutId");
+}
+
+function chartTypeOf(first: XmlElement | undefined, hasShareLine: boolean): ChartType {
+  const layout = layoutOf(first);
+  switch (layout) {
+    case "waterfall":
+    case "funnel":
+    case "boxWhisker":
+    case "sunburst":
+    case "treemap":
+    case "regionMap":
+      return layout;
+    default:
+      if (descendant(first, "cx:layoutPr", "cx:binning")) return "histogram";
+      return hasShareLine ? "pareto" : "clusteredColumn";
+  }
+}
+
+function readSeries(
+  element: XmlElement,
+  index: number,
+  count: number,
+  look: ExtendedLook,
+  scope: ChartScope,
+): ExtendedSeries {
+  const rows = readExtendedData(scope.root, element);
+  const isSummed = descendant(element, "cx:layoutPr", "cx:aggregation") !== undefined;
+  const data = isSummed ? sumsByCategory(rows) : rows;
+  const points = childrenOf(element, "cx:dataPt").flatMap((point) => {
+    const idx = numberAttribute(point, "idx");
+    return idx === undefined ? [] : [{ idx, ...readAreaLook(point, scope) }];
+  });
+  const series: ChartSeries = {
+    name: descendant(element, "cx:tx", "cx:txData", "cx:v")?.text,
+    values: data.values,
+    seriesType: "bar",
+    barGroupIndex: 0,
+    color: scope.colors.at(numberAttribute(element, "formatIdx") ?? index, count),
+    ...readAreaLook(element, scope),
+    ...(points.length > 0 && { dataPointOverrides: points }),
+    ...readLabels(child(element, "cx:dataLabels"), look, scope),
+    valFormatCode: data.formatCode === "General" ? undefined : data.formatCode,
+  };
+  return { element, data, series };
+}
+
+function readAreaLook(owner: XmlElement, { context }: ChartScope) {
+  const properties = child(owner, "cx:spPr");
+  const hasBorder = child(properties, "a:ln") !== undefined;
+  return {
+    ...paintOf(readFill(properties, context)),
+    ...(hasBorder && seriesLine(readOutline(properties, context))),
+  };
+}
+
+/** The shares themselves follow from the columns that the line belongs to. */
+function readShareLine(line: XmlElement, index: number, scope: ChartScope): ChartSeries {
+  const color = scope.colors.at(index, index + 1);
+  const automatic = plainLine(color, shareLineWidth);
+  const outline = readOutline(child(line, "cx:spPr"), scope.context, automatic);
+  return {
+    values: [],
+    seriesType: "line",
+    useSecondaryAxis: true,
+    showMarker: false,
+    color,
+    ...seriesLine(outline),
+  };
+}
+
+const positions: readonly LabelPosition[] = [
+  "outEnd",
+  "inEnd",
+  "inBase",
+  "ctr",
+  "l",
+  "r",
+  "t",
+  "b",
+];
+
+function readLabels(
+  labels: XmlElement | undefined,
+  look: ExtendedLook,
+  { context }: ChartScope,
+): Partial<ChartSeries> {
+  if (!labels) return {};
+  const text = look.text(labels, "dataLabel");
+  const shows = (part: string) =>
+    booleanAttribute(child(labels, "cx:visibility"), part) ?? part === "value";
+  const format = child(labels, "cx:numFmt");
+  const isLinked = booleanAttribute(format, "sourceLinked");
+  const hidden = childrenOf(labels, "cx:dataLabelHidden").flatMap((label) => {
+    const idx = numberAttribute(label, "idx");
+    return idx === undefined ? [] : [{ idx, deleted: true }];
+  });
+  const seriesDataLabels: DataLabels = {
+    showVal: shows("value"),
+    showCatName: shows("categoryName"),
+    showSerName: shows("seriesName"),
+    ...formatMembers(isLinked ? undefined : attribute(format, "formatCode")),
+    separator: child(labels, "cx:separator")?.text,
+    position: positions.find((position) => position === attribute(labels, "pos")),
+    fontSizeHpt: text.fontSizeHpt,
+    fontFace: text.fontFace,
+    fontBold: text.bold,
+    fontColor: text.color,
+    labelBox: readBoxStyle(child(labels, "cx:spPr"), context),
+  };
+  return { seriesDataLabels, ...(hidden.length > 0 && { dataLabelOverrides: hidden }) };
+}
+
+function readKindData(
+  chartType: ChartType,
+  bodies: readonly ExtendedSeries[],
+  shareLine: XmlElement | undefined,
+): Partial<ChartModel> {
+  const [first] = bodies;
+  if (!first) return { authoredWithoutSeries: true };
+  const layout = child(first.element, "cx:layoutPr");
+  const { levels, values } = first.data;
+  switch (chartType) {
+    case "histogram":
+      return { chartexHistogramBinning: readBinning(child(layout, "cx:binning")) };
+    case "pareto":
+      return { chartexParetoOwnerIndex: numberAttribute(shareLine, "ownerIdx") };
+    case "waterfall": {
+      const totals = childrenOf(child(layout, "cx:subtotals"), "cx:idx");
+      return { subtotalIndices: totals.flatMap((total) => numberAttribute(total, "val") ?? []) };
+    }
+    case "boxWhisker":
+      return { chartexBox: boxData(bodies) };
+    case "sunburst":
+      return { chartexSunburst: { rows: hierarchyRows(first.data) } };
+    case "treemap":
+      return {
+        chartexTreemap: {
+          rows: hierarchyRows(first.data),
+          parentLabelLayout: choiceValue(layout, "cx:parentLabelLayout", [
+            "overlapping",
+            "banner",
+            "none",
+          ]),
+        },
+      };
+    case "regionMap": {
+      const [regions] = levels;
+      const rows = values.map((value, row) => ({ region: regions[row] ?? "", value }));
+      return { chartexRegionMap: { rows } };
+    }
+    default:
+      return {};
+  }
+}
+
+/** Thresholds may be "auto". */
+function readBinning(binning: XmlElement | undefined): ChartModel["chartexHistogramBinning"] {
+  return {
+    binSize: numberValue(binning, "cx:binSize"),
+    binCount: numberValue(binning, "cx:binCount"),
+    underflow: readNumber(attribute(binning, "underflow")),
+    overflow: readNumber(attribute(binning, "overflow")),
+    intervalClosed: attribute(binning, "intervalClosed") === "r" ? "r" : "l",
+  };
+}
+
+function readTitleMembers(
+  element: XmlElement | undefined,
+  look: ExtendedLook,
+  scope: ChartScope,
+): Partial<ChartModel> {
+  return element
+    ? titleMembers(readTitle(element, "Chart Title", look.text(undefined, "title"), scope))
+    : {};
+}
+
+function readLegend(
+  legend: XmlElement | undefined,
+  look: ExtendedLook,
+  { context }: ChartScope,
+): Partial<ChartModel> {
+  if (!legend) return {};
+  const side = attribute(legend, "pos");
+  return {
+    showLegend: true,
+    legendPos: side === "l" || side === "t" || side === "b" ? side : "r",
+    legendOverlay: booleanAttribute(legend, "overlay") ?? false,
+    legendTextStyle: look.text(legend, "legend"),
+    legendStyle: readBoxStyle(child(legend, "cx:spPr"), context),
+  };
+}

@@ -1,0 +1,99 @@
+// The data of the newer charts stand apart from their series, as lists of texts and of
+// numbers; categories may have several levels, the innermost first.
+
+import type { ChartModel, ChartSeries, HierarchyRow } from "@orvane/core/chart/chart-model";
+import {
+  attribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { readNumber, textValue } from "./chart-values.ts";
+import { listByPlace } from "./stored-points.ts";
+
+export interface ExtendedData {
+  /** At least one, which may be empty. */
+  readonly levels: readonly [innermost: readonly string[], ...outer: (readonly string[])[]];
+  readonly values: readonly (number | null)[];
+  readonly formatCode?: string;
+}
+
+const mostLevels = 16;
+
+export function readExtendedData(root: XmlElement, series: XmlElement): ExtendedData {
+  const id = textValue(series, "cx:dataId");
+  const data = childrenOf(child(root, "cx:chartData"), "cx:data").find(
+    (candidate) => attribute(candidate, "id") === id,
+  );
+  const names = data?.children.find((list) => attribute(list, "type") === "cat");
+  const numbers = childrenOf(data, "cx:numDim").find((list) => list !== names);
+  const [innermost = [], ...outer] = childrenOf(names, "cx:lvl")
+    .slice(0, mostLevels)
+    .map(readLevel);
+  const values = child(numbers, "cx:lvl");
+  return {
+    levels: [innermost, ...outer],
+    values: readLevel(values).map((text) => readNumber(text) ?? null),
+    formatCode: attribute(values, "formatCode"),
+  };
+}
+
+function readLevel(level: XmlElement | undefined): string[] {
+  const count = numberAttribute(level, "ptCount");
+  return listByPlace(childrenOf(level, "cx:pt"), (point) => point.text, count);
+}
+
+/** A group's name may stand at its first row only; branches may end before the last level. */
+export function hierarchyRows({ levels, values }: ExtendedData): HierarchyRow[] {
+  const fromRoot = levels.toReversed();
+  let above: readonly string[] = [];
+  return values.map((value, row) => {
+    const own = fromRoot.map((level) => level[row] ?? "");
+    const depth = own.findLastIndex((name) => name !== "") + 1;
+    const path = own.slice(0, depth).map((name, level) => name || (above[level] ?? ""));
+    above = path;
+    return { path, value };
+  });
+}
+
+/** The values of each category, in the order in which the categories first appear. */
+function valuesByCategory({ levels: [names], values }: ExtendedData): Map<string, number[]> {
+  const groups = new Map<string, number[]>();
+  for (const [row, value] of values.entries()) {
+    if (value === null) continue;
+    const name = names[row] ?? "";
+    const group = groups.get(name);
+    if (group) group.push(value);
+    else groups.set(name, [value]);
+  }
+  return groups;
+}
+
+/** For charts whose columns stand for categories rather than rows. */
+export function sumsByCategory(data: ExtendedData): ExtendedData {
+  const groups = valuesByCategory(data);
+  return {
+    ...data,
+    levels: [[...groups.keys()]],
+    values: Array.from(groups.values(), (group) => group.reduce((sum, value) => sum + value, 0)),
+  };
+}
+
+export function boxData(
+  series: readonly {
+    readonly data: ExtendedData;
+    readonly series: Pick<ChartSeries, "name" | "color">;
+  }[],
+): NonNullable<ChartModel["chartexBox"]> {
+  const groups = series.map(({ data }) => valuesByCategory(data));
+  const categories = [...new Set(groups.flatMap((group) => [...group.keys()]))];
+  return {
+    categories,
+    series: series.map(({ series: { name, color } }, index) => ({
+      name,
+      color,
+      valuesByCategory: categories.map((category) => groups[index]?.get(category) ?? []),
+    })),
+  };
+}

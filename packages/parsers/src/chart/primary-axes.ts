@@ -1,0 +1,84 @@
+// The record of a chart has secondary axes as records of their own, and spreads the primary
+// ones over members that begin with "valAxis" and "catAxis".
+
+import type {
+  AxisCommon,
+  CatAxisFields,
+  SecondaryCatAxis,
+  SecondaryValAxis,
+  TextStyle,
+  ValAxisFields,
+} from "@orvane/core/chart/chart-model";
+
+function titleLook(axis: AxisCommon): TextStyle {
+  return {
+    fontSizeHpt: axis.titleFontSizeHpt,
+    color: axis.titleFontColor,
+    bold: axis.titleFontBold,
+    italic: axis.titleFontItalic,
+    fontFace: axis.titleFontFace,
+  };
+}
+
+export function valueAxisMembers(axis: SecondaryValAxis): ValAxisFields {
+  return {
+    valMin: axis.min,
+    valMax: axis.max,
+    valAxisMajorUnit: axis.majorUnit,
+    valAxisMinorUnit: axis.minorUnit,
+    valAxisLogBase: axis.logBase,
+    valAxisReversed: axis.orientation === "maxMin",
+    valAxisMajorTickMark: axis.majorTickMark,
+    valAxisMinorTickMark: axis.minorTickMark,
+    valAxisHidden: axis.hidden,
+    valAxisLineHidden: axis.lineHidden,
+    valAxisLineColor: axis.lineColor,
+    valAxisLineWidthEmu: axis.lineWidthEmu,
+    valAxisTickLabelPos: axis.tickLabelPos,
+    valAxisFontSizeHpt: axis.fontSizeHpt,
+    valAxisFontFace: axis.fontFace,
+    valAxisFontBold: axis.fontBold,
+    valAxisFontItalic: axis.fontItalic,
+    valAxisFontColor: axis.fontColor,
+    valAxisFormatCode: axis.formatCode,
+    valAxisFormatDivisors: axis.formatDivisors,
+    valAxisDisplayUnits: axis.displayUnits,
+    ...(axis.title !== undefined && {
+      valAxisTitle: axis.title,
+      valAxisTitleTextStyle: titleLook(axis),
+      valAxisTitleRotation: axis.titleRotation,
+      valAxisTitleVerticalMode: axis.titleVerticalMode,
+    }),
+  };
+}
+
+export function categoryAxisMembers(axis: SecondaryCatAxis): CatAxisFields {
+  return {
+    catAxisHidden: axis.hidden,
+    catAxisLineHidden: axis.lineHidden,
+    catAxisLineColor: axis.lineColor,
+    catAxisLineWidthEmu: axis.lineWidthEmu,
+    catAxisReversed: axis.orientation === "maxMin",
+    catAxisDate: axis.dateAxis,
+    catAxisMajorTickMark: axis.majorTickMark,
+    catAxisMinorTickMark: axis.minorTickMark,
+    catAxisMajorGridlines: axis.majorGridlines,
+    catAxisTickLabelPos: axis.tickLabelPos,
+    catAxisTickMarkSkip: axis.tickMarkSkip,
+    catAxisTickLabelSkip: axis.tickLabelSkip,
+    catAxisLabelOffsetPercent: axis.labelOffsetPercent,
+    catAxisFontSizeHpt: axis.fontSizeHpt,
+    catAxisFontFace: axis.fontFace,
+    catAxisFontBold: axis.fontBold,
+    catAxisFontItalic: axis.fontItalic,
+    catAxisFontColor: axis.fontColor,
+    catAxisFormatCode: axis.formatCode,
+    catAxisFormatDivisors: axis.formatDivisors,
+    ...(axis.title !== undefined && {
+      catAxisTitle: axis.title,
+      catAxisTitleTextStyle: titleLook(axis),
+      catAxisTitleRotation: axis.titleRotation,
+      catAxisTitleVerticalMode: axis.titleVerticalMode,
+    }),
+  };
+}

@@ -1,0 +1,253 @@
+import { describe, expect, test } from "vitest";
+import { element, numbers, readPart, readPlot, series, texts } from "./chart.fixture.ts";
+
+const bars = (content: string, rest = "") => `<c:barChart>${rest}${content}</c:barChart>`;
+const lines = (content: string) => `<c:lineChart>${content}</c:lineChart>`;
+const axis = (kind: string, id: number, rest = "") =>
+  `<c:${kind}><c:axId val="${id}"/>${rest}</c:${kind}>`;
+const axes = (...ids: number[]) => ids.map((id) => `<c:axId val="${id}"/>`).join("");
+
+test("combined charts keep their groups and axes", () => {
+  const chart = readPlot(
+    `<c:barChart><c:grouping val="stacked"/>${series(0, [1])}${series(1, [2])}${axes(1, 2)}</c:barChart>
+     <c:barChart>${series(2, [3])}${axes(3, 4)}</c:barChart>
+     <c:lineChart>${series(4, [4])}${series(3, [5])}${axes(3, 4)}</c:lineChart>
+     ${axis("catAx", 1)}${axis("valAx", 2)}${axis("catAx", 3, '<c:delete val="1"/>')}
+     ${axis("valAx", 4, '<c:numFmt formatCode="0.0,"/>')}`,
+  );
+  expect(chart).toMatchObject({
+    chartType: "stackedBar",
+    series: [
+      { values: [1], seriesType: "bar", barGroupIndex: 0, barGroupGrouping: "stacked" },
+      { values: [2], barGroupIndex: 0 },
+      { values: [3], barGroupIndex: 1, barGroupGrouping: "clustered", useSecondaryAxis: true },
+      { values: [5], seriesType: "line", useSecondaryAxis: true },
+      { values: [4], seriesType: "line", useSecondaryAxis: true },
+    ],
+    plotGroups: [
+      { kind: "bar", seriesStart: 0, seriesCount: 2, valueAxis: "primary" },
+      { kind: "bar", seriesStart: 2, seriesCount: 1, valueAxis: "secondary" },
+      { kind: "line", seriesStart: 3, seriesCount: 2, valueAxis: "secondary" },
+    ],
+    secondaryValAxis: { formatCode: "0.0,", formatDivisors: [1000] },
+  });
+  expect(chart.secondaryCatAxis).toBeUndefined();
+});
+
+test("series without a colour take the accents, and further rounds of them lighter ones", () => {
+  const colorsOf = (count: number, file = {}) => {
+    const all = Array.from({ length: count }, (_, index) => series(index, [1]));
+    return readPlot(bars(all.join("")), "", file).series.map(({ color }) => color);
+  };
+  expect(colorsOf(2)).toEqual(["4F81BD", "ED7D31"]);
+  const [first, , , , , , seventh] = colorsOf(7);
+  expect([first, seventh]).toEqual(["4572A8", "93AACF"]);
+
+  const list = `<a:schemeClr val="accent2"/><cs:variation/>
+    <cs:variation><a:lumMod val="50000"/></cs:variation>`;
+  const own = {
+    links: ["c chartColorStyle colors1.xml"],
+    parts: { "ppt/charts/colors1.xml": element("cs:colorStyle", list, 'meth="cycle"') },
+  };
+  expect(colorsOf(2, own)).toEqual(["ED7D31", "843C0B"]);
+});
+
+describe("categories", () => {
+  const cat = (content: string) => `<c:cat>${content}</c:cat>`;
+
+  test.each([
+    ["are numbered where there are none", "", { categories: ["1", "2"], categoriesNumeric: true }],
+    [
+      "are texts even when they read as numbers",
+      cat(texts(["01", "1.10"])),
+      { categories: ["01", "1.10"], categoriesNumeric: false },
+    ],
+    ["leave no value without a place", cat(texts(["a"])), { categories: ["a", ""] }],
+    [
+      "may be dates in the reader's own order",
+      cat(numbers([45_292, 45_293], "m/d/yyyy")),
+      { categoriesNumeric: true, series: [{ catFormatBuiltinId: 14 }] },
+    ],
+    [
+      "stand in groups, the innermost first",
+      cat(`<c:multiLvlStrRef><c:multiLvlStrCache><c:ptCount val="2"/>
+        <c:lvl><c:pt idx="0"><c:v>a</c:v></c:pt><c:pt idx="1"><c:v>b</c:v></c:pt></c:lvl>
+        <c:lvl><c:pt idx="0"><c:v>x</c:v></c:pt></c:lvl></c:multiLvlStrCache></c:multiLvlStrRef>`),
+      {
+        categoryLevels: [
+          ["a", "b"],
+          ["x", ""],
+        ],
+      },
+    ],
+  ])("%s", (_name, markup, expected) => {
+    expect(readPlot(bars(series(0, [1, 2], markup)))).toMatchObject(expected);
+  });
+
+  test("are repeated only for series that have others, or an x of their own", () => {
+    const named = (index: number, names: string[]) => series(index, [1, 2], cat(texts(names)));
+    const shared = bars(named(0, ["a", "b"]) + named(1, ["a", "b"]) + named(2, ["a", "c"]));
+    expect(readPlot(shared).series.map(({ categories }) => categories)).toEqual([
+      undefined,
+      undefined,
+      ["a", "c"],
+    ]);
+    const points = `<c:ser><c:xVal>${numbers([3, 5])}</c:xVal><c:yVal>${numbers([1, 2])}</c:yVal></c:ser>`;
+    const [only] = readPlot(`<c:scatterChart>${points}</c:scatterChart>`).series;
+    expect(only).toMatchObject({ categories: ["3", "5"], values: [1, 2], seriesType: "scatter" });
+  });
+});
+
+test("damaged points make lists neither long nor wrong", () => {
+  const points = `<c:numRef><c:numCache><c:ptCount val="4000000000"/>
+    <c:pt idx="1"><c:v>7</c:v></c:pt><c:pt idx="2"><c:v>#N/A</c:v></c:pt>
+    <c:pt idx="3000000000"><c:v>1</c:v></c:pt><c:pt idx="-1"><c:v>1</c:v></c:pt></c:numCache></c:numRef>`;
+  const long = `<c:ser><c:val>${points}</c:val></c:ser>`;
+  const [first, ...others] = readPlot(bars(long.repeat(50))).series;
+  expect(first?.values.slice(0, 4)).toEqual([null, 7, null, null]);
+  // One more than any chart that is painted, and nothing for those behind it.
+  expect(first?.values).toHaveLength(10_001);
+  expect(others.every(({ values }) => values.length === 0)).toBe(true);
+});
+
+test("switches that are left out are on, except in files of the first edition", () => {
+  const chart = lines(series(0, [1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2);
+  expect(readPlot(chart, "", { version: "16.0300" })).toMatchObject({
+    valAxisHidden: true,
+    series: [{ smooth: true }],
+  });
+  const older = readPlot(chart);
+  expect(older.valAxisHidden).toBe(false);
+  expect(older.series[0]?.smooth).toBeUndefined();
+});
+
+describe("formats", () => {
+  const format = (code: string, isLinked: boolean) =>
+    `<c:numFmt formatCode="${code}" sourceLinked="${Number(isLinked)}"/>`;
+  const chartWith = (valueAxis: string, grouping = "clustered") =>
+    readPlot(
+      `<c:barChart><c:grouping val="${grouping}"/><c:ser><c:val>${numbers([1], "0.00")}</c:val>
+         <c:dLbls>${format("General", true)}<c:showVal val="1"/><c:showPercent val="1"/></c:dLbls></c:ser>
+       ${axes(1, 2)}</c:barChart>${axis("catAx", 1)}${axis("valAx", 2, valueAxis)}`,
+    );
+
+  test.each([
+    ["of their own", format("0,,", false), "clustered", "0,,"],
+    ["of the data that they follow", format("General", true), "clustered", "0.00"],
+    ["of shares, whatever the data have", format("0%", true), "percentStacked", "0%"],
+  ])("axes have the one %s", (_name, markup, grouping, expected) => {
+    expect(chartWith(markup, grouping).valAxisFormatCode).toBe(expected);
+  });
+
+  test("labels that follow the data have none, and beside values shares have theirs", () => {
+    const labels = chartWith("").series[0]?.seriesDataLabels;
+    expect(labels?.formatCode).toBeUndefined();
+    expect(labels).toMatchObject({ showVal: true, showPercent: true, percentFormatCode: "0%" });
+  });
+});
+
+test.each([
+  ["fixedVal", '<c:val val="2"/>', { plus: [2, null, 2], minus: [2, null, 2] }],
+  ["percentage", '<c:val val="50"/>', { plus: [2, null, 4], minus: [2, null, 4] }],
+  ["stdDev", '<c:val val="1"/>', { plus: [Math.sqrt(72), null, Math.sqrt(72)] }],
+  ["stdErr", "", { plus: [6, null, 6] }],
+  ["cust", `<c:plus>${numbers([1, 2, 3])}</c:plus>`, { plus: [1, 2, 3], minus: [] }],
+  [
+    "fixedVal",
+    '<c:errBarType val="plus"/><c:val val="2"/>',
+    { plus: [2, null, 2], minus: [null, null, null] },
+  ],
+])("error bars of the kind %s have a length for every point", (kind, markup, expected) => {
+  const errorBars = `<c:errBars><c:errValType val="${kind}"/>${markup}</c:errBars>`;
+  const [only] = readPlot(bars(series(0, [-4, "", 8], errorBars))).series;
+  expect(only?.errBars).toMatchObject([expected]);
+});
+
+describe("titles", () => {
+  const name = `<c:tx>${texts(["Sales"])}</c:tx>`;
+  const rich = (runs: string) =>
+    `<c:title><c:tx><c:rich><a:p><a:pPr><a:defRPr b="0"/></a:pPr>${runs}</a:p></c:rich></c:tx></c:title>`;
+  const run = (text: string, look = "") => `<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r>`;
+
+  test.each([
+    ["is the name of the only series", "", { title: "Sales", titleFontSizeHpt: 1800 }],
+    ["may be taken away", '<c:autoTitleDeleted val="1"/>', { title: undefined }],
+    [
+      "is plain where all of it looks alike",
+      rich(`${run("One")}<a:br/>${run("two")}`),
+      { title: "One\ntwo", titleRichRuns: undefined, titleFontBold: false },
+    ],
+    [
+      "keeps the look of its parts",
+      rich(run("One") + run("two", 'sz="900"')),
+      { title: "Onetwo", titleRichRuns: [{ fontSizeHpt: 1800 }, { fontSizeHpt: 900 }] },
+    ],
+  ])("the title %s", (_name, markup, expected) => {
+    const chart = readPlot(bars(series(0, [1], name)), markup);
+    expect({ title: undefined, titleRichRuns: undefined, ...chart }).toMatchObject(expected);
+  });
+
+  test("of an axis says in what it counts", () => {
+    const units = '<c:dispUnits><c:builtInUnit val="millions"/><c:dispUnitsLbl/></c:dispUnits>';
+    const chart = readPlot(
+      bars(series(0, [1]) + axes(1, 2)) +
+        axis("catAx", 1) +
+        axis("valAx", 2, `${rich(run("Sales"))}<c:axPos val="l"/>${units}`),
+    );
+    expect(chart).toMatchObject({
+      valAxisTitle: "Sales\nMillions",
+      valAxisTitleRotation: -90,
+      valAxisDisplayUnits: 1e6,
+    });
+  });
+});
+
+test("labels show the facts that their fields stand for", () => {
+  const field = (type: string) => `<a:fld type="${type}"><a:t>[${type}]</a:t></a:fld>`;
+  const cells = `<c:extLst><c:ext><c15:datalabelsRange><c15:dlblRangeCache>
+    <c:pt idx="0"><c:v>best</c:v></c:pt><c:pt idx="1"><c:v>worst</c:v></c:pt>
+    </c15:dlblRangeCache></c15:datalabelsRange></c:ext></c:extLst>`;
+  const labels = `<c:dLbls><c:dLbl><c:idx val="0"/><c:tx><c:rich><a:p>${field("CATEGORYNAME")}
+      <a:r><a:t>: </a:t></a:r>${field("VALUE")}${field("PERCENTAGE")}</a:p></c:rich></c:tx></c:dLbl>
+    <c:dLbl><c:idx val="2"/><c:delete val="1"/></c:dLbl><c:showVal val="1"/><c:separator>; </c:separator>
+    <c:extLst><c:ext><c15:showDataLabelsRange val="1"/></c:ext></c:extLst></c:dLbls>`;
+  const content = `<c:cat>${texts(["a", "b", "c"])}</c:cat>${labels}${cells}`;
+  const [only] = readPlot(bars(series(0, [1, 3, 0], content))).series;
+  expect(only?.dataLabelOverrides).toMatchObject([
+    { idx: 0, text: "a: 125%" },
+    { idx: 1, text: "worst; 3" },
+    { idx: 2, deleted: true },
+  ]);
+});
+
+test("fills and lines keep what shines through and what is hidden", () => {
+  const look = (content: string) => `<c:spPr>${content}</c:spPr>`;
+  const fill = (rest: string) =>
+    `<a:solidFill><a:srgbClr val="112233">${rest}</a:srgbClr></a:solidFill>`;
+  const point = `<c:dPt><c:idx val="0"/>${look(fill(""))}</c:dPt>`;
+  const chart = readPlot(
+    bars(
+      series(0, [1], look(fill('<a:alpha val="50000"/>')) + point) +
+        series(1, [1], look("<a:noFill/>")),
+    ) + lines(series(2, [1], look('<a:ln><a:prstDash val="dash"/></a:ln>'))),
+  );
+  expect(chart.series).toMatchObject([
+    {
+      color: "112233",
+      fill: { fillType: "solid", color: "11223380" },
+      dataPointOverrides: [{ idx: 0, color: "112233" }],
+    },
+    { fill: { fillType: "none" } },
+    { lineColor: "A5A5A5", lineWidthEmu: 28_575, chartexStyle: { lineDash: "dash" } },
+  ]);
+});
+
+test("charts of worksheets stand on white, others on whatever lies below", () => {
+  const chart = bars(series(0, [1]));
+  expect(readPlot(chart).chartFill).toBeUndefined();
+  expect(readPlot(chart, "", { folder: "xl/charts" }).chartFill).toMatchObject({ color: "FFFFFF" });
+});
+
+test("parts that hold no chart give none", () => {
+  expect(readPart(element("a:theme", ""))).toBeUndefined();
+});
