@@ -2,6 +2,7 @@
 // its address, the document from its own host.
 
 import "../design/styles.css";
+import { fetchFile } from "./fetch-file.ts";
 import { type DocumentViewer, viewers } from "./office/viewers.ts";
 
 class OfficeSandboxPage {
@@ -29,7 +30,7 @@ class OfficeSandboxPage {
     const format = this.query.get("format") ?? "docx";
     const loadViewer = viewers.get(format);
     if (!loadViewer) throw new Error(`No viewer for ${format}`);
-    const [file, createViewer] = await Promise.all([fetchDocument(), loadViewer()]);
+    const [file, createViewer] = await Promise.all([fetchFile("/document"), loadViewer()]);
     const viewer = createViewer(part("host"), {
       onVisibleUnit: (top, total, isComplete) => this.tellUnit(top, total, isComplete),
       onScaleChange: tellScale,
@@ -78,12 +79,6 @@ class OfficeSandboxPage {
 
 function tellScale(scale: number): void {
   part("zoom-reset").textContent = `${Math.round(scale * 100)}%`;
-}
-
-async function fetchDocument(): Promise<ArrayBuffer> {
-  const response = await fetch("/document");
-  if (!response.ok) throw new Error(String(response.status));
-  return response.arrayBuffer();
 }
 
 function part(id: string): HTMLElement {

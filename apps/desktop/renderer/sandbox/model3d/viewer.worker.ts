@@ -2,6 +2,7 @@
 // stays awake, however large the model and however slow the drawing.
 
 import type { Vector3Like } from "three";
+import { fetchFile } from "../fetch-file.ts";
 import { type Extent, extentOf, modelCamera } from "./framing.ts";
 import { parseModel } from "./parse-model.ts";
 import { openStudio, type Studio } from "./studio.ts";
@@ -32,9 +33,7 @@ async function show(canvas: OffscreenCanvas): Promise<Extent> {
   studio = openStudio(canvas);
   const { renderer, scene } = studio;
   canvas.addEventListener("webglcontextlost", () => answer(undefined));
-  const response = await fetch("/model");
-  if (!response.ok) throw new Error(String(response.status));
-  const model = await parseModel(await response.arrayBuffer());
+  const model = await parseModel(await fetchFile("/model"));
   scene.add(model);
   const extent = extentOf(model);
   // Waits for the light, which takes seconds without a graphics card.
