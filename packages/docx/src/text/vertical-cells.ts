@@ -9,6 +9,7 @@ import type { ShapeText } from "@orvane/core/models/word-drawings";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
+import { measuringScale } from "./canvas-text-measurer.ts";
 import type {
   VerticalCell,
   VerticalGlyphMeasurement,
@@ -34,15 +35,9 @@ export function verticalTextKind(direction: ShapeText["textVert"]): VerticalText
 /** The canvas is only asked for another one of its kind. Without it sizes are estimates. */
 export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyphMeasurement {
   let context: Context2d | undefined;
-  const rulerFor = ({ font, lang, fontKerning }: RulerFormat): Ruler => {
+  const rulerFor = (format: RulerFormat): Ruler => {
     context ??= owner && createProbeContext(owner, undefined, 1);
-    if (!context) return estimatingRuler(font);
-    context.textRendering = "geometricPrecision";
-    const languageContext: { lang?: string } = context;
-    if (languageContext.lang !== undefined) languageContext.lang = lang ?? "inherit";
-    context.font = font;
-    context.fontKerning = fontKerning;
-    return canvasRuler(context);
+    return context ? canvasRuler(context, format) : estimatingRuler(format);
   };
   return {
     fingerprint: owner ? "canvas" : "estimate",
@@ -74,31 +69,40 @@ interface Ruler {
   baselineDrop(text: string): number;
 }
 
-function canvasRuler(context: Context2d): Ruler {
-  const measure = (text: string, isCentred: boolean) => {
-    context.textAlign = isCentred ? "center" : "left";
-    context.textBaseline = isCentred ? "middle" : "alphabetic";
-    return context.measureText(text);
+const sizeInFont = /\d+(?:\.\d+)?(?=px)/;
+
+function canvasRuler(context: Context2d, { font, lang, fontKerning }: RulerFormat): Ruler {
+  context.textRendering = "geometricPrecision";
+  const languageContext: { lang?: string } = context;
+  if (languageContext.lang !== undefined) languageContext.lang = lang ?? "inherit";
+  context.font = font.replace(sizeInFont, (size) => String(Number(size) * measuringScale));
+  context.fontKerning = fontKerning;
+
+  const inkOf = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline): Ink => {
+    context.textAlign = align;
+    context.textBaseline = baseline;
+    const metrics = context.measureText(text);
+    return {
+      left: metrics.actualBoundingBoxLeft / measuringScale,
+      right: metrics.actualBoundingBoxRight / measuringScale,
+      ascent: metrics.actualBoundingBoxAscent / measuringScale,
+      descent: metrics.actualBoundingBoxDescent / measuringScale,
+    };
   };
-  const inkOf = (metrics: TextMetrics): Ink => ({
-    left: metrics.actualBoundingBoxLeft,
-    right: metrics.actualBoundingBoxRight,
-    ascent: metrics.actualBoundingBoxAscent,
-    descent: metrics.actualBoundingBoxDescent,
-  });
   return {
-    width: (text) => measure(text, false).width,
-    ink: (text) => inkOf(measure(text, false)),
-    centredInk: (text) => inkOf(measure(text, true)),
+    width: (text) => context.measureText(text).width / measuringScale,
+    ink: (text) => inkOf(text, "left", "alphabetic"),
+    centredInk: (text) => inkOf(text, "center", "middle"),
     baselineDrop(text) {
-      const { fontBoundingBoxAscent, fontBoundingBoxDescent } = measure(text, false);
-      return (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2;
+      context.textBaseline = "alphabetic";
+      const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(text);
+      return (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2 / measuringScale;
     },
   };
 }
 
-function estimatingRuler(font: string): Ruler {
-  const size = Number.parseFloat(/([\d.]+)px/.exec(font)?.[1] ?? "0");
+function estimatingRuler({ font }: RulerFormat): Ruler {
+  const size = Number(sizeInFont.exec(font)?.[0] ?? 0);
   return {
     width: (text) => Array.from(text).length * size * 0.5,
     ink: () => undefined,

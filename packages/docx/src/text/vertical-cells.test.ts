@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
+
+const { planRun } = createVerticalGlyphMeasurement();
+const plan = (text: string, format: Partial<Parameters<typeof planRun>[0]> = {}) =>
+  planRun({
+    text,
+    font: "10px serif",
+    fontKerning: "none",
+    fontSizePt: 10,
+    letterSpacingPt: 0,
+    charScale: 1,
+    ...format,
+  });
+
+test("ideographs stand, Latin text lies as one piece, and marks take their vertical forms", () => {
+  const cells = plan("東ab「ー");
+  expect(cells.map(({ text, orientation }) => [text, orientation])).toEqual([
+    ["東", "upright"],
+    ["ab", "sideways"],
+    ["﹁", "upright"],
+    ["ー", "rotate"],
+  ]);
+  // Estimated letters are half an em wide; upright ones are drawn about their middle.
+  expect(cells.map(({ originPt }) => originPt)).toEqual([2.5, 5, 17.5, 22.5]);
+});
+
+test("marks without room of their own are spaced by the grid alone", () => {
+  const [cell] = plan("か\u3099", { letterSpacingPt: 2, characterGridDeltaPt: 1 });
+  expect(cell?.advancePt).toBe(13);
+});
+
+test("text condensed to nothing takes no room, and none from its neighbours", () => {
+  const cells = plan("東京", { letterSpacingPt: -8 });
+  expect(cells.map(({ advancePt, floored }) => [advancePt, floored])).toEqual([
+    [0, true],
+    [0, true],
+  ]);
+});
