@@ -54,7 +54,6 @@ export function addToLine(
   box: ItemBox,
 ): void {
   const { state } = breaker;
-  if (state.running.justifiedUnitEnd === item) state.running.justifiedUnitEnd = undefined;
   const width = item.kind === "text" ? settledAdvance(breaker, item, advance) : advance;
   item.measuredWidth = width;
   state.currentLine.push(item);

@@ -4,6 +4,7 @@ import type { FloatRecord } from "./float-records.ts";
 import type { BreakRequest } from "./line-records.ts";
 import { textRun } from "./segments-of.fixture.ts";
 
+const hyphen = textRun("", { optionalHyphen: true });
 const lineBreak = { type: "break", breakType: "line" } as const;
 
 test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[]]>([
@@ -55,6 +56,30 @@ test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[
     ["一二三四五六七八九「", "次の行」"],
     { maxWidth: 50 },
     ["一二三四五六七八九", "「次の行」"],
+  ],
+  [
+    "a full stop may stand beyond the margin",
+    "The quick brown foxes. Then",
+    { overflowPunct: true, maxWidth: 105 },
+    ["The quick brown foxes. ", "Then"],
+  ],
+  [
+    "a word shows the last of its hyphens that fits",
+    ["many extra", hyphen, "ordi", hyphen, "nary words"],
+    { maxWidth: 80 },
+    ["many extraordi-", "nary words"],
+  ],
+  [
+    "and none when it fits",
+    ["many extra", hyphen, "ordi", hyphen, "nary words"],
+    {},
+    ["many extraordinary ", "words"],
+  ],
+  [
+    "the last part of a word goes along with what is joined to it",
+    ["nobody was a well-know", textRun("n", { bold: true }), " man"],
+    {},
+    ["nobody was a well-", "known man"],
   ],
 ])("%s", (_name, runs, settings, expected) => {
   expect(linesOf(runs, settings).texts).toEqual(expected);

@@ -10,6 +10,7 @@ import { commonPosition, flush, standsVertically } from "./flush-line.ts";
 import { convergeLineProbes } from "./line-probes.ts";
 import type { BreakRequest, MeasuredLine } from "./line-records.ts";
 import { lineHeadRequirement, startLine } from "./line-window.ts";
+import { mixesSpaces } from "./mixed-spaces.ts";
 import { createSegmentMeasurer } from "./segment-measurer.ts";
 import { createSegmentQueue, seedSegmentQueue } from "./segment-queue.ts";
 import type { MeasuredSegment } from "./segment-records.ts";
@@ -62,7 +63,15 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
     state.trailingBreakFontSize = last.fontSize;
   }
 
-  const breaker: Breaker = { request, state, measurer, lineEdgeRules, probes, chargePrefixWork };
+  const breaker: Breaker = {
+    request,
+    state,
+    measurer,
+    lineEdgeRules,
+    probes,
+    mixesSpaces: mixesSpaces(segments),
+    chargePrefixWork,
+  };
   startLine(breaker, lineHeadRequirement(breaker));
   drainSegmentQueue(breaker);
   if (state.currentLine.length > 0) flush(breaker);

@@ -3,7 +3,7 @@
 
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow } from "./float-records.ts";
-import type { BreakRequest, LineGapModel, MeasuredLine, NumberingWindow } from "./line-records.ts";
+import type { BreakRequest, MeasuredLine, NumberingWindow } from "./line-records.ts";
 import type { MeasuredSegment, SourceBoundary, TextSegment } from "./segment-records.ts";
 import type { FontBox, ShapedCluster } from "./shaping-records.ts";
 
@@ -15,6 +15,8 @@ export interface Breaker {
   readonly lineEdgeRules: KinsokuRules;
   /** Of the pass before, by physical line; absent on the first. */
   readonly probes?: LineProbes;
+  /** Lines of the paragraph may narrow the spaces between East Asian and other text. */
+  readonly mixesSpaces: boolean;
   /** False once the searches of a pass have looked at too much text, and must end. */
   readonly chargePrefixWork: (utf16Units: number) => boolean;
 }
@@ -58,11 +60,10 @@ export interface BreakerState {
   trailingBreakFontSize?: number;
 
   snapBlock?: SnapBlock;
+  /** What the gaps of a justified line have to give up. */
   justifiedCompressionPt: number;
-  latinLineGaps: TextSegment[];
-  latinAppliedGapCount: number;
-  latinAppliedPerGap: number;
-  mixedSpace?: MixedSpaceRecord;
+  /** The line holds more than fits, for which its spaces will be narrowed. */
+  narrowsSpaces?: "latin" | "mixed";
 }
 
 export interface RunningLine {
@@ -86,12 +87,6 @@ export interface RunningLine {
   lineMarkerAscent: number;
   lineHasRuby: boolean;
   lineEastAsian: boolean;
-  justifiedGapModel?: LineGapModel;
-  /** The last segment of a word that was refused as a whole. */
-  justifiedUnitEnd?: TextSegment;
-  latinLineFace?: TextSegment;
-  latinLineHomogeneous: boolean;
-  latinUniformGapCapacity?: number;
 }
 
 /** What an item asks of the line's height. */
@@ -170,24 +165,6 @@ export type Retraction =
       readonly tail: MeasuredSegment;
       readonly followers: readonly MeasuredSegment[];
     };
-
-/** Spaces between East Asian and Latin text, and what they could give up. */
-export interface MixedSpaceRecord {
-  compressed: boolean;
-  readonly contributions: MixedSpaceContribution[];
-}
-export interface MixedSpaceContribution {
-  readonly item: MeasuredSegment;
-  readonly inkless: boolean;
-  readonly visibleText: boolean;
-  readonly eastAsian: boolean;
-  readonly invalid: boolean;
-  readonly mismatched: boolean;
-  readonly gapCount: number;
-  readonly capacity: number;
-  readonly autoSpaceCapacity: number;
-  readonly autoSpaceInvalid: boolean;
-}
 
 /** Widths of segments and of parts of them, as they stand on a line. */
 export interface SegmentMeasurer {

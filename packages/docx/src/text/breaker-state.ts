@@ -1,13 +1,7 @@
 // The state that one pass of the line breaker begins with, and each of its lines.
 
-import type {
-  BreakerState,
-  MixedSpaceRecord,
-  RunningLine,
-  SegmentQueue,
-} from "./breaker-records.ts";
+import type { BreakerState, RunningLine, SegmentQueue } from "./breaker-records.ts";
 import type { BreakRequest } from "./line-records.ts";
-import type { MeasuredSegment } from "./segment-records.ts";
 
 /** Members without a value stand here too: a state taken back must forget later ones. */
 export function createBreakerState(request: BreakRequest, queue: SegmentQueue): BreakerState {
@@ -35,10 +29,7 @@ export function createBreakerState(request: BreakRequest, queue: SegmentQueue): 
     trailingBreakFontSize: undefined,
     snapBlock: undefined,
     justifiedCompressionPt: 0,
-    latinLineGaps: [],
-    latinAppliedGapCount: 0,
-    latinAppliedPerGap: 0,
-    mixedSpace: mixesSpaces(request.segments) ? emptyMixedSpaces() : undefined,
+    narrowsSpaces: undefined,
   };
 }
 
@@ -64,11 +55,6 @@ export function createRunningLine(): RunningLine {
     lineMarkerAscent: 0,
     lineHasRuby: false,
     lineEastAsian: false,
-    justifiedGapModel: undefined,
-    justifiedUnitEnd: undefined,
-    latinLineFace: undefined,
-    latinLineHomogeneous: true,
-    latinUniformGapCapacity: undefined,
   };
 }
 
@@ -79,27 +65,5 @@ export function emptyCurrentLine(state: BreakerState): void {
   state.currentWidth = 0;
   state.kinsokuBlockedLength = 0;
   state.justifiedCompressionPt = 0;
-  state.latinLineGaps = [];
-  state.latinAppliedGapCount = 0;
-  state.latinAppliedPerGap = 0;
-  if (state.mixedSpace) state.mixedSpace = emptyMixedSpaces();
-  state.running.justifiedGapModel = undefined;
-  state.running.justifiedUnitEnd = undefined;
-  state.running.latinLineFace = undefined;
-  state.running.latinLineHomogeneous = true;
-  state.running.latinUniformGapCapacity = undefined;
-}
-
-function emptyMixedSpaces(): MixedSpaceRecord {
-  return { compressed: false, contributions: [] };
-}
-
-function mixesSpaces(segments: readonly MeasuredSegment[]): boolean {
-  let mixes = false;
-  for (const segment of segments) {
-    if (segment.kind !== "text") continue;
-    if (segment.text.includes("\u3000")) return false;
-    mixes ||= Boolean(segment.mixedSpaceAverageWidthRatio || segment.autoSpaceCompressible);
-  }
-  return mixes;
+  state.narrowsSpaces = undefined;
 }

@@ -4,14 +4,18 @@
 import type { Breaker, RunningLine } from "./breaker-records.ts";
 import { emptyCurrentLine } from "./breaker-state.ts";
 import { sameFontRoute } from "./font-routes.ts";
+import { justifiedCompressionEligible } from "./interword-compression.ts";
+import { narrowLatinSpaces } from "./latin-spaces.ts";
 import {
   defaultAscentRatio,
   defaultDescentRatio,
   eastAsianSingleLineFactor,
 } from "./line-box-defaults.ts";
+import { lineGapPlan } from "./line-gaps.ts";
 import type { LineBoxFacts, MeasuredLine, UniformPosition } from "./line-records.ts";
-import { isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
+import { availW, isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
 import { forcedPlacement, lineHeadRequirement, startLine } from "./line-window.ts";
+import { narrowMixedSpaces } from "./mixed-spaces.ts";
 import type { MeasuredSegment, SourceBoundary, TextSegment } from "./segment-records.ts";
 
 export interface LineEnd {
@@ -28,10 +32,12 @@ export function flush(breaker: Breaker, end: LineEnd = {}): void {
   const { request, state } = breaker;
   const { endsWithBreak = false, consumedEnd } = end;
   if (!endsWithBreak && consumedEnd) leaveGapWithoutContent(breaker);
+  const gaps = settleSpaces(breaker);
   const hasMarginTab = state.currentLine.some((it) => it.kind === "tab" && it.marginAllocation);
   state.lines.push({
     segments: state.currentLine,
     ...lineMeasures(breaker, end.fontSize),
+    ...gaps,
     xOffset: state.lineXOffset,
     availWidth: state.lineMaxWidth,
     marginExtension: hasMarginTab ? state.lineMarginExtension : undefined,
@@ -47,6 +53,21 @@ export function flush(breaker: Breaker, end: LineEnd = {}): void {
   emptyCurrentLine(state);
   state.isFirst = false;
   startLine(breaker, lineHeadRequirement(breaker, consumedEnd));
+}
+
+/** Spaces give up what the line's last word was taken in for. */
+function settleSpaces(
+  breaker: Breaker,
+): Pick<MeasuredLine, "gapPlan" | "justifiedCompressionPt"> | undefined {
+  const { request, state } = breaker;
+  if (state.narrowsSpaces === "latin") narrowLatinSpaces(breaker);
+  else if (state.narrowsSpaces === "mixed") narrowMixedSpaces(breaker);
+  const { justifiedCompressionPt: admittedPt } = state;
+  const isKept = admittedPt > 0 || !request.justifiedCompression?.admissionOnly;
+  if (!isKept || !justifiedCompressionEligible(breaker)) return undefined;
+  const gapPlan = lineGapPlan(breaker);
+  const overflowPt = Math.max(0, gapPlan.visibleWidthPt - availW(breaker));
+  return { gapPlan, justifiedCompressionPt: Math.min(admittedPt, overflowPt) };
 }
 
 function paragraphEnd({ request }: Breaker, trailingEmptyLine: boolean): SourceBoundary {

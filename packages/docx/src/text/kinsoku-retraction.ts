@@ -145,8 +145,6 @@ function retractAtPoint(breaker: Breaker, { index, offset }: LinePosition): Retr
     head.leadingWordBoundaryPt = seam || undefined;
     addToLine(breaker, head, width + seam, box);
   }
-  // Spaces that gave way once are left alone.
-  state.running.latinLineHomogeneous = false;
   return { kind: "retracted", tail, followers };
 }
 
@@ -155,6 +153,7 @@ function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegmen
   const { state } = breaker;
   const { currentLine, currentBoxes, running } = state;
   const blockedLength = Math.min(state.kinsokuBlockedLength, index);
+  const { narrowsSpaces, justifiedCompressionPt } = state;
   const { lineMarkerHeight, lineMarkerAscent, linePictureMarkSingle } = running;
   emptyCurrentLine(state);
   state.snapBlock = undefined;
@@ -167,6 +166,9 @@ function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegmen
     addToLine(breaker, currentLine[at]!, currentLine[at]!.measuredWidth, currentBoxes[at]!);
   }
   state.kinsokuBlockedLength = blockedLength;
+  // What is left may still be too wide.
+  state.narrowsSpaces = narrowsSpaces;
+  state.justifiedCompressionPt = justifiedCompressionPt;
   return currentLine.slice(index);
 }
 

@@ -2,7 +2,7 @@
 // Lengths are points.
 
 import type { Paragraph, TabStop } from "@orvane/core/models/word-text";
-import type { GapScanState, JustificationGap } from "@orvane/core/text/justification-gaps";
+import type { JustificationGap } from "@orvane/core/text/justification-gaps";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow, LineWindowRequest } from "./float-records.ts";
 import type { LayoutServices } from "./layout-services.ts";
@@ -63,24 +63,16 @@ export interface LineBoxMetrics {
   readonly intendedSinglePt: number;
 }
 
-/** The gaps of a line, which can be extended by one item after another. */
+/** The gaps of a line that can be squeezed. */
 export interface LineGapModel {
   readonly gaps: readonly JustificationGap[];
   readonly naturalGapSum: number;
-  readonly naturalWidthPt: number;
   readonly visibleWidthPt: number;
   /** Spaces that hang at the line's end. */
   readonly lineEndSeparatorPt: number;
-  readonly segmentCount: number;
-  readonly scan: GapScanState;
-  readonly tail: {
-    readonly latinPt: number;
-    readonly fullPt: number;
-    readonly gapPt: number;
-    readonly rtl: boolean;
-  };
 }
 export interface LineGapPlan extends LineGapModel {
+  /** Where the line can be stretched. */
   readonly expansionGaps: readonly JustificationGap[];
 }
 

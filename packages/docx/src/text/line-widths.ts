@@ -55,6 +55,11 @@ export function fitsMeasuredWidth(breaker: Breaker, width: number, available: nu
   return width + currentFirstIndent(breaker) <= breaker.state.lineMaxWidth;
 }
 
+/** Whether there is that much room behind what stands on the line. */
+export function fitsLine(breaker: Breaker, width: number): boolean {
+  return fitsMeasuredWidth(breaker, breaker.state.currentWidth + width, availW(breaker));
+}
+
 /** Whether spaces at the end of a line count as if they were seen. */
 export function rtlWithoutVisiblePrefix({ request }: Breaker): boolean {
   return request.baseRtl && !request.lineFit?.rtlVisiblePrefix;

@@ -1,17 +1,21 @@
 // Decides whether a word goes on the line, as a whole or in part, or begins the next one.
 
-import { addToLine, textSegmentBox } from "./add-to-line.ts";
-import type { Breaker, ItemBox } from "./breaker-records.ts";
+import { addToLine, autoSpaceLeading, textSegmentBox } from "./add-to-line.ts";
+import type { Breaker, ItemBox, Retraction } from "./breaker-records.ts";
 import { flush } from "./flush-line.ts";
-import { measureJoinedWord } from "./joined-words.ts";
+import { placeOptionalHyphenWord } from "./hyphenated-words.ts";
+import { admitJustifiedUnit } from "./interword-compression.ts";
 import {
   continuedGraphemeLength,
+  keepLeadingKinsokuWithCurrentLine,
   requeueTail,
+  retractCurrentLineForLeadingKinsoku,
   retractLineEndForbidden,
 } from "./kinsoku-retraction.ts";
+import { fitsLatinSpaces } from "./latin-spaces.ts";
 import {
-  availW,
   endsWithText,
+  fitsLine,
   fitsMeasuredWidth,
   isInvisible,
   lineWidthAt,
@@ -20,11 +24,19 @@ import {
   visibleLength,
 } from "./line-widths.ts";
 import { forcedPlacement } from "./line-window.ts";
+import { boundPieces, fitsMixedSpaces } from "./mixed-spaces.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { sliceSegment } from "./slice-segment.ts";
-import { splitAtSeaBreaks, splitEastAsianText } from "./split-east-asian.ts";
+import { hangsAtLineEnd, splitAtSeaBreaks, splitEastAsianText } from "./split-east-asian.ts";
 import { breakableEastAsianText } from "./text-classes.ts";
 import { emergencyTextSplit, explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
+import { isWholeWordSegment } from "./whole-words.ts";
+import {
+  defersWordAfterClassChange,
+  fitWholeWordAhead,
+  isFreshLine,
+  roomBehind,
+} from "./words-ahead.ts";
 
 export interface TextCandidate {
   readonly segment: TextSegment;
@@ -44,36 +56,30 @@ export function placeTextSegment(breaker: Breaker, segment: TextSegment): void {
   segment.leadingWordBoundaryPt = seam || undefined;
   const candidate: TextCandidate = { segment, width: box.width + seam, box };
 
-  if (continuedGraphemeLength(state.currentLine, segment.text) > 0) {
+  const continued = continuedGraphemeLength(state.currentLine, segment.text);
+  if (isInvisible(segment) || continued === segment.text.length) {
     placeWhole(breaker, candidate);
-  } else if (!fitWholeWordAhead(breaker, candidate)) {
+  } else if (continued > 0 && !fitsLine(breaker, candidate.width)) {
+    placeHead(breaker, candidate, continued);
+  } else if (segment.placedUnit) {
+    placeUnitSegment(breaker, candidate);
+  } else if (segment.fitText) {
+    placeFittedText(breaker, candidate);
+  } else if (
+    !keepFinalSpaces(breaker, candidate) &&
+    !admitJustifiedUnit(breaker, candidate) &&
+    !placeOptionalHyphenWord(breaker, segment) &&
+    !fitWholeWordAhead(breaker, candidate)
+  ) {
     fitTextSegment(breaker, candidate);
   }
 }
 
-/** A word in several segments moves to the next line as a whole. */
-function fitWholeWordAhead(breaker: Breaker, { segment, width }: TextCandidate): boolean {
-  const { state } = breaker;
-  if (segment.joinPrev || state.currentLine.every(isInvisible)) return false;
-  const next = state.queue.peek();
-  if (next?.kind !== "text" || !next.joinPrev) return false;
-  if (!next.hardJoinPrev && (segment.seaBreaks || breakableEastAsianText(segment.text))) {
-    return false;
-  }
-  const word = measureJoinedWord(breaker, segment, {
-    width,
-    trailingSpace: trailingSpaceOf(breaker, segment, width),
-  });
-  const hangs = rtlWithoutVisiblePrefix(breaker) ? 0 : word.trailingSpace;
-  if (fits(breaker, word.width - hangs)) return false;
-  breakLineBefore(breaker, segment, word.width - hangs);
-  return true;
-}
-
 function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {
   const { state } = breaker;
-  const { segment, width } = candidate;
-  if (fits(breaker, width) || fits(breaker, fitWidthOf(breaker, candidate))) {
+  const { segment } = candidate;
+  const width = fitWidthOf(breaker, candidate);
+  if (fitsWhole(breaker, candidate, width)) {
     placeWhole(breaker, candidate);
     return;
   }
@@ -86,30 +92,150 @@ function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {
     return;
   }
 
-  const room = availW(breaker) - state.currentWidth;
-  const ownBreak = explicitTextSplit(breaker, segment, room);
-  if (state.currentLine.every(isInvisible)) {
-    if (ownBreak === 0) forcedPlacement(breaker, minimalLegalTextWidth(breaker, segment));
-    placeHead(breaker, candidate, ownBreak || emergencyTextSplit(breaker, segment, room));
-  } else if (ownBreak > 0) {
+  const room = roomBehind(breaker, segment);
+  const isFresh = isFreshLine(breaker, width);
+  const ownBreak =
+    isFresh || !defersWordAfterClassChange(breaker, segment)
+      ? explicitTextSplit(breaker, segment, room)
+      : 0;
+  if (ownBreak > 0) {
     placeHead(breaker, candidate, ownBreak);
+  } else if (isFresh) {
+    forcedPlacement(breaker, minimalLegalTextWidth(breaker, segment));
+    placeHead(breaker, candidate, emergencyTextSplit(breaker, segment, room));
   } else if (segment.joinPrev) {
     goOnWithWord(breaker, candidate, room);
+  } else if (standsBehindTabs(breaker, segment)) {
+    forcedPlacement(breaker, state.currentWidth + minimalLegalTextWidth(breaker, segment));
+    placeHead(breaker, candidate, emergencyTextSplit(breaker, segment, room));
   } else {
-    breakLineBefore(breaker, segment, fitWidthOf(breaker, candidate));
+    breakLineBefore(breaker, segment, width);
   }
+}
+
+function fitsWhole(breaker: Breaker, candidate: TextCandidate, width: number): boolean {
+  const { state } = breaker;
+  const { segment } = candidate;
+  if (fitsLine(breaker, width)) return true;
+  if (fitsLatinSpaces(breaker, segment, width)) {
+    state.narrowsSpaces = "latin";
+    return true;
+  }
+  const bound = breaker.mixesSpaces && boundPieces(breaker, { segment, text: segment.text });
+  if (bound && fitsMixedSpaces(breaker, bound.pieces, width + bound.followingPt)) {
+    state.narrowsSpaces = "mixed";
+    return true;
+  }
+  return endsWithHangingMark(breaker, segment);
+}
+
+function endsWithHangingMark(breaker: Breaker, segment: TextSegment): boolean {
+  const { text, leadingWordBoundaryPt = 0 } = segment;
+  const end = visibleLength(text);
+  const mark = Array.from(text.slice(Math.max(0, end - 2), end)).at(-1);
+  if (mark === undefined || (end === mark.length && breaker.state.currentLine.length === 0)) {
+    return false;
+  }
+  if (!hangsAtLineEnd(breaker, segment, mark, text.charAt(end))) return false;
+  const before = breaker.measurer.advance(segment, 0, end - mark.length);
+  return fitsLine(breaker, leadingWordBoundaryPt + before);
 }
 
 /** The word began on this line, since no whole line would hold it. */
 function goOnWithWord(breaker: Breaker, candidate: TextCandidate, room: number): void {
-  const { currentLine } = breaker.state;
+  const { first, width } = lastWordOfLine(breaker);
+  forcedPlacement(breaker, width + minimalLegalTextWidth(breaker, candidate.segment), first);
+  placeHead(breaker, candidate, emergencyTextSplit(breaker, candidate.segment, room));
+}
+
+function lastWordOfLine({ state: { currentLine } }: Breaker) {
   let first = currentLine.length - 1;
   for (let item = currentLine[first]; first > 0; item = currentLine[--first]) {
     if (item?.kind !== "text" || !item.joinPrev) break;
   }
-  const began = currentLine.slice(first).reduce((sum, item) => sum + item.measuredWidth, 0);
-  forcedPlacement(breaker, began + minimalLegalTextWidth(breaker, candidate.segment), first);
-  placeHead(breaker, candidate, emergencyTextSplit(breaker, candidate.segment, room));
+  const width = currentLine.slice(first).reduce((sum, item) => sum + item.measuredWidth, 0);
+  return { first, width };
+}
+
+/** A line that holds nothing but tabs is filled with the word's beginning. */
+function standsBehindTabs({ state, request }: Breaker, segment: TextSegment): boolean {
+  const { currentLine, queue, lineXOffset, lineMaxWidth } = state;
+  const last = currentLine.at(-1);
+  const isFullWidth = lineXOffset === 0 && lineMaxWidth === request.maxWidth;
+  if (!isFullWidth || !currentLine.every((item) => item.kind === "tab" && !item.ptab)) return false;
+  if (last?.kind === "tab" && last.resolvedAlignment === "decimal" && !segment.text.includes(".")) {
+    return false;
+  }
+  return isWholeWordSegment(segment, queue.peek(), request);
+}
+
+/** Ruby and its base, and fitted text with them, are placed on one line or not at all. */
+function placeUnitSegment(breaker: Breaker, candidate: TextCandidate): void {
+  const { state, measurer } = breaker;
+  const { segment, width } = candidate;
+  if (segment.placedUnitIndex! > 0) {
+    if (!fitsLine(breaker, width)) {
+      const word = lastWordOfLine(breaker);
+      forcedPlacement(breaker, word.width + width, word.first);
+    }
+    placeWhole(breaker, candidate);
+    return;
+  }
+  let unitWidth = width;
+  for (const next of state.queue) {
+    if (next.kind !== "text" || next.placedUnit !== segment.placedUnit) break;
+    unitWidth += measurer.advance(next);
+  }
+  placeTogether(breaker, candidate, unitWidth);
+}
+
+/** All runs of one region stand on one line, however wide they are. */
+function placeFittedText(breaker: Breaker, candidate: TextCandidate): void {
+  const { state, measurer } = breaker;
+  const { segment, width } = candidate;
+  if (!segment.fitText!.isStart) {
+    placeWhole(breaker, candidate);
+    return;
+  }
+  let regionWidth = width;
+  for (const next of state.queue) {
+    if (next.kind !== "text" || next.fitText?.regionIndex !== segment.fitText!.regionIndex) break;
+    regionWidth += measurer.advance(next);
+  }
+  placeTogether(breaker, candidate, regionWidth);
+}
+
+function placeTogether(breaker: Breaker, candidate: TextCandidate, width: number): void {
+  if (fitsLine(breaker, width)) {
+    placeWhole(breaker, candidate);
+  } else if (isFreshLine(breaker, width)) {
+    forcedPlacement(breaker, width);
+    placeWhole(breaker, candidate);
+  } else {
+    leaveLine(breaker, candidate, width);
+  }
+}
+
+/** Several wide spaces at a paragraph's end go to the next line together. */
+function keepFinalSpaces(breaker: Breaker, { segment, width }: TextCandidate): boolean {
+  const { state, measurer } = breaker;
+  const { finalIdeographicSpaces: tail, text } = segment;
+  if (!tail || tail.toEnd < 2 || fitsLine(breaker, width)) return false;
+  const start = text.length - tail.own;
+  if (start > 0) {
+    const spaces = sliceSegment(segment, start, text.length);
+    state.queue.unshift({ ...spaces, finalIdeographicSpaces: { ...tail, isStart: true } });
+    const words = sliceSegment(segment, 0, start);
+    state.queue.unshift({ ...words, finalIdeographicSpaces: undefined });
+    return true;
+  }
+  if (!tail.isStart || state.currentLine.every(isInvisible)) return false;
+  let tailWidth = width;
+  for (const next of state.queue) {
+    if (next.kind === "text") tailWidth += measurer.advance(next);
+  }
+  breakLineBefore(breaker, segment, tailWidth);
+  return true;
 }
 
 export function placeWhole(breaker: Breaker, candidate: TextCandidate): void {
@@ -125,7 +251,7 @@ export function placeHead(breaker: Breaker, candidate: TextCandidate, end: numbe
   }
   const head = sliceSegment(segment, 0, end);
   queueEmergencyTail(breaker, segment, end);
-  addToLine(breaker, head, breaker.measurer.advance(head), box);
+  addToLine(breaker, head, breaker.measurer.advance(head) + autoSpaceLeading(head), box);
 }
 
 /** Ends the line, earlier where it may not end as it does. */
@@ -134,14 +260,30 @@ export function breakLineBefore(breaker: Breaker, segment: TextSegment, width: n
   const retraction = retractLineEndForbidden(breaker, segment, (taken) =>
     fitsMeasuredWidth(breaker, taken + width, lineWidthAt(breaker, state.lineMaxWidth)),
   );
+  endLineAt(breaker, segment, retraction);
+}
+
+function endLineAt(breaker: Breaker, segment: TextSegment, retraction: Retraction): void {
+  const { state } = breaker;
   const end = retraction.kind === "retracted" ? retraction.tail.src : segment.src;
   flush(breaker, { consumedEnd: end });
   state.queue.unshift(segment);
   requeueTail(state.queue, retraction);
 }
 
-function fits(breaker: Breaker, width: number): boolean {
-  return fitsMeasuredWidth(breaker, breaker.state.currentWidth + width, availW(breaker));
+/** Nothing of the text fits; what it begins with may have to take others along. */
+export function leaveLine(breaker: Breaker, candidate: TextCandidate, width: number): void {
+  const { segment, box } = candidate;
+  const retraction = retractCurrentLineForLeadingKinsoku(breaker, segment);
+  if (retraction.kind === "none") {
+    breakLineBefore(breaker, segment, width);
+  } else if (retraction.kind === "retracted") {
+    endLineAt(breaker, segment, retraction);
+  } else if (segment.placedUnit || segment.fitText) {
+    placeWhole(breaker, candidate);
+  } else {
+    keepLeadingKinsokuWithCurrentLine(breaker, segment, box);
+  }
 }
 
 /** Spaces at the end of a line need no room. */
@@ -150,9 +292,14 @@ function fitWidthOf(breaker: Breaker, { segment, width }: TextCandidate): number
   return width - trailingSpaceOf(breaker, segment, width);
 }
 
-function trailingSpaceOf({ measurer }: Breaker, segment: TextSegment, width: number): number {
+export function trailingSpaceOf(
+  { measurer }: Breaker,
+  segment: TextSegment,
+  width: number,
+): number {
   const visible = visibleLength(segment.text);
   if (visible === segment.text.length) return 0;
   if (visible === 0) return width;
-  return width - (segment.leadingWordBoundaryPt ?? 0) - measurer.advance(segment, 0, visible);
+  const ownWidth = width - (segment.leadingWordBoundaryPt ?? 0) - autoSpaceLeading(segment);
+  return ownWidth - measurer.advance(segment, 0, visible);
 }

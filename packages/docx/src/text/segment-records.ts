@@ -190,10 +190,8 @@ export interface MeasuredText {
   selectedFaceInkBounds?: InkBounds;
   selectedFaceFontBox?: FontBox;
   snapGrid?: SnapGridPlace;
-  latinNaturalTrailingSpacePt?: number;
+  /** What the spaces behind the word gave up for the line. */
   latinSpaceCompressionPt?: number;
-  mixedNaturalTrailingSpacePt?: number;
-  mixedNaturalTrailingSpaceCount?: number;
 }
 
 /** Where a grid of characters has put the segment. */

@@ -11,10 +11,7 @@ const unmeasured: { readonly [Field in keyof Required<MeasuredText>]: undefined 
   selectedFaceInkBounds: undefined,
   selectedFaceFontBox: undefined,
   snapGrid: undefined,
-  latinNaturalTrailingSpacePt: undefined,
   latinSpaceCompressionPt: undefined,
-  mixedNaturalTrailingSpacePt: undefined,
-  mixedNaturalTrailingSpaceCount: undefined,
 };
 
 /** A part that does not begin the segment is joined to nothing before it. */

@@ -3,19 +3,19 @@
 
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { autoSpaceLeading } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
-import { flush } from "./flush-line.ts";
-import {
-  keepLeadingKinsokuWithCurrentLine,
-  requeueTail,
-  retractCurrentLineForLeadingKinsoku,
-} from "./kinsoku-retraction.ts";
+import { justifiedCompressionEligible, justifiedCompressionFor } from "./interword-compression.ts";
 import { closingMarkHangBlocked, isOverflowPunctuation } from "./line-edge-policy.ts";
-import { availW, isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
+import { isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
 import { forcedPlacement } from "./line-window.ts";
-import { breakLineBefore, placeHead, type TextCandidate } from "./place-text.ts";
+import { boundPieces, fitsMixedSpaces } from "./mixed-spaces.ts";
+import { leaveLine, placeHead, type TextCandidate } from "./place-text.ts";
+import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
+import { hasEastAsianCharacter } from "./text-classes.ts";
 import { emergencyTextSplit, lastFitting } from "./text-splits.ts";
+import { roomBehind } from "./words-ahead.ts";
 
 export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): void {
   const { state, lineEdgeRules } = breaker;
@@ -24,42 +24,98 @@ export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): 
   const isEmpty = state.currentLine.every(isInvisible);
   const ends = [0, ...graphemeClusterOffsets(text), text.length];
   const characters = ends.slice(1).map((end, at) => text.slice(ends[at], end));
-  const room = availW(breaker) - state.currentWidth;
+  const room = roomBehind(breaker, segment) - autoSpaceLeading(segment);
   const fitting = ends.indexOf(lastFitting(breaker, segment, ends.slice(1), room));
   const lowest = isEmpty ? 1 : 0;
 
-  let count = hangs(breaker, candidate, characters, fitting)
-    ? fitting + 1
-    : kinsokuBreakAdjust(characters, fitting, lineEdgeRules, lowest);
-  while (count > 0 && characters[count] === "\u3000") count++;
+  const mayHang = fitting > 0 || state.currentLine.length > 0;
+  let count =
+    mayHang && hangsAtLineEnd(breaker, segment, characters[fitting], characters[fitting + 1])
+      ? fitting + 1
+      : kinsokuBreakAdjust(characters, fitting, lineEdgeRules, lowest);
+  const mostSpaces = hangingWideSpaces(segment);
+  for (let spaces = 0; count > 0 && spaces < mostSpaces; spaces++, count++) {
+    if (characters[count] !== "\u3000") break;
+  }
   while (count > lowest && isNoBreakOffset(segment, ends[count]!)) count--;
-  if (count > 0) {
+  const squeezed = isEmpty ? undefined : squeezeIn(breaker, segment, ends, characters, count);
+  if (squeezed) {
+    placeHead(breaker, candidate, squeezed.end);
+    state.narrowsSpaces = squeezed.narrowsSpaces;
+    state.justifiedCompressionPt = squeezed.compressionPt;
+  } else if (count > 0) {
     placeHead(breaker, candidate, ends[count]!);
   } else if (isEmpty) {
     forcedPlacement(breaker, minimalLegalTextWidth(breaker, segment));
     placeHead(breaker, candidate, ends[1]!);
   } else {
-    leaveLine(breaker, candidate);
+    leaveLine(breaker, candidate, minimalLegalTextWidth(breaker, segment));
   }
 }
 
-/** The mark behind the last character that fits may stand beyond the margin. */
-function hangs(
-  { request, state }: Breaker,
-  { segment }: TextCandidate,
+/** Those that end a paragraph take their room, but for a single one behind an ideograph. */
+function hangingWideSpaces({ finalIdeographicSpaces: tail, text }: TextSegment): number {
+  if (!tail) return Infinity;
+  const last = text.charAt(text.length - tail.own - 1);
+  return tail.toEnd === 1 && hasEastAsianCharacter(last) ? 1 : 0;
+}
+
+interface SqueezedHead {
+  readonly end: number;
+  readonly narrowsSpaces?: "mixed";
+  readonly compressionPt: number;
+}
+
+/** The longest head for which the line's spaces can make room, if that is longer. */
+function squeezeIn(
+  breaker: Breaker,
+  segment: TextSegment,
+  ends: readonly number[],
   characters: readonly string[],
-  at: number,
+  count: number,
+): SqueezedHead | undefined {
+  const hasAutoSpace = (item: MeasuredSegment) =>
+    item.kind === "text" && autoSpaceLeading(item) > 0;
+  const isMixed = breaker.mixesSpaces;
+  const isJustified =
+    !isMixed &&
+    justifiedCompressionEligible(breaker) &&
+    [...breaker.state.currentLine, segment].some(hasAutoSpace);
+  if (!isMixed && !isJustified) return undefined;
+
+  let found: SqueezedHead | undefined;
+  for (let at = count + 1; at < ends.length; at++) {
+    const end = ends[at]!;
+    const text = segment.text.slice(0, end);
+    let compressionPt: number | undefined = 0;
+    if (isMixed) {
+      const bound = boundPieces(breaker, { segment, text });
+      const width = breaker.measurer.advance(segment, 0, end) + autoSpaceLeading(segment);
+      if (!fitsMixedSpaces(breaker, bound.pieces, width + bound.followingPt)) break;
+    } else {
+      compressionPt = justifiedCompressionFor(breaker, segment, end);
+      if (compressionPt === undefined || end === segment.text.length) break;
+    }
+    const isLegal = kinsokuBreakAdjust(characters, at, breaker.lineEdgeRules, 0) === at;
+    if (isLegal) found = { end, compressionPt, narrowsSpaces: isMixed ? "mixed" : undefined };
+  }
+  return found;
+}
+
+/** Whether the mark, the first that does not fit, may stand beyond the margin. */
+export function hangsAtLineEnd(
+  { request, state }: Breaker,
+  { style, script, metricEastAsian }: TextSegment,
+  mark: string | undefined,
+  next: string | undefined,
 ): boolean {
-  const mark = characters[at];
   if (!request.overflowPunct || !mark || state.gapTransaction?.endsAtExclusion) return false;
-  if (state.currentLine.length === 0 && at === 0) return false;
-  const { style, script, metricEastAsian } = segment;
-  const next = () => {
+  const nextCharacter = () => {
     const queued = state.queue.peek();
-    return characters[at + 1] ?? (queued?.kind === "text" ? queued.text : undefined);
+    return next || (queued?.kind === "text" ? queued.text : undefined);
   };
-  const isVertical = Boolean(style.verticalRun);
-  if (closingMarkHangBlocked(request.cjkClosingMarkHang, mark, next, request.kinsoku, isVertical)) {
+  const { cjkClosingMarkHang: mode, kinsoku } = request;
+  if (closingMarkHangBlocked(mode, mark, nextCharacter, kinsoku, Boolean(style.verticalRun))) {
     return false;
   }
   return isOverflowPunctuation(mark, {
@@ -73,7 +129,7 @@ function hangs(
 export function splitAtSeaBreaks(breaker: Breaker, candidate: TextCandidate): void {
   const { state } = breaker;
   const { segment } = candidate;
-  const room = availW(breaker) - state.currentWidth;
+  const room = roomBehind(breaker, segment);
   const end = lastFitting(breaker, segment, segment.seaBreaks ?? [], room);
   if (end > 0) {
     placeHead(breaker, candidate, end);
@@ -81,24 +137,6 @@ export function splitAtSeaBreaks(breaker: Breaker, candidate: TextCandidate): vo
     forcedPlacement(breaker, minimalLegalTextWidth(breaker, segment));
     placeHead(breaker, candidate, emergencyTextSplit(breaker, segment, room));
   } else {
-    leaveLine(breaker, candidate);
-  }
-}
-
-/** Nothing of the text fits; what it begins with may have to take others along. */
-function leaveLine(breaker: Breaker, { segment, box }: TextCandidate): void {
-  const { state } = breaker;
-  const retraction = retractCurrentLineForLeadingKinsoku(breaker, segment);
-  switch (retraction.kind) {
-    case "none":
-      breakLineBefore(breaker, segment, minimalLegalTextWidth(breaker, segment));
-      break;
-    case "blocked":
-      keepLeadingKinsokuWithCurrentLine(breaker, segment, box);
-      break;
-    case "retracted":
-      flush(breaker, { consumedEnd: retraction.tail.src });
-      state.queue.unshift(segment);
-      requeueTail(state.queue, retraction);
+    leaveLine(breaker, candidate, minimalLegalTextWidth(breaker, segment));
   }
 }

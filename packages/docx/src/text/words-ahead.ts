@@ -1,0 +1,123 @@
+// Looks at the word that a segment begins, to its end in later segments: a line ends
+// before a word that does not fit, and not inside it.
+
+import type { Breaker } from "./breaker-records.ts";
+import { type JoinedWordRequest, measureJoinedWord } from "./joined-words.ts";
+import {
+  availW,
+  fitsLine,
+  fitsMeasuredWidth,
+  isInvisible,
+  lineWidthAt,
+  rtlWithoutVisiblePrefix,
+} from "./line-widths.ts";
+import { fitsMixedSpaces } from "./mixed-spaces.ts";
+import { breakLineBefore, type TextCandidate, trailingSpaceOf } from "./place-text.ts";
+import type { TextSegment } from "./segment-records.ts";
+import { sliceSegment } from "./slice-segment.ts";
+import { breakableEastAsianText } from "./text-classes.ts";
+import { explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
+
+/** True when the segment was dealt with: the line ended, or the segment was cut. */
+export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): boolean {
+  const { state } = breaker;
+  const { segment } = candidate;
+  const next = state.queue.peek();
+  const joined = next?.kind === "text" && next.joinPrev ? next : undefined;
+  const defers = defersWordAfterClassChange(breaker, segment);
+  if (joined && segment.explicitBreaks && !defers && cutBeforeLastPart(breaker, candidate)) {
+    return true;
+  }
+
+  const followsBreak = defers && next?.kind === "text" && next.explicitBreakBefore;
+  const startsWord = !segment.joinPrev && !segment.placedUnit && !isFreshLine(breaker);
+  const mayBreakInside = breakableEastAsianText(segment.text) || segment.seaBreaks !== undefined;
+  if (startsWord && (joined || followsBreak) && (joined?.hardJoinPrev || !mayBreakInside)) {
+    const word = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
+    if (!fitsLine(breaker, word.width) && !fitsMixedSpaces(breaker, word.pieces, word.width)) {
+      breakLineBefore(breaker, segment, word.width);
+      return true;
+    }
+  }
+  return segment.seaBreaks !== undefined && breakBeforePhrase(breaker, candidate);
+}
+
+/** Cuts the segment so that its last part goes along with what is joined to it. */
+function cutBeforeLastPart(breaker: Breaker, candidate: TextCandidate): boolean {
+  const { segment } = candidate;
+  const word = measureWord(breaker, candidate, "whole-leader");
+  if (fitsLine(breaker, word.width)) return false;
+  const room = roomBehind(breaker, segment);
+  const end = explicitTextSplit(breaker, segment, room);
+  if (end === 0 || end >= segment.text.length) return false;
+  queueEmergencyTail(breaker, segment, end);
+  breaker.state.queue.unshift(sliceSegment(segment, 0, end));
+  return true;
+}
+
+function measureWord(
+  breaker: Breaker,
+  { segment, width }: TextCandidate,
+  mode: JoinedWordRequest["mode"],
+) {
+  const word = measureJoinedWord(breaker, segment, {
+    width,
+    trailingSpace: trailingSpaceOf(breaker, segment, width),
+    mode,
+  });
+  const hanging = rtlWithoutVisiblePrefix(breaker) ? 0 : word.trailingSpace;
+  return { pieces: word.pieces, width: word.width - hanging };
+}
+
+/** Text without spaces between its words begins a new line if that holds it up to its next space. */
+function breakBeforePhrase(breaker: Breaker, { segment, width }: TextCandidate): boolean {
+  const { state, measurer } = breaker;
+  const previous = state.currentLine.at(-1);
+  if (!previous || (previous.kind === "text" && !previous.text.endsWith(" "))) return false;
+  let phrase = width;
+  let last = segment;
+  if (!segment.text.endsWith(" ")) {
+    for (const next of state.queue) {
+      if (next.kind !== "text" || !next.seaBreaks) break;
+      phrase += measurer.advance(next);
+      last = next;
+      if (next.text.endsWith(" ")) break;
+    }
+  }
+  phrase -= trailingSpaceOf(breaker, last, last === segment ? width : measurer.advance(last));
+  const fitsWhole = phrase <= lineWidthAt(breaker, state.lineMaxWidth);
+  if (fitsLine(breaker, phrase) || !fitsWhole) return false;
+  breakLineBefore(breaker, segment, phrase);
+  return true;
+}
+
+/** A Latin word behind East Asian text goes to the next line before it is cut. */
+export function defersWordAfterClassChange({ state }: Breaker, segment: TextSegment): boolean {
+  const previous = state.currentLine.at(-1);
+  if (previous?.kind !== "text" || segment.style.hyperlink?.kind === "external") return false;
+  const lastCharacter = Array.from(previous.text.slice(-2)).at(-1) ?? "";
+  return breakableEastAsianText(lastCharacter) && !breakableEastAsianText(segment.text);
+}
+
+/** Holds nothing that anybody sees, so that ending it would not help. */
+export function isFreshLine(breaker: Breaker, width = 0): boolean {
+  const { currentLine } = breaker.state;
+  return (
+    currentLine.every(isInvisible) && (currentLine.length === 0 || keepsAnchors(breaker, width))
+  );
+}
+
+/** Old documents leave an anchor alone on its line when the first word has to go below a float. */
+function keepsAnchors(breaker: Breaker, width: number): boolean {
+  const { request, state } = breaker;
+  if (!request.wrap?.preservePre15AnchorLine) return true;
+  if (fitsMeasuredWidth(breaker, width, request.maxWidth)) return true;
+  const { gapTransaction, lineXOffset, lineMaxWidth, currentLineTopY } = state;
+  const hasFullWidth = lineXOffset === 0 && lineMaxWidth === request.maxWidth;
+  return hasFullWidth && (!gapTransaction || currentLineTopY === gapTransaction.requestTopY);
+}
+
+/** What a first part of the segment can fill. */
+export function roomBehind(breaker: Breaker, segment: TextSegment): number {
+  return availW(breaker) - breaker.state.currentWidth - (segment.leadingWordBoundaryPt ?? 0);
+}
