@@ -16,6 +16,8 @@ import {
   genericFamilyOf,
   readFontTable,
 } from "./font-strings.ts";
+import { traceGlyphContours } from "./glyph-contours.ts";
+import { createGlyphDrawProbe } from "./glyph-draw-probe.ts";
 import type { FontMetrics, ResolvedFace, TextLayoutService } from "./shaping-records.ts";
 import { createTextLayoutService, type SymbolFontReader } from "./text-layout-service.ts";
 
@@ -39,6 +41,7 @@ export function createCanvasTextService(
     measurer: context
       ? createCanvasTextMeasurer({
           context,
+          namedFamiliesDraw: createGlyphDrawProbe(context),
           lineHeightRatio: document && createLineHeightProbe(document),
         })
       : estimatingTextMeasurer,
@@ -50,7 +53,8 @@ export function createCanvasTextService(
     eastAsiaFontCharsets: table.charsets,
     cjkFallback: source.cjkLanguage,
     fontMetrics,
-    symbols: context && createSymbolFontReader(context, symbolProbe),
+    glyphContours: context && traceGlyphContours,
+    readSymbols: context && createSymbolFontReader(context, symbolProbe),
   });
 }
 
@@ -63,15 +67,12 @@ function createSymbolFontReader(
   const probe = createNativeRouteProbe(context, options);
   const fontOf = ({ route, weight, style }: ResolvedFace) =>
     routeCanvasFont(route, symbolTestSize, weight, style);
-  return {
-    draws: (character, face) => probe.draws(character, fontOf(face)),
-    segments: (text, family, face, fallbackFace, staysInFamily) =>
-      probe.segments(
-        text,
-        family,
-        fontOf(face),
-        (other) => fontOf(fallbackFace(other)),
-        staysInFamily,
-      ),
-  };
+  return (text, family, face, fallbackFace, staysInFamily) =>
+    probe.segments(
+      text,
+      family,
+      fontOf(face),
+      (other) => fontOf(fallbackFace(other)),
+      staysInFamily,
+    );
 }

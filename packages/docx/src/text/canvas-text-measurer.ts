@@ -17,8 +17,6 @@ export const estimatingTextMeasurer: TextMeasurer = {
   }),
   namedFamiliesDraw: () => false,
   lineHeightRatio: () => undefined,
-  sameGlyphRaster: () => false,
-  ownsGlyphs: () => false,
 };
 
 /** Pixels for one unit of the answers. */
@@ -47,8 +45,6 @@ export function createCanvasTextMeasurer({
     },
     namedFamiliesDraw,
     lineHeightRatio,
-    sameGlyphRaster: () => false,
-    ownsGlyphs: () => false,
   };
 }
 

@@ -52,7 +52,6 @@ export interface RegisteredFace {
   readonly resourceIdentity?: string;
   readonly weight: number;
   readonly style: FaceStyle;
-  readonly coverageProbeFamily?: string;
 }
 
 export interface FontRouteSources {
@@ -120,8 +119,6 @@ export function createFontRouteResolver({
       }
       return resolution;
     },
-    exactLocalFaces: (family) =>
-      registered.get(normalizeFamilyKey(family))?.filter(isOfficeFace) ?? [],
   };
 }
 

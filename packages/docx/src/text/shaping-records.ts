@@ -151,32 +151,6 @@ export interface TextMeasurer {
   lineHeightRatio(
     request: Pick<MeasureRequest, "text" | "fontRoute" | "weight" | "style">,
   ): number | undefined;
-  sameGlyphRaster(proof: GlyphProof): boolean;
-  ownsGlyphs(proof: CoverageProof): boolean;
-}
-
-/** Asks whether a route draws just what a certain face would. */
-export interface GlyphProof {
-  readonly text: string;
-  readonly route: FontRoute;
-  readonly faceFamily: string;
-  readonly weight: number;
-  readonly style: FaceStyle;
-}
-export interface CoverageProof {
-  readonly text: string;
-  readonly coverageProbeFamily: string;
-  readonly weight: number;
-  readonly style: FaceStyle;
-  readonly lang?: string;
-}
-
-/** An installed office face that can be compared with what the page draws. */
-export interface ExactLocalFace {
-  readonly resolvedFamily: string;
-  readonly weight: number;
-  readonly style: FaceStyle;
-  readonly coverageProbeFamily?: string;
 }
 
 export interface FontRouteRequest {
@@ -191,15 +165,11 @@ export interface FontRouteRequest {
 export interface FontRouteResolver {
   readonly fingerprint: string;
   resolve(request: FontRouteRequest): ResolvedFace;
-  exactLocalFaces(family: string): readonly ExactLocalFace[];
 }
 
 /** One authority for a whole layout: one text in one format is always as wide. */
 export interface TextLayoutService
-  extends Pick<
-    TextMeasurer,
-    "namedFamiliesDraw" | "lineHeightRatio" | "sameGlyphRaster" | "ownsGlyphs"
-  > {
+  extends Pick<TextMeasurer, "namedFamiliesDraw" | "lineHeightRatio"> {
   /** Names everything that can change a result. */
   readonly fingerprint: string;
   readonly fontMetrics: FontMetrics;
@@ -211,10 +181,8 @@ export interface TextLayoutService
     request: ShapeRequest,
   ): readonly Pick<ShapedSpan, "text" | "start" | "end" | "script" | "font" | "fontRoute">[];
   resolve(query: FaceQuery): ResolvedFace;
-  exactLocalFaces(family: string): readonly ExactLocalFace[];
   /** The text with the characters of symbol fonts replaced; mapped pieces need no such font. */
   symbolText(request: ShapeRequest): readonly SymbolPiece[];
-  symbolDraws(request: ShapeRequest, character: string): boolean | undefined;
   /** Draws shapes out of text. */
   glyphContours(request: GlyphContourRequest): readonly GlyphContour[] | undefined;
 }

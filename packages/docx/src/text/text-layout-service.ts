@@ -47,21 +47,18 @@ export interface TextLayoutConfig {
   /** By family key, as in the document's font table. */
   readonly eastAsiaFontCharsets?: ReadonlyMap<string, string>;
   readonly cjkFallback?: CjkLanguage;
-  readonly symbols?: SymbolFontReader;
+  readonly readSymbols?: SymbolFontReader;
   readonly glyphContours?: TextLayoutService["glyphContours"];
 }
 
-/** What a canvas knows about fonts whose characters are pictures. */
-export interface SymbolFontReader {
-  draws(character: string, face: ResolvedFace): boolean | undefined;
-  segments(
-    text: string,
-    family: string,
-    face: ResolvedFace,
-    fallbackFace: (text: string) => ResolvedFace,
-    staysInFamily: (text: string) => boolean,
-  ): readonly SymbolRun[];
-}
+/** Tells what a canvas draws for characters of a font of pictures, if the font is there. */
+export type SymbolFontReader = (
+  text: string,
+  family: string,
+  face: ResolvedFace,
+  fallbackFace: (text: string) => ResolvedFace,
+  staysInFamily: (text: string) => boolean,
+) => readonly SymbolRun[];
 
 /** A span without its measures. */
 type Span = ReturnType<TextLayoutService["spans"]>[number];
@@ -79,7 +76,13 @@ const emptyShape: ShapedText = {
 };
 
 export function createTextLayoutService(config: TextLayoutConfig): TextLayoutService {
-  const { measurer, fonts, cjkFallback, symbols, genericFamilyOf = () => "sans-serif" } = config;
+  const {
+    measurer,
+    fonts,
+    cjkFallback,
+    readSymbols,
+    genericFamilyOf = () => "sans-serif",
+  } = config;
   const charsets = config.eastAsiaFontCharsets ?? new Map<string, string>();
   const fontMetrics = config.fontMetrics ?? new Map();
   const keyOf = createRequestKeys();
@@ -247,7 +250,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     slot: FontSlot,
     request: ShapeRequest,
   ): readonly SymbolRun[] {
-    if (!symbols) return mapSymbolFontRuns(text, family);
+    if (!readSymbols) return mapSymbolFontRuns(text, family);
     const { themeFonts, themeFontPresence, ...plain } = request;
     const fallbackFace = (other: string) =>
       resolve({
@@ -261,7 +264,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
       return own !== undefined && normalizeFamilyKey(own) === normalizeFamilyKey(family);
     };
     const face = resolve({ ...request, slot, text });
-    return symbols.segments(text, family, face, fallbackFace, staysInFamily);
+    return readSymbols(text, family, face, fallbackFace, staysInFamily);
   }
 
   return {
@@ -271,18 +274,9 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     clusters,
     spans,
     resolve,
-    exactLocalFaces: fonts.exactLocalFaces,
     symbolText,
-    symbolDraws(request, character) {
-      const slot = slotOf(character.codePointAt(0) ?? 0, request);
-      const family = slotFontFamily(request, slot);
-      if (family === undefined || !isSymbolFont(family)) return false;
-      return symbols?.draws(character, resolve({ ...request, slot, text: character }));
-    },
     namedFamiliesDraw: measurer.namedFamiliesDraw,
     lineHeightRatio: measurer.lineHeightRatio,
-    sameGlyphRaster: measurer.sameGlyphRaster,
-    ownsGlyphs: measurer.ownsGlyphs,
     glyphContours: config.glyphContours ?? (() => undefined),
   };
 }

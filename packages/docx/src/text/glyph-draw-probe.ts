@@ -1,0 +1,74 @@
+// Whether the families that a font list names draw a text themselves, or leave it to
+// some font that the machine falls back to. Two fonts of known, different widths stand
+// behind the list in turn: where they change nothing, no fallback was needed.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { cssFamilyName } from "@orvane/core/fonts/css-family";
+import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
+import { type CanvasFactory, createProbeContext } from "@orvane/core/fonts/probe-context";
+import {
+  measureRouteSentinels,
+  ROUTE_SENTINELS,
+  sentinelMeasuringSizePx,
+} from "@orvane/core/fonts/route-sentinels";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import type { TextMeasurer } from "./shaping-records.ts";
+
+/** Machines draw these with a font of their own, whatever the list says. */
+const pictures = /\p{Extended_Pictographic}|\p{Regional_Indicator}|[\u20e3\ufe00-\ufe0f]/u;
+
+/** Always false until the two fonts are loaded; see `probeNativeRouteSentinels`. */
+export function createGlyphDrawProbe(
+  owner: Context2d,
+  createCanvas?: CanvasFactory,
+): TextMeasurer["namedFamiliesDraw"] {
+  const contexts = ROUTE_SENTINELS.map(() => createProbeContext(owner, createCanvas, 1));
+  const [first, second] = contexts;
+  const answers = new Map<string, Map<string, boolean>>();
+  const fonts = ["", ""];
+  let hasSentinels: boolean | undefined;
+
+  function draws(grapheme: string, format: string, families: string): boolean {
+    if (!first || !second || pictures.test(grapheme)) return false;
+    const [one, other] = [first, second].map((context, index) => {
+      const font = `${format} ${families}${cssFamilyName(ROUTE_SENTINELS[index]!.family)}`;
+      if (fonts[index] !== font) context.font = font;
+      fonts[index] = font;
+      return context.measureText(grapheme);
+    });
+    return (
+      one?.width === other?.width && one?.actualBoundingBoxAscent === other?.actualBoundingBoxAscent
+    );
+  }
+
+  return ({ text, fontRoute, weight, style }) => {
+    hasSentinels ??= contexts.every((context) => context && measureRouteSentinels(context));
+    if (!hasSentinels || text === "") return false;
+    const format = `${style} ${weight} ${sentinelMeasuringSizePx}px`;
+    const list = `${format} ${fontRoute.familyList}`;
+    const known = answers.get(list) ?? new Map<string, boolean>();
+    answers.set(list, known);
+    let families: string | undefined;
+    let start = 0;
+    for (const end of [...graphemeClusterOffsets(text), text.length]) {
+      const grapheme = text.slice(start, end);
+      let answer = known.get(grapheme);
+      if (answer === undefined) {
+        families ??= namedFamilies(fontRoute.familyList);
+        answer = families !== "" && draws(grapheme, format, families);
+        known.set(grapheme, answer);
+      }
+      if (!answer) return false;
+      start = end;
+    }
+    return true;
+  };
+}
+
+/** Those before the first generic one, each with a comma behind it. */
+function namedFamilies(familyList: string): string {
+  const items = parseFontFamilyList(familyList) ?? [];
+  const generic = items.findIndex((item) => item.generic);
+  const named = generic < 0 ? items : items.slice(0, generic);
+  return named.map((item) => `${item.text}, `).join("");
+}
