@@ -99,7 +99,7 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
     ...formatMembers(readFormatCode(label)),
     // Beside the value, the format belongs to the value.
     ...(showVal && showPercent && { percentFormatCode: "0%" }),
-    separator: child(label, "c:separator")?.text,
+    separator: child(label, "c:separator")?.text ?? (showPercent && !showVal ? "\n" : ", "),
     position: choiceValue(label, "c:dLblPos", positions),
     fontColor: look.color,
     fontSizeHpt: look.fontSizeHpt,
@@ -158,5 +158,5 @@ function textWithCells(labels: DataLabels, facts: LabelFacts, index: number): st
   ];
   return fields
     .flatMap((field) => (field && labelFieldText(facts, field, index, labels.formatCode)) || [])
-    .join(labels.separator ?? ", ");
+    .join(labels.separator);
 }

@@ -1,9 +1,8 @@
 // The drawings of a sheet in paint order. Groups are dissolved, diagrams are replaced by
 // the shapes that the file stores for them, and embedded objects by their picture.
 
-import type { ChartType } from "@orvane/core/chart/chart-model";
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
-import { readChart } from "../chart/read-chart.ts";
+import { isPainted, readChart } from "../chart/read-chart.ts";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readFill } from "../drawing/fills.ts";
@@ -92,16 +91,6 @@ function readGraphicFrame(
   return object ? readObject(object, id, frame, place) : [];
 }
 
-/** Kinds that nothing paints yet; files store a picture beside them. */
-const unpaintedCharts: ReadonlySet<ChartType> = new Set<ChartType>([
-  "boxWhisker",
-  "funnel",
-  "regionMap",
-  "sunburst",
-  "treemap",
-  "waterfall",
-]);
-
 function readChartFrame(
   reference: XmlElement,
   id: string | undefined,
@@ -115,7 +104,7 @@ function readChartFrame(
     scope.failures.push({ partPath: part, message: "A chart on the slide cannot be read" });
     return [];
   }
-  if (hasPicture && unpaintedCharts.has(chart.chartType)) return [];
+  if (hasPicture && !isPainted(chart)) return [];
   return [{ type: "chart", id, ...placement(frame), chart }];
 }
 

@@ -27,7 +27,7 @@ export function readDrawingRuns(
   const members = readGraphic(frame, place);
   const isUnavailable = members.every(({ run }) => run.type === "unavailableDrawing");
   const older = isUnavailable
-    ? element.fallback?.flatMap((other) => readOlderDrawing(other, place))
+    ? element.fallback?.flatMap((other) => readDrawingRuns(other, story, look, revision))
     : undefined;
   if (older && older.length > 0) return older;
   if (frame.name === "wp:anchor") {

@@ -4,6 +4,7 @@ import {
   type DocumentParts,
   paragraph,
   paragraphsOf,
+  part,
   readDocument,
   run,
   textOf,
@@ -16,8 +17,9 @@ const frame = (x: number, y: number, width: number, height: number, attributes =
   `<a:xfrm ${attributes}><a:off x="${x}" y="${y}"/><a:ext cx="${width}" cy="${height}"/></a:xfrm>`;
 const graphic = (content: string) =>
   `<wp:extent cx="1270000" cy="635000"/><a:graphic><a:graphicData>${content}</a:graphicData></a:graphic>`;
-const inline = (content: string) =>
-  `<w:r><w:drawing><wp:inline><wp:effectExtent l="0" t="12700" r="0" b="0"/>${graphic(content)}</wp:inline></w:drawing></w:r>`;
+const drawing = (content: string) =>
+  `<w:drawing><wp:inline><wp:effectExtent l="0" t="12700" r="0" b="0"/>${graphic(content)}</wp:inline></w:drawing>`;
+const inline = (content: string) => `<w:r>${drawing(content)}</w:r>`;
 const anchored = (content: string, position = "", attributes = "") =>
   `<w:r><w:drawing><wp:anchor ${attributes}>${position}${graphic(content)}</wp:anchor></w:drawing></w:r>`;
 
@@ -44,6 +46,26 @@ test("puts pictures into the line, and outlined ones as filled shapes", () => {
       ...{ fill: { fillType: "image", ...image }, stroke: "FF0000", strokeWidth: 2 },
     },
     { type: "unavailableDrawing", resourceKind: "image", ...size },
+  ]);
+});
+
+test("shows charts, and those that nothing paints by their pictures", () => {
+  const chart = (id: string) => drawing(`<c:chart r:id="${id}"/>`);
+  const waterfall = `<cx:chartSpace xmlns:cx="http://schemas.microsoft.com/office/drawing/2014/chartex">
+    <cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="waterfall"/></cx:plotAreaRegion></cx:plotArea></cx:chart></cx:chartSpace>`;
+  const content = `<w:r>${chart("bars")}<mc:AlternateContent><mc:Choice Requires="c">${chart("steps")}
+    </mc:Choice><mc:Fallback>${drawing(picture())}</mc:Fallback></mc:AlternateContent></w:r>`;
+  const document = readDocument(paragraph(content), {
+    links: [...(parts.links ?? []), "bars chart charts/bars.xml", "steps chartEx charts/steps.xml"],
+    files: {
+      ...parts.files,
+      "word/charts/bars.xml": part("c:chartSpace", "<c:chart/>"),
+      "word/charts/steps.xml": waterfall,
+    },
+  });
+  expect(paragraphsOf(document).flatMap(({ runs }) => runs)).toMatchObject([
+    { type: "chart", widthPt: 100, chart: { chartType: "clusteredColumn" } },
+    { type: "image", widthPt: 100 },
   ]);
 });
 

@@ -10,6 +10,7 @@ import type {
   UnavailableRun,
 } from "@orvane/core/models/word-drawings";
 import type { Revision } from "@orvane/core/models/word-text";
+import { isPainted, readChart } from "../../chart/read-chart.ts";
 import { readFill } from "../../drawing/fills.ts";
 import {
   type Frame,
@@ -19,7 +20,7 @@ import {
   readFrame,
 } from "../../drawing/frames.ts";
 import { emuAttribute } from "../../drawing/measures.ts";
-import { child, descendant, type XmlElement } from "../../xml/xml-element.ts";
+import { attribute, child, descendant, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import type { RunLook } from "../styles/run-look.ts";
 import { pointsOfEmu } from "./anchor.ts";
@@ -157,8 +158,14 @@ function readContent(
     case "wps:wsp":
       return readShape(content, size, place, groupFill);
     case "c:chart":
-    case "cx:chart":
-      return { type: "unavailableDrawing", resourceKind: "chart", ...size };
+    case "cx:chart": {
+      const { document, part } = place.story;
+      const chartPart = part.relationships.partOf(attribute(content, "r:id"));
+      const chart = readChart(document.file, chartPart, part.drawing);
+      return chart && isPainted(chart)
+        ? { type: "chart", chart, ...size }
+        : { type: "unavailableDrawing", resourceKind: "chart", ...size };
+    }
     default:
       return { type: "unavailableDrawing", resourceKind: "image", ...size };
   }
