@@ -34,7 +34,7 @@ export function runFormat(
   const isVertical = environment.verticalCJK === true || verticalFrameLines === "upright";
   const tateChuYoko = isVertical && run.eastAsianVert === true;
   const verticalRun = isVertical && !tateChuYoko;
-  const { fontSlots, fontFamily: ascii } = run;
+  const { fonts, themeFonts, themeFontPresence } = runFonts(run);
 
   const style: SegmentStyle = {
     fontSize: size,
@@ -78,14 +78,9 @@ export function runFormat(
     style: italic ? "italic" : "normal",
     kerning: run.kerning !== undefined && run.kerning > 0 && size >= run.kerning,
     verticalForms: verticalRun || undefined,
-    fonts: fontSlots?.direct ?? {
-      ascii,
-      highAnsi: run.fontFamilyHighAnsi ?? ascii,
-      eastAsia: run.fontFamilyEastAsia ?? ascii,
-      complexScript: run.fontFamilyCs ?? ascii,
-    },
-    themeFonts: fontSlots?.theme,
-    themeFontPresence: fontSlots?.themePresent,
+    fonts,
+    themeFonts,
+    themeFontPresence,
     complexScript,
     fontHint: run.fontHint,
     eastAsiaLanguage: run.langEastAsia,
@@ -97,6 +92,22 @@ export function runFormat(
     faceText: undefined,
   };
   return { style, request };
+}
+
+export function runFonts(
+  facts: FontFacts,
+): Pick<ShapeRequest, "fonts" | "themeFonts" | "themeFontPresence"> {
+  const { fontSlots, fontFamily: ascii } = facts;
+  return {
+    fonts: fontSlots?.direct ?? {
+      ascii,
+      highAnsi: facts.fontFamilyHighAnsi ?? ascii,
+      eastAsia: facts.fontFamilyEastAsia ?? ascii,
+      complexScript: facts.fontFamilyCs ?? ascii,
+    },
+    themeFonts: fontSlots?.theme,
+    themeFontPresence: fontSlots?.themePresent,
+  };
 }
 
 /** A language that nobody chose decides about fonts, but not about how glyphs are drawn. */
