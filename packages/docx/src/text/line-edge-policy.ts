@@ -55,8 +55,13 @@ export interface ClosingMarkFacts {
   readonly profile: CompatSwitches["cjkClosingMarkHangProfile"];
 }
 
-const startAligned: ReadonlySet<Alignment> = new Set(["left", "start"]);
-const stretched: ReadonlySet<Alignment> = new Set(["both", "justify", "distribute"]);
+const startingTogether: ReadonlySet<Alignment> = new Set([
+  "left",
+  "start",
+  "both",
+  "justify",
+  "distribute",
+]);
 const unstretched: ReadonlySet<Alignment> = new Set(["left", "start", "center", "right", "end"]);
 const arabicOrThai: ReadonlySet<Alignment> = new Set([
   "lowKashida",
@@ -74,7 +79,7 @@ export function lineEndJustificationMode(facts: ClosingMarkFacts): ClosingMarkHa
     return inTable || profile === "mode15" ? "none" : "one";
   }
   if (arabicOrThai.has(alignment)) return "none";
-  if (!startAligned.has(alignment) && !stretched.has(alignment)) return undefined;
+  if (!startingTogether.has(alignment)) return undefined;
   return inTable ? "none" : "one";
 }
 

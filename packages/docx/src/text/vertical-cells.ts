@@ -174,8 +174,9 @@ function planVerticalRun(request: VerticalRunRequest, ruler: Ruler): VerticalCel
     const spacing =
       pitchBearing * letterSpacingPt + (scalars - pitchBearing) * characterGridDeltaPt;
     const cellPt = Math.max(0, width * charScale + spacing);
-    const adjustment = isCondensed ? request.characterAdjustmentPt?.(range.start, range.end) : 0;
-    const advancePt = Math.max(0, width * charScale + spacing + (adjustment ?? 0));
+    const compressionPt =
+      (isCondensed && request.characterAdjustmentPt?.(range.start, range.end)) || 0;
+    const advancePt = Math.max(0, width * charScale + spacing + compressionPt);
     const isFloored = isCondensed && advancePt === 0;
     const middlePt = penPt + (isFloored ? 0 : cellPt / 2);
     const common = { range, orientation, advancePt, ...(isFloored && { floored: true as const }) };
