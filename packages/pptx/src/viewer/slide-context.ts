@@ -7,7 +7,7 @@ import type { OutlineRect } from "@orvane/core/viewer/element-layer";
 import type { ElementBounds, PptxPresentation } from "../deck/pptx-presentation.ts";
 import { elementContainsPoint } from "../paint/element-hit.ts";
 import { elementTextBodies } from "../text/slide-equations.ts";
-import type { TableExtents } from "./render-presentation-slide.ts";
+import type { TableExtents } from "./slide-painter.ts";
 
 export interface SlideElementPlace {
   readonly slideIndex: number;

@@ -3,9 +3,6 @@
 // beginning, and appear in it as they come.
 
 import type { Slide } from "@orvane/core/models/slide";
-import { CanvasSlotRenderer } from "@orvane/core/viewer/canvas-slot-renderer";
-import { createElementLayer } from "@orvane/core/viewer/element-layer";
-import type { ErrorRouter } from "@orvane/core/viewer/error-router";
 import { ViewerLayoutMetrics, type ViewerLayoutOptions } from "@orvane/core/viewer/layout-metrics";
 import { createPageSlot, defaultPageShadow, type PageShadow } from "@orvane/core/viewer/page-slot";
 import { RenderDispatcher } from "@orvane/core/viewer/render-dispatcher";
@@ -14,14 +11,11 @@ import { SlotPool, type WaitList } from "@orvane/core/viewer/slot-pool";
 import { SlotPositioner } from "@orvane/core/viewer/slot-positioner";
 import { type ScrollOptions, ViewportNavigator } from "@orvane/core/viewer/viewport-navigator";
 import { ZoomController } from "@orvane/core/viewer/zoom-controller";
-import type { PptxPresentation } from "../deck/pptx-presentation.ts";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { normalizeSlideDim } from "./hidden-slide-dim.ts";
-import { createSlideLoadingIndicator } from "./loading-indicator.ts";
-import { renderPresentationSlide } from "./render-presentation-slide.ts";
 import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
 import { SlideMedia } from "./slide-media.ts";
+import { createSlidePainter, type SlidePainter, type SlidePainterHooks } from "./slide-painter.ts";
 import type { SlideSlot } from "./slide-slot.ts";
+import { createSlideSlot, releaseMedia } from "./slide-slot.ts";
 import { SlideStack } from "./slide-stack.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
@@ -36,13 +30,8 @@ export interface SlideListOptions extends SlideViewerOptions, ViewerLayoutOption
   readonly mediaOverscan?: number;
 }
 
-export interface SlideListHooks {
-  readonly errors: ErrorRouter;
-  deck(): PptxPresentation | undefined;
-  /** Whether text is needed besides the text layer. */
-  wantsRuns(): boolean;
-  /** A slide is on the page, with the text that it was painted with if that was wanted. */
-  onPainted(slide: number, slot: SlideSlot, runs: readonly SlideTextRunReport[] | undefined): void;
+export interface SlideListHooks
+  extends Pick<SlidePainterHooks, "errors" | "deck" | "wantsRuns" | "onPainted"> {
   redrawOutline(slide: number, slot: SlideSlot): void;
   /** After every change of what is in sight. */
   onMounted(): void;
@@ -66,7 +55,8 @@ export class SlideList {
   readonly #metrics: ViewerLayoutMetrics;
   readonly #pool: SlotPool<SlideSlot>;
   readonly #positioner: SlotPositioner<SlideSlot>;
-  readonly #painter: CanvasSlotRenderer<SlideSlot, SlideTextRunReport>;
+  readonly #painter: SlidePainter;
+  readonly #pageShadow: PageShadow;
   readonly #navigator: ViewportNavigator;
   #hiddenMode: HiddenSlideMode;
   /** Why the slides that are still missing will not come. */
@@ -76,6 +66,7 @@ export class SlideList {
     this.#options = options;
     this.#hooks = hooks;
     this.#hiddenMode = options.hiddenSlideMode ?? "show";
+    this.#pageShadow = options.pageShadow ?? defaultPageShadow;
     this.viewport = new ScrollViewport(container, {
       background: options.background,
       comments: false,
@@ -167,7 +158,19 @@ export class SlideList {
       },
     });
 
-    this.#painter = this.#createPainter();
+    this.#painter = createSlidePainter(
+      {
+        ...hooks,
+        shadow: this.#pageShadow,
+        slots: () => this.#pool.slots,
+        epoch: () => this.#pool.renderEpoch,
+        scale: () => this.zoom.scale,
+        width: stack.width,
+        hiddenMode: () => this.#hiddenMode,
+        readFailure: () => this.#readFailure,
+      },
+      options,
+    );
     this.#navigator = new ViewportNavigator({
       ...stack,
       scrollHost,
@@ -273,27 +276,14 @@ export class SlideList {
 
   #createSlot(): SlideSlot {
     const { scrollHost } = this.viewport;
-    const { enableTextSelection = false, enableElementSelection = false } = this.#options;
-    const parts = createPageSlot(scrollHost, enableTextSelection, this.#pageShadow());
-    const { wrapper, canvas } = parts;
-    scrollHost.append(wrapper);
-    return {
-      ...parts,
-      loading: createSlideLoadingIndicator(wrapper),
-      elementLayer: createElementLayer(wrapper, enableElementSelection),
-      commentMargin: undefined,
-      commentDecorationLayer: undefined,
-      commentGeometry: undefined,
-      dispatcher: new RenderDispatcher(canvas, false),
-      renderedScale: -1,
-      shownSlide: -1,
-      media: undefined,
-    };
+    const { enableTextSelection = false, enableElementSelection } = this.#options;
+    const parts = createPageSlot(scrollHost, enableTextSelection, this.#pageShadow);
+    scrollHost.append(parts.wrapper);
+    return createSlideSlot(parts, enableElementSelection);
   }
 
   #resetSlot(slot: SlideSlot): void {
-    slot.media?.destroy();
-    slot.media = undefined;
+    releaseMedia(slot);
     slot.dispatcher.destroy();
     slot.dispatcher = new RenderDispatcher(slot.canvas, false);
     this.#positioner.reset(slot);
@@ -301,10 +291,6 @@ export class SlideList {
     slot.shownSlide = -1;
     slot.renderedScale = -1;
     slot.wrapper.remove();
-  }
-
-  #pageShadow(): PageShadow {
-    return this.#options.pageShadow ?? defaultPageShadow;
   }
 
   #renderSlot(slide: number, slot: SlideSlot, report: boolean): Promise<void> | undefined {
@@ -315,46 +301,6 @@ export class SlideList {
     if (isComing) return undefined;
     slot.shownSlide = slide;
     return this.#painter.render(slide, slot, report);
-  }
-
-  #missingSlide(index: number): Slide {
-    const parseError = this.#readFailure?.message ?? "";
-    return { index, slideNumber: index + 1, parseError, elements: [], elementSources: [] };
-  }
-
-  #createPainter(): CanvasSlotRenderer<SlideSlot, SlideTextRunReport> {
-    const { errors, deck, wantsRuns, onPainted } = this.#hooks;
-    const { errorPlaceholder, imageResources, hiddenSlideDim } = this.#options;
-    const dim = normalizeSlideDim(hiddenSlideDim);
-    return new CanvasSlotRenderer({
-      slots: () => this.#pool.slots,
-      epoch: () => this.#pool.renderEpoch,
-      scale: () => this.zoom.scale,
-      width: this.stack.width,
-      dpr: () => this.#metrics.dpr(),
-      slotIndex: ({ shownSlide }) => shownSlide,
-      token: () => 0,
-      nextToken: () => 0,
-      shadow: () => this.#pageShadow(),
-      wantRuns: ({ textLayer }) => textLayer !== undefined || wantsRuns(),
-      render: async ({ unit: slide, canvas, width, dpr }, onTextRun) => {
-        const presentation = deck();
-        if (!presentation) return;
-        const isDimmed = this.#hiddenMode === "dim" && presentation.isHidden(slide);
-        const record = presentation.slideAt(slide) ?? this.#missingSlide(slide);
-        await renderPresentationSlide(presentation, canvas, record, {
-          width,
-          dpr,
-          onTextRun,
-          errorPlaceholder,
-          imageResources,
-          dim: isDimmed ? dim : undefined,
-          onPictureFailure: (error) => errors.report(error),
-        });
-      },
-      commitRuns: (slide, slot, runs) => onPainted(slide, slot, runs),
-      reportError: (error) => errors.report(error),
-    });
   }
 
   #syncMedia(): void {
@@ -368,8 +314,7 @@ export class SlideList {
     for (const [slide, slot] of slots) {
       const position = this.shown.nearestPosition(slide);
       if (position < near.start || position > near.end) {
-        slot.media?.destroy();
-        slot.media = undefined;
+        releaseMedia(slot);
       } else {
         slot.media ??= new SlideMedia(deck, slide, slot.wrapper, (error) =>
           this.#hooks.errors.report(error),

@@ -2,7 +2,6 @@
 
 import { ElementContextController } from "@orvane/core/viewer/element-context";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
-import { surfaceTableExtents } from "./render-presentation-slide.ts";
 import {
   elementOutlineOn,
   hitTestSlideElement,
@@ -11,6 +10,7 @@ import {
   type SlideElementContext,
   type SlideSelectionContext,
 } from "./slide-context.ts";
+import { surfaceTableExtents } from "./slide-painter.ts";
 import type { SlideSlot } from "./slide-slot.ts";
 import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
 

@@ -35,7 +35,7 @@ export const viewers: ReadonlyMap<string, () => Promise<CreateViewer>> = new Map
   [
     "pptx",
     async () => {
-      const { PptxScrollViewer } = await import("@orvane/pptx/viewer/scroll-viewer");
+      const { PptxScrollViewer } = await import("@orvane/pptx");
       return (host, { onVisibleUnit, onScaleChange }) => {
         const viewer = new PptxScrollViewer(host, {
           ...commonOptions,

@@ -1,0 +1,18 @@
+// What pages that show slides work with.
+
+export {
+  isOoxmlDecodedImageLimitError,
+  isTiffDecodeError,
+  OoxmlDecodedImageLimitError,
+  OoxmlError,
+  OoxmlResourceLimitError,
+  TiffDecodeError,
+} from "@orvane/core/errors/coded-errors";
+export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
+export { PptxPresentation } from "./deck/pptx-presentation.ts";
+export { renderSlide } from "./paint/render-slide.ts";
+export { PptxScrollViewer } from "./viewer/scroll-viewer.ts";
+export { readPptxTextSelectionContext } from "./viewer/slide-context.ts";
+export { buildPptxHighlightLayer } from "./viewer/slide-highlight-layer.ts";
+export { buildPptxTextLayer } from "./viewer/slide-text-layer.ts";
+export { PptxViewer } from "./viewer/slide-viewer.ts";
