@@ -213,6 +213,16 @@ export interface PlotGroup {
   readonly grouping?: "clustered" | "stacked" | "percentStacked" | "standard";
   readonly valueAxis?: "primary" | "secondary";
   readonly categoryAxis?: "primary" | "secondary";
+  /** Of groups of lines: from the highest to the lowest point of each category. */
+  readonly highLowLines?: ChartLine;
+  /** From the highest point of each category to its axis. */
+  readonly dropLines?: ChartLine;
+  /** Between the points of the first and the last line. */
+  readonly upDownBars?: {
+    readonly gapWidth?: number;
+    readonly up?: BoxStyle;
+    readonly down?: BoxStyle;
+  };
 }
 export interface HierarchyRow {
   /** Labels from the root to the leaf. */

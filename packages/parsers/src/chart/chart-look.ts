@@ -110,13 +110,14 @@ export function readShapeStyle(
   return Object.keys(effects).length === 0 ? undefined : { effects: [effects] };
 }
 
-/** Of a `c:spPr`; boxes have neither fill nor border unless they say so. */
+/** Of a `c:spPr`; most boxes have neither fill nor border unless they say so. */
 export function readBoxStyle(
   properties: XmlElement | undefined,
   context: DrawingContext,
+  automaticBorder?: XmlElement,
 ): BoxStyle | undefined {
   const fill = readFill(properties, context);
-  const border = readOutline(properties, context);
+  const border = readOutline(properties, context, automaticBorder);
   const style = readShapeStyle(properties, context);
   const hasFill = fill !== undefined && fill.fillType !== "none";
   if (!hasFill && !border && !style) return undefined;

@@ -21,9 +21,10 @@ import { readChartArea } from "./chart-area.ts";
 import { readBoxStyle } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { textProperties } from "./chart-text.ts";
-import { choiceValue, numberValue } from "./chart-values.ts";
+import { choiceValue, numberValue, textValue } from "./chart-values.ts";
 import { readKindSettings } from "./kind-settings.ts";
 import { readDataTable, readLegend } from "./legend.ts";
+import { readLineDecorations } from "./line-decorations.ts";
 import { readManualLayout } from "./manual-layout.ts";
 import { chartTypeOf, readSeriesGroups, type SeriesGroup } from "./plot-groups.ts";
 import { type ReadSeries, readSeries } from "./series.ts";
@@ -147,16 +148,16 @@ function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): Series
     ...(series.length === 0 && { authoredWithoutSeries: true }),
     ...chartCategories(shared, longest),
     series,
-    plotGroups: plotGroups(groups),
+    plotGroups: plotGroups(groups, scope),
     ...(decorations.length > 0 && { barGroupDecorations: decorations }),
     varyColors: series.some(({ dataPointColors }) => dataPointColors !== undefined),
   };
 }
 
-function plotGroups(groups: readonly ReadGroup[]): PlotGroup[] {
+function plotGroups(groups: readonly ReadGroup[], scope: ChartScope): PlotGroup[] {
   const primary = groups.find(({ categoryAxis }) => categoryAxis)?.categoryAxis;
   let seriesStart = 0;
-  return groups.map(({ kind, grouping, isSecondary, categoryAxis, series }) => {
+  return groups.map(({ element, kind, grouping, isSecondary, categoryAxis, series }) => {
     const start = seriesStart;
     seriesStart += series.length;
     return {
@@ -166,6 +167,7 @@ function plotGroups(groups: readonly ReadGroup[]): PlotGroup[] {
       grouping,
       valueAxis: isSecondary ? "secondary" : "primary",
       categoryAxis: categoryAxis === primary ? "primary" : "secondary",
+      ...readLineDecorations(element, scope),
     };
   });
 }
@@ -199,6 +201,7 @@ function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<Char
     ...(primary &&
       valueAxis &&
       primaryValueAxis(valueAxis, categoryAxis, dataFormat(primary), scope)),
+    ...(isOnTheRight(valueAxis, categoryAxis) && { chartexPrimaryAxisRight: true }),
     ...(primary &&
       categoryAxis &&
       primaryCategoryAxis(categoryAxis, hasDates(primary, scope), scope)),
@@ -213,6 +216,16 @@ function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<Char
         secondaryCatAxis: readCategoryAxis(secondaryCategories, hasDates(secondary, scope), scope),
       }),
   };
+}
+
+/** A value axis stands where the categories begin, which may be on the right. */
+function isOnTheRight(
+  valueAxis: XmlElement | undefined,
+  categoryAxis: XmlElement | undefined,
+): boolean {
+  const isAtEnd = textValue(valueAxis, "c:crosses") === "max";
+  const isReversed = textValue(child(categoryAxis, "c:scaling"), "c:orientation") === "maxMin";
+  return isAtEnd !== isReversed;
 }
 
 /** Shares have a format of their own, whatever that of the data. */

@@ -242,6 +242,40 @@ test("fills and lines keep what shines through and what is hidden", () => {
   ]);
 });
 
+test("stock charts join their points by strokes and bars in place of lines", () => {
+  const fill = '<a:solidFill><a:srgbClr val="00FF00"/></a:solidFill>';
+  const bars = `<c:upDownBars><c:upBars><c:spPr>${fill}</c:spPr></c:upBars><c:downBars/></c:upDownBars>`;
+  const content = [0, 1, 2].map((index) => series(index, [1])).join("");
+  expect(readPlot(`<c:stockChart>${content}<c:hiLowLines/>${bars}</c:stockChart>`)).toMatchObject({
+    chartType: "stock",
+    series: [{ lineHidden: true, showMarker: false }, {}, {}],
+    plotGroups: [
+      {
+        highLowLines: { color: "000000", widthEmu: 9525 },
+        upDownBars: {
+          up: { fillPaint: { color: "00FF00" }, borderColor: "000000" },
+          down: { fillPaint: { color: "000000" } },
+        },
+      },
+    ],
+  });
+});
+
+test("value axes stand where the categories begin, or at their end when told so", () => {
+  const chart = (crosses: string, orientation: string) =>
+    readPlot(
+      bars(series(0, [1]) + axes(1, 2)) +
+        axis("catAx", 1, `<c:scaling><c:orientation val="${orientation}"/></c:scaling>`) +
+        axis("valAx", 2, `<c:crosses val="${crosses}"/>`),
+    ).chartexPrimaryAxisRight ?? false;
+  expect([
+    chart("autoZero", "minMax"),
+    chart("max", "minMax"),
+    chart("autoZero", "maxMin"),
+    chart("max", "maxMin"),
+  ]).toEqual([false, true, true, false]);
+});
+
 test("charts of worksheets stand on white, others on whatever lies below", () => {
   const chart = bars(series(0, [1]));
   expect(readPlot(chart).chartFill).toBeUndefined();

@@ -63,11 +63,12 @@ export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<
 /** Of series that say nothing about markers. */
 function hasAutomaticMarkers({ kind, element }: SeriesGroup, { isOn }: ChartScope): boolean {
   if (kind === "line") return isOn(element, "c:marker");
-  return kind !== "radar" || textValue(element, "c:radarStyle") === "marker";
+  return kind === "scatter" || textValue(element, "c:radarStyle") === "marker";
 }
 
-function readLineLook(owner: XmlElement, { scope, color }: SeriesPlace) {
-  const automatic = plainLine(color, automaticLineWidth);
+/** The points of stock charts are joined by other means than lines. */
+function readLineLook(owner: XmlElement, { scope, group, color }: SeriesPlace) {
+  const automatic = group.kind === "stock" ? undefined : plainLine(color, automaticLineWidth);
   return seriesLine(readOutline(child(owner, "c:spPr"), scope.context, automatic));
 }
 

@@ -26,7 +26,10 @@ export function isCartesian({ chartType }: Pick<ChartModel, "chartType">): boole
 
 /** Whether the chart comes from the newer kind of chart part. */
 export function isExtendedChart(chart: ChartModel): boolean {
-  return Object.keys(chart).some((key) => key.startsWith("chartex"));
+  // The side of an axis is a matter of the older kind as well.
+  return Object.keys(chart).some(
+    (key) => key.startsWith("chartex") && key !== "chartexPrimaryAxisRight",
+  );
 }
 
 export function chartPaintRoute(chart: ChartModel): ChartPaintRoute {

@@ -45,6 +45,7 @@ type ClassicPainter = (
 const otherPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType, ClassicPainter>([
   ["scatter", paintCartesianPlot],
   ["bubble", paintCartesianPlot],
+  ["stock", paintCartesianPlot],
   ["histogram", paintCartesianPlot],
   ["pareto", paintCartesianPlot],
   ["pie", paintPieChart],

@@ -6,6 +6,7 @@ import { paintArea } from "./area-series.ts";
 import { paintBarGroup } from "./bar-series.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 import { paintErrorBars } from "./error-bars.ts";
+import { paintLineDecorations } from "./line-decorations.ts";
 import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
 import type { PlotSpace, Point, SpaceOf } from "./plot-space.ts";
 import { seriesGroups } from "./series-roles.ts";
@@ -49,6 +50,7 @@ export function paintBodies(data: CartesianData, spaceOf: SpaceOf): PaintLabels[
 /** Bars that lie on their side have no lines among them. */
 export function paintLines(data: CartesianData, spaceOf: SpaceOf): PaintLabels[] {
   if (data.roles.isHorizontal) return [];
+  paintLineDecorations(data, spaceOf);
   return data.series.flatMap((series): PaintLabels[] => {
     const space = spaceOf(series);
     if (series.kind === "scatter") {
