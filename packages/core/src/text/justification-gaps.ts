@@ -147,9 +147,9 @@ class GapScanner {
     } else if (last && this.#isOpen(last)) {
       const wanted = place.cpOffset === 0 && isText(last) && isText(place);
       const leading = wanted && this.#options.leadingGapWidth?.(place.segIndex - this.#offset);
-      if (leading && leading > 0) this.#commit({ ...last, kind: "leading", naturalPx: leading });
+      if (leading && leading > 0) this.#commit(gapAt(last, "leading", leading));
       if (!this.#isBehindSpace && this.#mayPart(last.codePoint, place.codePoint)) {
-        this.#commit({ ...last, kind: "boundary", naturalPx: this.#widthAt(last) });
+        this.#commit(gapAt(last, "boundary", this.#widthAt(last)));
       }
     }
     this.state.last = place;
@@ -174,7 +174,7 @@ class GapScanner {
     this.state.pendingWidth += naturalPx;
     this.state.pendingCount++;
     this.state.pendingLastWidth = naturalPx;
-    if (this.#options.collect !== false) this.#pending.push({ ...place, kind, naturalPx });
+    if (this.#options.collect !== false) this.#pending.push(gapAt(place, kind, naturalPx));
   }
 
   #settleSpaces(next: GapPlace): void {
@@ -208,6 +208,15 @@ class GapScanner {
   #widthAt({ segIndex, cpOffset }: GapPlace): number {
     return this.#options.gapWidth?.(segIndex - this.#offset, cpOffset) ?? 1;
   }
+}
+
+/** One literal is made several times faster than a copy with additions. */
+function gapAt(
+  { codePoint, segIndex, cpOffset, trailing }: GapPlace,
+  kind: JustificationGap["kind"],
+  naturalPx: number,
+): JustificationGap {
+  return { codePoint, segIndex, cpOffset, trailing, kind, naturalPx };
 }
 
 function isSpace(codePoint: number): boolean {

@@ -2,6 +2,7 @@ import { bench } from "vitest";
 import { breakParagraphLines } from "./break-paragraph-lines.ts";
 import { breakRequest } from "./break-request.fixture.ts";
 import { buildSegments } from "./build-segments.ts";
+import type { BreakRequest } from "./line-records.ts";
 import { segmentEnvironment, textRun } from "./segments-of.fixture.ts";
 
 const words = "the quick brown fox jumps over a lazy dog while seven wizards mix potions".split(
@@ -13,9 +14,20 @@ const paragraphs = Array.from({ length: 1000 }, (_, paragraph) =>
 const environment = segmentEnvironment();
 const { layoutServices } = environment;
 
-bench("breaks 1,000 paragraphs of 100 words", () => {
-  for (const text of paragraphs) {
-    const segments = buildSegments([textRun(text)], environment);
-    breakParagraphLines({ ...breakRequest(segments, { maxWidth: 450 }), layoutServices });
-  }
-});
+const justified: Partial<BreakRequest> = {
+  isJustified: true,
+  justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },
+};
+
+for (const [name, settings] of [
+  ["left-aligned", {}],
+  ["justified", justified],
+] as const) {
+  bench(`breaks 1,000 ${name} paragraphs of 100 words`, () => {
+    for (const text of paragraphs) {
+      const segments = buildSegments([textRun(text)], environment);
+      const request = breakRequest(segments, { maxWidth: 450, ...settings });
+      breakParagraphLines({ ...request, layoutServices });
+    }
+  });
+}

@@ -4,7 +4,7 @@
 
 import { addToLine, autoSpaceLeading, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
-import { type GapItem, lineGapModel } from "./line-gaps.ts";
+import { type GapItem, lineGapModel, lineItems } from "./line-gaps.ts";
 import { availW, fitsLine, visibleLength } from "./line-widths.ts";
 import type { TextCandidate } from "./place-text.ts";
 import type { TextSegment } from "./segment-records.ts";
@@ -79,16 +79,15 @@ export function justifiedCompressionFor(
 }
 
 function compressionFor(breaker: Breaker, added: readonly GapItem[]): number | undefined {
-  const { currentLine } = breaker.state;
-  const present = currentLine.map((it) => ({ segment: it, widthPt: it.measuredWidth }));
-  const line = lineGapModel(breaker, [...present, ...added]);
+  const present = lineItems(breaker);
   const available = availW(breaker);
+  const line = lineGapModel(breaker, [...present, ...added], false);
   const overflowPt = line.visibleWidthPt - available;
   if (overflowPt <= 0) return 0;
 
   const { naturalGapSum, lineEndSeparatorPt } = line;
   if (overflowPt > naturalGapSum / 4) return undefined;
-  const without = lineGapModel(breaker, present);
+  const without = lineGapModel(breaker, present, false);
   const opportunityPt = without.naturalGapSum + without.lineEndSeparatorPt;
   const squeezing = overflowPt / (naturalGapSum + lineEndSeparatorPt);
   const stretching = (available - without.visibleWidthPt) / opportunityPt;

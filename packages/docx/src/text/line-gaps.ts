@@ -12,7 +12,8 @@ import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
 import { autoSpaceLeading } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
 import type { LineGapModel, LineGapPlan } from "./line-records.ts";
-import type { MeasuredSegment } from "./segment-records.ts";
+import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
+import { hasEastAsianCharacter } from "./text-classes.ts";
 
 /** On the line, or about to be. */
 export interface GapItem {
@@ -22,19 +23,32 @@ export interface GapItem {
 
 export function lineGapPlan(breaker: Breaker): LineGapPlan {
   const segments = breaker.state.currentLine;
-  const items = segments.map((segment) => ({ segment, widthPt: segment.measuredWidth }));
-  return { ...lineGapModel(breaker, items), expansionGaps: expansionGaps(segments) };
+  const model = lineGapModel(breaker, lineItems(breaker));
+  // Without such text the line is stretched where it is squeezed.
+  const isEastAsian = segments.some(
+    (segment) => segment.kind === "text" && hasEastAsianCharacter(segment.text),
+  );
+  return { ...model, expansionGaps: isEastAsian ? expansionGaps(segments) : model.gaps };
 }
 
-export function lineGapModel(breaker: Breaker, items: readonly GapItem[]): LineGapModel {
+export function lineItems({ state }: Breaker): readonly GapItem[] {
+  return state.currentLine.map((segment) => ({ segment, widthPt: segment.measuredWidth }));
+}
+
+export function lineGapModel(
+  breaker: Breaker,
+  items: readonly GapItem[],
+  collect = true,
+): LineGapModel {
   const texts = items.map(({ segment }) => gapText(segment));
-  const spaces = items.map((item) => spaceWidth(breaker, item));
+  const spaces = spaceWidths(breaker, items);
   const end = hangingEnd(breaker, items, texts, spaces);
   const { gaps, state } = collectJustificationGaps(
     texts.slice(0, end.index + 1).map((text, index) => ({
       text: index === end.index ? text?.slice(0, end.offset) : text,
     })),
     {
+      collect,
       atomicSpaceGaps: true,
       textCellSpaceGaps: true,
       lastDrawnSi: items.length,
@@ -63,9 +77,19 @@ function leadingGap(segment: MeasuredSegment): number {
   return segment.kind === "text" ? autoSpaceLeading(segment) : 0;
 }
 
-function spaceWidth({ measurer }: Breaker, { segment }: GapItem): number {
-  const at = gapText(segment)?.indexOf(" ") ?? -1;
-  return segment.kind === "text" && at >= 0 ? measurer.advance(segment, at, at + 1) : 0;
+/** Of one space of each item; 0 without any. Words of one run have the same. */
+function spaceWidths({ measurer }: Breaker, items: readonly GapItem[]): readonly number[] {
+  let last: { readonly segment: TextSegment; readonly width: number } | undefined;
+  return items.map(({ segment }) => {
+    const at = gapText(segment)?.indexOf(" ") ?? -1;
+    if (segment.kind !== "text" || at < 0) return 0;
+    const isKnown =
+      last?.segment.style === segment.style &&
+      last.segment.face === segment.face &&
+      last.segment.spaceAdjustmentPt === segment.spaceAdjustmentPt;
+    if (!last || !isKnown) last = { segment, width: measurer.advance(segment, at, at + 1) };
+    return last.width;
+  });
 }
 
 interface HangingEnd {
