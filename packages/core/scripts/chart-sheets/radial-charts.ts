@@ -1,6 +1,6 @@
-// Round charts as the parsers deliver them: one of each kind, and what authors do to them.
+// Charts without axes as the parsers deliver them: one of each kind, and what authors do to them.
 
-import type { ChartModel, ChartSeries } from "../../src/chart/chart-model.ts";
+import type { ChartModel, ChartSeries, HierarchyRow } from "../../src/chart/chart-model.ts";
 import { chart } from "./chart-defaults.ts";
 
 const white = { lineColor: "FFFFFF", lineWidthEmu: 19_050 } as const;
@@ -11,6 +11,17 @@ const regions = [
   "Europe, Middle East and Africa",
   "Asia Pacific",
   "Latin America",
+];
+
+const assortment: HierarchyRow[] = [
+  { path: ["Drinks", "Hot", "Coffee"], value: 22 },
+  { path: ["Drinks", "Hot", "Tea"], value: 12 },
+  { path: ["Drinks", "Cold", "Juice"], value: 9 },
+  { path: ["Food", "Sweet", "Cake"], value: 16 },
+  { path: ["Food", "Sweet", "Ice cream"], value: 8 },
+  { path: ["Food", "Savoury", "Soup"], value: 11 },
+  { path: ["Food", "Savoury", "Sandwiches"], value: 19 },
+  { path: ["Books"], value: 13 },
 ];
 
 export const radialCharts: readonly ChartModel[] = [
@@ -167,5 +178,20 @@ export const radialCharts: readonly ChartModel[] = [
         ],
       },
     ],
+  }),
+  chart("A sunburst", {
+    chartType: "sunburst",
+    series: [{ values: [], seriesDataLabels: { showCatName: true } }],
+    chartexSunburst: { rows: assortment },
+  }),
+  chart("A treemap", {
+    chartType: "treemap",
+    series: [{ values: [], seriesDataLabels: { showCatName: true } }],
+    chartexTreemap: { rows: assortment },
+  }),
+  chart("A treemap with banners", {
+    chartType: "treemap",
+    series: [{ values: [], seriesDataLabels: { showCatName: true, showVal: true } }],
+    chartexTreemap: { rows: assortment, parentLabelLayout: "banner" },
   }),
 ];

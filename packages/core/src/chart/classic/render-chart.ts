@@ -12,6 +12,8 @@ import { paintChartNotice, paintOverBudgetNotice } from "./chart-notice.ts";
 import { chartPaintRoute, isCartesian } from "./chart-route.ts";
 import { emuToUnits } from "./chart-units.ts";
 import { chartElementCount, elementBudget } from "./element-count.ts";
+import { paintSunburstChart } from "./hierarchical/sunburst.ts";
+import { paintTreemapChart } from "./hierarchical/treemap.ts";
 import { type ChartImageFillLookup, withFillLookup } from "./pictures/fill-lookup.ts";
 import { paintDoughnutChart } from "./radial/doughnut.ts";
 import { paintOfPieChart } from "./radial/of-pie.ts";
@@ -48,6 +50,8 @@ const otherPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType,
   ["stock", paintCartesianPlot],
   ["histogram", paintCartesianPlot],
   ["pareto", paintCartesianPlot],
+  ["sunburst", paintSunburstChart],
+  ["treemap", paintTreemapChart],
   ["pie", paintPieChart],
   ["ofPie", paintOfPieChart],
   ["doughnut", paintDoughnutChart],

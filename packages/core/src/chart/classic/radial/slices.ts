@@ -91,7 +91,7 @@ export function sliceColor({ varyColors }: ChartModel, index: number): string {
   return paletteColor(varyColors === false ? 0 : index);
 }
 
-function traceSlice(
+export function traceSlice(
   context: Context2d,
   { cx, cy, radius, holeRadius }: Ring,
   start: number,

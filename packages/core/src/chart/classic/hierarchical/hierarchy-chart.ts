@@ -1,0 +1,67 @@
+// What sunbursts and treemaps share: a colour for each branch at the root, which is also
+// what their legend lists.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { paintOverBudgetNotice } from "../chart-notice.ts";
+import { type LabelBlock, measureLabel } from "../labels/label-block.ts";
+import { paintRadialChart } from "../radial/radial-chart.ts";
+import { checkHierarchyLayout, type HierarchyNode } from "../statistics/hierarchy.ts";
+import { paletteColor } from "../styles/series-colors.ts";
+
+export interface HierarchyPlot {
+  readonly rect: Rect;
+  readonly branches: readonly HierarchyNode[];
+  /** The label of a node that has one, no wider than there is room. */
+  readonly labelOf: (node: HierarchyNode, maxWidth: number) => LabelBlock | undefined;
+  /** Fills what was traced in the colour of its branch at the root. */
+  readonly fill: (branch: HierarchyNode) => void;
+}
+
+const textPt = 9;
+const borderPt = 1;
+
+export function paintHierarchyChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+  paintTree: (plot: HierarchyPlot) => void,
+): void {
+  const layout = checkHierarchyLayout(chart);
+  if (layout.kind === "too-large") paintOverBudgetNotice(context, rect);
+  if (layout.kind !== "ok") return;
+  const { branches, labels } = layout;
+  const named = branches.toSorted((one, other) => one.index - other.index);
+  const colors = new Map(named.map((branch, place) => [branch, paletteColor(place)]));
+  const framed: ChartModel = {
+    ...chart,
+    chartType: "pie",
+    categories: named.map(({ name }) => name),
+    categoriesNumeric: false,
+    series: [{ values: named.map(({ weight }) => weight) }],
+  };
+  const style = { fontSize: textPt * scale, color: "#ffffff" };
+  paintRadialChart(context, framed, rect, scale, rotation, (plot) => {
+    context.save();
+    context.strokeStyle = "#ffffff";
+    context.lineWidth = borderPt * scale;
+    paintTree({
+      rect: plot.rect,
+      branches,
+      labelOf: (node, maxWidth) => {
+        const label = labels.get(node);
+        return label && measureLabel(context, chart, label, style, maxWidth, scale);
+      },
+      fill: (branch) => {
+        context.fillStyle = colorToCss(colors.get(branch) ?? paletteColor(0));
+        context.fill();
+        context.stroke();
+      },
+    });
+    context.restore();
+  });
+}

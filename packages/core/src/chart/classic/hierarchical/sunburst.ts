@@ -1,0 +1,81 @@
+// A sunburst has a ring for each level of its tree. A node spans the same angle as all
+// that hangs from it.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { type LabelBlock, paintLabel } from "../labels/label-block.ts";
+import { chartAngle, type Ring, traceSlice } from "../radial/slices.ts";
+import type { HierarchyNode } from "../statistics/hierarchy.ts";
+import { paintHierarchyChart } from "./hierarchy-chart.ts";
+
+/** Radians; what is narrower cannot be seen. */
+const narrowest = 1e-4;
+
+export function paintSunburstChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  paintHierarchyChart(context, chart, rect, scale, rotation, (plot) => {
+    const { x, y, w, h } = plot.rect;
+    const [cx, cy] = [x + w / 2, y + h / 2];
+    const width = Math.min(w, h) / 2 / (levelsOf(plot.branches) + 0.5);
+    const paintNodes = (
+      nodes: readonly HierarchyNode[],
+      start: number,
+      sweep: number,
+      root?: HierarchyNode,
+    ) => {
+      const whole = nodes.reduce((sum, { weight }) => sum + weight, 0);
+      let angle = start;
+      for (const node of nodes) {
+        const own = (node.weight / whole) * sweep;
+        if (own > narrowest) {
+          const holeRadius = (node.depth - 0.5) * width;
+          const ring = { cx, cy, holeRadius, radius: holeRadius + width };
+          traceSlice(context, ring, angle, angle + own);
+          plot.fill(root ?? node);
+          const block = plot.labelOf(node, Number.POSITIVE_INFINITY);
+          if (block) paintOnRing(context, block, ring, angle + own / 2, own, scale);
+          // Leaves above the last level weigh more than what hangs from them.
+          const below = node.children.reduce((sum, { weight }) => sum + weight, 0);
+          paintNodes(node.children, angle, (below / node.weight) * own, root ?? node);
+        }
+        angle += own;
+      }
+    };
+    paintNodes(plot.branches, chartAngle(), 2 * Math.PI);
+  });
+}
+
+function levelsOf(nodes: readonly HierarchyNode[]): number {
+  return nodes.reduce((most, { children }) => Math.max(most, 1 + levelsOf(children)), 0);
+}
+
+/** Along the ring if it fits there, else across it, else not at all. */
+function paintOnRing(
+  context: Context2d,
+  block: LabelBlock,
+  { cx, cy, radius, holeRadius }: Ring,
+  angle: number,
+  sweep: number,
+  scale: number,
+): void {
+  const middle = (radius + holeRadius) / 2;
+  const across = radius - holeRadius;
+  const chordAt = (distance: number) => 2 * distance * Math.sin(Math.min(Math.PI, sweep) / 2);
+  const { width, height } = block;
+  const isAlong = width < chordAt(middle) && height < across;
+  if (!isAlong && !(width < across && height < chordAt(holeRadius))) return;
+  // Texts are never upside down.
+  const turned = angle + (isAlong ? Math.PI / 2 : 0);
+  const upright = Math.cos(turned) < 0 ? turned + Math.PI : turned;
+  context.save();
+  context.translate(cx + middle * Math.cos(angle), cy + middle * Math.sin(angle));
+  context.rotate(upright);
+  paintLabel(context, block, { x: -width / 2, y: -height / 2, w: width, h: height }, scale, 0);
+  context.restore();
+}

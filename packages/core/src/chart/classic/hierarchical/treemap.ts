@@ -1,0 +1,106 @@
+// A treemap shares a rectangle out among the nodes of its tree, each as large as it
+// weighs and as square as can be.
+
+import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../../chart-model.ts";
+import { type LabelBlock, paintLabel } from "../labels/label-block.ts";
+import type { HierarchyNode } from "../statistics/hierarchy.ts";
+import { traceRect } from "../styles/area-fill.ts";
+import { paintHierarchyChart } from "./hierarchy-chart.ts";
+
+/** Points between a label and the edges of its rectangle. */
+const padding = 4;
+
+export function paintTreemapChart(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const isBanner = chart.chartexTreemap?.parentLabelLayout === "banner";
+  const gap = padding * scale;
+  paintHierarchyChart(context, chart, rect, scale, rotation, (plot) => {
+    const names: (() => void)[] = [];
+    const paintNodes = (nodes: readonly HierarchyNode[], area: Rect, root?: HierarchyNode) => {
+      for (const [node, box] of squarify(nodes, area)) {
+        const isParent = node.children.length > 0;
+        const block = plot.labelOf(node, Math.max(1, box.w - 2 * gap));
+        const isFitting = block && block.width + gap <= box.w && block.height + gap <= box.h;
+        const banner = isBanner && isParent && isFitting ? block.height + gap : 0;
+        if (!isParent || banner > 0) {
+          traceRect(context, box);
+          plot.fill(root ?? node);
+        }
+        // Names of branches lie on their leaves, so those have theirs at the bottom.
+        if (isFitting) {
+          names.push(() => paintInCorner(context, block, box, isParent, gap, scale));
+        }
+        const inner = { ...box, y: box.y + banner, h: box.h - banner };
+        paintNodes(node.children, inner, root ?? node);
+      }
+    };
+    paintNodes(plot.branches, plot.rect);
+    for (const paintName of names) paintName();
+  });
+}
+
+function paintInCorner(
+  context: Context2d,
+  block: LabelBlock,
+  box: Rect,
+  isAtTop: boolean,
+  gap: number,
+  scale: number,
+): void {
+  const { width: w, height: h } = block;
+  const y = isAtTop ? box.y + gap / 2 : box.y + box.h - h - gap / 2;
+  paintLabel(context, block, { x: box.x + gap, y, w, h }, scale, 0);
+}
+
+/** `nodes` come with the heaviest first. */
+export function squarify(
+  nodes: readonly HierarchyNode[],
+  area: Rect,
+): (readonly [HierarchyNode, Rect])[] {
+  const placed: (readonly [HierarchyNode, Rect])[] = [];
+  let weight = nodes.reduce((sum, node) => sum + node.weight, 0);
+  let rest = area;
+  for (let start = 0; start < nodes.length; ) {
+    const side = Math.min(rest.w, rest.h);
+    const unit = (rest.w * rest.h) / weight;
+    // A row takes in nodes as long as that makes its worst rectangle squarer.
+    let end = start + 1;
+    let sum = nodes[start]!.weight;
+    const worst = (first: number, last: number, total: number) => {
+      const thickness = (total * unit) / side;
+      return Math.max((first * unit) / thickness ** 2, thickness ** 2 / (last * unit));
+    };
+    const first = sum;
+    while (
+      end < nodes.length &&
+      worst(first, nodes[end]!.weight, sum + nodes[end]!.weight) <=
+        worst(first, nodes[end - 1]!.weight, sum)
+    ) {
+      sum += nodes[end++]!.weight;
+    }
+    const isColumn = rest.w >= rest.h;
+    const share = sum / weight;
+    let offset = 0;
+    for (const node of nodes.slice(start, end)) {
+      const part = node.weight / sum;
+      const box = isColumn
+        ? { x: rest.x, y: rest.y + offset * rest.h, w: rest.w * share, h: rest.h * part }
+        : { x: rest.x + offset * rest.w, y: rest.y, w: rest.w * part, h: rest.h * share };
+      placed.push([node, box]);
+      offset += part;
+    }
+    rest = isColumn
+      ? { ...rest, x: rest.x + rest.w * share, w: rest.w * (1 - share) }
+      : { ...rest, y: rest.y + rest.h * share, h: rest.h * (1 - share) };
+    weight -= sum;
+    start = end;
+  }
+  return placed;
+}
