@@ -25,7 +25,7 @@ afterEach(() => {
 });
 
 async function open(
-  slides: readonly Partial<Slide>[],
+  slides: readonly (Partial<Slide> | undefined)[],
   options: PptxScrollViewerOptions = {},
 ): Promise<PptxScrollViewer> {
   const common = { width: 960, dpr: 1, legacyPpt: slideRecords, onError };
@@ -57,6 +57,23 @@ test("a deck opens with its first slides, and tells which one is at the top", as
   await viewer!.load(deckOf([slideNamed(42)]));
   expect(shownTexts()).toEqual(["Slide 42"]);
   expect(onVisibleSlideChange.mock.lastCall).toEqual([0, 1, true]);
+});
+
+test("slides that cannot be had say so in their place", async () => {
+  const onFailure = vi.fn();
+  // One unreadable slide is skipped; after two the rest is given up.
+  const slides = [...tenSlides.slice(0, 2), undefined, undefined, ...tenSlides];
+  await open(slides, { progressiveLayout: true, onError: onFailure });
+  viewer!.scrollToSlide(10);
+  await expect.poll(() => onFailure.mock.calls).toMatchObject([[{ message: "out of reach" }]]);
+  const isWritten = (canvas: HTMLCanvasElement) => {
+    const { width, height } = canvas;
+    if (width === 0) return false;
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, width, height);
+    return data.some((value) => value < 128);
+  };
+  const shown = () => Array.from(container.querySelectorAll("canvas"), isWritten);
+  await expect.poll(shown).toEqual([true, true, true, true]);
 });
 
 test("hidden slides can be left out, and the reader stays where they were", async () => {

@@ -4,8 +4,10 @@ import type { WaitList } from "@orvane/core/viewer/slot-pool";
 import type { ScrollOptions } from "@orvane/core/viewer/viewport-navigator";
 import { VisibleIndexNotifier } from "@orvane/core/viewer/visible-index";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
+import { anchoredElementIds, commentSelectionContext, commentTarget } from "./comment-places.ts";
 import { DeckViewer, type SlideSurface } from "./deck-viewer.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
+import type { SelectionContextOptions, SlideSelectionContext } from "./slide-context.ts";
 import type { SlideFinder } from "./slide-finder.ts";
 import { SlideList, type SlideListOptions } from "./slide-list.ts";
 import type { SlideSelection } from "./slide-selection.ts";
@@ -25,6 +27,8 @@ export class PptxScrollViewer extends DeckViewer<PptxScrollViewerOptions> {
   protected readonly selection: SlideSelection;
   readonly #list: SlideList;
   readonly #visible: VisibleIndexNotifier;
+  /** Counts the comments that were asked for; only the last is shown. */
+  #navigation = 0;
 
   /** A borrowed deck stays its lender's; see `fromPresentation`. */
   constructor(
@@ -47,6 +51,7 @@ export class PptxScrollViewer extends DeckViewer<PptxScrollViewerOptions> {
       wantsRuns: () => this.finder.isActive,
       onPainted: (slide, slot, runs) => this.commitText(slide, slot, runs),
       redrawOutline: (slide, slot) => this.selection.redrawOutlineForSlot(slide, slot),
+      onActiveChange: () => this.selection.invalidateElementContext(),
       onMounted: () => this.#publishTopSlide(),
     });
     const { viewport, stack, shown } = this.#list;
@@ -80,6 +85,36 @@ export class PptxScrollViewer extends DeckViewer<PptxScrollViewerOptions> {
   /** In place of a slide that is left out, shows the next one. */
   scrollToSlide(index: number, options?: ScrollOptions): void {
     this.#list.goTo(index, false, options);
+  }
+
+  /** Shows a comment and picks it; false when there is none, or it belongs to nothing any more. */
+  async goToComment(slide: number, index: number, options?: ScrollOptions): Promise<boolean> {
+    this.assertAlive();
+    const navigation = ++this.#navigation;
+    const { deck } = this;
+    const isRead = deck && (await this.whenRead(deck, slide).catch(() => false));
+    this.assertAlive();
+    const comment = isRead ? deck.getComments(slide)[index] : undefined;
+    if (!deck || !comment) return false;
+    const elements = await deck.getElementBoundsByIds(slide, anchoredElementIds([comment]));
+    this.assertAlive();
+    const target = commentTarget(comment, elements);
+    const isWanted = navigation === this.#navigation && deck === this.deck;
+    if (!isWanted || !target || this.#list.shown.positionOf(slide) === undefined) return false;
+    this.#list.goToPoint(slide, target, options);
+    this.#list.comments.setActive({ slide, index });
+    return true;
+  }
+
+  /** The comment that the reader has picked, or else what is selected. */
+  override getSelectionContext(
+    options: SelectionContextOptions = {},
+  ): SlideSelectionContext | undefined {
+    const selected = super.getSelectionContext(options);
+    const { active } = this.#list.comments;
+    const comment = active && this.deck?.getComments(active.slide)[active.index];
+    if (!comment) return selected;
+    return commentSelectionContext(comment, active.slide, active.index, options.maxTextCharacters);
   }
 
   getScale(): number {

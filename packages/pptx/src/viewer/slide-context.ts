@@ -7,6 +7,7 @@ import type { OutlineRect } from "@orvane/core/viewer/element-layer";
 import type { ElementBounds, PptxPresentation } from "../deck/pptx-presentation.ts";
 import { elementContainsPoint } from "../paint/element-hit.ts";
 import { elementTextBodies } from "../text/slide-equations.ts";
+import type { SlideCommentContext } from "./comment-places.ts";
 import type { TableExtents } from "./slide-painter.ts";
 
 export interface SlideElementPlace {
@@ -30,7 +31,7 @@ export interface SlideTextContext {
   readonly places: readonly SlideElementPlace[];
 }
 
-export type SlideSelectionContext = SlideTextContext | SlideElementContext;
+export type SlideSelectionContext = SlideTextContext | SlideElementContext | SlideCommentContext;
 
 export interface SelectionContextOptions {
   readonly maxTextCharacters?: number | undefined;

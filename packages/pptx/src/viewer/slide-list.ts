@@ -2,6 +2,7 @@
 // mounted and painted. Slides that are still being read have their place from the
 // beginning, and appear in it as they come.
 
+import type { Point } from "@orvane/core/canvas/affine";
 import type { Slide } from "@orvane/core/models/slide";
 import { ViewerLayoutMetrics, type ViewerLayoutOptions } from "@orvane/core/viewer/layout-metrics";
 import { createPageSlot, defaultPageShadow, type PageShadow } from "@orvane/core/viewer/page-slot";
@@ -12,11 +13,12 @@ import { SlotPositioner } from "@orvane/core/viewer/slot-positioner";
 import { type ScrollOptions, ViewportNavigator } from "@orvane/core/viewer/viewport-navigator";
 import { ZoomController } from "@orvane/core/viewer/zoom-controller";
 import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
+import { type SlideCommentOptions, SlideComments } from "./slide-comments.ts";
 import { SlideMedia } from "./slide-media.ts";
 import { createSlidePainter, type SlidePainter, type SlidePainterHooks } from "./slide-painter.ts";
 import type { SlideSlot } from "./slide-slot.ts";
 import { createSlideSlot, releaseMedia } from "./slide-slot.ts";
-import { SlideStack } from "./slide-stack.ts";
+import { emuPerCssPixel, SlideStack } from "./slide-stack.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
 export interface SlideListOptions extends SlideViewerOptions, ViewerLayoutOptions {
@@ -28,11 +30,15 @@ export interface SlideListOptions extends SlideViewerOptions, ViewerLayoutOption
   readonly pageShadow?: PageShadow;
   /** How many slides beyond the visible ones can be played; 1 by default. */
   readonly mediaOverscan?: number;
+  /** Shown beside the slides; off by default. */
+  readonly comments?: boolean | SlideCommentOptions;
 }
 
 export interface SlideListHooks
   extends Pick<SlidePainterHooks, "errors" | "deck" | "wantsRuns" | "onPainted"> {
   redrawOutline(slide: number, slot: SlideSlot): void;
+  /** The reader has picked another comment, or none. */
+  onActiveChange(): void;
   /** After every change of what is in sight. */
   onMounted(): void;
 }
@@ -50,6 +56,7 @@ export class SlideList {
   readonly viewport: ScrollViewport;
   readonly stack: SlideStack;
   readonly zoom: ZoomController;
+  readonly comments: SlideComments;
   readonly #options: SlideListOptions;
   readonly #hooks: SlideListHooks;
   readonly #metrics: ViewerLayoutMetrics;
@@ -69,11 +76,11 @@ export class SlideList {
     this.#pageShadow = options.pageShadow ?? defaultPageShadow;
     this.viewport = new ScrollViewport(container, {
       background: options.background,
-      comments: false,
+      comments: Boolean(options.comments),
       onScroll: () => {
         if (this.zoom.established) this.#pool.mount(undefined, false);
       },
-      onOutsideComment: () => {},
+      onOutsideComment: () => this.comments.setActive(undefined),
     });
     const { scrollHost, spacer } = this.viewport;
     this.#metrics = new ViewerLayoutMetrics({ options, container, scrollHost });
@@ -112,16 +119,28 @@ export class SlideList {
       onScaleChange: (scale) => options.onScaleChange?.(scale),
     });
 
+    this.comments = new SlideComments(options.comments ?? false, {
+      ...hooks,
+      container,
+      scrollHost,
+      spacer,
+      slots: () => this.#pool.slots,
+      zoom: () => this.zoom.scale,
+      width: stack.width,
+      height: stack.height,
+      syncSpacerWidth: () => this.#syncSpacerWidth(),
+    });
+    const { comments } = this;
     this.#positioner = new SlotPositioner({
-      syncMargin: () => {},
-      marginExtent: () => 0,
-      marginSide: () => "right",
-      commentsEnabled: () => false,
+      syncMargin: (margin) => comments.margin.syncMargin(margin),
+      marginExtent: () => comments.margin.extent(),
+      marginSide: () => comments.margin.side(),
+      commentsEnabled: () => comments.isEnabled,
       redrawOutline: hooks.redrawOutline,
-      markerLayer: () => undefined,
-      previewMargin: () => {},
-      disposeMargin: () => {},
-      disposeDecoration: () => {},
+      markerLayer: (slot) => slot.markerLayer,
+      previewMargin: (margin, ratio) => comments.preview(margin, ratio),
+      disposeMargin: (margin) => margin.replaceChildren(),
+      disposeDecoration: (layer) => layer.replaceChildren(),
     });
     const position = (slide: number, slot: SlideSlot) =>
       this.#positioner.position(slide, slot, {
@@ -167,6 +186,10 @@ export class SlideList {
         scale: () => this.zoom.scale,
         width: stack.width,
         hiddenMode: () => this.#hiddenMode,
+        onPainted: (slide, slot, runs) => {
+          hooks.onPainted(slide, slot, runs);
+          comments.show(slide, slot).catch((error) => hooks.errors.report(error));
+        },
         readFailure: () => this.#readFailure,
       },
       options,
@@ -177,7 +200,7 @@ export class SlideList {
       spacer,
       established: () => this.zoom.established,
       padLeft,
-      marginOrigin: () => 0,
+      marginOrigin: () => comments.margin.originPx,
       mount: () => this.#pool.mount(),
     });
     this.zoom.bind(container, options.enableZoom !== false);
@@ -213,6 +236,7 @@ export class SlideList {
     const deck = this.#hooks.deck();
     if (!deck) return;
     this.shown.update(deck, this.#hiddenMode);
+    this.comments.scan();
     if (!this.zoom.established && !this.zoom.establishBase()) return;
     this.#pool.syncSpacer();
     if (anchor) this.#restore(anchor);
@@ -225,6 +249,7 @@ export class SlideList {
    */
   showAvailable(failure?: Error): void {
     this.#readFailure = failure;
+    this.comments.scan();
     this.refreshPlaces();
     for (const [slide, slot] of this.#pool.slots) void this.#renderSlot(slide, slot, true);
     this.#syncMedia();
@@ -241,9 +266,17 @@ export class SlideList {
     this.#navigator.scrollToUnit(this.shown.nearestPosition(slide, backwards), options);
   }
 
+  /** Centres a point of a slide, given in EMU from its corner. */
+  goToPoint(slide: number, { x, y }: Point, options?: ScrollOptions): void {
+    const pixels = this.zoom.scale / emuPerCssPixel;
+    const position = this.shown.nearestPosition(slide);
+    this.#navigator.scrollToPoint(position, x * pixels, y * pixels, options);
+  }
+
   /** Lets go of the deck that was shown. */
   clear(): void {
     this.shown.forget();
+    this.comments.forget();
     this.#readFailure = undefined;
     for (const [slide, slot] of this.#pool.slots) this.#pool.recycleSlot(slide, slot);
   }
@@ -251,6 +284,7 @@ export class SlideList {
   destroy(): void {
     this.#pool.destroy();
     this.zoom.destroy();
+    this.comments.destroy();
     this.viewport.destroy();
   }
 
@@ -271,7 +305,7 @@ export class SlideList {
 
   #syncSpacerWidth(): void {
     const { left, right } = this.#metrics.horizontalPadding();
-    this.viewport.spacer.style.width = `${this.stack.width() + left + right}px`;
+    this.comments.margin.syncSpacerWidth(this.stack.width(), left, right);
   }
 
   #createSlot(): SlideSlot {
@@ -279,7 +313,8 @@ export class SlideList {
     const { enableTextSelection = false, enableElementSelection } = this.#options;
     const parts = createPageSlot(scrollHost, enableTextSelection, this.#pageShadow);
     scrollHost.append(parts.wrapper);
-    return createSlideSlot(parts, enableElementSelection);
+    const commentLayers = this.comments.createLayers(parts.wrapper);
+    return createSlideSlot(parts, enableElementSelection, commentLayers);
   }
 
   #resetSlot(slot: SlideSlot): void {
@@ -288,6 +323,8 @@ export class SlideList {
     slot.dispatcher = new RenderDispatcher(slot.canvas, false);
     this.#positioner.reset(slot);
     slot.loading.setLoading(false);
+    slot.commentElements = undefined;
+    slot.commentGeometry = undefined;
     slot.shownSlide = -1;
     slot.renderedScale = -1;
     slot.wrapper.remove();

@@ -10,9 +10,10 @@ export const slideRecords: ModelSource<"pptx"> = {
     new Worker(new URL("./slide-records.worker.fixture.ts", import.meta.url), { type: "module" }),
 };
 
-/** What is not said is empty. */
-export function deckOf(slides: readonly Partial<Slide>[]): ArrayBuffer {
-  const records = slides.map((slide, index): Slide => {
+/** What is not said is empty. Missing slides cannot be read. */
+export function deckOf(slides: readonly (Partial<Slide> | undefined)[]): ArrayBuffer {
+  const records = slides.map((slide, index): Slide | null => {
+    if (!slide) return null;
     const { elements = [] } = slide;
     const elementSources = elements.map(() => ({ origin: "slide" as const }));
     return { index, slideNumber: index + 1, elements, elementSources, ...slide };

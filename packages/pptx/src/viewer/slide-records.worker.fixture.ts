@@ -1,5 +1,5 @@
-// Serves a deck whose file is the list of its slides, as JSON. Every medium is a short
-// silence.
+// Serves a deck whose file is the list of its slides, as JSON. Where there is none, it
+// fails. Every medium is a short silence.
 
 import type { Slide } from "@orvane/core/models/slide";
 import { servePresentation } from "../deck/serve-presentation.ts";
@@ -40,7 +40,7 @@ function silence(): Uint8Array {
 }
 
 servePresentation((bytes) => {
-  const slides: Slide[] = JSON.parse(new TextDecoder().decode(bytes));
+  const slides: (Slide | null)[] = JSON.parse(new TextDecoder().decode(bytes));
   return {
     presentation_bootstrap: () =>
       encode({
@@ -49,7 +49,10 @@ servePresentation((bytes) => {
         slideHeight: 5_143_500,
         slides: slides.map((_slide, index) => ({ partPath: `slide${index}.xml` })),
       }),
-    pull_slide: (index) => encode(slides[index]),
+    pull_slide(index) {
+      if (!slides[index]) throw new Error("out of reach");
+      return encode(slides[index]);
+    },
     acknowledge_slide() {},
     cancel_slide() {},
     close_presentation_session() {},

@@ -2,8 +2,9 @@
 
 import { createElementLayer } from "@orvane/core/viewer/element-layer";
 import type { LoadingOverlay } from "@orvane/core/viewer/loading-overlay";
-import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { CommentLayers, UnitSlot } from "@orvane/core/viewer/page-slot";
 import { RenderDispatcher } from "@orvane/core/viewer/render-dispatcher";
+import type { ElementBounds } from "../deck/pptx-presentation.ts";
 import { createSlideLoadingIndicator } from "./loading-indicator.ts";
 import type { SlideMedia } from "./slide-media.ts";
 
@@ -13,19 +14,25 @@ export interface SlideSlot extends UnitSlot {
   shownSlide: number;
   /** While the slide can be played. */
   media: SlideMedia | undefined;
+  readonly markerLayer: HTMLElement | undefined;
+  /** The elements that comments of the slide belong to, once they are known. */
+  commentElements: readonly ElementBounds[] | undefined;
 }
 
 /** Adds what lies over the text. */
 export function createSlideSlot(
   parts: Pick<UnitSlot, "wrapper" | "canvas" | "textLayer" | "highlightLayer">,
   elementSelection = false,
+  comments: CommentLayers = {},
 ): SlideSlot {
   return {
     ...parts,
     loading: createSlideLoadingIndicator(parts.wrapper),
     elementLayer: createElementLayer(parts.wrapper, elementSelection),
-    commentMargin: undefined,
-    commentDecorationLayer: undefined,
+    markerLayer: comments.markerLayer,
+    commentMargin: comments.margin,
+    commentDecorationLayer: comments.decorationLayer,
+    commentElements: undefined,
     commentGeometry: undefined,
     dispatcher: new RenderDispatcher(parts.canvas, false),
     renderedScale: -1,

@@ -25,3 +25,10 @@ export interface CommentGeometry {
 }
 
 export type MarginSide = "left" | "right";
+
+/** Where an element lies inside another one, on the screen. */
+export function relativeRect(element: Element, ancestor: Element): CommentRect {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const outer = ancestor.getBoundingClientRect();
+  return { x: x - outer.x, y: y - outer.y, width, height };
+}

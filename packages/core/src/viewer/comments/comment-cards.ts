@@ -1,0 +1,113 @@
+// The cards of a unit's comments, in the margin beside it. Each stands where its thread
+// is anchored, or below the card before it where there is no room. All is laid out in
+// the width that the margin has at zoom 1, and then magnified.
+
+import { authorAccentColour } from "./comment-styles.ts";
+import type { CommentMessage, CommentThread } from "./comment-threads.ts";
+
+export interface CardThread extends CommentThread<CommentMessage> {
+  readonly occurrenceKey: string;
+  /** Of its anchor, in CSS pixels from the unit's top. */
+  readonly preferredTop: number;
+}
+
+export interface CommentCardOptions {
+  readonly activeId: string | undefined;
+  readonly zoom: number;
+  /** Of the margin at zoom 1. */
+  readonly logicalWidth: number;
+  readonly onSetActive: (id: string, active: boolean) => void;
+  /** Told when the margin is scrolled. */
+  readonly onScroll?: (() => void) | undefined;
+}
+
+const cardGap = 8;
+
+/** The cards by the keys of their threads. */
+export function buildCommentCards(
+  margin: HTMLElement,
+  threads: readonly CardThread[],
+  { activeId, zoom, logicalWidth, onSetActive, onScroll }: CommentCardOptions,
+): Map<string, HTMLElement> {
+  const stack = margin.ownerDocument.createElement("div");
+  stack.className = "ooxml-comment-cards";
+  stack.dataset.zoom = String(zoom);
+  stack.style.zoom = String(zoom);
+  stack.style.width = `${logicalWidth}px`;
+  const cards = new Map<string, HTMLElement>();
+  for (const thread of threads) {
+    const isActive = thread.occurrenceKey === activeId;
+    cards.set(thread.occurrenceKey, createCard(stack, thread, isActive, onSetActive));
+  }
+  margin.replaceChildren(stack);
+  margin.onscroll = onScroll ?? null;
+
+  let bottom = 0;
+  for (const { occurrenceKey, preferredTop } of inOrder(threads)) {
+    const card = cards.get(occurrenceKey)!;
+    const top = Math.max(preferredTop / zoom, bottom);
+    card.style.top = `${top}px`;
+    bottom = top + card.offsetHeight + cardGap;
+  }
+  stack.style.height = `${bottom}px`;
+  return cards;
+}
+
+function inOrder(threads: readonly CardThread[]): CardThread[] {
+  return [...threads].sort((one, other) => one.preferredTop - other.preferredTop);
+}
+
+function createCard(
+  stack: HTMLElement,
+  { occurrenceKey, root, replies }: CardThread,
+  isActive: boolean,
+  onSetActive: CommentCardOptions["onSetActive"],
+): HTMLElement {
+  const card = stack.ownerDocument.createElement("div");
+  card.className = "ooxml-comment-card";
+  card.id = `ooxml-comment-${crypto.randomUUID()}`;
+  card.dataset.ooxmlCommentId = occurrenceKey;
+  card.role = "button";
+  card.tabIndex = 0;
+  card.ariaPressed = String(isActive);
+  card.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(root.author));
+  card.append(...[root, ...replies].map((message) => createMessage(stack.ownerDocument, message)));
+  const toggle = () => onSetActive(occurrenceKey, !isActive);
+  card.addEventListener("click", toggle);
+  card.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" && event.key !== " ") return;
+    event.preventDefault();
+    toggle();
+  });
+  stack.append(card);
+  return card;
+}
+
+function createMessage(document: Document, { author, date, text }: CommentMessage): HTMLElement {
+  const part = (className: string, content: string) => {
+    const element = document.createElement("div");
+    element.className = `ooxml-comment-${className}`;
+    element.append(content);
+    return element;
+  };
+  const message = part("message", "");
+  const byline = part("byline", "");
+  const written = date === undefined ? Number.NaN : Date.parse(date);
+  if (author) {
+    const name = document.createElement("span");
+    name.className = "ooxml-comment-author";
+    name.append(author);
+    byline.append(name);
+  }
+  if (!Number.isNaN(written)) {
+    byline.append(new Intl.DateTimeFormat(undefined, { dateStyle: "medium" }).format(written));
+  }
+  message.append(byline, part("text", text));
+  return message;
+}
+
+/** Magnifies the cards until they are built anew. */
+export function previewReadOnlyCommentMargin(margin: HTMLElement, ratio: number): void {
+  const stack = margin.querySelector<HTMLElement>(".ooxml-comment-cards");
+  if (stack) stack.style.zoom = String(Number(stack.dataset.zoom) * ratio);
+}
