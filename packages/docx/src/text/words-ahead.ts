@@ -30,12 +30,13 @@ export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): b
   }
 
   const followsBreak = defers && next?.kind === "text" && next.explicitBreakBefore;
-  const startsWord = !segment.joinPrev && !segment.placedUnit && !isFreshLine(breaker);
+  const startsWord = !segment.joinPrev && state.currentLine.length > 0;
   const mayBreakInside = breakableEastAsianText(segment.text) || segment.seaBreaks !== undefined;
   if (startsWord && (joined || followsBreak) && (joined?.hardJoinPrev || !mayBreakInside)) {
-    const word = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
-    if (!fitsLine(breaker, word.width) && !fitsMixedSpaces(breaker, word.pieces, word.width)) {
-      breakLineBefore(breaker, segment, word.width);
+    const { pieces, width } = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
+    const fits = fitsLine(breaker, width) || fitsMixedSpaces(breaker, pieces, width);
+    if (!fits && !isFreshLine(breaker, width)) {
+      breakLineBefore(breaker, segment, width);
       return true;
     }
   }
@@ -100,7 +101,7 @@ export function defersWordAfterClassChange({ state }: Breaker, segment: TextSegm
 }
 
 /** Holds nothing that anybody sees, so that ending it would not help. */
-export function isFreshLine(breaker: Breaker, width = 0): boolean {
+export function isFreshLine(breaker: Breaker, width: number): boolean {
   const { currentLine } = breaker.state;
   return (
     currentLine.every(isInvisible) && (currentLine.length === 0 || keepsAnchors(breaker, width))
