@@ -18,7 +18,7 @@ export function readChartArea(scope: ChartScope): Partial<ChartModel> {
   const border = readOutline(properties, context, automaticLine);
   const line = border && chartLine(border);
   return {
-    roundedCorners: isOn(root, "c:roundedCorners"),
+    roundedCorners: root.name === "c:chartSpace" && isOn(root, "c:roundedCorners"),
     ...(fill && fill.fillType !== "none" && { chartFill: fill }),
     ...(line && {
       chartBorderLineFill: line.fill,

@@ -1,6 +1,6 @@
 // Chart markup puts nearly every value into the "val" attribute of an element of its own.
 
-import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 
 export function textValue(parent: XmlElement | undefined, name: string): string | undefined {
   return attribute(child(parent, name), "val");
@@ -18,6 +18,11 @@ export function readNumber(text: string | undefined): number | undefined {
   return Number.isFinite(value) ? value : undefined;
 }
 
+/** Nothing for what cannot be a place in a list. */
+export function asIndex(value: number | undefined): number | undefined {
+  return value !== undefined && Number.isSafeInteger(value) && value >= 0 ? value : undefined;
+}
+
 /** The value if it is one of those that the record knows. */
 export function choiceValue<Choice extends string>(
   parent: XmlElement | undefined,
@@ -26,4 +31,10 @@ export function choiceValue<Choice extends string>(
 ): Choice | undefined {
   const value = textValue(parent, name);
   return choices.find((choice) => choice === value);
+}
+
+/** For switches that are off when they are left out, whatever the edition of the file. */
+export function isSwitchedOn(parent: XmlElement | undefined, name: string): boolean {
+  const element = child(parent, name);
+  return element !== undefined && booleanAttribute(element, "val") !== false;
 }

@@ -2,13 +2,7 @@
 // what stands around the plot.
 
 import type { ChartModel, ChartSeries, PlotGroup } from "@orvane/core/chart/chart-model";
-import {
-  attribute,
-  booleanAttribute,
-  child,
-  numberAttribute,
-  type XmlElement,
-} from "../xml/xml-element.ts";
+import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import {
   primaryCategoryAxis,
   primaryValueAxis,
@@ -21,7 +15,7 @@ import { readChartArea } from "./chart-area.ts";
 import { readBoxStyle } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { textProperties } from "./chart-text.ts";
-import { choiceValue, numberValue, textValue } from "./chart-values.ts";
+import { asIndex, choiceValue, isSwitchedOn, numberValue, textValue } from "./chart-values.ts";
 import { readKindSettings } from "./kind-settings.ts";
 import { readDataTable, readLegend } from "./legend.ts";
 import { readLineDecorations } from "./line-decorations.ts";
@@ -43,7 +37,7 @@ export function readClassicChart(scope: ChartScope): ChartModel {
   const chart = child(root, "c:chart");
   const plotArea = child(chart, "c:plotArea");
   const stored = readSeriesGroups(plotArea);
-  const date1904 = booleanAttribute(child(root, "c:date1904"), "val") ?? false;
+  const date1904 = isSwitchedOn(root, "c:date1904");
   const groups = readGroups(stored, date1904, scope);
   const [first = stored[0]] = groups;
   const series = assembleSeries(groups, scope);
@@ -81,13 +75,11 @@ function readGroups(
   let barGroupIndex = -1;
   return groups.map((group) => {
     const isSecondary = group.valueAxis !== undefined && group.valueAxis !== primary;
-    const isVaried =
-      group.kind === "pie" || (group.kind === "bar" && seriesCount === 1)
-        ? scope.isOn(group.element, "c:varyColors")
-        : false;
+    const mayVary = group.kind === "pie" || (group.kind === "bar" && seriesCount === 1);
+    const isVaried = mayVary && scope.isOn(group.element, "c:varyColors");
     if (group.kind === "bar") barGroupIndex += 1;
     const read = group.series.map((element) => {
-      const index = numberValue(element, "c:idx") ?? position;
+      const index = asIndex(numberValue(element, "c:idx")) ?? position;
       const color = scope.colors.at(index, seriesCount);
       const one = readSeries(element, {
         place: { scope, group, index, color },
@@ -127,10 +119,8 @@ type SeriesMembers = Pick<
 >;
 
 function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): SeriesMembers {
-  const named = groups
-    .filter((group) => !isXyGroup(group))
-    .flatMap(({ read }) => read)
-    .find(({ categories }) => categories.texts.length > 0);
+  const onCategories = groups.filter((group) => !isXyGroup(group)).flatMap(({ read }) => read);
+  const named = onCategories.find(({ categories }) => categories.texts.length > 0);
   const shared = named?.categories;
   const series = groups.flatMap((group) =>
     group.read.map((one) => ({
@@ -143,7 +133,7 @@ function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): Series
     const barGroupIndex = read[0]?.series.barGroupIndex;
     return lines ? [{ barGroupIndex, seriesLines: readThinLine(lines, scope) }] : [];
   });
-  const longest = series.reduce((most, { values }) => Math.max(most, values.length), 0);
+  const longest = onCategories.reduce((most, one) => Math.max(most, one.series.values.length), 0);
   return {
     ...(series.length === 0 && { authoredWithoutSeries: true }),
     ...chartCategories(shared, longest),
@@ -160,13 +150,15 @@ function plotGroups(groups: readonly ReadGroup[], scope: ChartScope): PlotGroup[
   return groups.map(({ element, kind, grouping, isSecondary, categoryAxis, series }) => {
     const start = seriesStart;
     seriesStart += series.length;
+    const hasOwnCategories =
+      categoryAxis && categoryAxis !== primary && !scope.isOn(categoryAxis, "c:delete");
     return {
       kind,
       seriesStart: start,
       seriesCount: series.length,
       grouping,
       valueAxis: isSecondary ? "secondary" : "primary",
-      categoryAxis: categoryAxis === primary ? "primary" : "secondary",
+      categoryAxis: hasOwnCategories ? "secondary" : "primary",
       ...readLineDecorations(element, scope),
     };
   });

@@ -24,7 +24,7 @@ import {
   readTextStyle,
   textProperties,
 } from "./chart-text.ts";
-import { choiceValue, numberValue } from "./chart-values.ts";
+import { asIndex, choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
 import { extensionOf } from "./extensions.ts";
 import { type LabelFacts, labelFieldText } from "./label-facts.ts";
 import { readManualLayout } from "./manual-layout.ts";
@@ -50,7 +50,7 @@ export function readDataLabels(
   facts: LabelFacts,
   scope: ChartScope,
 ): Labels {
-  if (!labels || isDeleted(labels)) return {};
+  if (!labels || isSwitchedOn(labels, "c:delete")) return {};
   const shared = readLabel(labels, scope);
   const overrides = new Map<number, DataLabelOverride>();
   if (showsCells(labels)) {
@@ -59,24 +59,17 @@ export function readDataLabels(
     }
   }
   for (const label of childrenOf(labels, "c:dLbl")) {
-    const idx = numberValue(label, "c:idx");
+    const idx = asIndex(numberValue(label, "c:idx"));
     if (idx === undefined) continue;
     overrides.set(
       idx,
-      isDeleted(label) ? { idx, deleted: true } : readPointLabel(label, idx, facts, scope),
+      isSwitchedOn(label, "c:delete")
+        ? { idx, deleted: true }
+        : readPointLabel(label, idx, facts, scope),
     );
   }
-  const isShown = showsAnything(shared);
-  return {
-    ...((isShown || overrides.size > 0) && { seriesDataLabels: shared }),
-    ...(overrides.size > 0 && { dataLabelOverrides: [...overrides.values()] }),
-  };
-}
-
-/** Labels are there unless something says otherwise, so a missing element deletes nothing. */
-function isDeleted(label: XmlElement): boolean {
-  const element = child(label, "c:delete");
-  return element !== undefined && booleanAttribute(element, "val") !== false;
+  if (overrides.size === 0) return showsAnything(shared) ? { seriesDataLabels: shared } : {};
+  return { seriesDataLabels: shared, dataLabelOverrides: [...overrides.values()] };
 }
 
 function showsAnything(labels: DataLabels): boolean {
@@ -94,7 +87,8 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
     showPercent,
     showCatName: isOn(label, "c:showCatName"),
     showSerName: isOn(label, "c:showSerName"),
-    showBubbleSize: isOn(label, "c:showBubbleSize"),
+    // Some programs leave this one out although they mean it to be off.
+    showBubbleSize: isSwitchedOn(label, "c:showBubbleSize"),
     showLegendKey: isOn(label, "c:showLegendKey"),
     ...formatMembers(readFormatCode(label)),
     // Beside the value, the format belongs to the value.

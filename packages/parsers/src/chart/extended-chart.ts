@@ -22,7 +22,7 @@ import {
 import { readChartArea } from "./chart-area.ts";
 import { paintOf, plainLine, readBoxStyle, readOutline, seriesLine } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
-import { choiceValue, numberValue, readNumber } from "./chart-values.ts";
+import { asIndex, choiceValue, numberValue, readNumber } from "./chart-values.ts";
 import { readExtendedAxes } from "./extended-axes.ts";
 import {
   boxData,
@@ -32,9 +32,12 @@ import {
   sumsByCategory,
 } from "./extended-data.ts";
 import { type ExtendedLook, extendedLook } from "./extended-look.ts";
+import { readLegendSide } from "./legend.ts";
 import { formatMembers } from "./number-formats.ts";
+import { mostPoints } from "./stored-points.ts";
 import { readTitle, titleMembers } from "./titles.ts";
 
+const mostSeries = 255;
 const shareLineWidth = 28_575;
 
 interface ExtendedSeries {
@@ -48,13 +51,15 @@ export function readExtendedChart(scope: ChartScope): ChartModel {
   const chart = child(root, "cx:chart");
   const plotArea = child(chart, "cx:plotArea");
   const look = extendedLook(scope);
-  const shown = childrenOf(child(plotArea, "cx:plotAreaRegion"), "cx:series").filter(
-    (element) => !booleanAttribute(element, "hidden"),
-  );
+  const shown = childrenOf(child(plotArea, "cx:plotAreaRegion"), "cx:series")
+    .filter((element) => !booleanAttribute(element, "hidden"))
+    .slice(0, mostSeries);
   const lines = shown.filter((element) => layoutOf(element) === "paretoLine");
-  const bodies = shown
-    .filter((element) => !lines.includes(element))
-    .map((element, index, { length }) => readSeries(element, index, length, look, scope));
+  const bodies = readBodies(
+    shown.filter((element) => !lines.includes(element)),
+    look,
+    scope,
+  );
   const [first] = bodies;
   const chartType = chartTypeOf(first?.element, lines.length > 0);
   const series = [
@@ -107,18 +112,34 @@ function chartTypeOf(first: XmlElement | undefined, hasShareLine: boolean): Char
   }
 }
 
+function readBodies(
+  elements: readonly XmlElement[],
+  look: ExtendedLook,
+  scope: ChartScope,
+): ExtendedSeries[] {
+  let pointLimit = mostPoints;
+  return elements.map((element, index) => {
+    const rows = readExtendedData(scope.root, element, pointLimit);
+    pointLimit = Math.max(0, pointLimit - Math.max(1, rows.values.length, rows.levels[0].length));
+    const color = scope.colors.at(
+      asIndex(numberAttribute(element, "formatIdx")) ?? index,
+      elements.length,
+    );
+    return readSeries(element, rows, color, look, scope);
+  });
+}
+
 function readSeries(
   element: XmlElement,
-  index: number,
-  count: number,
+  rows: ExtendedData,
+  color: string,
   look: ExtendedLook,
   scope: ChartScope,
 ): ExtendedSeries {
-  const rows = readExtendedData(scope.root, element);
   const isSummed = descendant(element, "cx:layoutPr", "cx:aggregation") !== undefined;
   const data = isSummed ? sumsByCategory(rows) : rows;
   const points = childrenOf(element, "cx:dataPt").flatMap((point) => {
-    const idx = numberAttribute(point, "idx");
+    const idx = asIndex(numberAttribute(point, "idx"));
     return idx === undefined ? [] : [{ idx, ...readAreaLook(point, scope) }];
   });
   const series: ChartSeries = {
@@ -126,7 +147,7 @@ function readSeries(
     values: data.values,
     seriesType: "bar",
     barGroupIndex: 0,
-    color: scope.colors.at(numberAttribute(element, "formatIdx") ?? index, count),
+    color,
     ...readAreaLook(element, scope),
     ...(points.length > 0 && { dataPointOverrides: points }),
     ...readLabels(child(element, "cx:dataLabels"), look, scope),
@@ -182,7 +203,7 @@ function readLabels(
   const format = child(labels, "cx:numFmt");
   const isLinked = booleanAttribute(format, "sourceLinked");
   const hidden = childrenOf(labels, "cx:dataLabelHidden").flatMap((label) => {
-    const idx = numberAttribute(label, "idx");
+    const idx = asIndex(numberAttribute(label, "idx"));
     return idx === undefined ? [] : [{ idx, deleted: true }];
   });
   const seriesDataLabels: DataLabels = {
@@ -217,7 +238,9 @@ function readKindData(
       return { chartexParetoOwnerIndex: numberAttribute(shareLine, "ownerIdx") };
     case "waterfall": {
       const totals = childrenOf(child(layout, "cx:subtotals"), "cx:idx");
-      return { subtotalIndices: totals.flatMap((total) => numberAttribute(total, "val") ?? []) };
+      return {
+        subtotalIndices: totals.flatMap((total) => asIndex(numberAttribute(total, "val")) ?? []),
+      };
     }
     case "boxWhisker":
       return { chartexBox: boxData(bodies) };
@@ -271,10 +294,9 @@ function readLegend(
   { context }: ChartScope,
 ): Partial<ChartModel> {
   if (!legend) return {};
-  const side = attribute(legend, "pos");
   return {
     showLegend: true,
-    legendPos: side === "l" || side === "t" || side === "b" ? side : "r",
+    legendPos: readLegendSide(attribute(legend, "pos")),
     legendOverlay: booleanAttribute(legend, "overlay") ?? false,
     legendTextStyle: look.text(legend, "legend"),
     legendStyle: readBoxStyle(child(legend, "cx:spPr"), context),

@@ -21,7 +21,11 @@ export interface ExtendedData {
 
 const mostLevels = 16;
 
-export function readExtendedData(root: XmlElement, series: XmlElement): ExtendedData {
+export function readExtendedData(
+  root: XmlElement,
+  series: XmlElement,
+  limit: number,
+): ExtendedData {
   const id = textValue(series, "cx:dataId");
   const data = childrenOf(child(root, "cx:chartData"), "cx:data").find(
     (candidate) => attribute(candidate, "id") === id,
@@ -30,18 +34,18 @@ export function readExtendedData(root: XmlElement, series: XmlElement): Extended
   const numbers = childrenOf(data, "cx:numDim").find((list) => list !== names);
   const [innermost = [], ...outer] = childrenOf(names, "cx:lvl")
     .slice(0, mostLevels)
-    .map(readLevel);
+    .map((level) => readLevel(level, limit));
   const values = child(numbers, "cx:lvl");
   return {
     levels: [innermost, ...outer],
-    values: readLevel(values).map((text) => readNumber(text) ?? null),
+    values: readLevel(values, limit).map((text) => readNumber(text) ?? null),
     formatCode: attribute(values, "formatCode"),
   };
 }
 
-function readLevel(level: XmlElement | undefined): string[] {
+function readLevel(level: XmlElement | undefined, limit: number): string[] {
   const count = numberAttribute(level, "ptCount");
-  return listByPlace(childrenOf(level, "cx:pt"), (point) => point.text, count);
+  return listByPlace(childrenOf(level, "cx:pt"), (point) => point.text, count, limit);
 }
 
 /** A group's name may stand at its first row only; branches may end before the last level. */
@@ -80,6 +84,8 @@ export function sumsByCategory(data: ExtendedData): ExtendedData {
   };
 }
 
+const noValues: readonly number[] = [];
+
 export function boxData(
   series: readonly {
     readonly data: ExtendedData;
@@ -93,7 +99,7 @@ export function boxData(
     series: series.map(({ series: { name, color } }, index) => ({
       name,
       color,
-      valuesByCategory: categories.map((category) => groups[index]?.get(category) ?? []),
+      valuesByCategory: categories.map((category) => groups[index]?.get(category) ?? noValues),
     })),
   };
 }

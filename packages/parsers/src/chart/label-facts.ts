@@ -15,10 +15,9 @@ export interface LabelFacts {
   /** Texts that the author took from cells of the worksheet. */
   readonly cells: readonly string[];
   readonly date1904: boolean;
+  /** The sum of all values, whatever their signs. */
+  readonly whole: number;
 }
-
-export type LabelField =
-  "CELLRANGE" | "SERIESNAME" | "CATEGORYNAME" | "VALUE" | "PERCENTAGE" | "BUBBLESIZE";
 
 /** Nothing for a field that the chart knows nothing about. */
 export function labelFieldText(
@@ -46,9 +45,9 @@ export function labelFieldText(
     case "BUBBLESIZE":
       return pointText(facts.bubbleSizes, formatCode);
     case "PERCENTAGE": {
-      const numbers = facts.values.texts.map((text) => Math.abs(readNumber(text) ?? 0));
-      const whole = numbers.reduce((sum, number) => sum + number, 0);
-      return formatNumberText((numbers[index] ?? 0) / (whole || 1), formatCode ?? "0%");
+      const value = Math.abs(readNumber(facts.values.texts[index]) ?? 0);
+      const code = formatCode?.includes("%") ? formatCode : "0%";
+      return formatNumberText(value / (facts.whole || 1), code);
     }
     default:
       return undefined;

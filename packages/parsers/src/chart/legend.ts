@@ -5,7 +5,7 @@ import { child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { readBoxStyle } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
-import { numberValue, textValue } from "./chart-values.ts";
+import { isSwitchedOn, numberValue, textValue } from "./chart-values.ts";
 import { readManualLayout } from "./manual-layout.ts";
 
 export function readLegend(chart: XmlElement | undefined, scope: ChartScope): Partial<ChartModel> {
@@ -17,13 +17,13 @@ export function readLegend(chart: XmlElement | undefined, scope: ChartScope): Pa
     const own = textProperties(child(entry, "c:txPr"));
     return {
       idx: numberValue(entry, "c:idx") ?? 0,
-      ...(child(entry, "c:delete") && isOn(entry, "c:delete") && { deleted: true }),
+      ...(isSwitchedOn(entry, "c:delete") && { deleted: true }),
       ...(own && { textOverride: readTextStyle(own, look, context) }),
     };
   });
   return {
     showLegend: true,
-    legendPos: readSide(textValue(legend, "c:legendPos")),
+    legendPos: readLegendSide(textValue(legend, "c:legendPos")),
     legendOverlay: isOn(legend, "c:overlay"),
     ...(entries.length > 0 && { legendEntries: entries }),
     legendManualLayout: readManualLayout(legend),
@@ -33,7 +33,7 @@ export function readLegend(chart: XmlElement | undefined, scope: ChartScope): Pa
 }
 
 /** The corner counts as the side that it is on. */
-function readSide(side: string | undefined): ChartModel["legendPos"] {
+export function readLegendSide(side: string | undefined): ChartModel["legendPos"] {
   return side === "l" || side === "t" || side === "b" ? side : "r";
 }
 

@@ -276,6 +276,36 @@ test("value axes stand where the categories begin, or at their end when told so"
   ]).toEqual([false, true, true, false]);
 });
 
+test("a chart may bring its own theme, and text boxes that are drawn on it", () => {
+  const place = (name: string, x: number, y: number) =>
+    `<cdr:${name}><cdr:x>${x}</cdr:x><cdr:y>${y}</cdr:y></cdr:${name}>`;
+  const box = `<cdr:relSizeAnchor>${place("from", 0.25, 0.5)}${place("to", 0.75, 1)}<cdr:sp><cdr:txBody>
+    <a:bodyPr anchor="ctr"/><a:p><a:pPr algn="r"/><a:r><a:t>Note</a:t></a:r></a:p></cdr:txBody></cdr:sp></cdr:relSizeAnchor>`;
+  const scheme = `<a:clrScheme name=""><a:accent1><a:srgbClr val="ABCDEF"/></a:accent1></a:clrScheme>`;
+  const chart = readPart(
+    element(
+      "c:chartSpace",
+      `<c:chart><c:plotArea>${bars(series(0, [1]))}</c:plotArea></c:chart><c:userShapes r:id="d"/>`,
+    ),
+    {
+      links: ["t themeOverride theme.xml", "d chartUserShapes drawing.xml"],
+      parts: {
+        "ppt/charts/theme.xml": element("a:themeOverride", scheme),
+        "ppt/charts/drawing.xml": element("c:userShapes", box),
+      },
+    },
+  );
+  expect(chart).toMatchObject({
+    series: [{ color: "ABCDEF" }],
+    chartTextBoxes: [
+      {
+        ...{ x: 0.25, y: 0.5, w: 0.5, h: 0.5, verticalAnchor: "ctr" },
+        paragraphs: [{ align: "r", runs: [{ text: "Note", fontFace: "Body" }] }],
+      },
+    ],
+  });
+});
+
 test("charts of worksheets stand on white, others on whatever lies below", () => {
   const chart = bars(series(0, [1]));
   expect(readPlot(chart).chartFill).toBeUndefined();

@@ -6,7 +6,7 @@ import { readFill } from "../drawing/fills.ts";
 import { child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { chartLine, paintOf, plainLine, readOutline, seriesLine } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
-import { choiceValue, numberValue, textValue } from "./chart-values.ts";
+import { asIndex, choiceValue, numberValue, textValue } from "./chart-values.ts";
 import type { SeriesGroup } from "./plot-groups.ts";
 
 export interface SeriesPlace {
@@ -20,7 +20,6 @@ export interface SeriesPlace {
 
 const automaticLineWidth = 28_575;
 const automaticMarkerSize = 7;
-const markerOutlineWidth = 9525;
 
 const automaticSymbols: readonly MarkerSymbol[] = [
   "diamond",
@@ -35,7 +34,7 @@ const automaticSymbols: readonly MarkerSymbol[] = [
 ];
 const symbols: readonly MarkerSymbol[] = [...automaticSymbols, "none", "picture"];
 
-export function isLineGroup({ kind, element }: SeriesGroup): boolean {
+function isLineGroup({ kind, element }: SeriesGroup): boolean {
   if (kind === "radar") return textValue(element, "c:radarStyle") !== "filled";
   return kind === "line" || kind === "scatter" || kind === "stock";
 }
@@ -83,19 +82,18 @@ function readAreaLook(owner: XmlElement, { scope: { context } }: SeriesPlace) {
 
 type Marker = Pick<PointOverride, "markerSymbol" | "markerSize" | "markerFill" | "markerLine">;
 
-/** Without the members that the markup leaves to the chart. */
-function readMarker(marker: XmlElement | undefined, { scope, color }: SeriesPlace): Marker {
-  if (!marker) return {};
-  const { context } = scope;
+/** Without the members that the markup leaves to the chart, which are those of the line. */
+function readMarker(marker: XmlElement | undefined, { scope }: SeriesPlace): Marker {
   const properties = child(marker, "c:spPr");
   const symbol = choiceValue(marker, "c:symbol", symbols);
   const size = numberValue(marker, "c:size");
-  const automatic = plainLine(color, markerOutlineWidth);
+  const fill = readFill(properties, scope.context);
+  const hasOutline = child(properties, "a:ln") !== undefined;
   return {
     ...(symbol && { markerSymbol: symbol }),
     ...(size && { markerSize: size }),
-    markerFill: readFill(properties, context) ?? { fillType: "solid", color },
-    markerLine: chartLine(readOutline(properties, context, automatic)),
+    ...(fill && { markerFill: fill }),
+    ...(hasOutline && { markerLine: chartLine(readOutline(properties, scope.context)) }),
   };
 }
 
@@ -109,7 +107,7 @@ export function readPointLooks(
   const explosion = numberValue(series, "c:explosion");
   if (explosion) for (let idx = 0; idx < pointCount; idx++) looks.set(idx, { idx, explosion });
   for (const point of childrenOf(series, "c:dPt")) {
-    const idx = numberValue(point, "c:idx");
+    const idx = asIndex(numberValue(point, "c:idx"));
     if (idx === undefined || idx >= pointCount) continue;
     const read = isLineGroup(place.group) ? readLineLook : readAreaLook;
     looks.set(idx, {

@@ -32,11 +32,8 @@ export interface ReadSeries {
 export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries {
   const { place, pointLimit, date1904 } = facts;
   const { scope, group } = place;
-  const read = (...names: readonly string[]) =>
-    readStoredPoints(
-      names.map((name) => child(element, name)).find((owner) => owner !== undefined),
-      pointLimit,
-    );
+  const read = (name: string, otherName = name) =>
+    readStoredPoints(child(element, name) ?? child(element, otherName), pointLimit);
   const points = read("c:val", "c:yVal");
   const categories = read("c:cat", "c:xVal");
   const bubbleSizes = read("c:bubbleSize");
@@ -50,11 +47,13 @@ export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries 
     bubbleSizes,
     cells: readPointTexts(cells, pointLimit),
     date1904,
+    whole: values.reduce((sum: number, value) => sum + Math.abs(value ?? 0), 0),
   };
   const look = readSeriesLook(element, place);
-  const looksAlike = look.fill !== undefined || look.color !== undefined;
+  const hasOwnFill = look.fill !== undefined || look.color !== undefined;
   const pointLooks = readPointLooks(element, values.length, place);
-  const errorBars = childrenOf(element, "c:errBars");
+  // One along each axis.
+  const errorBars = childrenOf(element, "c:errBars").slice(0, 2);
   const trendLines = childrenOf(element, "c:trendline");
   const series: ChartSeries = {
     name,
@@ -68,7 +67,7 @@ export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries 
     color: place.color,
     ...look,
     ...(facts.isVaried &&
-      !looksAlike && {
+      !hasOwnFill && {
         dataPointColors: values.map((_, index) => scope.colors.at(index, values.length)),
       }),
     ...(pointLooks.length > 0 && { dataPointOverrides: pointLooks }),
