@@ -139,8 +139,9 @@ function findSpaces(breaker: Breaker, items: readonly LineItem[]): NarrowSpaces 
   let gapCapacityPt: number | undefined;
   let hasGaps = breaker.request.characterGrid?.type !== "linesAndChars";
   for (const [index, { segment, text }] of items.entries()) {
-    if (segment.kind !== "text" || !isPlain(segment))
+    if (segment.kind !== "text" || !isPlain(segment)) {
       return { gaps: [], gapCapacityPt: 0, autoSpaces: [] };
+    }
     const { autoSpaceBeforePt = 0 } = segment;
     if (segment.autoSpaceCompressible && autoSpaceBeforePt > 0) {
       const capacityPt = Math.max(0, autoSpaceLeading(segment) - autoSpaceBeforePt / 2);
@@ -150,7 +151,7 @@ function findSpaces(breaker: Breaker, items: readonly LineItem[]): NarrowSpaces 
     const count = text.length - visible;
     hasGaps &&= !segment.widthBalanceGridDeltaFactor && !text.slice(0, visible).includes(" ");
     if (!hasGaps || count === 0) continue;
-    const capacityPt = spaceCapacity(breaker, segment, count);
+    const capacityPt = spaceCapacity(breaker, { segment, text }, count);
     gapCapacityPt ??= capacityPt;
     const [first] = gaps;
     hasGaps =
@@ -169,10 +170,10 @@ function isPlain({ style, fitText }: TextSegment): boolean {
 /** A space keeps a quarter of an em, or half an average character if that is less. */
 function spaceCapacity(
   { measurer }: Breaker,
-  segment: TextSegment,
+  { segment, text }: MixedPiece,
   count: number,
 ): number | undefined {
-  const { text, mixedSpaceAverageWidthRatio: ratio } = segment;
+  const { mixedSpaceAverageWidthRatio: ratio } = segment;
   if (!ratio) return undefined;
   const size = effectiveFontSize(segment);
   const spacePt = measurer.advance(segment, text.length - count, text.length) / count;
