@@ -94,8 +94,8 @@ export function layoutCategoryLabels(
   const { font, fontPx } = categoryFont(chart, axis, band, scale);
   const lineHeight = labelLineHeight(fontPx, scale);
   const color = colorToCss(axis.fontColor ?? axisTextColor);
-  const given = axis.tickLabelSkip && Math.max(1, Math.floor(axis.tickLabelSkip));
-  const fewest = given ?? Math.max(1, Math.ceil(lineHeight / band));
+  const wanted = Math.floor(axis.tickLabelSkip ?? 0);
+  const fewest = Math.max(1, wanted, Math.ceil(lineHeight / band));
   context.font = font;
 
   const labels = labelsAt(categories, fewest);
@@ -110,7 +110,7 @@ export function layoutCategoryLabels(
     return { font, fontPx, color, skip, shown, angle: 0, height, overhang };
   };
   const room = band * fewest - spacing * scale;
-  if (categories.isContinuous && !given) {
+  if (categories.isContinuous && wanted < 1) {
     return flat(Math.max(fewest, Math.ceil(needed / band)), needed);
   }
   const wrapped = flat(fewest, room);
@@ -163,7 +163,8 @@ export function layoutSideLabels(
   const band = height / categories.count;
   const { font, fontPx } = categoryFont(chart, axis, band, scale);
   const lineHeight = labelLineHeight(fontPx, scale);
-  const skip = Math.max(1, Math.floor(axis.tickLabelSkip ?? Math.ceil(lineHeight / band)));
+  const wanted = Math.floor(axis.tickLabelSkip ?? 0);
+  const skip = Math.max(1, wanted, Math.ceil(lineHeight / band));
   const linesFitting = Math.max(1, Math.floor((band * skip) / lineHeight));
   context.font = font;
   const shown = labelsAt(categories, skip).map(({ fraction, text }) => {

@@ -1,5 +1,6 @@
 // Bars, with the lines that join the layers of a stack from one category to the next.
 
+import { paintPictureStack } from "../bars/picture-stack.ts";
 import { type BarBody, visibleBarBodies } from "../bars/visible-bodies.ts";
 import { traceRect } from "../styles/area-fill.ts";
 import { paintPoint } from "../styles/data-point.ts";
@@ -14,7 +15,9 @@ export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[])
   const bodies = visibleBarBodies(space, group);
   paintSeriesLines(space, group, bodies);
   const isVaried = variesByPoint(chart);
-  for (const { bar, index, box, isBackward } of bodies.flat()) {
+  for (const body of bodies.flat()) {
+    if (paintPictureStack(space, body)) continue;
+    const { bar, index, box, isBackward } = body;
     const color = isVaried ? paletteColor(index) : bar.color;
     const series = isBackward && bar.series.invertIfNegative ? inverted(bar) : bar.series;
     const trace = () => traceRect(context, box);

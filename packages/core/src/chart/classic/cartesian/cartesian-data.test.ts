@@ -16,6 +16,7 @@ const group = (fields: Partial<PlotGroup>): PlotGroup => ({
 
 function measure(fields: Partial<ChartModel>) {
   const data = cartesianData(testChart({ categories, ...fields }));
+  if (!data) throw new Error("Too many places");
   const { low, high } = data.values.extent;
   return { ends: data.series.map(({ ends }) => ends), extent: [low, high], data };
 }
@@ -99,6 +100,16 @@ describe("points", () => {
     const series = testSeries([1, 2], { errBars: [{ plus: [0, 3], minus: [4, null] }] });
     expect(measure({ series: [series] }).extent).toEqual([-3, 5]);
   });
+});
+
+test("lines cannot multiply the places of a long category axis", () => {
+  const own = Array.from({ length: 5000 }, (_, at) => String(at));
+  const chart = testChart({
+    categories,
+    series: [line([1]), line([1], { categories: own }), line([1])],
+    plotGroups: [group({ seriesCount: 1 }), group({ seriesStart: 1, categoryAxis: "secondary" })],
+  });
+  expect(cartesianData(chart)).toBeUndefined();
 });
 
 describe("bars of a group", () => {

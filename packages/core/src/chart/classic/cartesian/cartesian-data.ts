@@ -8,8 +8,9 @@ import {
   primaryValueAxis,
   type ValueAxis,
 } from "../axes/axis-records.ts";
+import { elementBudget } from "../element-count.ts";
 import { type CategorySource, categorySources } from "./category-source.ts";
-import { isXyChart, type SeriesRoles, seriesRoles } from "./series-roles.ts";
+import { isXyChart, type SeriesRole, type SeriesRoles, seriesRoles } from "./series-roles.ts";
 import { type PlottedSeries, stackSeries } from "./stacking.ts";
 import { type ValueExtent, valueExtent } from "./value-extents.ts";
 
@@ -35,13 +36,19 @@ export interface CartesianData {
   readonly secondaryCategories: NamedAxis | undefined;
 }
 
-export function cartesianData(chart: ChartModel): CartesianData {
+/** Nothing when lines with categories of their own have more places than a chart may have. */
+export function cartesianData(chart: ChartModel): CartesianData | undefined {
   const roles = seriesRoles(chart);
   const sources = categorySources(chart, roles);
-  const series = stackSeries(roles, ({ series: own, hasSecondaryCategories }) => {
+  const placesOf = ({ series: own, hasSecondaryCategories }: SeriesRole) => {
     if (isXyChart(chart)) return own.values.length;
     return sources[hasSecondaryCategories ? "secondary" : "primary"].texts.length;
-  });
+  };
+  const hasOwnPlaces = roles.all.some((role) => role.hasSecondaryCategories);
+  const places = roles.all.reduce((sum, role) => sum + placesOf(role), 0);
+  if (hasOwnPlaces && places > elementBudget) return undefined;
+
+  const series = stackSeries(roles, placesOf);
   const measure = (axis: ValueAxis, isSecondary: boolean): MeasuredAxis => {
     const isPercent = roles.isPercent[isSecondary ? "secondary" : "primary"];
     const measured = series.filter((own) => own.isSecondary === isSecondary);

@@ -167,3 +167,22 @@ test("a secondary category axis stands above the plot with its own names", () =>
   expect(texts.filter(({ y }) => y < middle).map(({ text }) => text)).toEqual(["x", "y", "z"]);
   expect(texts.filter(({ y }) => y > middle).map(({ text }) => text)).toEqual(["a", "b"]);
 });
+
+test("a picture stands on itself as often as the value counts", () => {
+  const picture = new OffscreenCanvas(2, 2);
+  const brush = picture.getContext("2d")!;
+  brush.fillStyle = "#f00";
+  brush.fillRect(0, 0, 2, 1);
+  brush.fillStyle = "#0f0";
+  brush.fillRect(0, 1, 2, 1);
+  const fill = { fillType: "image", imagePath: "a.png", mimeType: "image/png" } as const;
+  const series = testSeries([4, 2], { fill, pictureMode: "stackScale", pictureStackUnit: 2 });
+  const lookup = () => picture;
+  const { pixel } = paint({ ...whole, series: [series] }, 1, 0, undefined, undefined, lookup);
+  const colors = (x: number) =>
+    [37, 112, 187, 262].map((y) => pixel(x, y)).map(([r, g]) => (r! > g! ? "r" : g ? "g" : "."));
+  expect([colors(100), colors(300)]).toEqual([
+    ["r", "g", "r", "g"],
+    [".", ".", "r", "g"],
+  ]);
+});

@@ -31,12 +31,12 @@ export function paintCartesianPlot(
   rotation = 0,
 ): void {
   const columns = chartexColumnGeometry(model);
-  if (columns?.kind === "tooManyInputPoints") {
+  const chart = columns?.kind === "columns" ? columns.delegateChart : model;
+  const data = columns?.kind === "tooManyInputPoints" ? undefined : cartesianData(chart);
+  if (!data) {
     paintOverBudgetNotice(context, rect);
     return;
   }
-  const chart = columns?.delegateChart ?? model;
-  const data = cartesianData(chart);
   if (data.categories.source.texts.length === 0 && !isXyChart(chart)) return;
   const layout = layoutCartesianPlot(context, data, rect, scale);
   const { frame, plot, insets, dataTable } = layout;
