@@ -227,9 +227,8 @@ export const cartesianCharts: readonly ChartModel[] = [
       {
         name: "Minutes",
         lineColor: "FFFFFF",
-        values: Array.from(
-          { length: 80 },
-          (_, at) => 30 + 18 * Math.sin(at) + 9 * Math.sin(at * 7),
+        values: Array.from({ length: 80 }, (_, at) =>
+          Math.round(30 + 18 * Math.sin(at) + 9 * Math.sin(at * 7)),
         ),
       },
     ],

@@ -87,59 +87,82 @@ export function layoutCategoryLabels(
   chartHeight: number,
   scale: number,
 ): CategoryLabels {
-  if (axis.hidden || axis.tickLabelPos === "none" || categories.count === 0) {
-    return noCategoryLabels;
-  }
+  const isShown = !axis.hidden && axis.tickLabelPos !== "none";
+  if (!isShown || categories.count === 0 || width <= 0) return noCategoryLabels;
   const band = width / categories.count;
   const { font, fontPx } = categoryFont(chart, axis, band, scale);
-  const lineHeight = labelLineHeight(fontPx, scale);
   const color = colorToCss(axis.fontColor ?? axisTextColor);
+  const lineHeight = labelLineHeight(fontPx, scale);
   const wanted = Math.floor(axis.tickLabelSkip ?? 0);
   const fewest = Math.max(1, wanted, Math.ceil(lineHeight / band));
+  const labels = labelsAt(categories, fewest);
+  const lettering = { font, fontPx, color, skip: fewest };
   context.font = font;
 
-  const labels = labelsAt(categories, fewest);
-  const widest = Math.max(...labels.map(({ text }) => context.measureText(text.text).width));
-  const needed = widest + spacing * scale;
-  const flat = (skip: number, room: number): CategoryLabels => {
-    const shown = (skip === fewest ? labels : labelsAt(categories, skip)).map(
-      ({ fraction, text }) => ({ fraction, lines: wrapLabel(context, text, Math.max(1, room)) }),
-    );
-    const height = Math.max(...shown.map(({ lines }) => lines.length)) * lineHeight;
-    const overhang = flatOverhang(context, shown, width);
-    return { font, fontPx, color, skip, shown, angle: 0, height, overhang };
-  };
-  const room = band * fewest - spacing * scale;
+  const widthOf = (text: string) => context.measureText(text).width;
+  const widest = Math.max(...labels.map(({ text }) => widthOf(text.text)));
   if (categories.isContinuous && wanted < 1) {
-    return flat(Math.max(fewest, Math.ceil(needed / band)), needed);
+    const needed = widest + spacing * scale;
+    const skip = Math.max(fewest, Math.ceil(needed / band));
+    const kept = labelsAt(categories, skip);
+    return { ...lettering, skip, ...layFlat(context, kept, needed, width, lineHeight) };
   }
-  const wrapped = flat(fewest, room);
+  const room = Math.max(1, band * fewest - spacing * scale);
   const isWhole = labels.every(({ text }) =>
-    (text.text.match(unbreakable) ?? []).every((word) => context.measureText(word).width <= room),
+    (text.text.match(unbreakable) ?? []).every((word) => widthOf(word) <= room),
   );
-  const isShort = wrapped.shown.every(({ lines }) => lines.length <= mostLines);
-  if ((isWhole && isShort) || categories.isContinuous) return wrapped;
-
+  if (isWhole || categories.isContinuous) {
+    const flat = layFlat(context, labels, room, width, lineHeight);
+    if (flat.height <= mostLines * lineHeight) return { ...lettering, ...flat };
+  }
   const angle = band * fewest >= lineHeight * Math.SQRT2 ? 45 : 90;
-  const share = Math.sin((angle * Math.PI) / 180);
-  const longest = Math.min(widest, (chartHeight * largestShare) / share);
+  const longest = Math.min(widest, (chartHeight * largestShare) / Math.sin(radians(angle)));
+  return { ...lettering, ...layLeaning(context, labels, angle, longest, width, lineHeight) };
+}
+
+type LabelShape = Pick<CategoryLabels, "shown" | "angle" | "height" | "overhang">;
+
+function layFlat(
+  context: Context2d,
+  labels: readonly AxisLabel[],
+  room: number,
+  width: number,
+  lineHeight: number,
+): LabelShape {
+  const shown = labels.map(({ fraction, text }) => ({
+    fraction,
+    lines: wrapLabel(context, text, room),
+  }));
+  const height = Math.max(...shown.map(({ lines }) => lines.length)) * lineHeight;
+  return { shown, angle: 0, height, overhang: flatOverhang(context, shown, width) };
+}
+
+function layLeaning(
+  context: Context2d,
+  labels: readonly AxisLabel[],
+  angle: 45 | 90,
+  longest: number,
+  width: number,
+  lineHeight: number,
+): LabelShape {
   const shown = labels.map(({ fraction, text }) => ({
     fraction,
     lines: [fitLabel(context, text.text.replaceAll(/\s+/g, " "), longest)],
   }));
-  const along = Math.cos((angle * Math.PI) / 180);
-  const height = longest * share + lineHeight * along;
+  const [along, across] = [Math.cos(radians(angle)), Math.sin(radians(angle))];
   const [first] = shown;
-  const start = context.measureText(first?.lines[0] ?? "").width * along;
-  const overhang = { left: start - (first?.fraction ?? 0) * width, right: 0 };
-  return { font, fontPx, color, skip: fewest, shown, angle, height, overhang };
+  const reach = context.measureText(first?.lines[0] ?? "").width * along;
+  const overhang = { left: reach - (first?.fraction ?? 0) * width, right: 0 };
+  return { shown, angle, height: longest * across + lineHeight * along, overhang };
+}
+
+function radians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
 }
 
 function flatOverhang(context: Context2d, shown: readonly ShownLabel[], width: number) {
   let [left, right] = [0, 0];
-  for (const { fraction, lines } of [shown[0], shown.at(-1)].filter(
-    (label) => label !== undefined,
-  )) {
+  for (const { fraction, lines } of [...shown.slice(0, 1), ...shown.slice(-1)]) {
     const half = Math.max(...lines.map((line) => context.measureText(line).width)) / 2;
     left = Math.max(left, half - fraction * width);
     right = Math.max(right, half - (1 - fraction) * width);
@@ -210,7 +233,7 @@ export function paintCategoryLabels(
       }
       continue;
     }
-    const turn = (-angle * Math.PI) / 180;
+    const turn = -radians(angle);
     // The end of a leaning text, not its corner, points at its place.
     const drop = ((isAbove ? -1 : 1) * lineHeight * Math.cos(turn)) / 2;
     context.save();

@@ -19,8 +19,9 @@ export function chartexColumnGeometry(chart: ChartModel): ColumnGeometry | undef
   const isSorted = isPareto || chart.chartexParetoSortDescending !== undefined;
   const isColumns = chartType === "clusteredColumn" && (isSorted || hasShareAxis);
   if (!isPareto && !isColumns && chartType !== "histogram") return undefined;
-  if (chart.chartexSuppressGeometry || series.length === 0) return columnChart(chart, [], [], []);
-  if (chartType === "histogram") return histogramColumns(chart);
+  const [first] = series;
+  if (chart.chartexSuppressGeometry || !first) return columnChart(chart, [], [], []);
+  if (chartType === "histogram") return histogramColumns(chart, first);
 
   const bars = series.filter(({ seriesType = "bar" }) => seriesType === "bar");
   const overlays = series.filter(({ seriesType = "bar" }) => seriesType !== "bar");
@@ -78,8 +79,7 @@ function shareAxis({ secondaryValAxis, ...chart }: ChartModel): SecondaryValAxis
   };
 }
 
-function histogramColumns(chart: ChartModel): ColumnGeometry {
-  const [series] = chart.series as [ChartSeries];
+function histogramColumns(chart: ChartModel, series: ChartSeries): ColumnGeometry {
   const { chartexHistogramBinning = {}, date1904, regionalFormat } = chart;
   const bins = binHistogram(
     series.values,

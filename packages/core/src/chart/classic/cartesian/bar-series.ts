@@ -48,9 +48,8 @@ function paintSeriesLines(
       for (const [at, { box, index, bar, isBackward }] of series.entries()) {
         const next = series[at + 1];
         if (next?.index !== index + 1 || next.isBackward !== isBackward) continue;
-        const [one, other] = [box, next.box].toSorted((a, b) =>
-          bar.isHorizontal ? a.y - b.y : a.x - b.x,
-        ) as [typeof box, typeof box];
+        const isInOrder = bar.isHorizontal ? box.y < next.box.y : box.x < next.box.x;
+        const [one, other] = isInOrder ? [box, next.box] : [next.box, box];
         if (bar.isHorizontal) {
           const end = ({ x, w }: typeof box) => (isBackward ? x : x + w);
           context.moveTo(end(one), one.y + one.h);

@@ -14,6 +14,7 @@ import {
 import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
 import { axisCategoryText, axisDateText } from "./category-source.ts";
 import { isXyChart } from "./series-roles.ts";
+import { bubbleRoom } from "./value-extents.ts";
 
 /** `length` is that of the axis in canvas units. */
 export function scaleOfCategories(
@@ -66,9 +67,10 @@ function xScale({ chart, categories, series }: CartesianData, reversed: boolean,
   const room = chart.chartType === "bubble" ? (high - low) * bubbleRoom : 0;
   const { min, max, majorUnit, minorUnit, logBase } = chart.catAxisScale ?? {};
   const hasData = low <= high;
+  const start = low < 0 ? low - room : Math.max(0, low - room);
   return numericScale(
     {
-      dataMin: hasData ? low - (low - room >= 0 || low < 0 ? room : low) : 0,
+      dataMin: hasData ? start : 0,
       dataMax: hasData ? high + room : 1,
       explicitMin: min,
       explicitMax: max,
@@ -84,6 +86,3 @@ function xScale({ chart, categories, series }: CartesianData, reversed: boolean,
     (value) => formatAxisValue(chart, categories.axis, value, false),
   );
 }
-
-/** Of the data's span, for the halves of bubbles at its ends. */
-const bubbleRoom = 0.12;

@@ -8,7 +8,7 @@ export interface SeriesRole {
   readonly series: ChartSeries;
   readonly kind: "bar" | "line" | "area" | "scatter";
   readonly grouping: "clustered" | "stacked" | "percentStacked";
-  /** Bars with one key stand side by side or are stacked; so are lines and areas. */
+  /** Bars with one key stand side by side or are stacked; lines and areas are stacked. */
   readonly groupKey: string;
   readonly isHorizontal: boolean;
   /** Measured on the secondary value axis. */
@@ -52,11 +52,14 @@ export function seriesRoles(chart: ChartModel): SeriesRoles {
     const group = groups[index];
     const hasSecondaryCategories = hasOwnCategories(group);
     const kind = hasSecondaryCategories ? "line" : seriesKind(chart, series);
+    const isBar = kind === "bar";
+    const grouping = isBar ? barGrouping(chart, series) : lineGrouping(group);
+    const stackKey = `${kind}-${grouping === "clustered" ? index : group?.seriesStart}`;
     return {
       series,
       kind,
-      grouping: kind === "bar" ? barGrouping(chart, series) : lineGrouping(group),
-      groupKey: kind === "bar" ? barGroupKey(series) : `${kind}-${group?.seriesStart}`,
+      grouping,
+      groupKey: isBar ? barGroupKey(series) : stackKey,
       isHorizontal: series.barGroupDirection ? series.barGroupDirection === "bar" : isHorizontal,
       isSecondary: hasSecondaryValues && isOnSecondarySide(series, group),
       hasSecondaryCategories,

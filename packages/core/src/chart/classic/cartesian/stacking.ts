@@ -30,7 +30,7 @@ export function stackSeries(
 }
 
 function stackGroup(group: readonly SeriesRole[], count: number, whole: number) {
-  const [{ grouping, kind }] = group as [SeriesRole];
+  const { grouping, kind } = group[0]!;
   const isShare = grouping === "percentStacked";
   const factors = isShare ? shareFactors(group, count, whole) : undefined;
   // Above and below zero; lines and areas have one pile for both.

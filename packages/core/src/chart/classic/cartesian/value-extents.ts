@@ -16,6 +16,9 @@ export interface ValueExtent {
   readonly smoothed: readonly [low: number, high: number] | undefined;
 }
 
+/** Of the data's span, for the halves of bubbles at its ends. */
+export const bubbleRoom = 0.12;
+
 export function valueExtent(
   chart: ChartModel,
   measured: readonly PlottedSeries[],
@@ -39,6 +42,11 @@ export function valueExtent(
       // The whole is shown even where the axis would end with the data.
       if (isPercent && kind === "bar" && end !== 0) join(Math.sign(end) * 100);
     }
+  }
+  if (chart.chartType === "bubble") {
+    const room = (high - low) * bubbleRoom;
+    high += high > 0 ? room : 0;
+    low -= low < 0 ? room : 0;
   }
   const smoothed = smoothedLineExtent(
     measured

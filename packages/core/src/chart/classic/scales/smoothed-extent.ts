@@ -58,14 +58,12 @@ export function smoothedLineExtent(
 
 /** Where the curve runs level, between 0 and 1. */
 function turningPoints(start: number, leave: number, arrive: number, end: number): number[] {
-  const terms = [
-    -start + 3 * leave - 3 * arrive + end,
-    2 * (start - 2 * leave + arrive),
-    leave - start,
-  ];
-  const largest = Math.max(...terms.map(Math.abs));
+  let a = -start + 3 * leave - 3 * arrive + end;
+  let b = 2 * (start - 2 * leave + arrive);
+  let c = leave - start;
+  const largest = Math.max(Math.abs(a), Math.abs(b), Math.abs(c));
   if (largest === 0 || !Number.isFinite(largest)) return [];
-  const [a, b, c] = terms.map((term) => term / largest) as [number, number, number];
+  [a, b, c] = [a / largest, b / largest, c / largest];
   const isInside = (at: number) => at > 0 && at < 1;
   if (Math.abs(a) <= 1e-12) return Math.abs(b) > 1e-12 ? [-c / b].filter(isInside) : [];
   const discriminant = b ** 2 - 4 * a * c;

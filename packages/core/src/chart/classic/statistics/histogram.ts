@@ -38,7 +38,7 @@ export function binHistogram(
   if (values.length > mostPoints) return { kind: "tooManyInputPoints" };
   const isRightClosed = binning.intervalClosed === "r";
   const { underflow, overflow } = thresholds(binning);
-  const finite = values.filter((value) => value !== null && Number.isFinite(value)) as number[];
+  const finite = values.filter((value): value is number => Number.isFinite(value));
   if (finite.length === 0) return { kind: "bins", categories: [], counts: [] };
 
   const isUnder = (value: number) =>
