@@ -1,6 +1,7 @@
 // The viewers of documents by their format. Each is fetched when a document needs it.
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
+import { tiffCodec } from "./tiff-codec.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
 export interface ViewerNotices {
@@ -29,6 +30,7 @@ const commonOptions = {
   /** Leaves room for the control bar. */
   paddingBottom: 64,
   math: mathRenderer,
+  tiff: tiffCodec,
 };
 
 export const viewers: ReadonlyMap<string, () => Promise<CreateViewer>> = new Map([
