@@ -185,8 +185,8 @@ export abstract class DeckViewer<Options extends SlideViewerOptions> {
       arrival.reject,
     );
     const end = deck.waitUntilLayoutComplete();
-    await this.errors.ownBackgroundLifecycle(() => Promise.race([arrival.promise, end]));
-    stop();
+    const wait = () => Promise.race([arrival.promise, end]);
+    await this.errors.ownBackgroundLifecycle(wait).finally(stop);
     return slide < deck.availableSlideCount;
   }
 

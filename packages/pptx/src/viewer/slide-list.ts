@@ -16,8 +16,7 @@ import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
 import { type SlideCommentOptions, SlideComments } from "./slide-comments.ts";
 import { SlideMedia } from "./slide-media.ts";
 import { createSlidePainter, type SlidePainter, type SlidePainterHooks } from "./slide-painter.ts";
-import type { SlideSlot } from "./slide-slot.ts";
-import { createSlideSlot, releaseMedia } from "./slide-slot.ts";
+import { createSlideSlot, releaseMedia, type SlideSlot } from "./slide-slot.ts";
 import { emuPerCssPixel, SlideStack } from "./slide-stack.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 

@@ -3,15 +3,24 @@
 
 import type { ViewerLayoutMetrics } from "@orvane/core/viewer/layout-metrics";
 import { type UnitRange, type UnitStack, uniformUnitRange } from "@orvane/core/viewer/unit-range";
+import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 import type { ShownSlides } from "./shown-slides.ts";
 
 export const emuPerCssPixel = 9525;
 
+type DeckSize = Pick<PptxPresentation, "slideWidth" | "slideHeight">;
+
+/** Of a slide at zoom 1; 0 without a deck. */
+export function naturalSlideSize(deck: DeckSize | undefined): ContentSize {
+  const { slideWidth = 0, slideHeight = 0 } = deck ?? {};
+  return { contentWidth: slideWidth / emuPerCssPixel, contentHeight: slideHeight / emuPerCssPixel };
+}
+
 export interface SlideStackHooks {
   readonly metrics: ViewerLayoutMetrics;
   readonly shown: ShownSlides;
-  deck(): Pick<PptxPresentation, "slideWidth" | "slideHeight"> | undefined;
+  deck(): DeckSize | undefined;
   scale(): number;
 }
 
@@ -22,13 +31,8 @@ export class SlideStack implements UnitStack {
     this.#hooks = hooks;
   }
 
-  /** Of a slide at zoom 1. */
-  naturalSize() {
-    const { slideWidth = 0, slideHeight = 0 } = this.#hooks.deck() ?? {};
-    return {
-      contentWidth: slideWidth / emuPerCssPixel,
-      contentHeight: slideHeight / emuPerCssPixel,
-    };
+  naturalSize(): ContentSize {
+    return naturalSlideSize(this.#hooks.deck());
   }
 
   readonly count = (): number => this.#hooks.shown.count;

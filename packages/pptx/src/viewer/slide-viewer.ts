@@ -23,7 +23,7 @@ import { SlideMedia } from "./slide-media.ts";
 import { createSlidePainter, type SlidePainter } from "./slide-painter.ts";
 import type { SlideSelection } from "./slide-selection.ts";
 import { createSlideSlot, releaseMedia, type SlideSlot } from "./slide-slot.ts";
-import { emuPerCssPixel } from "./slide-stack.ts";
+import { naturalSlideSize } from "./slide-stack.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
 export interface PptxViewerOptions extends SlideViewerOptions {
@@ -148,7 +148,7 @@ export class PptxViewer extends DeckViewer<PptxViewerOptions> {
   }
 
   getScale(): number {
-    const naturalWidth = this.#naturalSize().contentWidth;
+    const naturalWidth = naturalSlideSize(this.deck).contentWidth;
     return this.#scale ?? (naturalWidth > 0 ? this.#width() / naturalWidth : 1);
   }
 
@@ -203,16 +203,8 @@ export class PptxViewer extends DeckViewer<PptxViewerOptions> {
     this.#host.restore();
   }
 
-  #naturalSize() {
-    const { slideWidth = 0, slideHeight = 0 } = this.deck ?? {};
-    return {
-      contentWidth: slideWidth / emuPerCssPixel,
-      contentHeight: slideHeight / emuPerCssPixel,
-    };
-  }
-
   #width(): number {
-    const { contentWidth } = this.#naturalSize();
+    const { contentWidth } = naturalSlideSize(this.deck);
     if (this.#scale !== undefined && contentWidth > 0) {
       return Math.round(contentWidth * this.#scale);
     }
@@ -220,7 +212,7 @@ export class PptxViewer extends DeckViewer<PptxViewerOptions> {
   }
 
   #height(): number {
-    const { contentWidth, contentHeight } = this.#naturalSize();
+    const { contentWidth, contentHeight } = naturalSlideSize(this.deck);
     return contentWidth > 0 ? Math.round((contentHeight * this.#width()) / contentWidth) : 0;
   }
 
@@ -228,7 +220,7 @@ export class PptxViewer extends DeckViewer<PptxViewerOptions> {
     const parent = this.#host.wrapper.parentElement;
     if (!parent) return;
     const { clientWidth: containerWidth, clientHeight: containerHeight } = parent;
-    const zoom = fitZoom({ ...this.#naturalSize(), containerWidth, containerHeight }, fit);
+    const zoom = fitZoom({ ...naturalSlideSize(this.deck), containerWidth, containerHeight }, fit);
     if (zoom > 0) await this.setScale(zoom);
   }
 
