@@ -2,11 +2,13 @@
 // All that an answer depends on stands in the question, so that a page can be tried again
 // without anything to undo.
 
+import type { Block } from "@orvane/core/models/word-document";
 import type { AnchorCollision, PageFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { BodyLayoutInput, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
+import type { StorySource } from "../blocks/story-source.ts";
 import type { NoteKind } from "../notes/note-layout-settings.ts";
 import type { NoteNumberingFeedback } from "../notes/note-numbers.ts";
 import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
@@ -29,6 +31,8 @@ export interface PassFacts {
 
 export interface LayoutSession {
   readonly input: BodyLayoutInput;
+  /** Of a header, a footer or a note. */
+  blocksOf(source: StorySource): readonly Block[];
   measureParagraph(request: ParagraphMeasureRequest, scene: PageScene): ParagraphMeasurement;
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement;
   layoutStory(request: StoryLayoutRequest, scene: PageScene): LaidOutStory;

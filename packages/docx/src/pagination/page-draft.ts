@@ -6,6 +6,7 @@ import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layou
 import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
 import type { SectionColumn } from "../blocks/section-layout.ts";
 import type { PageScene } from "../layout/layout-session.ts";
+import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { EntryCursor, FlowPosition, PageHints, PendingNote } from "./flow-position.ts";
@@ -26,7 +27,12 @@ export interface PageDraft {
   previousParagraph: ParagraphBlockInput | undefined;
   /** Of single columns, or of the whole page. */
   readonly noteAreas: NoteArea[];
+  /** Endnotes flow with the body; their places are the page's own. */
+  readonly endnotes: PlacedStory[];
+  readonly endnoteRules: BorderLine[];
   nextLineNumber: number;
+  /** Balanced columns were too short for their content, by at least this much. */
+  missingPt?: number;
 }
 
 /** A part of the page that belongs to one section: all columns over the same height. */
@@ -43,6 +49,10 @@ export interface PageRegion {
   /** The lowest end of all columns so far. */
   deepestPt: number;
   columnHasContent: boolean;
+  /** The text goes on here from a full page or column: no space stands above it. */
+  dropsTopSpace: boolean;
+  /** Another section follows on the same page, so the columns end at one height. */
+  isBalanced: boolean;
 }
 
 export interface PlacedNode {
@@ -51,6 +61,8 @@ export interface PlacedNode {
   readonly columnIndex: number;
   /** Absent for what stands in the flow. */
   readonly placement?: TablePlacement;
+  /** What it anchors. */
+  readonly floats: FloatRegistry;
 }
 export interface PlacedStory {
   readonly story: LaidOutStory;
@@ -62,6 +74,8 @@ export interface NoteArea {
   readonly regionIndex: number;
   /** Absent below all columns. */
   readonly columnIndex?: number;
+  /** Absent at the foot of the page. */
+  readonly position?: "beneathText";
   readonly heightPt: number;
   readonly noteIds: readonly string[];
   /** Separators included; the origin counts from the area's top. */

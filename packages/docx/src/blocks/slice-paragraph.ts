@@ -1,0 +1,83 @@
+// A part of a laid out paragraph, as a column or a page shows it: some of its lines, and
+// the box that shading and borders form around them.
+
+import type { Rect } from "../text/float-records.ts";
+import type { RetainedLine } from "../text/placement-records.ts";
+import type { BorderLine, ContinuationEnds, ParagraphNode } from "./paragraph-node.ts";
+
+export function sliceParagraph(
+  node: ParagraphNode,
+  lineStart: number,
+  lineEnd: number,
+): ParagraphNode {
+  const lines = node.lines.slice(lineStart, lineEnd);
+  const first = lines[0];
+  const last = lines.at(-1);
+  if (!first || !last) return node;
+  const continuation: ContinuationEnds = {
+    continuesFromPrevious: lineStart > 0 || node.continuation.continuesFromPrevious,
+    continuesOnNext: lineEnd < node.lines.length || node.continuation.continuesOnNext,
+  };
+  const topPt = lineStart > 0 ? first.bounds.yPt : node.flowBounds.yPt;
+  const isEnd = lineEnd >= node.lines.length;
+  const bottomPt = isEnd
+    ? node.flowBounds.yPt + node.flowBounds.heightPt
+    : last.bounds.yPt + last.advancePt;
+  const box = fragmentBorderBox(node, lines, 0, continuation);
+  const flowBounds = { ...node.flowBounds, yPt: topPt, heightPt: bottomPt - topPt };
+  const ids = new Set(lines.flatMap(anchorIds));
+  const drawings = node.drawings.filter(
+    ({ anchorLayer }) => !anchorLayer || ids.has(anchorLayer.occurrenceId),
+  );
+  const boxIds = new Set(drawings.flatMap(({ textBoxIds }) => textBoxIds));
+  return {
+    ...node,
+    lines,
+    continuation,
+    flowBounds,
+    inkBounds: box?.box ?? flowBounds,
+    borders: box?.borders ?? [],
+    advancePt: bottomPt - topPt,
+    spacing: {
+      beforePt: lineStart > 0 ? 0 : node.spacing.beforePt,
+      afterPt: isEnd ? node.spacing.afterPt : 0,
+    },
+    drawings,
+    textBoxes: node.textBoxes.filter(({ id }) => boxIds.has(id)),
+  };
+}
+
+export function fragmentBorderBox(
+  { shading, borders, inkBounds }: ParagraphNode,
+  lines: readonly RetainedLine[],
+  offsetYPt: number,
+  { continuesFromPrevious, continuesOnNext }: ContinuationEnds,
+): { readonly box: Rect; readonly borders: readonly BorderLine[] } | undefined {
+  if (!shading && borders.length === 0) return undefined;
+  const first = lines[0];
+  const last = lines.at(-1);
+  const inkEndPt = inkBounds.yPt + inkBounds.heightPt;
+  if (!first || !last)
+    return { box: { ...inkBounds, yPt: inkBounds.yPt + offsetYPt }, borders: [] };
+  const topPt =
+    (continuesFromPrevious ? Math.max(inkBounds.yPt, first.bounds.yPt) : inkBounds.yPt) + offsetYPt;
+  const endPt =
+    (continuesOnNext ? Math.min(inkEndPt, last.bounds.yPt + last.advancePt) : inkEndPt) + offsetYPt;
+  const kept = borders.flatMap((line): BorderLine[] => {
+    const { edge, from, to } = line;
+    if (continuesFromPrevious && (edge === "top" || edge === "between")) return [];
+    if (continuesOnNext && edge === "bottom") return [];
+    const isSide = edge === "left" || edge === "right";
+    const startYPt = isSide && continuesFromPrevious ? topPt : from.yPt + offsetYPt;
+    const endYPt = isSide && continuesOnNext ? endPt : to.yPt + offsetYPt;
+    return [{ ...line, from: { ...from, yPt: startYPt }, to: { ...to, yPt: endYPt } }];
+  });
+  const box = { ...inkBounds, yPt: topPt, heightPt: Math.max(0, endPt - topPt) };
+  return { box, borders: kept };
+}
+
+function anchorIds({ placements }: RetainedLine): string[] {
+  return placements.flatMap((item) =>
+    item.kind === "anchor-host" && item.anchorOccurrenceId ? [item.anchorOccurrenceId] : [],
+  );
+}

@@ -1,0 +1,29 @@
+// Which notes a piece of laid out text refers to, in the order of its text.
+
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { RetainedLine } from "../text/placement-records.ts";
+import type { NoteKind } from "./note-layout-settings.ts";
+
+export function noteIdsOfLines(
+  lines: readonly RetainedLine[],
+  kind: NoteKind = "footnote",
+): readonly string[] {
+  const ids = lines.flatMap(({ placements }) =>
+    placements.flatMap((item) => {
+      const note =
+        item.kind === "text" || item.kind === "anchor-host" ? item.noteReference : undefined;
+      return note?.kind === kind ? [note.id] : [];
+    }),
+  );
+  return [...new Set(ids)];
+}
+
+export function noteIdsOfNode(node: BlockNode, kind: NoteKind = "footnote"): readonly string[] {
+  if (node.kind === "paragraph") return noteIdsOfLines(node.lines, kind);
+  const ids = node.rows.flatMap(({ repeatedHeader, cells }) =>
+    repeatedHeader
+      ? []
+      : cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => noteIdsOfNode(layout, kind))),
+  );
+  return [...new Set(ids)];
+}

@@ -1,0 +1,122 @@
+// Makes a page that is full into the record that is painted: stories in their bands, notes
+// at the foot, the body between them.
+
+import { type Affine, identity, translation } from "@orvane/core/canvas/affine";
+import type { BorderLine } from "../blocks/paragraph-node.ts";
+import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
+import type { LayoutSession } from "../layout/layout-session.ts";
+import type { FlowPosition } from "./flow-position.ts";
+import { planPageBorders } from "./page-borders.ts";
+import type { NoteArea, PageDraft, PageRegion, PlacedStory } from "./page-draft.ts";
+
+const COLUMN_RULE_PT = 0.75;
+
+export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutPage {
+  const { start, scene, header, footer, nodes, noteAreas, regions } = draft;
+  const { section } = start;
+  const alignment = translation(0, alignmentShift(draft));
+  const tops = noteTops(draft);
+  const notes = (area: NoteArea) => translation(0, tops.get(area) ?? 0);
+  const border = planPageBorders(section, !start.sectionHasPages);
+  const background = pageBackground(session);
+  return {
+    pageIndex: start.pageIndex,
+    widthPt: section.context.geometry.pageWidth,
+    heightPt: section.context.geometry.pageHeight,
+    sectionOccurrenceId: section.sectionOccurrenceId,
+    pageNumber: scene.pageNumber,
+    roots: [
+      ...storyRoots("header", header),
+      ...nodes.map(({ node }): PageRoot => ({ layer: "body", node, pointToPage: alignment })),
+      ...noteAreas.flatMap((area) =>
+        area.parts.flatMap((part) => storyRoots("notes", part, tops.get(area))),
+      ),
+      ...draft.endnotes.flatMap((part) => storyRoots("notes", part)),
+      ...storyRoots("footer", footer),
+    ],
+    rules: [
+      ...regions.flatMap(columnRules),
+      ...draft.endnoteRules.map((line): PageRule => ({ line, pointToPage: identity })),
+      ...noteAreas.flatMap((area) =>
+        area.rules.map((line): PageRule => ({ line, pointToPage: notes(area) })),
+      ),
+    ],
+    ...(background && { background }),
+    ...(border && { border }),
+  };
+}
+
+/** Between two pages that have to lie on the same side of their sheets. */
+export function assembleBlankPage(
+  session: LayoutSession,
+  { section, pageIndex }: FlowPosition,
+  displayNumber: number,
+): LaidOutPage {
+  const background = pageBackground(session);
+  return {
+    pageIndex,
+    widthPt: section.context.geometry.pageWidth,
+    heightPt: section.context.geometry.pageHeight,
+    sectionOccurrenceId: section.sectionOccurrenceId,
+    pageNumber: { displayNumber, format: section.pageNumbering.format ?? "decimal" },
+    roots: [],
+    rules: [],
+    ...(background && { background }),
+  };
+}
+
+function pageBackground({ input }: LayoutSession) {
+  const color = input.pageBackground?.color;
+  return color === undefined ? undefined : { color: `#${color}`, commands: [] };
+}
+
+function storyRoots(layer: PageLayer, placed: PlacedStory | undefined, topPt = 0): PageRoot[] {
+  if (!placed) return [];
+  const { story, origin } = placed;
+  const pointToPage: Affine = translation(origin.xPt, topPt + origin.yPt);
+  return story.blocks.map((node) => ({ layer, node, pointToPage }));
+}
+
+/** Notes stand at the foot of the page, those of later text below those of earlier. */
+function noteTops({ noteAreas, regions, contentBottomPt }: PageDraft): Map<NoteArea, number> {
+  const tops = new Map<NoteArea, number>();
+  let bottomPt = contentBottomPt;
+  for (let index = regions.length - 1; index >= 0; index -= 1) {
+    const areas = noteAreas.filter(({ regionIndex }) => regionIndex === index);
+    const heightPt = Math.max(0, ...areas.map((area) => area.heightPt));
+    for (const area of areas) {
+      const isUnderText = area.position === "beneathText";
+      tops.set(area, isUnderText ? (regions[index]?.deepestPt ?? 0) : bottomPt - area.heightPt);
+    }
+    bottomPt -= heightPt;
+  }
+  return tops;
+}
+
+function columnRules({ section, columns, topPt, deepestPt }: PageRegion): PageRule[] {
+  if (!section.context.columnSeparator || deepestPt <= topPt) return [];
+  const inOrder = columns.toSorted((one, other) => one.xPt - other.xPt);
+  return inOrder.slice(1).map(({ xPt }, at) => {
+    const before = inOrder[at] ?? { xPt, wPt: 0 };
+    const middlePt = (before.xPt + before.wPt + xPt) / 2;
+    const line: BorderLine = {
+      from: { xPt: middlePt, yPt: topPt },
+      to: { xPt: middlePt, yPt: deepestPt },
+      color: "000000",
+      widthPt: COLUMN_RULE_PT,
+      authoredStyle: "single",
+      style: "solid",
+    };
+    return { line, pointToPage: identity };
+  });
+}
+
+/** Where a section sets its text in the middle or at the foot of a page that is not full. */
+function alignmentShift({ regions, contentBottomPt, noteAreas }: PageDraft): number {
+  const [region, second] = regions;
+  if (!region || second || noteAreas.length > 0) return 0;
+  const { verticalAlignment } = region.section.context;
+  const restPt = Math.max(0, contentBottomPt - region.deepestPt);
+  if (verticalAlignment === "bottom") return restPt;
+  return verticalAlignment === "center" ? restPt / 2 : 0;
+}

@@ -1,0 +1,79 @@
+// How many lines of a paragraph stand in a column: as many as fit with the footnotes they
+// refer to, less what the widow rule takes back.
+
+import { widowRule } from "../blocks/widow-rule.ts";
+import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
+import { noteIdsOfLines } from "../notes/note-references.ts";
+import { fits } from "./fits.ts";
+import type { NoteArea, PageDraft } from "./page-draft.ts";
+import { columnBottomPt, columnNotes } from "./page-regions.ts";
+import { planNotes } from "./plan-notes.ts";
+
+export interface ParagraphCut {
+  /** 0: all of it belongs further on. */
+  readonly lineCount: number;
+  /** The column's notes, if they change. */
+  readonly notes?: NoteArea;
+}
+
+export interface CutRules {
+  readonly widowControl: boolean;
+  readonly keepLines: boolean;
+  /** There is a better place to go to. */
+  readonly canRelocate: boolean;
+  readonly freshRoomPt: number;
+}
+
+export function cutParagraph(
+  session: LayoutSession,
+  page: PageDraft,
+  { layout, lineEnds }: ParagraphMeasurement,
+  { widowControl, keepLines, canRelocate, freshRoomPt }: CutRules,
+): ParagraphCut {
+  const { lines } = layout;
+  const ownBottomPt = columnBottomPt(page);
+  const wholeBottomPt = ownBottomPt + (columnNotes(page)?.heightPt ?? 0);
+  const areas: (NoteArea | undefined)[] = [];
+  let notes: NoteArea | undefined;
+  let fitting = 0;
+  for (const line of lines) {
+    const endPt = lineEndPt(line);
+    const owed = newNotes(page, noteIdsOfLines(lines.slice(0, fitting + 1)));
+    if (owed.length > (notes?.noteIds.length ?? 0)) {
+      const planned = planNotes(session, page, owed, wholeBottomPt - endPt);
+      if (!planned) break;
+      notes = planned;
+    } else if (!fits(endPt, notes ? wholeBottomPt - notes.heightPt : ownBottomPt)) break;
+    areas.push(notes);
+    fitting += 1;
+  }
+  const cutAt = (lineCount: number): ParagraphCut => {
+    const area = areas[lineCount - 1];
+    return { lineCount, ...(area && { notes: area }) };
+  };
+  if (fitting === lines.length) return cutAt(fitting);
+  const first = layout.flowBounds.yPt;
+  const last = lines.at(-1);
+  const isShort = last !== undefined && fits(lineEndPt(last) - first, freshRoomPt);
+  if (canRelocate && ((keepLines && isShort) || !lineEnds)) return { lineCount: 0 };
+  if (!lineEnds) return cutAt(lines.length);
+  const verdict = widowRule({
+    widowControl,
+    start: 0,
+    end: fitting,
+    total: lines.length,
+    canRelocate,
+  });
+  if (fitting > 0 && verdict === "accept") return cutAt(fitting);
+  if (fitting > 1 && verdict === "dropLastLine") return cutAt(fitting - 1);
+  // Into an empty column goes at least one line, whatever the rules say.
+  return canRelocate ? { lineCount: 0 } : cutAt(Math.max(1, fitting));
+}
+
+export function lineEndPt(line: ParagraphMeasurement["layout"]["lines"][number]): number {
+  return line.bounds.yPt + line.advancePt - (line.gridAfterLeadingPt ?? 0);
+}
+
+function newNotes(page: PageDraft, ids: readonly string[]): string[] {
+  return ids.filter((id) => !page.start.placedNoteIds.has(id));
+}

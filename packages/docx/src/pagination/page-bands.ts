@@ -1,0 +1,88 @@
+// Headers and footers. They are laid out when a page opens, since the body starts below
+// the one and ends above the other.
+
+import type { BodySectionOwner, StorySources } from "../blocks/body-layout-input.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
+import type { FlowPosition } from "./flow-position.ts";
+import type { PageDraft, PlacedStory } from "./page-draft.ts";
+
+/** Of the page's height; the body keeps at least this much. */
+const LEAST_BODY = 0.1;
+/** Enough for stories whose objects stand on the page itself to settle. */
+const MAX_MOVES = 16;
+
+export type PageBands = Pick<PageDraft, "header" | "footer" | "contentTopPt" | "contentBottomPt">;
+
+export function pageBands(
+  session: LayoutSession,
+  { section, sectionHasPages }: FlowPosition,
+  scene: PageScene,
+): PageBands {
+  const { geometry } = section.context;
+  const { pageHeight, marginTop, marginBottom, headerDistance, footerDistance } = geometry;
+  const isFirst = !sectionHasPages;
+  const { displayNumber } = scene.pageNumber;
+  const place = (sources: StorySources, originOf: (advancePt: number) => number) => {
+    const source = storyOf(section, sources, isFirst, displayNumber);
+    return source && placeStory(session, scene, section, source, originOf);
+  };
+  const header = place(section.headers, () => headerDistance);
+  const footer = place(section.footers, (advancePt) => pageHeight - footerDistance - advancePt);
+  const topPt = bandPt(marginTop, headerDistance, header);
+  const bottomPt = pageHeight - bandPt(marginBottom, footerDistance, footer);
+  const leastPt = pageHeight * LEAST_BODY;
+  const contentTopPt = Math.min(topPt, pageHeight - leastPt);
+  return {
+    ...(header && { header }),
+    ...(footer && { footer }),
+    contentTopPt,
+    contentBottomPt: Math.max(bottomPt, contentTopPt + leastPt),
+  };
+}
+
+function storyOf(
+  { titlePage, evenAndOddHeaders }: BodySectionOwner,
+  sources: StorySources,
+  isFirst: boolean,
+  displayNumber: number,
+): StorySource | undefined {
+  if (titlePage && isFirst) return sources.first;
+  if (evenAndOddHeaders && displayNumber % 2 === 0) return sources.even;
+  return sources.default;
+}
+
+/** A negative margin is fixed: the story may reach into the text. */
+function bandPt(marginPt: number, distancePt: number, placed: PlacedStory | undefined): number {
+  if (marginPt < 0 || !placed) return Math.abs(marginPt);
+  return Math.max(marginPt, distancePt + placed.story.advancePt);
+}
+
+function placeStory(
+  session: LayoutSession,
+  scene: PageScene,
+  { context }: BodySectionOwner,
+  source: StorySource,
+  originOf: (advancePt: number) => number,
+): PlacedStory {
+  const { pageWidth, pageHeight, marginLeft, marginRight } = context.geometry;
+  const widthPt = Math.max(1, pageWidth - marginLeft - marginRight);
+  const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: pageHeight };
+  let yPt = originOf(0);
+  for (let move = 1; ; move += 1) {
+    const story = session.layoutStory(
+      {
+        source,
+        blocks: session.blocksOf(source),
+        containerId: `${source.story}:page:${scene.pageIndex}`,
+        bounds,
+        bandTranslationPt: { xPt: marginLeft, yPt },
+      },
+      scene,
+    );
+    const settledPt = originOf(story.advancePt);
+    if (!story.bandDependent || Math.abs(settledPt - yPt) < 0.01 || move === MAX_MOVES)
+      return { story, origin: { xPt: marginLeft, yPt: settledPt } };
+    yPt = settledPt;
+  }
+}

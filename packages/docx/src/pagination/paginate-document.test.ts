@@ -1,0 +1,114 @@
+import { expect, test } from "vitest";
+import type { SequenceEntry } from "../blocks/body-layout-input.ts";
+import { begin, type LineDocument, lines, pagesOf, section } from "./line-session.fixture.ts";
+
+const pageBreak: SequenceEntry = {
+  kind: "authored-break",
+  break: "page",
+  source: { story: "body", storyInstance: "", path: [] },
+};
+
+const cases: [string, LineDocument, string[]][] = [
+  [
+    "text goes on where the page ends",
+    { sequence: [lines("a", 8), lines("b", 14)] },
+    ["a8 b2", "b10", "b2"],
+  ],
+  [
+    "no line of a paragraph stands alone",
+    {
+      sequence: [
+        lines("a", 9),
+        lines("b", 4, { widowControl: true }),
+        lines("c", 6),
+        lines("d", 3, { widowControl: true }),
+      ],
+    },
+    ["a9", "b4 c6", "d3"],
+  ],
+  [
+    "a last line takes another one along",
+    { sequence: [lines("a", 7), lines("b", 4, { widowControl: true })] },
+    ["a7 b2", "b2"],
+  ],
+  [
+    "lines that are kept together move, unless no page could hold them",
+    {
+      sequence: [
+        lines("a", 6),
+        lines("b", 5, { keepLines: true }),
+        lines("c", 12, { keepLines: true }),
+      ],
+    },
+    ["a6", "b5 c5", "c7"],
+  ],
+  [
+    "a heading follows the text behind it",
+    {
+      sequence: [
+        lines("a", 8),
+        lines("h", 1, { keepNext: true }),
+        lines("b", 3, { widowControl: true }),
+      ],
+    },
+    ["a8", "h1 b3"],
+  ],
+  [
+    "spaces between paragraphs overlap, and none opens a page that goes on",
+    {
+      sequence: [
+        lines("a", 3, { spaceAfterPt: 12 }),
+        lines("b", 3, { spaceBeforePt: 12, spaceAfterPt: 12 }),
+        lines("c", 12, { spaceBeforePt: 6 }),
+      ],
+    },
+    ["a3 b3 c2", "c10"],
+  ],
+  [
+    "breaks leave pages empty, if need be",
+    { sequence: [lines("a", 1), pageBreak, pageBreak, lines("b", 1)] },
+    ["a1", "", "b1"],
+  ],
+  [
+    "columns before a new section end at one height",
+    {
+      initialSection: section("two", { columns: 2 }),
+      sequence: [
+        lines("a", 5),
+        lines("b", 3),
+        begin(section("one", { startType: "continuous" })),
+        lines("c", 8),
+      ],
+    },
+    ["a4 a1 b3 c6", "c2"],
+  ],
+  [
+    "a section on an odd page leaves an empty one before it",
+    { sequence: [lines("a", 1), begin(section("odd", { startType: "oddPage" })), lines("b", 1)] },
+    ["a1", "", "b1"],
+  ],
+  [
+    "a footnote stands below its line, and takes room from the text",
+    { sequence: [lines("a", 12, { notes: { 1: "n" } })], noteLines: { n: 3 } },
+    ["a6 (n3)", "a6"],
+  ],
+  [
+    "a line whose note has no room moves with it",
+    { sequence: [lines("a", 9), lines("b", 2, { notes: { 0: "n" } })], noteLines: { n: 2 } },
+    ["a9", "b2 (n2)"],
+  ],
+  [
+    "a long footnote goes on first on the next page",
+    { sequence: [lines("a", 4, { notes: { 3: "n" } }), lines("b", 9)], noteLines: { n: 7 } },
+    ["a4 (n5)", "b7 (n2)", "b2"],
+  ],
+  [
+    "endnotes follow the text",
+    { sequence: [lines("a", 8)], endnoteIds: ["e", "f"], noteLines: { e: 3, f: 1 } },
+    ["a8 (e1)", "(e2) (f1)"],
+  ],
+];
+
+test.each(cases)("%s", (_name, document, pages) => {
+  expect(pagesOf(document)).toEqual(pages);
+});

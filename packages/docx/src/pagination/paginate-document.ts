@@ -1,0 +1,70 @@
+// Lays a document out page by page. It is a generator, so that pages can be shown while
+// the rest is still being laid out, and so that the work can be left between two pages.
+
+import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
+import type { DocumentLayout, LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
+import type { FlowPosition } from "./flow-position.ts";
+import { layoutPage } from "./layout-page.ts";
+
+const MAX_PAGES = 10_000;
+const MAX_PASSES = 4;
+
+/** Yields each page as it stands; a later pass may repeat them with another page count. */
+export function* paginateDocument(
+  openPass: (facts: PassFacts) => LayoutSession,
+  showsTotalPages: boolean,
+): Generator<LaidOutPage, DocumentLayout> {
+  let facts: PassFacts = { totalPages: 1 };
+  for (let pass = 1; ; pass += 1) {
+    const session = openPass(facts);
+    const pages: LaidOutPage[] = [];
+    const diagnostics: LayoutDiagnostic[] = [];
+    let position: FlowPosition | undefined = startOf(session);
+    while (position) {
+      if (pages.length >= MAX_PAGES) {
+        const message = `Document page budget exceeded (${MAX_PAGES} pages)`;
+        diagnostics.push({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
+        break;
+      }
+      const step = layoutPage(session, position);
+      pages.push(step.page);
+      yield step.page;
+      position = step.next && movesOn(position, step.next, step.page);
+    }
+    const isSettled = !showsTotalPages || facts.totalPages === pages.length;
+    if (isSettled || pass === MAX_PASSES)
+      return { pages, diagnostics: [...diagnostics, ...reports(pages)] };
+    facts = { ...facts, totalPages: pages.length };
+  }
+}
+
+function startOf({ input }: LayoutSession): FlowPosition {
+  return {
+    pageIndex: 0,
+    section: input.initialSection,
+    sectionHasPages: false,
+    entryIndex: 0,
+    reason: "document",
+    pendingNotes: [],
+    placedNoteIds: new Set(),
+    nextLineNumber: 1,
+  };
+}
+
+/** A block that even an empty page refuses is passed over: nothing behind it may be lost. */
+function movesOn(from: FlowPosition, to: FlowPosition, page: LaidOutPage): FlowPosition {
+  const isStuck =
+    to.entryIndex === from.entryIndex &&
+    to.reason === "overflow" &&
+    from.reason === "overflow" &&
+    !page.roots.some(({ layer }) => layer === "body" || layer === "notes");
+  if (!isStuck) return to;
+  const { cursor: _refused, ...rest } = to;
+  return { ...rest, entryIndex: to.entryIndex + 1 };
+}
+
+function reports(pages: readonly LaidOutPage[]): LayoutDiagnostic[] {
+  const all = pages.flatMap(({ roots }) => roots.flatMap(({ node }) => node.diagnostics ?? []));
+  return [...new Set(all)];
+}

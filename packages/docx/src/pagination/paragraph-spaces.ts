@@ -1,0 +1,12 @@
+import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { ParagraphSpaces } from "../blocks/paragraph-gap.ts";
+
+/** What the gap between two paragraphs depends on. */
+export function spacesOf(block: ParagraphBlockInput): ParagraphSpaces {
+  const { spaceBeforePt, spaceAfterPt, contextualSpacing, styleId } = block;
+  return {
+    spacing: { beforePt: spaceBeforePt, afterPt: spaceAfterPt },
+    contextualSpacing,
+    ...(styleId !== undefined && { styleId }),
+  };
+}

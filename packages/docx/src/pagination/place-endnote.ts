@@ -1,0 +1,64 @@
+// Endnotes are the last entries of the body: they flow like its text, cut anywhere.
+
+import type { LayoutSession } from "../layout/layout-session.ts";
+import { cutNote } from "./cut-note.ts";
+import type { NoteCursor } from "./flow-position.ts";
+import { noteSeparator } from "./note-separators.ts";
+import type { EntryResult, PageDraft } from "./page-draft.ts";
+import { canRelocate, locationOf, regionOf, roomIn } from "./page-regions.ts";
+
+export function placeEndnote(
+  session: LayoutSession,
+  page: PageDraft,
+  entryIndex: number,
+  cursor?: NoteCursor,
+): EntryResult {
+  const { sequence, endnoteIds } = session.input;
+  const noteIndex = entryIndex - sequence.length;
+  const id = endnoteIds[noteIndex];
+  if (id === undefined) return { kind: "placed" };
+  const source = { story: "endnote", storyInstance: id, path: [] } as const;
+  const { xPt, widthPt } = locationOf(page).availableBounds;
+  const story = session.layoutStory(
+    {
+      source,
+      blocks: session.blocksOf(source),
+      containerId: `endnote:${id}:page:${page.start.pageIndex}`,
+      bounds: { xPt: 0, yPt: 0, widthPt, heightPt: page.contentBottomPt },
+      note: { kind: "endnote", id },
+    },
+    page.scene,
+  );
+  if (story.blocks.length === 0) return { kind: "placed" };
+  const region = regionOf(page);
+  const opens = noteIndex === 0 || !region.columnHasContent;
+  const separator = opens
+    ? noteSeparator(session, page, "endnote", { xPt, widthPt }, cursor !== undefined)
+    : { heightPt: 0, parts: [], rules: [] };
+  const cut = cutNote(story, cursor, roomIn(page) - separator.heightPt, !canRelocate(page));
+  if (!cut) {
+    const moved = { kind: "moved", to: "column" } as const;
+    return cursor ? { ...moved, cursor: { kind: "endnote", note: cursor } } : moved;
+  }
+  const topPt = region.cursorPt;
+  const noteTopPt = topPt + separator.heightPt - cut.part.flowBounds.yPt;
+  page.endnotes.push(
+    ...separator.parts.map(({ story: part, origin }) => ({
+      story: part,
+      origin: { ...origin, yPt: topPt + origin.yPt },
+    })),
+    { story: cut.part, origin: { xPt, yPt: noteTopPt } },
+  );
+  page.endnoteRules.push(
+    ...separator.rules.map((line) => ({
+      ...line,
+      from: { ...line.from, yPt: line.from.yPt + topPt },
+      to: { ...line.to, yPt: line.to.yPt + topPt },
+    })),
+  );
+  region.cursorPt += separator.heightPt + cut.part.advancePt;
+  region.deepestPt = Math.max(region.deepestPt, region.cursorPt);
+  region.columnHasContent = true;
+  if (!cut.next) return { kind: "placed" };
+  return { kind: "moved", to: "column", cursor: { kind: "endnote", note: cut.next } };
+}

@@ -1,0 +1,42 @@
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { FlowRegistryDelta } from "../tables/float-registry.ts";
+import type { TablePlacement } from "../tables/table-measurement.ts";
+import type { PageDraft } from "./page-draft.ts";
+import { regionOf } from "./page-regions.ts";
+
+/** Puts a measured block onto the page, and its floats before what comes after it. */
+export function placeNode(
+  page: PageDraft,
+  node: BlockNode,
+  extentPt: number,
+  delta: FlowRegistryDelta = { floats: [], drawingCollisions: [] },
+  placement?: TablePlacement,
+): void {
+  const region = regionOf(page);
+  page.nodes.push({
+    node,
+    regionIndex: page.regions.length - 1,
+    columnIndex: region.columnIndex,
+    floats: delta.floats,
+    ...(placement && { placement }),
+  });
+  region.cursorPt += extentPt;
+  region.deepestPt = Math.max(region.deepestPt, region.cursorPt);
+  region.columnHasContent = true;
+  if (delta.floats.length === 0 && delta.drawingCollisions.length === 0) return;
+  const { scene } = page;
+  page.scene = {
+    ...scene,
+    floats: replaced(scene.floats, delta.floats),
+    drawingCollisions: replaced(scene.drawingCollisions, delta.drawingCollisions),
+  };
+}
+
+/** Objects that were known before their line came are the same objects still. */
+function replaced<T extends { readonly occurrenceId: string }>(
+  known: readonly T[],
+  added: readonly T[],
+): readonly T[] {
+  const ids = new Set(added.map(({ occurrenceId }) => occurrenceId));
+  return [...known.filter(({ occurrenceId }) => !ids.has(occurrenceId)), ...added];
+}

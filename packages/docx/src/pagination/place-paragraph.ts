@@ -1,0 +1,116 @@
+// Puts a paragraph, or as much of it as fits, into the current column.
+
+import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import { paragraphGap } from "../blocks/paragraph-gap.ts";
+import { sliceParagraph } from "../blocks/slice-paragraph.ts";
+import type { LayoutSession, ParagraphCursor } from "../layout/layout-session.ts";
+import { cutParagraph, lineEndPt } from "./cut-paragraph.ts";
+import { fits } from "./fits.ts";
+import { keepChainFits } from "./keep-with-next.ts";
+import type { EntryResult, PageDraft } from "./page-draft.ts";
+import { canRelocate, freshRoomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
+import { spacesOf } from "./paragraph-spaces.ts";
+import { placeNode } from "./place-node.ts";
+import { placeNotes } from "./plan-notes.ts";
+
+export function placeParagraph(
+  session: LayoutSession,
+  page: PageDraft,
+  entryIndex: number,
+  cursor?: ParagraphCursor,
+): EntryResult {
+  const entry = session.input.sequence[entryIndex];
+  if (entry?.kind !== "body-block" || entry.block.kind !== "paragraph") return { kind: "placed" };
+  const { block } = entry;
+  const region = regionOf(page);
+  if (block.continuousSectionRole === "collapse-mark") return { kind: "placed" };
+  const relocates = canRelocate(page);
+  const moved: EntryResult = { kind: "moved", to: "column" };
+  if (relocates && isDeferred(page, block)) return moved;
+  if (!cursor) region.cursorPt = startPt(session, page, block);
+  const measurement = session.measureParagraph(
+    {
+      input: block,
+      location: locationOf(page),
+      suppressSpaceBefore: !!cursor || (region.dropsTopSpace && !region.columnHasContent),
+      ...(cursor && { cursor }),
+    },
+    page.scene,
+  );
+  const { layout, blockExtentPt, lineEnds, placement, flowRegistryDelta } = measurement;
+  if (placement) {
+    if (relocates && !fits(blockExtentPt, roomIn(page)) && fits(blockExtentPt, freshRoomPt(page)))
+      return moved;
+    placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
+    remember(page, block);
+    return { kind: "placed" };
+  }
+  if (
+    !cursor &&
+    block.keepNext &&
+    relocates &&
+    !keepChainFits(session, page, entryIndex, measurement)
+  )
+    return moved;
+
+  if (layout.lines.length === 0) {
+    // An empty end may hang over where a new page or section begins anyway.
+    const hangs = block.inkless && endsPage(session, entryIndex);
+    if (relocates && !hangs && !fits(blockExtentPt - block.spaceAfterPt, roomIn(page)))
+      return moved;
+    placeNode(page, layout, Math.min(blockExtentPt, Math.max(0, roomIn(page))), flowRegistryDelta);
+    remember(page, block);
+    return { kind: "placed" };
+  }
+  const { lineCount, notes } = cutParagraph(session, page, measurement, {
+    widowControl: block.widowControl,
+    keepLines: block.keepLines && !cursor,
+    canRelocate: relocates,
+    freshRoomPt: freshRoomPt(page),
+  });
+  if (lineCount === 0)
+    return cursor ? { ...moved, cursor: { kind: "paragraph", paragraph: cursor } } : moved;
+  const isWhole = lineCount === layout.lines.length;
+  const node = isWhole ? layout : sliceParagraph(layout, 0, lineCount);
+  const last = node.lines.at(-1);
+  const linesPt = last ? lineEndPt(last) - region.cursorPt : 0;
+  if (notes) placeNotes(page, notes);
+  const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, roomIn(page))) : linesPt;
+  placeNode(page, node, extentPt, flowRegistryDelta);
+  const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
+  if (next) return { ...moved, cursor: { kind: "paragraph", paragraph: next } };
+  remember(page, block);
+  return { kind: "placed" };
+}
+
+function remember(page: PageDraft, block: ParagraphBlockInput): void {
+  if (!block.textFrameMember) page.previousParagraph = block;
+}
+
+/** Spaces between two paragraphs overlap, so the second one begins higher up. */
+function startPt(session: LayoutSession, page: PageDraft, block: ParagraphBlockInput): number {
+  const { previousParagraph: previous } = page;
+  const { cursorPt, topPt, columnHasContent } = regionOf(page);
+  if (!previous || !columnHasContent || block.textFrameMember) return cursorPt;
+  const gapPt = paragraphGap(
+    spacesOf(previous),
+    spacesOf(block),
+    session.input.compat.additiveParagraphGap,
+  );
+  const overlapPt =
+    block.continuousSectionRole === "drop-previous-after"
+      ? previous.spaceAfterPt
+      : previous.spaceAfterPt + block.spaceBeforePt - gapPt;
+  return Math.max(topPt, cursorPt - overlapPt);
+}
+
+/** It holds an object that has no room on this page together with its line. */
+function isDeferred({ hints }: PageDraft, block: ParagraphBlockInput): boolean {
+  return block.pageOwnedAnchorOccurrenceIds.some((id) => hints.deferredAnchorIds.has(id));
+}
+
+function endsPage({ input }: LayoutSession, entryIndex: number): boolean {
+  const next = input.sequence.slice(entryIndex + 1).find(({ kind }) => kind !== "consume-source");
+  if (next?.kind === "authored-break") return next.break !== "column";
+  return next?.kind === "begin-section" && next.section.startType !== "continuous";
+}

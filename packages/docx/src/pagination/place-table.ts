@@ -1,0 +1,94 @@
+// Puts a table, or the rows of it that fit, into the current column.
+
+import type { TableBlockInput } from "../blocks/body-layout-input.ts";
+import type { LayoutSession } from "../layout/layout-session.ts";
+import { noteIdsOfNode } from "../notes/note-references.ts";
+import type { TableFlowCursor, TableMeasurement } from "../tables/table-measurement.ts";
+import type { EntryResult, NoteArea, PageDraft } from "./page-draft.ts";
+import {
+  canRelocate,
+  columnNotes,
+  freshRoomPt,
+  locationOf,
+  regionOf,
+  roomIn,
+} from "./page-regions.ts";
+import { placeNode } from "./place-node.ts";
+import { placeNotes, planNotes } from "./plan-notes.ts";
+
+/** Floats push a table down, and notes below it take room from it: both settle soon. */
+const MAX_TRIES = 16;
+
+export function placeTable(
+  session: LayoutSession,
+  page: PageDraft,
+  entryIndex: number,
+  cursor?: TableFlowCursor,
+): EntryResult {
+  const entry = session.input.sequence[entryIndex];
+  if (entry?.kind !== "body-block" || entry.block.kind !== "table") return { kind: "placed" };
+  page.previousParagraph = undefined;
+  const { measurement, notes } = measure(session, page, entry.block, entryIndex, cursor);
+  const { layout, blockExtentPt, nextCursor, flowRegistryDelta, placement } = measurement;
+  const elsewhere = measurement.requiresFreshPage || measurement.requiresFreshFlowRegion;
+  const to = measurement.requiresFreshPage || measurement.endsPhysicalPage ? "page" : "column";
+  if (elsewhere && (canRelocate(page) || layout.rows.length === 0)) {
+    const rest = nextCursor ?? cursor;
+    return { kind: "moved", to, ...(rest && { cursor: { kind: "table", table: rest } }) };
+  }
+  if (notes) placeNotes(page, notes);
+  placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
+  if (nextCursor) return { kind: "moved", to, cursor: { kind: "table", table: nextCursor } };
+  return { kind: "placed" };
+}
+
+function measure(
+  session: LayoutSession,
+  page: PageDraft,
+  input: TableBlockInput,
+  entryIndex: number,
+  cursor: TableFlowCursor | undefined,
+): { readonly measurement: TableMeasurement; readonly notes?: NoteArea } {
+  const region = regionOf(page);
+  const unwrappedLocation = locationOf(page);
+  const knownNotesPt = columnNotes(page)?.heightPt ?? 0;
+  let addedNotesPt = 0;
+  for (let attempt = 1; ; attempt += 1) {
+    const location = locationOf(page);
+    const measurement = session.measureTable(
+      {
+        input,
+        location,
+        unwrappedLocation,
+        availableInlineExtentPt: location.availableBounds.widthPt,
+        availableBlockExtentPt: Math.max(0, roomIn(page) - addedNotesPt),
+        freshPageBlockExtentPt: freshRoomPt(page),
+        pageHasContent: canRelocate(page),
+        ...(followsKeepWithNext(session, entryIndex) && { followsKeepWithNext: true }),
+        ...(cursor && { cursor }),
+      },
+      page.scene,
+    );
+    const isLast = attempt === MAX_TRIES;
+    const retryPt = measurement.retryAtBlockStartPt;
+    if (retryPt !== undefined && retryPt > region.cursorPt && !isLast) {
+      region.cursorPt = retryPt;
+      continue;
+    }
+    const ids = noteIdsOfNode(measurement.layout).filter((id) => !page.start.placedNoteIds.has(id));
+    if (ids.length === 0) return { measurement };
+    const roomPt = roomIn(page) + knownNotesPt - measurement.blockExtentPt;
+    const notes = planNotes(session, page, ids, isLast ? freshRoomPt(page) : roomPt);
+    if (notes) return { measurement, notes };
+    addedNotesPt += Math.max(12, -roomPt);
+  }
+}
+
+function followsKeepWithNext({ input }: LayoutSession, entryIndex: number): boolean {
+  const before = input.sequence
+    .slice(0, entryIndex)
+    .findLast(({ kind }) => kind !== "consume-source");
+  return (
+    before?.kind === "body-block" && before.block.kind === "paragraph" && before.block.keepNext
+  );
+}
