@@ -1,0 +1,141 @@
+// From a prepared paragraph to the record that its layout reads. What the parser keeps
+// beside the runs becomes members of theirs, and what is painted gets its key.
+
+import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
+import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
+import { mathLinearText } from "../text/math-linear-text.ts";
+import type { ParagraphRun } from "../text/paragraph-run.ts";
+import type { TextRange } from "../text/shaping-records.ts";
+import { isAnchorCarrier } from "./anchor-carriers.ts";
+import { buildFontFactsShapeInput, paragraphFontSize } from "./font-shape-input.ts";
+import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
+import { chartResourceKey, mathResourceKey, sourceKey } from "./resource-keys.ts";
+import type { StorySource } from "./story-source.ts";
+
+const acquired = new WeakMap<Paragraph, ParagraphAcquisitionInput>();
+
+/** The same record every time: a paragraph has one source for the life of its document. */
+export function paragraphAcquisitionInput(
+  paragraph: Paragraph,
+  source: StorySource,
+): ParagraphAcquisitionInput {
+  const known = acquired.get(paragraph);
+  if (known) return known;
+  const { runs, numbering, paragraphMarkFontFacts: mark, ...rest } = paragraph;
+  const { __complexFieldBoundaries: boundaries, ...properties } = rest;
+  const input: ParagraphAcquisitionInput = {
+    ...withoutSideData(properties),
+    runs: runs.map((run, index) => acquireRun(run, source, index)),
+    ...(numbering && {
+      numbering: withoutFontFacts(numbering),
+      numberingMarkerShapeInput: buildFontFactsShapeInput(
+        numbering.fontFacts ?? numbering,
+        paragraph,
+        paragraphFontSize(paragraph),
+      ),
+    }),
+    ...(mark && { paragraphMarkShapeInput: buildFontFactsShapeInput(mark, paragraph) }),
+    ...(isAnchorCarrier(paragraph) && { joinsNextParagraph: true }),
+    ...(boundaries?.length && { complexFieldBoundaries: boundaries }),
+  };
+  acquired.set(paragraph, input);
+  return input;
+}
+
+export function scopedOccurrenceId(source: StorySource, occurrenceId: string): string {
+  return `${sourceKey(source)}:${occurrenceId}`;
+}
+
+function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphRun {
+  const source = { ...paragraph, path: [...paragraph.path, index] };
+  switch (run.type) {
+    case "break":
+    case "ptab":
+      return run;
+    case "math": {
+      const { nodes, ...rest } = run;
+      const resourceKey = mathResourceKey(source, run.display);
+      return { ...rest, resourceKey, fallbackText: mathLinearText(nodes) };
+    }
+    case "anchorHost":
+      return {
+        ...withoutSideData(run),
+        anchorOccurrenceId: scopedOccurrenceId(paragraph, run.__anchorOccurrenceId),
+      };
+    case "text":
+      return { ...withoutSideData(run), ...settledText(run), ...settledOptions(run) };
+    case "field":
+      return { ...withoutSideData(run), ...settledText(run) };
+    case "chart": {
+      const { chart: _painted, ...rest } = run;
+      const resourceKey = chartResourceKey(source);
+      return { ...withoutSideData(rest), ...settledObject(run, paragraph), resourceKey };
+    }
+    case "shape": {
+      const { __inlineGroupRotation: inlineGroupRotation } = run;
+      return {
+        ...withoutSideData(run),
+        ...settledObject(run, paragraph),
+        ...(inlineGroupRotation !== undefined && { inlineGroupRotation }),
+      };
+    }
+    case "image":
+    case "unavailableDrawing":
+      return { ...withoutSideData(run), ...settledObject(run, paragraph) };
+  }
+}
+
+function settledText(run: Extract<Run, { type: "text" | "field" }>) {
+  const { __typographyAcquisition: typographyInput } = run;
+  return {
+    ...(typographyInput && { typographyInput }),
+    ...(run.__noBreakBefore && { noBreakBefore: true as const }),
+    ...(run.__noBreakAfter && { noBreakAfter: true as const }),
+  };
+}
+
+function settledOptions(run: TextRun) {
+  const { text, __noBreakHyphenOffsets: offsets = [] } = run;
+  const noBreakRanges = offsets.flatMap((end): TextRange[] =>
+    Number.isInteger(end) && end > 0 && end <= text.length ? [{ start: end - 1, end }] : [],
+  );
+  return {
+    ...(run.__optionalHyphen && { optionalHyphen: true as const }),
+    ...(run.__rubyBaseContinuation && { rubyBaseContinuation: true as const }),
+    ...(run.__noteSeparatorMarker && { noteSeparatorMarker: true as const }),
+    ...(noBreakRanges.length > 0 && { noBreakRanges }),
+  };
+}
+
+function settledObject(
+  run: Extract<Run, { type: "image" | "chart" | "shape" | "unavailableDrawing" }>,
+  paragraph: StorySource,
+) {
+  const {
+    __anchorAcquisition: anchor,
+    __inlinePosition: inlinePositionPt,
+    __inlineObjectOrigin: inlineObjectOrigin,
+    __inlineObjectFontFacts: facts,
+  } = run;
+  return {
+    ...(anchor && { anchorAcquisitionInput: scopedAnchor(anchor, paragraph) }),
+    ...(inlinePositionPt && { inlinePositionPt }),
+    ...(inlineObjectOrigin && { inlineObjectOrigin }),
+    ...(facts && { inlineObjectShapeInput: buildFontFactsShapeInput(facts) }),
+  };
+}
+
+function scopedAnchor(anchor: AnchorAcquisition, paragraph: StorySource): AnchorAcquisition {
+  return { ...anchor, occurrenceId: scopedOccurrenceId(paragraph, anchor.occurrenceId) };
+}
+
+function withoutFontFacts({ fontFacts: _settled, ...rest }: NonNullable<Paragraph["numbering"]>) {
+  return rest;
+}
+
+type WithoutSideData<T> = { [Key in keyof T as Key extends `__${string}` ? never : Key]: T[Key] };
+
+function withoutSideData<T extends object>(record: T): WithoutSideData<T> {
+  const kept = Object.entries(record).filter(([key]) => !key.startsWith("__"));
+  return Object.fromEntries(kept) as WithoutSideData<T>;
+}

@@ -1,0 +1,134 @@
+// The body as a sequence of what pagination meets: blocks, breaks and new sections.
+
+import type { Block, DocModel } from "@orvane/core/models/word-document";
+import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
+import type { Paragraph, Run } from "@orvane/core/models/word-text";
+import { noteReferences } from "../notes/note-numbering.ts";
+import { buildNoteLayoutSettingsInput } from "../notes/note-settings.ts";
+import { deriveCompatSwitches } from "../text/compat-switches.ts";
+import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
+import { isAnchorCarrier, isHiddenParagraph } from "./anchor-carriers.ts";
+import type { BodyLayoutInput, ParagraphBlockInput, SequenceEntry } from "./body-layout-input.ts";
+import { buildBodySections } from "./body-sections.ts";
+import type { StorySource } from "./story-source.ts";
+
+/** Of a prepared document. */
+export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
+  const { body, endnotes = [], settings } = document;
+  const sections = buildBodySections(document);
+  const initialSection = sections[0];
+  if (!initialSection) throw new Error("A document has at least one section");
+  const sequence: SequenceEntry[] = [];
+  const lastMentions = new Map<string, number[]>();
+  let section = 0;
+  for (const [index, block] of body.entries()) {
+    const source: StorySource = { story: "body", storyInstance: "body", path: [index] };
+    const next = block.type === "sectionBreak" ? sections[++section] : undefined;
+    const isLast = index === body.length - 1;
+    if (next) sequence.push({ kind: "begin-section", section: next });
+    else sequence.push(...entriesOf(block, source, isLast));
+    for (const { id } of noteReferences(block, "footnote"))
+      lastMentions.set(id, [...(lastMentions.get(id) ?? []), sequence.length - 1]);
+  }
+  const repeated = [...lastMentions].flatMap(([id, entries]): [string, number][] => {
+    const last = entries.at(-1);
+    return entries.length > 1 && last !== undefined ? [[id, last]] : [];
+  });
+  const { color, fills = [] } = document.__pageBackground ?? {};
+  const solid = fills.find((fill) => fill.fillType === "solid");
+  const backgroundColor = solid?.color.slice(0, 6) ?? color;
+  return {
+    compat: deriveCompatSwitches(settings),
+    initialSection,
+    sequence,
+    endnoteIds: endnotes.map(({ id }) => id),
+    repeatedFootnoteLastEntries: new Map(repeated),
+    noteLayoutSettings: buildNoteLayoutSettingsInput(document),
+    ...(backgroundColor && { pageBackground: { color: backgroundColor, fills: [] } }),
+  };
+}
+
+function entriesOf(block: Block, source: StorySource, isLast: boolean): SequenceEntry[] {
+  switch (block.type) {
+    case "paragraph": {
+      if (isHiddenParagraph(block) && !isLast) return [{ kind: "consume-source", source }];
+      const input = buildParagraphBlockInput(block, source);
+      const entry: SequenceEntry = { kind: "body-block", block: input };
+      return input.pageBreakBefore
+        ? [{ kind: "authored-break", break: "pageBreakBefore", source }, entry]
+        : [entry];
+    }
+    case "table":
+      return [{ kind: "body-block", block: { kind: "table", source, table: block } }];
+    case "pageBreak": {
+      const { sameSourceParagraphAsPrevious } = block;
+      const same = sameSourceParagraphAsPrevious && { sameSourceParagraphAsPrevious };
+      return [{ kind: "authored-break", break: "page", source, ...same }];
+    }
+    case "columnBreak": {
+      const { __leadingLine: leadingLine } = block;
+      const leading = leadingLine && { leadingLine };
+      return [{ kind: "authored-break", break: "column", source, ...leading }];
+    }
+    default:
+      return [{ kind: "consume-source", source }];
+  }
+}
+
+export function buildParagraphBlockInput(
+  paragraph: Paragraph,
+  source: StorySource,
+): ParagraphBlockInput {
+  const { framePr, runs, styleId } = paragraph;
+  const isCarrier = isAnchorCarrier(paragraph);
+  const hasPlainParagraph = !hasOwnInk(paragraph);
+  const isTextFrame = framePr?.vAnchor === "text" && framePr.dropCap === "none";
+  return {
+    kind: "paragraph",
+    source,
+    paragraph,
+    pageBreakBefore: paragraph.pageBreakBefore === true && !isCarrier,
+    keepLines: paragraph.keepLines === true,
+    keepNext: paragraph.keepNext === true || isCarrier,
+    widowControl: paragraph.widowControl !== false,
+    ...(framePr && { framed: framePr.framed }),
+    ...(isTextFrame && { textFrameMember: true }),
+    spaceBeforePt: isCarrier ? 0 : (paragraph.spaceBefore ?? 0),
+    spaceAfterPt: isCarrier ? 0 : (paragraph.spaceAfter ?? 0),
+    contextualSpacing: paragraph.contextualSpacing === true,
+    ...(styleId !== undefined && { styleId }),
+    inkless: hasPlainParagraph && runs.every(isInkless),
+    onlyTextualContent: hasPlainParagraph && runs.every(isTextual),
+    pageOwnedAnchorOccurrenceIds: [
+      ...new Set(runs.flatMap((run) => pageOwnedAnchors(run, source))),
+    ],
+  };
+}
+
+function hasOwnInk({ numbering, shading, borders, commentMarks }: Paragraph): boolean {
+  const hasBorder = Object.values(borders ?? {}).some((border) => border);
+  return !!numbering || !!shading || hasBorder || !!commentMarks?.length;
+}
+
+function isInkless(run: Run): boolean {
+  if (run.type === "text") return run.text.trim() === "" && !run.underline && !run.highlight;
+  return run.type === "break" || run.type === "anchorHost";
+}
+
+function isTextual(run: Run): boolean {
+  return run.type === "text" || (run.type === "break" && run.breakType === "line");
+}
+
+/** Objects whose place does not depend on their line, and that text flows around. */
+function pageOwnedAnchors(run: Run, source: StorySource): string[] {
+  const anchor = "__anchorAcquisition" in run ? run.__anchorAcquisition : undefined;
+  if (!anchor || anchor.wrap.kind === "none") return [];
+  const isPageOwned = isPageFrame(anchor.horizontal) && isPageFrame(anchor.vertical);
+  return isPageOwned ? [scopedOccurrenceId(source, anchor.occurrenceId)] : [];
+}
+
+function isPageFrame({ relativeFrom, relativeFromStatus }: AnchorAcquisition["horizontal"]) {
+  const isOwn =
+    relativeFrom === "paragraph" || relativeFrom === "line" || relativeFrom === "character";
+  return relativeFromStatus === "valid" && relativeFrom !== null && !isOwn;
+}

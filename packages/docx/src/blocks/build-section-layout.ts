@@ -1,0 +1,64 @@
+import type { Columns, FinalSection, PageGeometry } from "@orvane/core/models/word-section";
+import type { SectionColumn, SectionGrid, SectionLayout } from "./section-layout.ts";
+
+const DEFAULT_COLUMN_GAP_PT = 36;
+/** The file counts the grid's extra character width in these parts of a point. */
+const CHAR_SPACE_UNITS = 4096;
+
+export type SectionProperties = Pick<
+  FinalSection,
+  | "columns"
+  | "textDirection"
+  | "vAlign"
+  | "lineNumbering"
+  | "docGridType"
+  | "docGridLinePitch"
+  | "docGridCharSpace"
+> & { readonly sectionBidi?: boolean };
+
+export function buildSectionLayout(
+  geometry: PageGeometry,
+  properties: SectionProperties,
+): SectionLayout {
+  const { columns, textDirection = "lrTb", vAlign = "top", lineNumbering } = properties;
+  return {
+    geometry,
+    columns: columnFrames(geometry, columns),
+    columnSeparator: columns?.sep === true,
+    grid: sectionGrid(properties),
+    textDirection,
+    sectionBidi: properties.sectionBidi ?? false,
+    verticalAlignment: vAlign,
+    ...(lineNumbering && { lineNumbering }),
+  };
+}
+
+function columnFrames(
+  { pageWidth, marginLeft, marginRight }: PageGeometry,
+  { count = 1, spacePt = DEFAULT_COLUMN_GAP_PT, equalWidth, cols = [] }: Columns = {},
+): readonly SectionColumn[] {
+  const textPt = Math.max(1, pageWidth - marginLeft - marginRight);
+  if (equalWidth === false && cols.length > 0) {
+    let xPt = marginLeft;
+    return cols.map(({ widthPt, spacePt: gapPt = 0 }) => {
+      const column = { xPt, wPt: widthPt };
+      xPt += widthPt + gapPt;
+      return column;
+    });
+  }
+  const columns = Math.max(1, Math.floor(count));
+  const wPt = Math.max(1, (textPt - spacePt * (columns - 1)) / columns);
+  return Array.from({ length: columns }, (_, at) => ({
+    xPt: marginLeft + at * (wPt + spacePt),
+    wPt,
+  }));
+}
+
+function sectionGrid(properties: SectionProperties): SectionGrid {
+  const { docGridType, docGridLinePitch: linePitchPt, docGridCharSpace } = properties;
+  return {
+    kind: !docGridType || docGridType === "default" ? "none" : docGridType,
+    ...(linePitchPt !== undefined && { linePitchPt }),
+    ...(docGridCharSpace !== undefined && { charSpacePt: docGridCharSpace / CHAR_SPACE_UNITS }),
+  };
+}

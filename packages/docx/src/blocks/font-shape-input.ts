@@ -1,0 +1,43 @@
+import type { FontFacts, Paragraph } from "@orvane/core/models/word-text";
+import type { FontShapeInput } from "../text/layout-services.ts";
+import { defaultFontSizePt, isComplexScriptRun, runFonts } from "../text/run-format.ts";
+
+type SizeSource = Pick<
+  Paragraph,
+  "runs" | "defaultFontSize" | "defaultFontFamily" | "defaultFontFamilyEastAsia"
+>;
+
+/** The font of a paragraph mark, a list label or an object in the line. */
+export function buildFontFactsShapeInput(
+  facts: FontFacts,
+  paragraph?: SizeSource,
+  fallbackPt = paragraph ? paragraphFontSize(paragraph) : defaultFontSizePt,
+): FontShapeInput {
+  const complexScript = isComplexScriptRun(facts);
+  const ownPt = facts.fontSize ?? fallbackPt;
+  const fontSizePt = complexScript ? (facts.fontSizeCs ?? ownPt) : ownPt;
+  const named = {
+    ...facts,
+    fontFamily: facts.fontFamily ?? paragraph?.defaultFontFamily ?? null,
+    fontFamilyEastAsia: facts.fontFamilyEastAsia ?? paragraph?.defaultFontFamilyEastAsia ?? null,
+  };
+  const { kerning, fontHint, lang, langBidi, langEastAsia, langScriptClass } = facts;
+  return {
+    ...runFonts(named),
+    fontSizePt,
+    weight: (complexScript ? facts.boldCs : facts.bold) ? 700 : 400,
+    style: (complexScript ? facts.italicCs : facts.italic) ? "italic" : "normal",
+    complexScript,
+    kerning: kerning !== undefined && fontSizePt >= kerning,
+    ...(fontHint && { fontHint }),
+    ...(lang && { language: lang }),
+    ...(langBidi && { complexScriptLanguage: langBidi }),
+    ...(langEastAsia && { eastAsiaLanguage: langEastAsia }),
+    ...(langScriptClass !== undefined && { scriptClassLanguage: langScriptClass }),
+  };
+}
+
+export function paragraphFontSize({ runs, defaultFontSize }: SizeSource): number {
+  const first = runs.find((run) => run.type === "text" || run.type === "field");
+  return first?.fontSize ?? defaultFontSize ?? defaultFontSizePt;
+}
