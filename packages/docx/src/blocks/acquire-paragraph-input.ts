@@ -9,7 +9,7 @@ import type { TextRange } from "../text/shaping-records.ts";
 import { isAnchorCarrier } from "./anchor-carriers.ts";
 import { buildFontFactsShapeInput, paragraphFontSize } from "./font-shape-input.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
-import { chartResourceKey, mathResourceKey, sourceKey } from "./resource-keys.ts";
+import { chartResourceKey, imageResourceKey, mathResourceKey, sourceKey } from "./resource-keys.ts";
 import type { StorySource } from "./story-source.ts";
 
 const acquired = new WeakMap<Paragraph, ParagraphAcquisitionInput>();
@@ -79,7 +79,10 @@ function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphR
         ...(inlineGroupRotation !== undefined && { inlineGroupRotation }),
       };
     }
-    case "image":
+    case "image": {
+      const resourceKey = imageResourceKey(source, run.imagePath);
+      return { ...withoutSideData(run), ...settledObject(run, paragraph), resourceKey };
+    }
     case "unavailableDrawing":
       return { ...withoutSideData(run), ...settledObject(run, paragraph) };
   }

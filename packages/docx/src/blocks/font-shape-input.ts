@@ -1,11 +1,12 @@
-import type { FontFacts, Paragraph } from "@orvane/core/models/word-text";
+import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
 import type { FontShapeInput } from "../text/layout-services.ts";
+import type { ParagraphRun } from "../text/paragraph-run.ts";
 import { defaultFontSizePt, isComplexScriptRun, runFonts } from "../text/run-format.ts";
 
-type SizeSource = Pick<
-  Paragraph,
-  "runs" | "defaultFontSize" | "defaultFontFamily" | "defaultFontFamilyEastAsia"
->;
+interface SizeSource
+  extends Pick<Paragraph, "defaultFontSize" | "defaultFontFamily" | "defaultFontFamilyEastAsia"> {
+  readonly runs: readonly (Run | ParagraphRun)[];
+}
 
 /** The font of a paragraph mark, a list label or an object in the line. */
 export function buildFontFactsShapeInput(

@@ -6,6 +6,7 @@ import type { SegmentEnvironment } from "./text-environment.ts";
 const image: ParagraphImageRun = {
   type: "image",
   imagePath: "word/media/image1.png",
+  resourceKey: "word/media/image1.png",
   mimeType: "image/png",
   widthPt: 100,
   heightPt: 50,

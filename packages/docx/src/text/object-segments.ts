@@ -52,8 +52,7 @@ export function pictureSegment(
 }
 
 function resourceKeyOf(run: ObjectRun): string | undefined {
-  if (run.type === "chart") return run.resourceKey;
-  return run.type === "image" ? run.imagePath : undefined;
+  return run.type === "chart" || run.type === "image" ? run.resourceKey : undefined;
 }
 
 function sizeOf({ widthPt, heightPt }: ObjectRun): Size {

@@ -1,11 +1,12 @@
 // The line that a paragraph mark makes by itself: an empty paragraph is as high as its
 // mark's font. A letter of the language that the paragraph is written in stands for it.
 
-import type { Paragraph } from "@orvane/core/models/word-text";
+import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import type { FontShapeInput } from "./layout-services.ts";
 import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
 import { hasLinePitchGrid, lineBoxHeight, roundVerticalLength } from "./line-box-height.ts";
 import type { LineBoxMetrics } from "./line-records.ts";
+import type { ParagraphRun } from "./paragraph-run.ts";
 import { segmentLineMetric } from "./route-line-metrics.ts";
 import { defaultFontSizePt } from "./run-format.ts";
 import type { TextLayoutService } from "./shaping-records.ts";
@@ -14,8 +15,8 @@ import type { LineGrid, LineSpacing } from "./text-environment.ts";
 export interface ParagraphMarkRequest {
   readonly paragraph: Pick<
     Paragraph,
-    "runs" | "defaultFontSize" | "defaultFontFamily" | "defaultFontFamilyEastAsia"
-  >;
+    "defaultFontSize" | "defaultFontFamily" | "defaultFontFamilyEastAsia"
+  > & { readonly runs: readonly (Run | ParagraphRun)[] };
   /** The mark's own fonts; else those of the paragraph. */
   readonly shapeInput?: FontShapeInput;
   readonly spacing?: LineSpacing;

@@ -52,6 +52,7 @@ interface SettledObject {
 }
 export interface ParagraphImageRun extends Plain<ImageRun>, SettledObject {
   readonly type: "image";
+  readonly resourceKey: string;
 }
 export interface ParagraphChartRun extends Omit<Plain<ChartRun>, "chart">, SettledObject {
   readonly type: "chart";

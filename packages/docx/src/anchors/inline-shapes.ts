@@ -1,0 +1,46 @@
+// Shapes that stand in the text like a large letter. Their lines hold only their places.
+
+import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
+import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
+import { imageResourceKey } from "../blocks/resource-keys.ts";
+import type { RetainedLine } from "../text/placement-records.ts";
+import type { DrawingNode } from "./drawing-node.ts";
+import { planShapePaint } from "./shape-paint.ts";
+import type { TextBoxNode } from "./text-box-node.ts";
+import { layoutTextBoxStory } from "./text-box-story.ts";
+
+export interface InlineShapes {
+  readonly drawings: readonly DrawingNode[];
+  readonly textBoxes: readonly TextBoxNode[];
+}
+
+export function inlineShapes(
+  { runs }: ParagraphAcquisitionInput,
+  request: ParagraphLayoutRequest,
+  lines: readonly RetainedLine[],
+): InlineShapes {
+  const drawings: DrawingNode[] = [];
+  const textBoxes: TextBoxNode[] = [];
+  for (const item of lines.flatMap(({ placements }) => placements)) {
+    const index = item.sourceRunIndex ?? -1;
+    const run = runs[index];
+    if (item.kind !== "drawing" || run?.type !== "shape") continue;
+    const { drawingId: id, bounds: rect } = item;
+    const source = { ...request.source, path: [...request.source.path, index] };
+    const box = layoutTextBoxStory(run, rect, `${id}:textbox`, source, request);
+    if (box) textBoxes.push(box);
+    const { commands } = planShapePaint(run, { rect }, (path) => imageResourceKey(source, path));
+    drawings.push({
+      kind: "drawing",
+      id,
+      source,
+      flowDomainId: request.flowDomainId,
+      flowBounds: rect,
+      inkBounds: rect,
+      advancePt: 0,
+      commands,
+      textBoxIds: box ? [box.id] : [],
+    });
+  }
+  return { drawings, textBoxes };
+}

@@ -1,0 +1,223 @@
+// The node that a paragraph leaves on its page: lines, label, shading and borders.
+
+import type { AnchorOccurrenceLayout } from "../anchors/drawing-node.ts";
+import { inlineShapes } from "../anchors/inline-shapes.ts";
+import type { Rect } from "../text/float-records.ts";
+import { numberingMarkerPlacements, paragraphBorderBox } from "../text/numbering-placement.ts";
+import type { ResourcePlacement, RetainedLine } from "../text/placement-records.ts";
+import {
+  acquireRetainedLines,
+  attachBarTabRules,
+  markOnlyLinePlacement,
+  shiftContinuationRanges,
+} from "../text/retained-lines.ts";
+import { mapRunStartsAndLengths } from "../text/source-ranges.ts";
+import { borderLineOf, borderWidthByStyle } from "./border-lines.ts";
+import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
+import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
+import type { ParagraphLayoutRequest } from "./paragraph-layout-request.ts";
+import type { ParagraphLineLayout } from "./paragraph-line-layout.ts";
+import type { BorderLine, ParagraphNode } from "./paragraph-node.ts";
+import { imageResourceKey } from "./resource-keys.ts";
+
+export function assembleParagraph(
+  paragraph: ParagraphAcquisitionInput,
+  request: ParagraphLayoutRequest,
+  measured: ParagraphLineLayout,
+  anchors: readonly AnchorOccurrenceLayout[] = [],
+): ParagraphNode {
+  const { placement, source } = request;
+  const lines = assembleLines(paragraph, request, measured);
+  const { startYPt, paragraphXPt, availableWidthPt, suppressSpaceBefore } = placement;
+  const afterPt = request.trailingExtentPt ?? measured.requestedSpaceAfterPt;
+  const heightPt = measured.contentEndYPt + afterPt - startYPt;
+  const flowBounds = { xPt: paragraphXPt, yPt: startYPt, widthPt: availableWidthPt, heightPt };
+  const box = borderBox(paragraph, request, measured, lines);
+  const color = request.containerShading ?? paragraph.shading;
+  const markBounds = {
+    ...flowBounds,
+    yPt: measured.contentStartYPt,
+    heightPt: measured.contentEndYPt - measured.contentStartYPt,
+  };
+  const { paragraphId, styleId, bookmarkStarts } = paragraph;
+  const inline = inlineShapes(paragraph, request, lines);
+  return {
+    kind: "paragraph",
+    id: request.id,
+    source,
+    flowDomainId: request.flowDomainId,
+    flowBounds,
+    inkBounds: box,
+    advancePt: heightPt,
+    ...(paragraphId !== undefined && { paragraphId }),
+    ...(styleId !== undefined && { styleId }),
+    ...(bookmarkStarts?.length && { bookmarkStarts }),
+    spacing: {
+      beforePt: suppressSpaceBefore ? 0 : measured.requestedSpaceBeforePt,
+      afterPt: measured.requestedSpaceAfterPt,
+    },
+    contextualSpacing: paragraph.contextualSpacing === true,
+    lines,
+    ...(lines.length === 0 && {
+      paragraphMark: { bounds: markBounds, hidden: paragraph.markVanish === true },
+    }),
+    continuation: {
+      continuesFromPrevious: request.continuesFromPrevious === true,
+      continuesOnNext: false,
+    },
+    ...(color && { shading: { color } }),
+    borders: borderLines(paragraph, request, box),
+    drawings: [...inline.drawings, ...anchors.flatMap(({ drawing }) => drawing ?? [])],
+    textBoxes: [...inline.textBoxes, ...anchors.flatMap(({ textBoxes }) => textBoxes)],
+    exclusions: [...request.exclusions, ...anchors.flatMap(({ exclusion }) => exclusion ?? [])],
+    anchorCollisions: anchors.flatMap(({ collision }) => collision ?? []),
+    anchorFrames: anchors.map(({ result }) => result),
+  };
+}
+
+export function assembleLines(
+  paragraph: ParagraphAcquisitionInput,
+  {
+    context,
+    placement,
+    source,
+    id,
+    environment,
+    continuesFromPrevious,
+    sourceRangeStart,
+  }: ParagraphLayoutRequest,
+  measured: ParagraphLineLayout,
+): readonly RetainedLine[] {
+  const numbering = continuesFromPrevious ? undefined : context.numberingMarkerGeometry;
+  const { physicalIndentLeftPt, physicalIndentRightPt } = context;
+  const base = {
+    measured,
+    paragraph,
+    paragraphId: id,
+    source,
+    context,
+    environment,
+    textXPt: placement.paragraphXPt + physicalIndentLeftPt,
+    availableWidthPt: placement.availableWidthPt - physicalIndentLeftPt - physicalIndentRightPt,
+  };
+  const hasLabel = numbering && (numbering.markerText !== "" || numbering.markerWidthPt > 0);
+  if (measured.lines.length === 0) {
+    if (!hasLabel) return [];
+    return withLabel([markOnlyLinePlacement(base)], numbering, paragraph, base);
+  }
+  const retained = acquireRetainedLines({
+    ...base,
+    occurrences: mapRunStartsAndLengths(paragraph, measured, environment.showTrackedChanges),
+    ...(numbering && { numbering }),
+  });
+  const shifted =
+    sourceRangeStart === undefined ? retained : shiftContinuationRanges(retained, sourceRangeStart);
+  const lines = attachBarTabRules(shifted, placement, context);
+  return hasLabel ? withLabel(lines, numbering, paragraph, base) : lines;
+}
+
+interface LabelBand extends Pick<ParagraphLayoutRequest, "context" | "source"> {
+  readonly textXPt: number;
+  readonly availableWidthPt: number;
+  readonly measured: ParagraphLineLayout;
+}
+
+function withLabel(
+  [first, ...rest]: readonly RetainedLine[],
+  numbering: NumberingMarkerGeometry,
+  paragraph: ParagraphAcquisitionInput,
+  { context, source, textXPt, availableWidthPt, measured }: LabelBand,
+): readonly RetainedLine[] {
+  if (!first) return [];
+  const leadingEdgePt = measured.lines[0]?.layout.numberingFirstLine?.leadingEdgePt;
+  const band = { textXPt, availableWidthPt, ...(leadingEdgePt !== undefined && { leadingEdgePt }) };
+  const text = numberingMarkerPlacements(numbering, paragraph, context, first, band);
+  const picture = pictureBullet(paragraph, numbering, first, textXPt, source);
+  return [{ ...first, placements: [...picture, ...text, ...first.placements] }, ...rest];
+}
+
+function pictureBullet(
+  { numbering, indentFirst = 0 }: ParagraphAcquisitionInput,
+  { markerWidthPt, markerShiftPt }: NumberingMarkerGeometry,
+  { baselinePt }: RetainedLine,
+  textXPt: number,
+  source: ParagraphLayoutRequest["source"],
+): ResourcePlacement[] {
+  if (!numbering?.picBulletImagePath) return [];
+  const heightPt = numbering.picBulletHeightPt ?? markerWidthPt;
+  return [
+    {
+      kind: "resource",
+      resourceKind: "picture-bullet",
+      resourceKey: imageResourceKey(source, numbering.picBulletImagePath),
+      range: { start: 0, end: 0 },
+      bounds: {
+        xPt: textXPt + indentFirst + markerShiftPt,
+        yPt: baselinePt - heightPt,
+        widthPt: markerWidthPt,
+        heightPt,
+      },
+      advancePt: markerWidthPt,
+    },
+  ];
+}
+
+/** Space and width of a border; a line between two paragraphs keeps away from both. */
+export function borderEdgeExtent(
+  { borders }: Pick<ParagraphAcquisitionInput, "borders">,
+  edge: "top" | "bottom" | "between" | "none",
+): number {
+  const border = edge === "none" ? undefined : borders?.[edge];
+  if (!border || border.style === "none" || border.style === "nil") return 0;
+  const { style, width, space = 0 } = border;
+  return space * (edge === "between" ? 2 : 1) + borderWidthByStyle(style, width);
+}
+
+function borderBox(
+  paragraph: ParagraphAcquisitionInput,
+  { placement, context, paragraphBorderEdges: edges }: ParagraphLayoutRequest,
+  { contentStartYPt, contentEndYPt }: ParagraphLineLayout,
+  lines: readonly RetainedLine[],
+): Rect {
+  const { physicalIndentLeftPt, physicalIndentRightPt, firstIndentPt, baseRtl } = context;
+  const hangPt = Math.min(0, firstIndentPt);
+  const leftPt = physicalIndentLeftPt + (baseRtl ? 0 : hangPt);
+  const rightPt = physicalIndentRightPt + (baseRtl ? hangPt : 0);
+  return paragraphBorderBox(paragraph, lines, {
+    xPt: placement.paragraphXPt + leftPt,
+    widthPt: placement.availableWidthPt - leftPt - rightPt,
+    topPt: contentStartYPt,
+    heightPt: contentEndYPt - contentStartYPt,
+    extendAbovePt: spaceOf(paragraph, edges.top),
+    extendBelowPt: spaceOf(paragraph, edges.bottom),
+  });
+}
+
+function spaceOf(
+  { borders }: ParagraphAcquisitionInput,
+  edge: "top" | "bottom" | "between" | "none",
+): number {
+  const border = edge === "none" ? undefined : borders?.[edge];
+  return border && border.style !== "none" ? (border.space ?? 0) + border.width / 2 : 0;
+}
+
+function borderLines(
+  { borders }: ParagraphAcquisitionInput,
+  { paragraphBorderEdges }: ParagraphLayoutRequest,
+  { xPt, yPt, widthPt, heightPt }: Rect,
+): readonly BorderLine[] {
+  if (!borders) return [];
+  const corner = (x: number, y: number) => ({ xPt: xPt + x, yPt: yPt + y });
+  const { top, bottom } = paragraphBorderEdges;
+  const sides = [
+    [top, corner(0, 0), corner(widthPt, 0)],
+    [bottom, corner(0, heightPt), corner(widthPt, heightPt)],
+    ["left", corner(0, 0), corner(0, heightPt)],
+    ["right", corner(widthPt, 0), corner(widthPt, heightPt)],
+  ] as const;
+  return sides.flatMap(([edge, from, to]) => {
+    if (edge === "none") return [];
+    const border = borders[edge];
+    return (border && borderLineOf(border, from, to, edge)) ?? [];
+  });
+}

@@ -1,0 +1,164 @@
+// Moves what is laid out already. Everything in a block lies in the coordinates of its
+// flow, so all of it moves together.
+
+import { multiply, translation } from "@orvane/core/canvas/affine";
+import type { DrawingCommand } from "../anchors/drawing-command.ts";
+import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { TextBoxNode } from "../anchors/text-box-node.ts";
+import type { TableNode } from "../tables/table-node.ts";
+import type { Rect } from "../text/float-records.ts";
+import type {
+  DecorationLine,
+  Point,
+  RetainedLine,
+  RetainedPlacement,
+} from "../text/placement-records.ts";
+import type { BlockNode, BorderLine, ParagraphNode } from "./paragraph-node.ts";
+
+export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, yPt: number): Node {
+  if (xPt === 0 && yPt === 0) return node;
+  const by = mover(xPt, yPt);
+  const moved: BlockNode = node.kind === "paragraph" ? by.paragraph(node) : by.table(node);
+  return moved as Node;
+}
+
+export function translateDrawing(node: DrawingNode, xPt: number, yPt: number): DrawingNode {
+  return mover(xPt, yPt).drawing(node);
+}
+
+export function translateTextBox(node: TextBoxNode, xPt: number, yPt: number): TextBoxNode {
+  return mover(xPt, yPt).textBox(node);
+}
+
+function mover(dx: number, dy: number) {
+  const point = <P extends Point>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
+  const rect = (area: Rect): Rect => point(area);
+  const border = (line: BorderLine): BorderLine => ({
+    ...line,
+    from: point(line.from),
+    to: point(line.to),
+  });
+  const decoration = (line: DecorationLine): DecorationLine => ({
+    ...line,
+    from: point(line.from),
+    to: point(line.to),
+  });
+  const base = <N extends { flowBounds: Rect; inkBounds: Rect; clipBounds?: Rect }>(
+    node: N,
+  ): N => ({
+    ...node,
+    flowBounds: rect(node.flowBounds),
+    inkBounds: rect(node.inkBounds),
+    ...(node.clipBounds && { clipBounds: rect(node.clipBounds) }),
+  });
+  const placement = (item: RetainedPlacement): RetainedPlacement => {
+    const bounds = rect(item.bounds);
+    switch (item.kind) {
+      case "text":
+        return {
+          ...item,
+          bounds,
+          origin: point(item.origin),
+          highlightBounds: rect(item.highlightBounds),
+          decorations: item.decorations.map(decoration),
+          ...(item.emphasisGlyphs && {
+            emphasisGlyphs: item.emphasisGlyphs.map((glyph) => ({
+              ...glyph,
+              origin: point(glyph.origin),
+            })),
+          }),
+          ...(item.highlightFragments && {
+            highlightFragments: item.highlightFragments.map((one) => ({
+              ...one,
+              rect: rect(one.rect),
+            })),
+          }),
+          ...(item.runBorderFragments && {
+            runBorderFragments: item.runBorderFragments.map(decoration),
+          }),
+        };
+      case "tab":
+        return {
+          ...item,
+          bounds,
+          ...(item.leaderGlyphs && {
+            leaderGlyphs: item.leaderGlyphs.map((glyph) => ({
+              ...glyph,
+              origin: point(glyph.origin),
+            })),
+          }),
+          ...(item.decorations && { decorations: item.decorations.map(decoration) }),
+        };
+      case "anchor-host":
+        return { ...item, bounds, baselinePt: item.baselinePt + dy };
+      default:
+        return { ...item, bounds };
+    }
+  };
+  const line = (one: RetainedLine): RetainedLine => ({
+    ...one,
+    bounds: rect(one.bounds),
+    baselinePt: one.baselinePt + dy,
+    placements: one.placements.map(placement),
+    ...(one.wrapBounds && { wrapBounds: rect(one.wrapBounds) }),
+    ...(one.wrapFragments && { wrapFragments: one.wrapFragments.map(rect) }),
+    ...(one.barTabRules && { barTabRules: one.barTabRules.map(decoration) }),
+  });
+  const command = (one: DrawingCommand): DrawingCommand => {
+    if (one.kind === "resource" || one.kind === "watermark-text")
+      return { ...one, rect: rect(one.rect) };
+    const { x, y, w, h } = one.plan.rect;
+    return { ...one, plan: { ...one.plan, rect: { x: x + dx, y: y + dy, w, h } } };
+  };
+  const drawing = (node: DrawingNode): DrawingNode => ({
+    ...base(node),
+    commands: node.commands.map(command),
+  });
+  const textBox = (node: TextBoxNode): TextBoxNode => ({
+    ...base(node),
+    // The story keeps its place; its way into the flow changes.
+    transform: multiply(translation(dx, dy), node.transform),
+  });
+  const paragraph = (node: ParagraphNode): ParagraphNode => ({
+    ...base(node),
+    lines: node.lines.map(line),
+    borders: node.borders.map(border),
+    drawings: node.drawings.map(drawing),
+    textBoxes: node.textBoxes.map(textBox),
+    exclusions: node.exclusions.map((one) => ({
+      ...one,
+      bounds: rect(one.bounds),
+      polygon: one.polygon.map(point),
+    })),
+    anchorCollisions: node.anchorCollisions.map((one) => ({ ...one, bounds: rect(one.bounds) })),
+    ...(node.paragraphMark && {
+      paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
+    }),
+  });
+  const table = (node: TableNode): TableNode => ({
+    ...base(node),
+    borders: node.borders.map(border),
+    ...(node.compoundBorderFrames && {
+      compoundBorderFrames: node.compoundBorderFrames.map((frame) => ({
+        ...frame,
+        rect: rect(frame.rect),
+      })),
+    }),
+    ...(node.borderClipBounds && { borderClipBounds: rect(node.borderClipBounds) }),
+    rows: node.rows.map((row) => ({
+      ...row,
+      flowBounds: rect(row.flowBounds),
+      inkBounds: rect(row.inkBounds),
+      cells: row.cells.map((cell) => ({
+        ...base(cell),
+        contentBounds: rect(cell.contentBounds),
+        ...(cell.contentClipBounds && { contentClipBounds: rect(cell.contentClipBounds) }),
+        blocks: cell.blocks.map((block) => ({
+          ...block,
+          layout: block.layout.kind === "paragraph" ? paragraph(block.layout) : table(block.layout),
+        })),
+      })),
+    })),
+  });
+  return { paragraph, table, drawing, textBox };
+}
