@@ -15,7 +15,7 @@ export function computeNoteNumbers(
   const settingsOf = (section: number): NoteNumberingSettings =>
     sections[section]?.numbering[kind] ?? numbering[kind];
   let section = 0;
-  let next = settingsOf(0).start;
+  let next = 1;
   for (const block of document.body) {
     for (const { id, hasOwnMark } of noteReferences(block, kind)) {
       if (values.has(id)) continue;
@@ -26,8 +26,8 @@ export function computeNoteNumbers(
     }
     if (block.type !== "sectionBreak") continue;
     section += 1;
-    const { restart, start } = settingsOf(section);
-    if (restart === "eachSect") next = start;
+    const { restart } = settingsOf(section);
+    if (restart === "eachSect") next = 1;
   }
   return { values, formats, eachPageValues: new Map() };
 }

@@ -2,12 +2,12 @@
 // paragraphs, and the first lines behind it, fit on an empty page but not here.
 
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
+import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { lineEndPt } from "./cut-paragraph.ts";
 import { fits } from "./fits.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { freshRoomPt, locationOf, roomIn } from "./page-regions.ts";
-import { spacesOf } from "./paragraph-spaces.ts";
 
 export function keepChainFits(
   session: LayoutSession,

@@ -2,6 +2,7 @@
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
+import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { LayoutSession, ParagraphCursor } from "../layout/layout-session.ts";
 import { cutParagraph, lineEndPt } from "./cut-paragraph.ts";
@@ -9,7 +10,6 @@ import { fits } from "./fits.ts";
 import { keepChainFits } from "./keep-with-next.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { canRelocate, freshRoomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
-import { spacesOf } from "./paragraph-spaces.ts";
 import { placeNode } from "./place-node.ts";
 import { placeNotes } from "./plan-notes.ts";
 

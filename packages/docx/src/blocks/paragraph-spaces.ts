@@ -1,5 +1,5 @@
-import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { ParagraphSpaces } from "../blocks/paragraph-gap.ts";
+import type { ParagraphBlockInput } from "./body-layout-input.ts";
+import type { ParagraphSpaces } from "./paragraph-gap.ts";
 
 /** What the gap between two paragraphs depends on. */
 export function spacesOf(block: ParagraphBlockInput): ParagraphSpaces {

@@ -1,0 +1,74 @@
+import { readDocument } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { openLayoutSession } from "../layout/open-session.ts";
+import { paginateDocument } from "../pagination/paginate-document.ts";
+import { createLayoutServices } from "../text/create-layout-services.ts";
+import { buildLayoutSource } from "./build-layout-source.ts";
+
+function pagesOf(...document: Parameters<typeof readDocument>): readonly LaidOutPage[] {
+  const source = buildLayoutSource(readDocument(...document), createLayoutServices({}));
+  const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });
+  const walk = paginateDocument(openPass, source.showsTotalPages);
+  let step = walk.next();
+  while (!step.done) step = walk.next();
+  return step.value.pages;
+}
+
+function textOf(node: BlockNode): string {
+  if (node.kind === "table")
+    return `[${node.rows
+      .map(({ cells }) =>
+        cells.map(({ blocks }) => blocks.map(({ layout }) => textOf(layout)).join("/")).join("|"),
+      )
+      .join(";")}]`;
+  const lines = node.lines.map(({ placements }) =>
+    placements.map((item) => (item.kind === "text" ? item.text : "")).join(""),
+  );
+  return lines.join("_");
+}
+
+const texts = (pages: readonly LaidOutPage[]) =>
+  pages.map(({ roots }) => roots.map(({ node }) => textOf(node)));
+
+const text = (content: string, properties = "") =>
+  `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t xml:space="preserve">${content}</w:t></w:r></w:p>`;
+const page = (content = "") =>
+  `<w:sectPr>${content}<w:pgSz w:w="4000" w:h="2400"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="100" w:footer="100"/></w:sectPr>`;
+
+test("text is broken into lines and pages", () => {
+  const words = Array.from({ length: 60 }, (_, at) => `word${at % 10}`).join(" ");
+  const pages = pagesOf(`${text(words)}${page()}`);
+  expect(pages.length).toBeGreaterThan(1);
+  expect(texts(pages).flat().join("_").replaceAll("_", "").replaceAll(" ", "")).toBe(
+    words.replaceAll(" ", ""),
+  );
+});
+
+test("a table goes on with its heading on the next page", () => {
+  const row = (content: string, properties = "") =>
+    `<w:tr><w:trPr>${properties}</w:trPr><w:tc>${text(content)}</w:tc><w:tc>${text("x")}</w:tc></w:tr>`;
+  const rows = Array.from({ length: 9 }, (_, at) => row(`r${at}`)).join("");
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/><w:gridCol w:w="1000"/></w:tblGrid>${row("head", "<w:tblHeader/>")}${rows}</w:tbl>`;
+  const pages = texts(pagesOf(`${table}${text("end")}${page()}`));
+  expect(pages.length).toBe(2);
+  expect(pages[1]?.[0]).toMatch(/^\[head\|x;r\d/);
+  expect(pages.flat().join("").match(/r\d/g)).toHaveLength(9);
+});
+
+test("headers count the pages, and footnotes stand below their text", () => {
+  const header = `<w:p><w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>PAGE</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>9</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r></w:p>`;
+  const body = `<w:p><w:r><w:t>a</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p><w:p><w:r><w:br w:type="page"/></w:r></w:p>${text("b")}`;
+  const pages = pagesOf(`${body}${page('<w:headerReference w:type="default" r:id="h"/>')}`, {
+    links: ["h header header1.xml"],
+    files: {
+      "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${header}</w:hdr>`,
+    },
+    footnotes: `<w:footnote w:id="2"><w:p><w:r><w:t>note</w:t></w:r></w:p></w:footnote>`,
+  });
+  const shown = texts(pages);
+  expect(shown[0]?.[0]).toBe("1");
+  expect(shown[0]?.at(-1)).toBe("note");
+  expect(shown[1]).toEqual(["2", "b"]);
+});

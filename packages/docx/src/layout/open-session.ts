@@ -1,0 +1,196 @@
+// The session in which a document is laid out: it measures paragraphs and tables for the
+// pages and lays out their other stories. What it remembers outlives single passes.
+
+import type { Block } from "@orvane/core/models/word-document";
+import type { AnchorCollision } from "../anchors/anchor-records.ts";
+import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import { collectStories, storyKey } from "../blocks/document-stories.ts";
+import type {
+  LayoutEnvironment,
+  ParagraphLayoutRequest,
+} from "../blocks/paragraph-layout-request.ts";
+import type { PositionedLine } from "../blocks/paragraph-line-layout.ts";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
+import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
+import { sourceKey } from "../blocks/resource-keys.ts";
+import type { StoryContext } from "../blocks/section-layout.ts";
+import { computeNoteNumbers } from "../notes/note-numbering.ts";
+import type { FlowRegistryDelta, ShapeFloat } from "../tables/float-registry.ts";
+import { paragraphBorderEdgesOf } from "./border-edges.ts";
+import type {
+  LayoutSession,
+  PageScene,
+  ParagraphCursor,
+  ParagraphMeasurement,
+  ParagraphMeasureRequest,
+  PassFacts,
+  StoryLayoutRequest,
+} from "./layout-session.ts";
+import type { DocumentView, LayoutSource } from "./layout-source.ts";
+import { pageAnchorFrames } from "./page-anchor-frames.ts";
+import { ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+import { revisionColors } from "./revision-colors.ts";
+import { StoryLayouter } from "./story-layouter.ts";
+
+const body: StoryContext = {
+  story: "body",
+  containers: [],
+  mainBodyFlow: true,
+  closingMarkHangAdmitted: true,
+};
+
+export function openLayoutSession(
+  source: LayoutSource,
+  view: DocumentView,
+): (facts: PassFacts) => LayoutSession {
+  const { document, input, options, services } = source;
+  const stories = collectStories(document);
+  const paragraphs = new ParagraphLayouter();
+  const { noteLayoutSettings } = input;
+  const numbers = {
+    footnote: computeNoteNumbers(document, "footnote", noteLayoutSettings),
+    endnote: computeNoteNumbers(document, "endnote", noteLayoutSettings),
+  };
+  const noteNumbers = new Map(
+    Object.entries(numbers).flatMap(([kind, { values }]) =>
+      Array.from(values, ([id, value]): [string, number] => [`${kind}:${id}`, value]),
+    ),
+  );
+  const common = {
+    layoutServices: services,
+    compat: options.compat,
+    ...(options.characterSpacingControl && {
+      characterSpacingControl: options.characterSpacingControl,
+    }),
+    documentHasEastAsianText: options.documentHasEastAsianText,
+    showTrackedChanges: view.showTrackedChanges,
+    revisionAuthorColor: revisionColors(),
+    noteNumbers,
+    noteNumbering: noteLayoutSettings.numbering,
+    currentDateMs: view.currentDateMs,
+    pageWritingMode: "horizontal-tb",
+  } as const;
+
+  return (facts) => {
+    let last: { readonly scene: PageScene; readonly environment: LayoutEnvironment } | undefined;
+    /** One record for each page, so that what was laid out there is found again. */
+    const environmentOf = (scene: PageScene): LayoutEnvironment => {
+      const { pageIndex, pageNumber } = scene;
+      const known = last?.scene;
+      const isSame =
+        known?.pageIndex === pageIndex &&
+        known.pageNumber.displayNumber === pageNumber.displayNumber;
+      if (last && isSame) return last.environment;
+      const environment: LayoutEnvironment = {
+        ...common,
+        pageIndex,
+        totalPages: facts.totalPages,
+        displayPageNumber: pageNumber.displayNumber,
+        pageNumberFormat: pageNumber.format,
+        closingPairRootSource: true,
+      };
+      last = { scene, environment };
+      return environment;
+    };
+    const storyLayouter = new StoryLayouter({ source, paragraphs, environmentOf });
+
+    const measureParagraph = (
+      request: ParagraphMeasureRequest,
+      scene: PageScene,
+    ): ParagraphMeasurement => {
+      const { input: block, location, cursor } = request;
+      const acquired = paragraphAcquisitionInput(block.paragraph, block.source);
+      const { availableBounds, cursorPt, section, flowDomainId } = location;
+      const column = { xPt: cursorPt.xPt, wPt: availableBounds.widthPt };
+      const acquireCompleteStory = (story: TextBoxStoryRequest) =>
+        storyLayouter.layout(story, scene);
+      const layoutRequest: ParagraphLayoutRequest = {
+        id: sourceKey(block.source),
+        source: block.source,
+        flowDomainId,
+        ordinaryFlow: true,
+        context: resolveParagraphLineContext(block.paragraph, options, section, body),
+        placement: {
+          startYPt: cursorPt.yPt,
+          paragraphXPt: cursorPt.xPt,
+          availableWidthPt: availableBounds.widthPt,
+          maximumYPt: section.geometry.pageHeight,
+          suppressSpaceBefore: request.suppressSpaceBefore,
+        },
+        environment: environmentOf(scene),
+        exclusions: buildFloatWrapExclusions(scene.floats),
+        anchorCollisions: scene.drawingCollisions,
+        anchorFrames: pageAnchorFrames(section, column, location.pageIndex),
+        frozenAnchorFrames: scene.frozenAnchorFrames,
+        acquireCompleteStory,
+        paragraphBorderEdges: borderEdges(document.body, block),
+        ...(cursor && {
+          continuesFromPrevious: true,
+          sourceRangeStart: cursor.sourceRangeStart,
+        }),
+      };
+      const { measured, layout } = paragraphs.layout(acquired, layoutRequest, cursor);
+      return {
+        layout,
+        blockExtentPt: layout.advancePt,
+        lineEnds: lineEnds(measured.lines, layout, measured.uniformRubyAdvancePt),
+        flowRegistryDelta: registryDelta(layout),
+      };
+    };
+
+    return {
+      input,
+      blocksOf: (story) => stories.get(storyKey(story)) ?? [],
+      measureParagraph,
+      measureTable: (request, scene) => storyLayouter.measureTable(request, scene),
+      layoutStory: (request: StoryLayoutRequest, scene) => storyLayouter.layout(request, scene),
+    };
+  };
+}
+
+function borderEdges(blocks: readonly Block[], { source, paragraph }: ParagraphBlockInput) {
+  const index = source.path[0] ?? 0;
+  return paragraphBorderEdgesOf(blocks[index - 1], paragraph, blocks[index + 1]);
+}
+
+/** Where the text goes on behind each line as it is painted; pieces beside a float are one. */
+function lineEnds(
+  measured: readonly PositionedLine[],
+  { lines }: ParagraphNode,
+  uniformRubyAdvancePt: number,
+): readonly ParagraphCursor[] {
+  const ends = measured.filter(
+    ({ layout }, at) => measured[at + 1]?.layout.physicalLineIndex !== layout.physicalLineIndex,
+  );
+  return ends.map(
+    ({ layout }, at): ParagraphCursor => ({
+      boundary: layout.consumedEnd,
+      sourceRangeStart: lines[at + 1]?.range.start ?? lines.at(-1)?.range.end ?? 0,
+      uniformRubyAdvancePt,
+    }),
+  );
+}
+
+function registryDelta(layout: ParagraphNode): FlowRegistryDelta {
+  const collisions: readonly AnchorCollision[] = layout.anchorCollisions;
+  const floats = layout.exclusions.flatMap((exclusion): ShapeFloat[] => {
+    const occurrenceId = exclusion.anchorOccurrenceId;
+    const own = collisions.find((one) => one.occurrenceId === occurrenceId);
+    if (!own) return [];
+    const { bounds, horizontalOwnership, verticalOwnership } = own;
+    return [
+      {
+        kind: "shape",
+        occurrenceId: own.occurrenceId,
+        bounds,
+        exclusionBounds: exclusion.bounds,
+        exclusion,
+        horizontalOwnership,
+        verticalOwnership,
+      },
+    ];
+  });
+  return { floats, drawingCollisions: collisions };
+}

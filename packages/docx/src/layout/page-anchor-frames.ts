@@ -1,0 +1,26 @@
+import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
+import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
+
+/** What anchored objects are measured from, as far as the page knows it. */
+export function pageAnchorFrames(
+  { geometry }: SectionLayout,
+  column: SectionColumn | undefined,
+  pageIndex: number,
+): PageAnchorFrames {
+  const { pageWidth, pageHeight, marginLeft, marginRight, headerDistance, footerDistance } =
+    geometry;
+  const [topPt, bottomPt] = [Math.abs(geometry.marginTop), Math.abs(geometry.marginBottom)];
+  const margin = {
+    xPt: marginLeft,
+    yPt: topPt,
+    widthPt: Math.max(0, pageWidth - marginLeft - marginRight),
+    heightPt: Math.max(0, pageHeight - topPt - bottomPt),
+  };
+  return {
+    page: { xPt: 0, yPt: 0, widthPt: pageWidth, heightPt: pageHeight },
+    margin,
+    column: column ? { ...margin, xPt: column.xPt, widthPt: column.wPt } : margin,
+    pageParity: pageIndex % 2 === 0 ? "odd" : "even",
+    pageBandDistances: { headerPt: headerDistance, footerPt: footerDistance },
+  };
+}

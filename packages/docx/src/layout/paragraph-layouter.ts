@@ -1,0 +1,87 @@
+// Lays single paragraphs out, wherever they stand, and remembers them: pagination asks for
+// the same paragraph again on every try of a page.
+
+import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
+import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
+import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
+import type {
+  ParagraphLayoutRequest,
+  ReflowedParagraph,
+} from "../blocks/paragraph-layout-request.ts";
+import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
+import { translateBlock } from "../blocks/translate-nodes.ts";
+
+interface Remembered {
+  readonly request: ParagraphLayoutRequest;
+  readonly continuation?: ParagraphContinuation;
+  readonly result: ReflowedParagraph;
+}
+
+/** As many places as one paragraph is asked about while a page settles. */
+const REMEMBERED = 2;
+
+export class ParagraphLayouter {
+  readonly #known = new WeakMap<ParagraphAcquisitionInput, Remembered[]>();
+
+  layout(
+    paragraph: ParagraphAcquisitionInput,
+    request: ParagraphLayoutRequest,
+    continuation?: ParagraphContinuation,
+  ): ReflowedParagraph {
+    const known = this.#known.get(paragraph) ?? [];
+    const same = known.find((one) => isSamePlace(paragraph, one, request, continuation));
+    if (same) return moved(same, request);
+    const result = reflowParagraphAnchors(paragraph, request, continuation);
+    const entry = { request, result, ...(continuation && { continuation }) };
+    this.#known.set(paragraph, [entry, ...known].slice(0, REMEMBERED));
+    return result;
+  }
+}
+
+export { paragraphAcquisitionInput };
+
+function isSamePlace(
+  paragraph: ParagraphAcquisitionInput,
+  { request: before, continuation: begun }: Remembered,
+  request: ParagraphLayoutRequest,
+  continuation: ParagraphContinuation | undefined,
+): boolean {
+  const [one, other] = [before.placement, request.placement];
+  const { boundary } = continuation ?? {};
+  return (
+    before.context === request.context &&
+    one.availableWidthPt === other.availableWidthPt &&
+    one.suppressSpaceBefore === other.suppressSpaceBefore &&
+    before.paragraphBorderEdges.top === request.paragraphBorderEdges.top &&
+    before.paragraphBorderEdges.bottom === request.paragraphBorderEdges.bottom &&
+    begun?.boundary.segIndex === boundary?.segIndex &&
+    begun?.boundary.charOffset === boundary?.charOffset &&
+    isFree(before) &&
+    isFree(request) &&
+    (!dependsOnPage(paragraph) || before.environment === request.environment)
+  );
+}
+
+/** Without floats around it, a paragraph is the same at any height. */
+function isFree({ exclusions }: ParagraphLayoutRequest): boolean {
+  return exclusions.length === 0;
+}
+
+function dependsOnPage({ runs }: ParagraphAcquisitionInput): boolean {
+  return runs.some(
+    (run) =>
+      run.type === "field" ||
+      ("anchorAcquisitionInput" in run && run.anchorAcquisitionInput !== undefined) ||
+      (run.type === "shape" && run.textBoxContent !== undefined),
+  );
+}
+
+function moved({ request: before, result }: Remembered, request: ParagraphLayoutRequest) {
+  const [from, to] = [before.placement, request.placement];
+  const dx = to.paragraphXPt - from.paragraphXPt;
+  const dy = to.startYPt - from.startYPt;
+  const { id, flowDomainId } = request;
+  const layout = translateBlock(result.layout, dx, dy);
+  if (layout.id === id && layout.flowDomainId === flowDomainId) return { ...result, layout };
+  return { ...result, layout: { ...layout, id, flowDomainId } };
+}

@@ -1,0 +1,202 @@
+// Stacks the blocks of a story below each other: headers, notes, text boxes and the cells
+// of tables. Tables of the body are measured here too, since their cells are stories.
+
+import type { Block } from "@orvane/core/models/word-document";
+import type { Table } from "@orvane/core/models/word-tables";
+import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
+import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
+import { paragraphGap } from "../blocks/paragraph-gap.ts";
+import type {
+  LayoutEnvironment,
+  ParagraphLayoutRequest,
+} from "../blocks/paragraph-layout-request.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import { spacesOf } from "../blocks/paragraph-spaces.ts";
+import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
+import { sourceKey } from "../blocks/resource-keys.ts";
+import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import { type AcquiredTable, acquireTable, type LayoutCell } from "../tables/acquire-table.ts";
+import { cutTable } from "../tables/cut-table.ts";
+import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
+import type { Rect } from "../text/float-records.ts";
+import { paragraphBorderEdgesOf } from "./border-edges.ts";
+import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
+import type { LayoutSource } from "./layout-source.ts";
+import { pageAnchorFrames } from "./page-anchor-frames.ts";
+import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+
+export interface StoryLayouterParts {
+  readonly source: LayoutSource;
+  readonly paragraphs: ParagraphLayouter;
+  readonly environmentOf: (scene: PageScene) => LayoutEnvironment;
+}
+
+/** Longer than any page. */
+const ENDLESS_PT = 1e6;
+
+interface AcquiredAt {
+  readonly widthPt: number;
+  readonly scene: PageScene;
+  readonly acquired: AcquiredTable;
+}
+
+export class StoryLayouter {
+  readonly #parts: StoryLayouterParts;
+  readonly #contexts = new Map<string, StoryContext>();
+  readonly #tables = new WeakMap<Table, AcquiredAt>();
+
+  constructor(parts: StoryLayouterParts) {
+    this.#parts = parts;
+  }
+
+  layout(request: StoryLayoutRequest, scene: PageScene): LaidOutStory {
+    const { source, blocks, bounds, containerId } = request;
+    const container: StoryContainer | undefined =
+      source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
+    const context = this.#context(source, container ? [container] : []);
+    const laidOut = this.#stack(blocks, source, bounds, containerId, context, scene, request);
+    const end = laidOut.at(-1);
+    const advancePt = end ? end.flowBounds.yPt + end.flowBounds.heightPt - bounds.yPt : 0;
+    const flowBounds = { ...bounds, heightPt: advancePt };
+    return {
+      source,
+      blocks: laidOut,
+      flowBounds,
+      inkBounds: flowBounds,
+      advancePt,
+      diagnostics: [],
+    };
+  }
+
+  measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement {
+    const { input, location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
+    const { table, source } = input;
+    const acquired = this.#acquire(table, source, location.availableBounds.widthPt, scene, "body");
+    const { fragment, next } = cutTable(
+      acquired,
+      {
+        flowDomainId: location.flowDomainId,
+        origin: location.cursorPt,
+        heightPt: availableBlockExtentPt,
+        freshHeightPt: freshPageBlockExtentPt,
+        mustTake: !request.pageHasContent,
+      },
+      cursor,
+    );
+    return {
+      layout: fragment,
+      blockExtentPt: fragment.advancePt,
+      ...(next && { nextCursor: next }),
+      ...(fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
+    };
+  }
+
+  #context(source: StorySource, containers: readonly StoryContainer[]): StoryContext {
+    const { story } = source;
+    const key = `${story}:${containers.map(({ kind }) => kind).join(",")}`;
+    const known = this.#contexts.get(key);
+    if (known) return known;
+    const isHosted = story === "header" || story === "footer";
+    const made: StoryContext = { story, containers, ...(isHosted && { headerFooterHosted: true }) };
+    this.#contexts.set(key, made);
+    return made;
+  }
+
+  #stack(
+    blocks: readonly Block[],
+    source: StorySource,
+    bounds: Rect,
+    flowDomainId: string,
+    context: StoryContext,
+    scene: PageScene,
+    options: Pick<StoryLayoutRequest, "note" | "noWrap"> = {},
+  ): BlockNode[] {
+    const { options: settings } = this.#parts.source;
+    const laidOut: BlockNode[] = [];
+    let yPt = bounds.yPt;
+    let previous: ReturnType<typeof buildParagraphBlockInput> | undefined;
+    const environment = this.#environment(scene, options.note);
+    for (const [index, block] of blocks.entries()) {
+      const own = { ...source, path: [...source.path, index] };
+      if (block.type === "table") {
+        const acquired = this.#acquire(block, own, bounds.widthPt, scene, source.story);
+        const origin = { xPt: bounds.xPt, yPt };
+        const band = { flowDomainId, origin, heightPt: ENDLESS_PT, freshHeightPt: ENDLESS_PT };
+        const { fragment } = cutTable(acquired, { ...band, mustTake: true });
+        laidOut.push(fragment);
+        yPt += fragment.advancePt;
+        previous = undefined;
+        continue;
+      }
+      if (block.type !== "paragraph") continue;
+      if (isHiddenParagraph(block) && index < blocks.length - 1) continue;
+      const input = buildParagraphBlockInput(block, own);
+      if (previous) {
+        const gapPt = paragraphGap(
+          spacesOf(previous),
+          spacesOf(input),
+          settings.compat.additiveParagraphGap,
+        );
+        yPt -= previous.spaceAfterPt + input.spaceBeforePt - gapPt;
+      }
+      const request: ParagraphLayoutRequest = {
+        id: sourceKey(own),
+        source: own,
+        flowDomainId,
+        ordinaryFlow: true,
+        context: resolveParagraphLineContext(block, settings, scene.section, context),
+        placement: {
+          startYPt: yPt,
+          paragraphXPt: bounds.xPt,
+          availableWidthPt: bounds.widthPt,
+          maximumYPt: ENDLESS_PT,
+          suppressSpaceBefore: false,
+          ...(options.noWrap && { noWrap: true }),
+        },
+        environment,
+        exclusions: [],
+        anchorCollisions: [],
+        anchorFrames: pageAnchorFrames(scene.section, undefined, scene.pageIndex),
+        acquireCompleteStory: (story: TextBoxStoryRequest) => this.layout(story, scene),
+        paragraphBorderEdges: paragraphBorderEdgesOf(blocks[index - 1], block, blocks[index + 1]),
+      };
+      const acquired = paragraphAcquisitionInput(block, own);
+      const { layout } = this.#parts.paragraphs.layout(acquired, request);
+      laidOut.push(layout);
+      yPt += layout.advancePt;
+      previous = input;
+    }
+    return laidOut;
+  }
+
+  #environment(scene: PageScene, note: StoryLayoutRequest["note"]): LayoutEnvironment {
+    const { closingPairRootSource: _body, ...environment } = this.#parts.environmentOf(scene);
+    if (!note) return environment;
+    const number = environment.noteNumbers.get(`${note.kind}:${note.id}`);
+    return { ...environment, ...(number !== undefined && { noteReferenceNumber: number }) };
+  }
+
+  #acquire(
+    table: Table,
+    source: StorySource,
+    widthPt: number,
+    scene: PageScene,
+    story: StorySource["story"],
+  ): AcquiredTable {
+    const known = this.#tables.get(table);
+    if (known?.widthPt === widthPt && known.scene.section === scene.section) return known.acquired;
+    const { compat } = this.#parts.source.options;
+    const context = this.#context({ ...source, story }, [{ kind: "tableCell" }]);
+    const layoutCell: LayoutCell = (blocks, own, cellPt) => {
+      const bounds = { xPt: 0, yPt: 0, widthPt: cellPt, heightPt: ENDLESS_PT };
+      const laidOut = this.#stack(blocks, own, bounds, sourceKey(own), context, scene);
+      const end = laidOut.at(-1)?.flowBounds;
+      return { blocks: laidOut, heightPt: end ? end.yPt + end.heightPt : 0 };
+    };
+    const acquired = acquireTable(table, source, widthPt, compat, layoutCell);
+    this.#tables.set(table, { widthPt, scene, acquired });
+    return acquired;
+  }
+}

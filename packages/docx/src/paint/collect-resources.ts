@@ -1,0 +1,45 @@
+// What of a document is painted from other parts of its file, under the keys that its
+// pages name it with.
+
+import type { DocModel } from "@orvane/core/models/word-document";
+import { chartResourceKey, imageResourceKey, mathResourceKey } from "../blocks/resource-keys.ts";
+import { walkParagraphs } from "../blocks/walk-document.ts";
+import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
+
+export function collectPaintResources(document: DocModel): PaintResources {
+  const resources = new Map<string, PaintResource>();
+  for (const [{ runs, numbering }, source] of walkParagraphs(document)) {
+    if (numbering?.picBulletImagePath) {
+      const { picBulletImagePath: imagePath, picBulletMimeType: mimeType = "" } = numbering;
+      resources.set(imageResourceKey(source, imagePath), { kind: "bullet", imagePath, mimeType });
+    }
+    for (const [index, run] of runs.entries()) {
+      const own = { ...source, path: [...source.path, index] };
+      switch (run.type) {
+        case "image":
+          resources.set(imageResourceKey(own, run.imagePath), { kind: "image", picture: run });
+          break;
+        case "chart":
+          resources.set(chartResourceKey(own), { kind: "chart", chart: run.chart });
+          break;
+        case "math":
+          resources.set(mathResourceKey(own, run.display), { kind: "math", formula: run });
+          break;
+        case "shape":
+          if (run.fill?.fillType === "image") {
+            const picture = run.fill;
+            resources.set(imageResourceKey(own, picture.imagePath), { kind: "fill", picture });
+          }
+          if (run.vmlPicture) {
+            const { imagePath, mimeType = "" } = run.vmlPicture;
+            resources.set(imageResourceKey(own, imagePath), {
+              kind: "bullet",
+              imagePath,
+              mimeType,
+            });
+          }
+      }
+    }
+  }
+  return resources;
+}
