@@ -3,6 +3,7 @@
 
 import {
   distributeJustificationSlack,
+  type JustificationGap,
   type JustificationPlan,
 } from "@orvane/core/text/justification-gaps";
 import {
@@ -12,29 +13,29 @@ import {
   planCharacterDistribution,
   planTotal,
 } from "./justification-plans.ts";
+import { stretchWithKashida } from "./kashida.ts";
 import type { JustificationMode } from "./line-edge-policy.ts";
-import type { LinePlacementRequest } from "./line-placement.ts";
+import type { LinePlacementRequest, OrderedLine } from "./line-placement.ts";
+import type { LineGapPlan } from "./line-records.ts";
 import type { RetainedSegment } from "./placement-records.ts";
 import { planThaiDistribution } from "./thai-distribution.ts";
-import { trailingSpaceStart } from "./trailing-spaces.ts";
+import { type SpaceHang, trailingSpaceStart } from "./trailing-spaces.ts";
 
-export interface JustificationState {
-  readonly segments: readonly RetainedSegment[];
-  readonly order: readonly number[];
-  readonly isRtlLine: boolean;
+export interface JustificationState extends OrderedLine {
   readonly mode: JustificationMode | undefined;
   /** The room for the line's content. */
   readonly roomPt: number;
-  readonly contentPt: number;
-  /** Of spaces that stand beyond the room. */
-  readonly trailingSpacePt: number;
-  readonly hangPt: number;
+  readonly hang: SpaceHang;
 }
 
 export interface JustifiedLine {
+  readonly segments: readonly RetainedSegment[];
   readonly plan?: JustificationPlan;
+  /** What the plan adds to the content. */
   readonly stretchPt: number;
   readonly contentPt: number;
+  /** Lengthened strokes included. */
+  readonly expansionPt: number;
   /** There was nothing to stretch. */
   readonly isCentred: boolean;
 }
@@ -46,29 +47,76 @@ export function justifyLine(
   request: LinePlacementRequest,
   state: JustificationState,
 ): JustifiedLine {
-  const { alignment, line } = request;
-  const { justifiedCompressionPt = 0 } = line;
-  if (state.mode === "character" && justifiedCompressionPt <= 0) {
-    const plan = planCharacterDistribution({
-      ...state,
-      slackPt: state.roomPt - state.contentPt + state.trailingSpacePt,
-      firstContent: firstContentOf(state),
-      trimsTrailingSpaces: trimsSpaces(request, state),
-    });
-    return { ...unstretched(state), plan, stretchPt: plan ? planTotal(plan) : 0 };
-  }
+  const { line, alignment } = request;
+  const { mode, isRtlLine } = state;
+  const { gapPlan, justifiedCompressionPt = 0 } = line;
+  const isCompressed = justifiedCompressionPt > 0;
+  if (mode === "character" && !isCompressed) return spreadCharacters(request, state);
+  if (isRtlLine) return mode || isCompressed ? fillRtlLine(request, state) : closeInterior(state);
   const usesBreakersGaps =
-    line.gapPlan !== undefined &&
-    (justifiedCompressionPt > 0 ||
-      (line.justifiedCompressionPt !== undefined &&
-        alignment !== "distribute" &&
-        alignment !== "lowKashida"));
-  if (usesBreakersGaps) return fillRetainedGaps(request, state);
-  return state.mode ? fillFreeGaps(request, state) : unstretched(state);
+    isCompressed || (alignment !== "distribute" && alignment !== "lowKashida");
+  if (gapPlan && usesBreakersGaps) return fillRetainedGaps(request, gapPlan, state);
+  return mode ? fillFreeGaps(request, state) : unstretched(state);
 }
 
-function unstretched({ contentPt }: JustificationState): JustifiedLine {
-  return { stretchPt: 0, contentPt, isCentred: false };
+function contentWidth(segments: readonly RetainedSegment[]): number {
+  return segments.reduce((sum, { measuredWidthPt }) => sum + measuredWidthPt, 0);
+}
+
+function unstretched({ segments }: JustificationState): JustifiedLine {
+  const contentPt = contentWidth(segments);
+  return { segments, stretchPt: 0, contentPt, expansionPt: 0, isCentred: false };
+}
+
+/** What the line lacks, or has too much of, without the spaces that hang beyond it. */
+function slackOf({ segments, roomPt, hang }: JustificationState): number {
+  return roomPt - contentWidth(segments) + hang.leftPt + hang.rightPt;
+}
+
+function withPlan(
+  state: JustificationState,
+  plan: JustificationPlan | undefined,
+  contentPt = contentWidth(state.segments),
+): JustifiedLine {
+  const stretchPt = plan ? planTotal(plan) : 0;
+  const { segments } = state;
+  return { segments, plan, stretchPt, contentPt, expansionPt: stretchPt, isCentred: false };
+}
+
+function spreadCharacters(request: LinePlacementRequest, state: JustificationState) {
+  const plan = planCharacterDistribution({
+    ...state,
+    slackPt: slackOf(state),
+    firstContent: firstContentOf(state),
+    trimsTrailingSpaces: trimsSpaces(request, state),
+  });
+  return withPlan(state, plan);
+}
+
+/** Lengthened strokes come first, where the author wants them. */
+function fillRtlLine(request: LinePlacementRequest, state: JustificationState): JustifiedLine {
+  const level = kashidaLevel(request.alignment);
+  const neededPt = slackOf(state);
+  const longer =
+    level && neededPt > 0
+      ? stretchWithKashida(state.segments, neededPt, level, request.text)
+      : undefined;
+  if (!longer) return fillFreeGaps(request, state);
+  const filled = fillFreeGaps(request, { ...state, segments: longer.segments });
+  return { ...filled, expansionPt: filled.expansionPt + longer.appliedPt };
+}
+
+/** A space at the end of the text that stands inside the line gives way to what is too long. */
+function closeInterior(state: JustificationState): JustifiedLine {
+  let excessPt = -slackOf(state);
+  if (excessPt <= 0 || state.hang.interior.length === 0) return unstretched(state);
+  const closing = new Map<number, number>();
+  for (const { owner, widthPt } of state.hang.interior) {
+    const takenPt = Math.min(widthPt, excessPt);
+    excessPt -= takenPt;
+    closing.set(owner, (closing.get(owner) ?? 0) - takenPt);
+  }
+  return withPlan(state, addTrailingGaps(undefined, closing));
 }
 
 function trimsSpaces({ wordWrap }: LinePlacementRequest, { isRtlLine }: JustificationState) {
@@ -88,44 +136,39 @@ function afterLastTab(segments: readonly RetainedSegment[]): number {
 }
 
 /** The line was broken with its gaps in mind, and gives up what was agreed there. */
-function fillRetainedGaps(request: LinePlacementRequest, state: JustificationState): JustifiedLine {
-  const { gapPlan, justifiedCompressionPt: compressionPt = 0 } = request.line;
-  const { segments, mode, roomPt, trailingSpacePt } = state;
-  const { gaps, expansionGaps, visibleWidthPt, lineEndSeparatorPt } = gapPlan!;
+function fillRetainedGaps(
+  request: LinePlacementRequest,
+  { gaps, expansionGaps, visibleWidthPt, lineEndSeparatorPt }: LineGapPlan,
+  state: JustificationState,
+): JustifiedLine {
+  const { justifiedCompressionPt: compressionPt = 0 } = request.line;
+  const { segments, mode, roomPt, hang } = state;
   const slackPt = roomPt - visibleWidthPt;
   const isCompressed = compressionPt > 0;
-  if (!mode && !isCompressed) return { ...unstretched(state), contentPt: visibleWidthPt };
+  if (!mode && !isCompressed) return withPlan(state, undefined, visibleWidthPt);
 
   const firstGap = isCompressed ? 0 : afterLastTab(segments);
   const autoSpace = mode && widenAutoSpace(segments, slackPt, firstGap);
   const takenPt = autoSpace?.takenPt ?? 0;
   const targetPt = Math.max(slackPt, isCompressed ? -compressionPt : -Infinity);
-  const isOpen = ({ segIndex }: { readonly segIndex: number }) => segIndex >= firstGap;
-  const lastContent = trailingSpacePt > 0 ? lastVisiblePlace(segments) : undefined;
-  const plan = alignGapPlanToClusters(
-    distributeJustificationSlack(segments.map(emptyItem), targetPt - takenPt, {
-      gapModel: { gaps: gaps.filter(isOpen) },
-      proportional: true,
-      unweightedExpansion: {
-        gaps: expansionGaps.filter(
-          (gap) =>
-            isOpen(gap) &&
-            (!lastContent ||
-              gap.segIndex < lastContent.segIndex ||
-              (gap.segIndex === lastContent.segIndex && gap.cpOffset < lastContent.cpOffset)),
-        ),
-        slack: roomPt - state.contentPt + Math.min(trailingSpacePt, lineEndSeparatorPt) - takenPt,
-      },
-    }),
-    segments,
-  );
-  const stretchPt = (plan ? planTotal(plan) : 0) + takenPt;
-  return {
-    plan: addTrailingGaps(plan, autoSpace?.trailingByIndex),
-    stretchPt,
-    contentPt: plan?.usedUnweightedExpansion ? state.contentPt : visibleWidthPt,
-    isCentred: centresInstead(state, stretchPt, slackPt),
-  };
+  const isOpen = ({ segIndex }: JustificationGap) => segIndex >= firstGap;
+  const lastContent = hang.rightPt > 0 ? lastVisiblePlace(segments) : undefined;
+  const isBeforeLast = ({ segIndex, cpOffset }: JustificationGap) =>
+    !lastContent ||
+    segIndex < lastContent.segIndex ||
+    (segIndex === lastContent.segIndex && cpOffset < lastContent.cpOffset);
+  const contentPt = contentWidth(segments);
+  const found = distributeJustificationSlack(segments.map(emptyItem), targetPt - takenPt, {
+    gapModel: { gaps: gaps.filter(isOpen) },
+    proportional: true,
+    unweightedExpansion: {
+      gaps: expansionGaps.filter((gap) => isOpen(gap) && isBeforeLast(gap)),
+      slack: roomPt - contentPt + Math.min(hang.rightPt, lineEndSeparatorPt) - takenPt,
+    },
+  });
+  const plan = addTrailingGaps(alignGapPlanToClusters(found, segments), autoSpace?.trailingByIndex);
+  const filled = withPlan(state, plan, found?.usedUnweightedExpansion ? contentPt : visibleWidthPt);
+  return { ...filled, isCentred: centresInstead(state, filled.stretchPt, slackPt) };
 }
 
 function emptyItem() {
@@ -148,9 +191,9 @@ function lastVisiblePlace(segments: readonly RetainedSegment[]) {
 
 function fillFreeGaps(request: LinePlacementRequest, state: JustificationState): JustifiedLine {
   const { alignment, line, isLastLine, endsAtHardBreak } = request;
-  const { segments, order, isRtlLine, contentPt } = state;
+  const { segments, isRtlLine } = state;
   const firstGap = afterLastTab(segments);
-  const neededPt = state.roomPt - contentPt + state.trailingSpacePt + state.hangPt;
+  const neededPt = slackOf(state);
   const autoSpace = widenAutoSpace(segments, neededPt, firstGap);
   const takenPt = autoSpace?.takenPt ?? 0;
   const restPt = neededPt - takenPt;
@@ -172,21 +215,16 @@ function fillFreeGaps(request: LinePlacementRequest, state: JustificationState):
     restPt,
     {
       firstContentSi: Math.max(firstContentOf(state), firstGap),
-      lastDrawnSi: isRtlLine ? order.at(-1) : segments.length,
+      lastDrawnSi: segments.length,
       minPerGap: (line.topPt - line.baselinePt) * mostShrinking,
       isGapChar: opensCharacters ? undefined : () => false,
       seaClusterGaps: isThai && isStretching,
       gapWidth: thaiWidths,
     },
   );
-  const plan = alignGapPlanToClusters(found, segments);
-  const stretchPt = (plan ? planTotal(plan) : 0) + takenPt;
-  return {
-    plan: addTrailingGaps(plan, autoSpace?.trailingByIndex),
-    stretchPt,
-    contentPt,
-    isCentred: centresInstead(state, stretchPt, restPt),
-  };
+  const plan = addTrailingGaps(alignGapPlanToClusters(found, segments), autoSpace?.trailingByIndex);
+  const filled = withPlan(state, plan);
+  return { ...filled, isCentred: centresInstead(state, filled.stretchPt, restPt) };
 }
 
 function centresInstead(

@@ -3,23 +3,33 @@
 
 import type { MathRun } from "@orvane/core/models/word-text";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import type { JustificationPlan, SegmentStretch } from "@orvane/core/text/justification-gaps";
+import type { JustificationPlan } from "@orvane/core/text/justification-gaps";
 import { joinContinuousDecorations } from "./decoration-joins.ts";
 import type { JustificationRequest } from "./line-edge-policy.ts";
 import { justificationModeOf } from "./line-edge-policy.ts";
-import { type JustifiedLine, justifyLine } from "./line-justification.ts";
+import { justifyLine } from "./line-justification.ts";
 import type { LineGapPlan } from "./line-records.ts";
 import { placeObject, placeTab, placeText } from "./placed-items.ts";
 import type { RetainedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
 import { addRunBorders } from "./run-borders.ts";
-import type { TextRange } from "./shaping-records.ts";
+import type { TextLayoutService, TextRange } from "./shaping-records.ts";
+import { cutAtSpaces } from "./space-cells.ts";
 import {
   clipPlacementAt,
+  noHang,
+  type SpaceHang,
+  trailingSpaceHang,
   trailingSpacePt,
   trailingSpaceStart,
   trimTrailingSpaceDecorations,
 } from "./trailing-spaces.ts";
-import { bidiOrderingModel, type OrderedItem, visualOrderWithRubyGroups } from "./visual-order.ts";
+import {
+  bidiOrderingModel,
+  type OrderedItem,
+  type VisualOrder,
+  visualOrderOfCells,
+  visualOrderWithRubyGroups,
+} from "./visual-order.ts";
 
 export interface LinePlacementRequest extends JustificationRequest {
   readonly line: LineToPlace;
@@ -39,6 +49,7 @@ export interface LinePlacementRequest extends JustificationRequest {
   readonly decimalTabPt?: number;
   /** The line is nothing but a formula of its own. */
   readonly displayMath?: NonNullable<MathRun["jc"]>;
+  readonly text: TextLayoutService;
 }
 
 export interface LineToPlace {
@@ -64,70 +75,76 @@ export function buildLinePlacement(request: LinePlacementRequest): RetainedLine 
     Math.min(request.availableWidthPt, line.availableWidthPt) + (line.marginExtensionPt ?? 0);
   const startPt = lineStartPt + (baseRtl ? 0 : indentPt);
   const roomPt = widthPt - indentPt;
-  let { segments } = line;
-  const isRtlLine = baseRtl || segments.some(isRtlSegment);
 
   const alignment = physicalAlignment(request);
   const wanted =
     alignment === "justify" ? justificationModeOf(request, line.endsWithBreak) : undefined;
-  const mode = isRtlLine && wanted === "character" ? "word" : wanted;
-  const model = bidiOrderingModel({ ...request, spreadsCharacters: wanted === "character" });
-  const { order, rtl } = visualOrderWithRubyGroups(segments.map(orderedItem), baseRtl, model);
-
-  const trailingPt = !isRtlLine && request.wordWrap ? trailingSpacePt(segments) : 0;
-  const justified = justifyLine(request, {
-    segments,
-    order,
-    isRtlLine,
-    mode,
+  const ordered = orderLine(request, wanted === "character");
+  const { isRtlLine } = ordered;
+  const hang = hangOf(request, ordered);
+  const hangPt = hang.leftPt + hang.rightPt;
+  const stretched = justifyLine(request, {
+    ...ordered,
+    mode: isRtlLine && wanted === "character" ? "word" : wanted,
     roomPt,
-    contentPt: contentWidth(segments),
-    trailingSpacePt: trailingPt,
-    hangPt: 0,
+    hang,
   });
-  const { stretchPt, isCentred } = justified;
-  const overhangPt =
-    line.availableWidthPt < request.availableWidthPt && !baseRtl
-      ? trailingSpacePt(segments)
-      : trailingPt;
-  let { contentPt } = justified;
-  if (stretchPt <= 0 && !isCentred) {
-    const widened = widenAlignedTab(segments, roomPt - contentPt + overhangPt);
-    contentPt += contentWidth(widened) - contentWidth(segments);
-    segments = widened;
-  }
+  const { stretchPt, isCentred, contentPt } = stretched;
+  const freePt = roomPt - contentPt - stretchPt + hangPt;
+  const { segments, widenedPt } =
+    stretchPt > 0 || isCentred
+      ? { segments: stretched.segments, widenedPt: 0 }
+      : widenAlignedTab(stretched.segments, freePt);
 
-  const placedPt = contentPt + stretchPt;
-  const freePt = roomPt - placedPt + overhangPt;
+  const placedPt = contentPt + stretchPt + widenedPt;
+  const offsetPt = alignmentOffset(alignment, isCentred, baseRtl, freePt - widenedPt);
   const penPt =
     request.decimalTabPt === undefined
-      ? startPt + alignmentOffset(alignment, isCentred, baseRtl, stretchPt, freePt)
+      ? startPt + offsetPt - hang.leftPt
       : Math.max(startPt, request.textXPt + request.decimalTabPt - placedPt);
-  const placements = placeItems(request, { segments, order, rtl, justified, penPt });
-  if (trailingPt > 0) trimTrailingSpaces(placements, request, lineStartPt + widthPt);
+  const placements = placeItems(request, { ...ordered, segments, plan: stretched.plan, penPt });
+  if (hangPt > 0) trimHangingSpaces(placements, request, isRtlLine, lineStartPt + widthPt);
   addRunBorders(placements);
   joinContinuousDecorations(placements, request.underlineOverSide);
   return {
     range: line.range,
-    bounds: {
-      xPt: penPt,
-      yPt: line.topPt,
-      widthPt: placedPt,
-      heightPt: line.advancePt,
-    },
+    bounds: { xPt: penPt, yPt: line.topPt, widthPt: placedPt, heightPt: line.advancePt },
     baselinePt: line.baselinePt,
     advancePt: line.advancePt,
-    justificationExpansionPt: stretchPt > 1e-9 ? stretchPt : undefined,
+    justificationExpansionPt: stretched.expansionPt > 1e-9 ? stretched.expansionPt : undefined,
     placements,
   };
 }
 
-function isRtlSegment(segment: RetainedSegment): boolean {
-  return segment.kind === "text" && (segment.rtl || hasRtlText(segment.text));
+export interface OrderedLine extends VisualOrder {
+  readonly segments: readonly RetainedSegment[];
+  readonly isRtlLine: boolean;
 }
 
-function contentWidth(segments: readonly RetainedSegment[]): number {
-  return segments.reduce((sum, { measuredWidthPt }) => sum + measuredWidthPt, 0);
+function orderLine(request: LinePlacementRequest, spreadsCharacters: boolean): OrderedLine {
+  const { baseRtl, line } = request;
+  const { segments } = line;
+  const isRtlLine = baseRtl || segments.some(isRtlSegment);
+  const items = segments.map(orderedItem);
+  const model = bidiOrderingModel({ ...request, spreadsCharacters });
+  const cut = isRtlLine ? cutAtSpaces(segments) : undefined;
+  const byCells = cut && visualOrderOfCells(items, cut.cells, baseRtl, model);
+  if (byCells) return { ...byCells, segments: cut.segments, isRtlLine };
+  return { ...visualOrderWithRubyGroups(items, baseRtl, model), segments, isRtlLine };
+}
+
+function hangOf(
+  { wordWrap, line, availableWidthPt, displayMath }: LinePlacementRequest,
+  { segments, order, isRtlLine }: OrderedLine,
+): SpaceHang {
+  const hangs = wordWrap || line.availableWidthPt < availableWidthPt;
+  if (!hangs || displayMath) return noHang;
+  if (isRtlLine) return trailingSpaceHang(segments, order);
+  return { ...noHang, rightPt: trailingSpacePt(segments) };
+}
+
+function isRtlSegment(segment: RetainedSegment): boolean {
+  return segment.kind === "text" && (segment.rtl || hasRtlText(segment.text));
 }
 
 function physicalAlignment({
@@ -161,12 +178,10 @@ function alignmentOffset(
   alignment: PhysicalAlignment,
   isCentred: boolean,
   baseRtl: boolean,
-  stretchPt: number,
   freePt: number,
 ): number {
   if (isCentred || alignment === "center") return freePt / 2;
-  if (alignment === "right") return freePt;
-  return alignment === "justify" && baseRtl && stretchPt <= 0 ? freePt : 0;
+  return alignment === "right" || (alignment === "justify" && baseRtl) ? freePt : 0;
 }
 
 function orderedItem(segment: RetainedSegment): OrderedItem {
@@ -176,34 +191,29 @@ function orderedItem(segment: RetainedSegment): OrderedItem {
 }
 
 /** The last tab grows as far as its text leaves it room. */
-function widenAlignedTab(
-  segments: readonly RetainedSegment[],
-  roomPt: number,
-): readonly RetainedSegment[] {
+function widenAlignedTab(segments: readonly RetainedSegment[], roomPt: number) {
   const index = segments.findLastIndex(({ kind }) => kind === "tab");
   const tab = segments[index];
-  if (tab?.kind !== "tab" || !tab.alignedGapLimitPt) return segments;
-  const addedPt = Math.max(0, Math.min(tab.alignedGapLimitPt, roomPt));
-  return segments.with(index, { ...tab, measuredWidthPt: tab.measuredWidthPt + addedPt });
+  if (tab?.kind !== "tab" || !tab.alignedGapLimitPt) return { segments, widenedPt: 0 };
+  const widenedPt = Math.max(0, Math.min(tab.alignedGapLimitPt, roomPt));
+  const measuredWidthPt = tab.measuredWidthPt + widenedPt;
+  return { segments: segments.with(index, { ...tab, measuredWidthPt }), widenedPt };
 }
 
-interface OrderedLine {
-  readonly segments: readonly RetainedSegment[];
-  readonly order: readonly number[];
-  readonly rtl: readonly boolean[];
-  readonly justified: JustifiedLine;
+interface LineInPlace extends OrderedLine {
+  readonly plan: JustificationPlan | undefined;
   readonly penPt: number;
 }
 
-function placeItems(request: LinePlacementRequest, ordered: OrderedLine): RetainedPlacement[] {
-  const { segments, order, rtl, justified } = ordered;
-  let { penPt } = ordered;
+function placeItems(request: LinePlacementRequest, line: LineInPlace): RetainedPlacement[] {
+  const { segments, order, rtl, plan } = line;
+  let { penPt } = line;
   return order.map((index) => {
     const segment = segments[index]!;
-    const stretch = stretchOf(justified.plan, index);
-    const trailingPt = stretch?.trailingDelta ?? 0;
+    const stretch = plan?.perSeg.get(index);
     const xPt = penPt;
-    penPt += segment.measuredWidthPt + (stretch?.internalStretch ?? 0) + trailingPt;
+    penPt +=
+      segment.measuredWidthPt + (stretch?.internalStretch ?? 0) + (stretch?.trailingDelta ?? 0);
     switch (segment.kind) {
       case "text":
         return placeText(segment, { xPt, stretch, isRtl: rtl[index]! }, request);
@@ -215,24 +225,25 @@ function placeItems(request: LinePlacementRequest, ordered: OrderedLine): Retain
   });
 }
 
-function stretchOf(plan: JustificationPlan | undefined, index: number): SegmentStretch | undefined {
-  return plan?.perSeg.get(index);
-}
-
 /** Underlines, highlights and the like end with the last word, or at the line's end. */
-function trimTrailingSpaces(
+function trimHangingSpaces(
   placements: RetainedPlacement[],
   { ulTrailSpace }: LinePlacementRequest,
+  isRtlLine: boolean,
   lineEndPt: number,
 ): void {
-  for (let at = placements.length - 1; at >= 0; at--) {
-    const placement = placements[at]!;
+  const indices = isRtlLine ? placements.keys() : [...placements.keys()].reverse();
+  for (const index of indices) {
+    const placement = placements[index]!;
     if (placement.kind === "anchor-host") continue;
     if (placement.kind !== "text") break;
     const visible = trailingSpaceStart(placement.text);
-    placements[at] = ulTrailSpace
-      ? clipPlacementAt(placement, lineEndPt)
-      : trimTrailingSpaceDecorations(placement, visible, false);
+    // Within right-to-left text the spaces are not at the end of what is drawn.
+    if (isRtlLine && visible > 0) break;
+    placements[index] =
+      ulTrailSpace && !isRtlLine
+        ? clipPlacementAt(placement, lineEndPt)
+        : trimTrailingSpaceDecorations(placement, visible);
     if (visible > 0) break;
   }
 }

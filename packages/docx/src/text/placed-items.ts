@@ -22,8 +22,9 @@ import type {
   TextPaintOp,
   TextPlacement,
 } from "./placement-records.ts";
-import type { FontBox } from "./shaping-records.ts";
+import type { FontBox, TextRange } from "./shaping-records.ts";
 import { resolveTextColor } from "./text-colors.ts";
+import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";
 
 interface TextPlace {
   readonly xPt: number;
@@ -53,11 +54,15 @@ export function placeText(
     rubyCell,
     ...text
   } = segment;
-  const { clusters, paintOps } = splitForJustification(segment, stretch);
-  const trailingPt = stretch?.trailingDelta ?? 0;
-  const advancePt = measuredWidthPt + (stretch?.internalStretch ?? 0);
+  const gapPt = stretch?.trailingDelta ?? 0;
+  // A space is as wide as its gap, and behind right-to-left text is to the left of it.
+  const ownsGap = isRtl || segment.text === " ";
+  const trailingPt = ownsGap ? 0 : gapPt;
+  const { paintOps, ...split } = splitForJustification(segment, stretch);
+  const clusters = ownsGap ? widenLast(split.clusters, gapPt) : split.clusters;
+  const advancePt = measuredWidthPt + (stretch?.internalStretch ?? 0) + (ownsGap ? gapPt : 0);
   const ownedPt = advancePt + trailingPt;
-  const hiddenPt = isRtl ? trailingBlankPt(segment, clusters) : 0;
+  const hiddenPt = isRtl ? blankBefore(segment, clusters, gapPt) : 0;
   const origin = { xPt: xPt + hiddenPt, yPt: line.baselinePt };
   const decorationOrigin = { xPt, yPt: origin.yPt + (paintOps[0]?.offset.yPt ?? 0) };
   const fontBox = selectedFaceFontBox ?? retainedGeometry?.base;
@@ -73,7 +78,7 @@ export function placeText(
     advancePt,
     clusters,
     direction: isRtl ? "rtl" : "ltr",
-    paintOps: isRtl ? paintOps.map(turnRtl) : paintOps,
+    paintOps: isRtl ? turnRtl(paintOps, clusters, text.text, text.range) : paintOps,
     decorations: retainedGeometry
       ? decorationsOf(retainedGeometry, decorationOrigin, ownedPt, {
           color: resolveTextColor(text.color),
@@ -98,22 +103,53 @@ function boxAbout({ xPt, yPt }: Point, widthPt: number, { ascentPt, descentPt }:
   return { xPt, yPt: yPt - ascentPt, widthPt, heightPt: ascentPt + descentPt };
 }
 
-/** Spaces at the end of right-to-left text stand before it. */
-function trailingBlankPt(
+function widenLast(clusters: readonly RetainedCluster[], byPt: number) {
+  const last = clusters.at(-1);
+  if (!last || byPt === 0) return clusters;
+  return clusters.with(-1, { ...last, advancePt: last.advancePt + byPt });
+}
+
+/** Spaces at the end of right-to-left text, and the gap behind it, stand to its left. */
+function blankBefore(
   { text, range, fitText }: RetainedTextSegment,
   clusters: readonly RetainedCluster[],
+  gapPt: number,
 ): number {
   const visibleEnd = range.start + text.trimEnd().length;
   if (visibleEnd === range.start) return 0;
-  let widthPt = fitText?.trailingPadPt ?? 0;
+  let widthPt = (fitText?.trailingPadPt ?? 0) + (visibleEnd === range.end ? gapPt : 0);
   for (const cluster of clusters) {
     if (cluster.range.start >= visibleEnd) widthPt += cluster.advancePt;
   }
   return widthPt;
 }
 
-function turnRtl(op: TextPaintOp): TextPaintOp {
-  return { ...op, text: op.text.trimEnd() || op.text, direction: "rtl" };
+/** Several calls for one text are put in the order in which they are seen. */
+function turnRtl(
+  paintOps: readonly TextPaintOp[],
+  clusters: readonly RetainedCluster[],
+  text: string,
+  { start }: TextRange,
+): readonly TextPaintOp[] {
+  const turned = paintOps.map((op): TextPaintOp => {
+    const visible = op.text.trimEnd() || op.text;
+    return { ...op, text: visible, direction: "rtl" };
+  });
+  if (turned.length < 2) return turned;
+  const visibleEnd = start + text.trimEnd().length;
+  const levels = bidiLevelsOf(text, "rtl");
+  const shown = turned.filter((op) => op.range.start < visibleEnd);
+  const positions = visualOrderFromLevels(
+    shown.map(({ range, offset }) => ({
+      xPt: offset.xPt,
+      level: levels[range.start - start]!,
+      advancePt: clusters
+        .filter(({ range: own }) => own.start >= range.start && own.start < range.end)
+        .filter(({ range: own }) => own.start < visibleEnd)
+        .reduce((sum, { advancePt }) => sum + advancePt, 0),
+    })),
+  );
+  return shown.map((op, index) => ({ ...op, offset: { ...op.offset, xPt: positions[index]! } }));
 }
 
 function decorationsOf(

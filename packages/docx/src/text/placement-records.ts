@@ -128,7 +128,6 @@ export interface TextPlacement extends RetainedText {
   readonly advancePt: number;
   readonly direction: BaseDirection;
   readonly paintOps: readonly TextPaintOp[];
-  readonly kashidaInsertions?: readonly KashidaInsertion[];
   readonly decorations: readonly DecorationLine[];
   readonly emphasisGlyphs?: readonly PositionedGlyph[];
   readonly highlightFragments?: readonly { readonly rect: Rect; readonly color: string }[];
@@ -180,12 +179,6 @@ export interface RubyPaintOp extends Omit<TextPaintOp, "offset" | "letterSpacing
   readonly fontWeight: number;
   readonly fontStyle: string;
   readonly faceBoxPt?: FontBox;
-}
-
-export interface KashidaInsertion {
-  /** A code point of the text. */
-  readonly beforeCp: number;
-  readonly count: number;
 }
 
 export type TextColor =

@@ -30,17 +30,17 @@ export function retainClusters(
   const scale = glyphScale(segment);
   const yPt = baselineShift(segment);
   let xPt = (segment.leadingWordBoundaryPt ?? 0) + autoSpaceLeading(segment);
-  const clusters = (segment.shapedClusters ?? []).map(({ range, advancePt: natural }) => {
-    const glyphAdvancePt = natural * scale;
-    const own = segmentAdvance(segment, range.start, range.end, natural, characterGrid);
-    const advancePt = Math.max(0, own);
+  const clusters = (segment.shapedClusters ?? []).map(({ range, advancePt }) => {
+    const natural = advancePt * scale;
+    const own = segmentAdvance(segment, range.start, range.end, advancePt, characterGrid);
     const offset = { xPt, yPt };
-    xPt += advancePt;
+    // A joining letter may narrow the one before it by more than its own width.
+    xPt += natural < 0 ? own : Math.max(0, own);
     return {
       range: { start: start + range.start, end: start + range.end },
       offset,
-      advancePt,
-      glyphAdvancePt,
+      advancePt: Math.max(0, own),
+      glyphAdvancePt: Math.max(0, natural),
     };
   });
   return compressTrailingSpaces(segment, clusters);

@@ -13,6 +13,7 @@ import type {
 import type { StorySource } from "../blocks/story-source.ts";
 import type { Rect } from "./float-records.ts";
 import { type LineAxis, lineAxis } from "./line-baselines.ts";
+import { lineBoxHeight } from "./line-box-height.ts";
 import { buildLinePlacement, type LinePlacementRequest } from "./line-placement.ts";
 import type { MeasuredLine } from "./line-records.ts";
 import type {
@@ -102,6 +103,7 @@ function retainLine(request: RetainedLinesRequest, source: LineSource): Retained
     underlineOverSide: request.underlineOverSide ?? false,
     decimalTabPt,
     displayMath: displayMathOf(layout, context),
+    text: request.environment.layoutServices.text,
     line: {
       range: ranges.lineRange(),
       topPt: topYPt,
@@ -251,8 +253,7 @@ function gridAfterLeading(
   if (!grid.linePitchPt) return undefined;
   const hasBar = paragraph.tabStops?.some(({ alignment }) => alignment === "bar");
   if (paragraph.shading || paragraph.borders || hasBar) return 0;
-  const singlePt = Math.max(layout.ascent + layout.descent, layout.intendedSingle);
-  const withoutGridPt = singlePt * (lineSpacing?.rule === "auto" ? lineSpacing.value : 1);
+  const withoutGridPt = lineBoxHeight(layout, lineSpacing, undefined);
   const belowTextPt = topYPt + advancePt - baselinePt - layout.visibleDescent;
   return Math.max(0, Math.min((advancePt - withoutGridPt) / 2, belowTextPt));
 }
@@ -277,7 +278,7 @@ export function markOnlyLinePlacement({
   measured,
   paragraph,
   context,
-  environment: { compat },
+  environment: { compat, layoutServices },
   textXPt,
   availableWidthPt,
 }: Pick<
@@ -302,6 +303,7 @@ export function markOnlyLinePlacement({
     wordWrap: true,
     thaiProportionalSpread: false,
     underlineOverSide: false,
+    text: layoutServices.text,
     line: {
       range: { start: 0, end: 0 },
       topPt,

@@ -330,8 +330,8 @@ function uniteInk(ink: InkBounds | undefined, added: InkBounds, shiftPt: number)
   return {
     xMinPt: Math.min(ink?.xMinPt ?? Infinity, added.xMinPt + shiftPt),
     xMaxPt: Math.max(ink?.xMaxPt ?? -Infinity, added.xMaxPt + shiftPt),
-    ascentPt: Math.max(ink?.ascentPt ?? 0, added.ascentPt),
-    descentPt: Math.max(ink?.descentPt ?? 0, added.descentPt),
+    ascentPt: Math.max(ink?.ascentPt ?? -Infinity, added.ascentPt),
+    descentPt: Math.max(ink?.descentPt ?? -Infinity, added.descentPt),
   };
 }
 

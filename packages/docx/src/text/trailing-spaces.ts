@@ -6,7 +6,6 @@ import { withWavePath } from "./decoration-lines.ts";
 import type { DecorationLine, RetainedSegment, TextPlacement } from "./placement-records.ts";
 
 const anySpaces = /[ \u3000]+$/;
-const plainSpaces = / +$/;
 
 /** Where the spaces at the end of a text begin. */
 export function trailingSpaceStart(text: string): number {
@@ -35,15 +34,13 @@ export function trailingSpacePt(segments: readonly RetainedSegment[]): number {
 export function trimTrailingSpaceDecorations(
   placement: TextPlacement,
   spaceStart: number,
-  keepsUnderlines: boolean,
 ): TextPlacement {
   const { range, clusters, ownedTrailingSlackPt = 0, decorations, highlightFragments } = placement;
   const from = range.start + spaceStart;
   let widthPt = ownedTrailingSlackPt;
   for (const cluster of clusters) if (cluster.range.start >= from) widthPt += cluster.advancePt;
   if (widthPt <= 0) return placement;
-  const isKept = ({ kind }: DecorationLine) =>
-    kind === "overline" || (kind === "underline" && keepsUnderlines);
+  const isKept = ({ kind }: DecorationLine) => kind === "overline";
   const narrow = <Box extends { readonly widthPt: number }>(box: Box): Box => ({
     ...box,
     widthPt: Math.max(0, box.widthPt - widthPt),
@@ -94,13 +91,15 @@ export interface SpaceHang {
   readonly interior: readonly { readonly owner: number; readonly widthPt: number }[];
 }
 
-/** In a right-to-left paragraph the last spaces of the text may stand at either edge. */
+export const noHang: SpaceHang = { rightPt: 0, leftPt: 0, interior: [] };
+
+/** Among right-to-left text the last spaces of the text may stand at either edge. */
 export function trailingSpaceHang(
   segments: readonly RetainedSegment[],
   order: readonly number[],
 ): SpaceHang {
   const open = lastSpaces(segments);
-  if (open.size === 0) return { rightPt: 0, leftPt: 0, interior: [] };
+  if (open.size === 0) return noHang;
   const visible = order.filter((index) => segments[index]!.kind !== "anchor-host");
   const isRtl = (index: number) => {
     const segment = segments[index]!;
@@ -144,7 +143,7 @@ function lastSpaces(segments: readonly RetainedSegment[]): Map<number, LastSpace
     const segment = segments[at]!;
     if (segment.kind === "anchor-host") continue;
     if (segment.kind !== "text") break;
-    const start = segment.text.replace(plainSpaces, "").length;
+    const start = trailingSpaceStart(segment.text);
     const from = segment.range.start + start;
     const widthPt = segment.clusters
       .filter(({ range }) => range.start >= from)

@@ -5,9 +5,11 @@ import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import {
   type BidiItemOptions,
   isRtlAmbiguousCharacter,
+  type ProjectionCell,
   reorderBidiItems,
 } from "@orvane/core/text/bidi/item-order";
 import { prepareBidiFastPath } from "@orvane/core/text/bidi/item-order-fast-path";
+import { reorderBidiItemsPrepared } from "@orvane/core/text/bidi/item-order-prepared";
 import type { BreakRequest } from "./line-records.ts";
 
 export interface OrderedItem {
@@ -89,6 +91,26 @@ export function visualOrderWithRubyGroups(
     return cell;
   });
   return { order, rtl };
+}
+
+/**
+ * With a place of its own for each space. Undefined when the cells tell too little: then
+ * the items are ordered as wholes.
+ */
+export function visualOrderOfCells(
+  items: readonly OrderedItem[],
+  cells: readonly ProjectionCell[],
+  baseRtl: boolean,
+  model: BidiOrderingModel,
+): VisualOrder | undefined {
+  const prepared = bidiOptions[baseRtl ? "word" : "line-level"];
+  const found = reorderBidiItemsPrepared(items, cells, baseRtl, prepared, bidiOptions[model]);
+  if (found.view !== "cells") return undefined;
+  const { order, rtl, anchorLevels } = found;
+  const isRtl = cells.map(({ spaceOnly }, index) =>
+    spaceOnly ? (anchorLevels?.[index] ?? 0) % 2 === 1 : rtl[index]!,
+  );
+  return { order, rtl: isRtl };
 }
 
 /** Each cell is one item, or all pieces of a ruby that run in both directions. */

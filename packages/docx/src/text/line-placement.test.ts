@@ -1,0 +1,114 @@
+import { expect, test } from "vitest";
+import type { ParagraphRun } from "./paragraph-run.ts";
+import type { RetainedLine, TextPlacement } from "./placement-records.ts";
+import { type ParagraphSettings, retainedLinesOf } from "./retained-lines.fixture.ts";
+import { textRun } from "./segments-of.fixture.ts";
+
+// Ten points type at half an em a character: a line of 100 points holds 20 characters.
+
+function textsOf({ placements }: RetainedLine): TextPlacement[] {
+  return placements.filter((placement) => placement.kind === "text");
+}
+
+/** What is seen, from its first to its last visible character. */
+function extentOf(line: RetainedLine): [left: number, right: number] {
+  const boxes = textsOf(line)
+    .filter(({ text }) => text.trim() !== "")
+    .map(({ origin, text }) => [origin.xPt, origin.xPt + text.trimEnd().length * 5] as const);
+  return [Math.min(...boxes.map(([left]) => left)), Math.max(...boxes.map(([, right]) => right))];
+}
+
+const rtl = { rtl: true } as const;
+const isRtl = { baseRtl: true } as const;
+const hebrew = textRun("אבגד אבגד אבגד אבגד אבגד", rtl);
+
+test.each<[string, (string | ParagraphRun)[], ParagraphSettings, [number, number]]>([
+  ["left", ["aaaa bbbb cccc dddd eeee"], {}, [0, 95]],
+  [
+    "right, without the space at its end",
+    ["aaaa bbb cccc ddd eeeeee"],
+    { alignment: "right" },
+    [15, 100],
+  ],
+  ["in the middle", ["aaaa bbb cccc ddd eeeeee"], { alignment: "center" }, [7.5, 92.5]],
+  ["justified", ["aaaa bbb cccc ddd eeeeee"], { alignment: "both" }, [0, 100]],
+  ["right-to-left", [hebrew], { context: isRtl }, [5, 100]],
+  ["right-to-left, justified", [hebrew], { context: isRtl, alignment: "both" }, [0, 100]],
+  [
+    "left-to-right text among right-to-left",
+    [textRun("אבגד", rtl), " aaaa bbbb cccccccccccc"],
+    { alignment: "both" },
+    [0, 100],
+  ],
+])("a line stands %s", (_name, runs, settings, extent) => {
+  const [line] = retainedLinesOf(runs, { widthPt: 100, ...settings });
+  const [left, right] = extentOf(line!);
+  expect(left).toBeCloseTo(extent[0]);
+  expect(right).toBeCloseTo(extent[1]);
+});
+
+test("the last line of a justified paragraph keeps its spaces, that of a distributed one does not", () => {
+  const last = (alignment: "both" | "distribute") =>
+    retainedLinesOf("aaaa bbbb", { widthPt: 100, alignment }).at(-1)!.bounds.widthPt;
+  expect(last("both")).toBe(45);
+  expect(last("distribute")).toBeCloseTo(100);
+});
+
+test("English words keep their order in a Hebrew line, and the spaces theirs", () => {
+  const runs = [textRun("אב גד ", rtl), textRun("one two"), textRun(" הו", rtl)];
+  const [line] = retainedLinesOf(runs, { context: isRtl });
+  expect(textsOf(line!).map(({ text }) => text)).toEqual([
+    "הו",
+    " ",
+    "one",
+    " ",
+    "two",
+    " ",
+    "גד",
+    " ",
+    "אב",
+  ]);
+});
+
+test("one underline runs through all words of a run and ends with the last of the line", () => {
+  const lines = retainedLinesOf([textRun("aaaa bbbb cccc dddd eeee", { underline: true })], {
+    widthPt: 100,
+  });
+  const ends = lines.map((line) =>
+    textsOf(line).flatMap(({ decorations }) =>
+      decorations.map(({ from, to }) => [from.xPt, to.xPt]),
+    ),
+  );
+  expect(ends).toEqual([[[0, 95]], [[0, 20]]]);
+});
+
+test("Arabic words are lengthened before their spaces are widened", () => {
+  const text = "محمد كتاب محمد كتاب محمد كتاب محمد";
+  const [line] = retainedLinesOf([textRun(text, rtl)], {
+    widthPt: 130,
+    context: isRtl,
+    alignment: "highKashida",
+  });
+  const strokes = textsOf(line!).filter(({ paintOps }) => paintOps[0]?.text.includes("\u0640"));
+  expect(strokes.length).toBeGreaterThan(0);
+  expect(extentOf(line!)[0]).toBeCloseTo(0);
+});
+
+test("the dots of two contents lines lie below each other", () => {
+  const tabStops = [{ pos: 150, alignment: "right", leader: "dot" }] as const;
+  const dotsOf = (title: string) => {
+    const [line] = retainedLinesOf(`${title}\t7`, { context: { tabStops } });
+    const tab = line!.placements.find(({ kind }) => kind === "tab");
+    return tab?.kind === "tab" ? tab.leaderGlyphs![0]! : undefined;
+  };
+  const [short, long] = [dotsOf("One")!, dotsOf("Another")!];
+  expect(short.text.length).toBeGreaterThan(long.text.length);
+  expect((long.origin.xPt - short.origin.xPt) % 5).toBe(0);
+});
+
+test("a number alone goes to its decimal stop", () => {
+  const tabStops = [{ pos: 80, alignment: "decimal" }] as const;
+  const start = (text: string) => retainedLinesOf(text, { context: { tabStops } })[0]!.bounds.xPt;
+  expect(start("(1,234.50)")).toBe(30);
+  expect(start("12a")).toBe(0);
+});
