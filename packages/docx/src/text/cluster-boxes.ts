@@ -5,6 +5,7 @@ import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import type { Rect } from "./float-records.ts";
 import type { SourceRun, TextPlacement } from "./placement-records.ts";
 import type { TextRange } from "./shaping-records.ts";
+import { advanceFrom } from "./trailing-spaces.ts";
 import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";
 
 /** Offsets count from the run's start, places from the corner of its bounds. */
@@ -130,14 +131,12 @@ function buildClusterBoxes(
 ): ClusterBox[] {
   if (placement.tateChuYoko) return sideBySideBoxes(placement, range);
   const { clusters } = placement;
-  const byStart = new Map(clusters.map((cluster) => [cluster.range.start, cluster]));
+  const byStart = new Map(
+    clusters.map((cluster) => [placement.range.start + cluster.range.start, cluster]),
+  );
   return cells.map(({ start, end, xPt, widthPt, rtl }) => {
-    const {
-      advancePt = widthPt,
-      glyphAdvancePt = advancePt,
-      glyphOffsetPt = 0,
-    } = byStart.get(start) ?? {};
-    const offsetPt = rtl ? widthPt - glyphAdvancePt - glyphOffsetPt : glyphOffsetPt;
+    const { advancePt = widthPt, glyphAdvancePt = advancePt } = byStart.get(start) ?? {};
+    const offsetPt = rtl ? widthPt - glyphAdvancePt : 0;
     const isNarrower = Math.abs(widthPt - glyphAdvancePt) > touching;
     return {
       start: Math.max(start, range.start) - range.start,
@@ -153,22 +152,23 @@ function buildClusterBoxes(
 /** Each grapheme's share of the placement, in logical order, and in its place on the line. */
 function clusterCells(placement: TextPlacement): ClusterCell[] {
   const { clusters, bounds, text, range, direction, ownedTrailingSlackPt = 0 } = placement;
-  const widths = clusters.map(({ offset, advancePt }, index) => {
-    const next = clusters[index + 1]?.offset.xPt;
-    if (next === undefined) return Math.max(0, bounds.widthPt - offset.xPt);
-    return Math.max(advancePt, next - offset.xPt, 0);
+  const widths = clusters.map(({ offsetPt, advancePt }, index) => {
+    const next = clusters[index + 1]?.offsetPt;
+    if (next === undefined) return Math.max(0, bounds.widthPt - offsetPt);
+    return Math.max(advancePt, next - offsetPt, 0);
   });
   const isMixed = direction === "rtl" || hasRtlText(text);
   const levels = isMixed ? bidiLevelsOf(text, direction) : [];
   const pieces = clusters.map((cluster, index) => ({
-    xPt: cluster.offset.xPt,
+    xPt: cluster.offsetPt,
     advancePt: widths[index]!,
-    level: levels[cluster.range.start - range.start] ?? (direction === "rtl" ? 1 : 0),
+    level: levels[cluster.range.start] ?? (direction === "rtl" ? 1 : 0),
   }));
   const positions = isMixed ? visualOrderFromLevels(pieces) : pieces.map(({ xPt }) => xPt);
   const last = positions.indexOf(Math.max(...positions));
   return clusters.map((cluster, index) => ({
-    ...cluster.range,
+    start: range.start + cluster.range.start,
+    end: Math.min(range.start + cluster.range.end, range.end),
     xPt: bounds.xPt + positions[index]!,
     widthPt: widths[index]! + (index === last ? ownedTrailingSlackPt : 0),
     rtl: pieces[index]!.level % 2 === 1,
@@ -177,21 +177,23 @@ function clusterCells(placement: TextPlacement): ClusterCell[] {
 
 /** Horizontal text inside a vertical line: all of it takes the same place along the line. */
 function sideBySideBoxes(
-  { clusters, bounds, origin, paintOps }: TextPlacement,
-  range: TextRange,
+  { clusters, bounds, origin, paintOps, range: whole }: TextPlacement,
+  { start: from, end: to }: TextRange,
 ): ClusterBox[] {
-  const first = clusters[0]?.offset.xPt ?? 0;
-  const widthPt = clusters.reduce((sum, { advancePt }) => sum + advancePt, 0);
-  const endPt = origin.yPt + (paintOps[0]?.offset.yPt ?? 0) + widthPt / 2 - bounds.yPt;
-  return clusters
-    .filter((cluster) => cluster.range.start >= range.start && cluster.range.end <= range.end)
-    .map(({ range: { start, end }, offset, advancePt }) => ({
-      start: start - range.start,
-      end: end - range.start,
+  const firstPt = clusters[0]?.offsetPt ?? 0;
+  const endPt = origin.yPt + (paintOps[0]?.offset.yPt ?? 0) + advanceFrom(clusters, 0) / 2;
+  return clusters.flatMap(({ range, offsetPt, advancePt }) => {
+    const start = whole.start + range.start;
+    const end = whole.start + range.end;
+    if (start < from || end > to) return [];
+    return {
+      start: start - from,
+      end: end - from,
       xPt: 0,
       widthPt: bounds.widthPt,
       rtl: false,
-      crossPt: endPt - (offset.xPt - first) - advancePt,
+      crossPt: endPt - bounds.yPt - (offsetPt - firstPt) - advancePt,
       crossWidthPt: advancePt,
-    }));
+    };
+  });
 }

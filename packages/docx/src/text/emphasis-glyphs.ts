@@ -19,17 +19,22 @@ export function planEmphasisGlyphs(
 ): PositionedGlyph[] {
   const { inkBounds, ...look } = mark;
   const gapPt = mark.fontSizePt * distance;
-  const inks = clusterInk.map(({ ink }) => ink);
   const yPt =
     authored === "underDot"
-      ? origin.yPt + Math.max(...inks.map((ink) => ink.descentPt)) + gapPt + inkBounds.ascentPt
-      : origin.yPt - Math.max(...inks.map((ink) => ink.ascentPt)) - gapPt - inkBounds.descentPt;
+      ? origin.yPt +
+        Math.max(...clusterInk.map((ink) => ink.descentPt)) +
+        gapPt +
+        inkBounds.ascentPt
+      : origin.yPt -
+        Math.max(...clusterInk.map((ink) => ink.ascentPt)) -
+        gapPt -
+        inkBounds.descentPt;
   const markCentrePt = (inkBounds.xMinPt + inkBounds.xMaxPt) / 2;
-  return clusters.flatMap(({ offset, advancePt, glyphAdvancePt = advancePt }, index) => {
-    const ink = inks[index];
+  return clusters.flatMap(({ offsetPt, advancePt, glyphAdvancePt = advancePt }, index) => {
+    const ink = clusterInk[index];
     // Blank characters are not marked.
     if (!ink || ink.xMaxPt <= ink.xMinPt) return [];
-    const centrePt = origin.xPt + offset.xPt + glyphAdvancePt / 2;
+    const centrePt = origin.xPt + offsetPt + glyphAdvancePt / 2;
     return [{ ...look, origin: { xPt: centrePt - markCentrePt, yPt } }];
   });
 }

@@ -103,10 +103,8 @@ function distributionUnits({
   return new Map([...units].reverse());
 }
 
-function graphemeStarts({ text, clusters, range }: RetainedTextSegment, length: number): number[] {
-  const starts = clusters
-    .map((cluster) => cluster.range.start - range.start)
-    .filter((start) => start < length);
+function graphemeStarts({ text, clusters }: RetainedTextSegment, length: number): number[] {
+  const starts = clusters.map(({ range }) => range.start).filter((start) => start < length);
   let codePoints = 0;
   let from = 0;
   return starts.map((start) => {
@@ -173,11 +171,11 @@ export function alignGapPlanToClusters(
 }
 
 function clusterSplits(
-  { text, clusters, range }: RetainedTextSegment,
+  { text, clusters }: RetainedTextSegment,
   splits: readonly number[],
 ): readonly number[] {
   if (splits.length === 0) return splits;
-  const starts = new Set(clusters.slice(1).map((cluster) => cluster.range.start - range.start));
+  const starts = new Set(clusters.slice(1).map(({ range }) => range.start));
   const offsets = codePointOffsets(text);
   return splits.filter((split) => starts.has(offsets[split]!));
 }

@@ -18,13 +18,11 @@ export function splitForJustification(
   if (!stretch?.splitBefore.length) return { clusters, paintOps: basePaintOps };
   const { splitBefore, gapDeltas } = stretch;
   const offsets = codePointOffsets(segment.text);
-  const deltas = new Map(
-    splitBefore.map((split, at) => [segment.range.start + offsets[split]!, gapDeltas[at]!]),
-  );
+  const deltas = new Map(splitBefore.map((split, at) => [offsets[split]!, gapDeltas[at]!]));
   let shiftPt = 0;
   const shifted = clusters.map((cluster) => {
     shiftPt += deltas.get(cluster.range.start) ?? 0;
-    return { ...cluster, offset: { ...cluster.offset, xPt: cluster.offset.xPt + shiftPt } };
+    return { ...cluster, offsetPt: cluster.offsetPt + shiftPt };
   });
   return {
     clusters: shifted,
@@ -52,7 +50,7 @@ function cutOps(
   clusters: readonly RetainedCluster[],
   deltas: ReadonlyMap<number, number>,
 ): TextPaintOp[] {
-  const placeOf = new Map(clusters.map(({ range, offset }) => [range.start, offset.xPt]));
+  const placeOf = new Map(clusters.map(({ range, offsetPt }) => [range.start, offsetPt]));
   const cuts = [...deltas.keys()];
   return basePaintOps.flatMap((op) => {
     const { start, end } = op.range;

@@ -50,7 +50,7 @@ function lengthen(
   roomPt: number,
   service: TextLayoutService,
 ): RetainedTextSegment {
-  const { text, range, clusters, basePaintOps, measuredWidthPt } = segment;
+  const { text, clusters, basePaintOps, measuredWidthPt } = segment;
   const op = basePaintOps[0]!;
   const request: ShapeRequest = { ...segment.textShapeRequest, fontSizePt: segment.fontSizePt };
   const textWith = (count: number) =>
@@ -64,17 +64,15 @@ function lengthen(
 
   const shown = textWith(count);
   const growthPt = widthOf(shown) - naturalPt;
-  const at = range.start + place;
-  const owner = clusters.findLast((cluster) => cluster.range.start < at);
+  const owner = clusters.findLast((cluster) => cluster.range.start < place);
   return {
     ...segment,
     measuredWidthPt: measuredWidthPt + growthPt,
     basePaintOps: [{ ...op, text: shown, sourceMapping: "kashida" }],
     clusters: clusters.map((cluster) => {
       if (cluster === owner) return { ...cluster, advancePt: cluster.advancePt + growthPt };
-      if (cluster.range.start < at) return cluster;
-      const { xPt, yPt } = cluster.offset;
-      return { ...cluster, offset: { xPt: xPt + growthPt, yPt } };
+      if (cluster.range.start < place) return cluster;
+      return { ...cluster, offsetPt: cluster.offsetPt + growthPt };
     }),
   };
 }

@@ -47,6 +47,42 @@ test.each<[string, (string | ParagraphRun)[], ParagraphSettings, [number, number
   expect(right).toBeCloseTo(extent[1]);
 });
 
+test.each([
+  ["squeezed for one more word", "aaaa bbb ccc ddd eeeee ffff", "aaaa bbb ccc ddd eeeee"],
+  ["stretched", "aaaa bbb ccc ddd eeeeeeeeee", "aaaa bbb ccc ddd"],
+])("a line whose spaces may shrink is %s, and fills its width", (_name, text, shown) => {
+  const justifiedCompression = { admissionOnly: false, lineEndIdeographicSpaceHangs: true };
+  const [line] = retainedLinesOf(text, {
+    widthPt: 109,
+    alignment: "both",
+    breaking: { justifiedCompression },
+  });
+  const words = textsOf(line!).map((placement) => placement.text);
+  expect(words.join("").trimEnd()).toBe(shown);
+  const [left, right] = extentOf(line!);
+  expect(left).toBe(0);
+  expect(right).toBeCloseTo(109);
+});
+
+test("vertical lines turn ideographs upright and let Latin words lie", () => {
+  const [line] = retainedLinesOf(["漢字", "abc", textRun("12", { eastAsianVert: true })], {
+    environment: { verticalCJK: true },
+  });
+  const ops = textsOf(line!).flatMap(({ bounds, paintOps }) =>
+    paintOps.map(({ text, glyphOrientation, offset }) => [
+      text,
+      glyphOrientation,
+      bounds.xPt + offset.xPt,
+    ]),
+  );
+  expect(ops).toEqual([
+    ["漢", "upright", 2.5],
+    ["字", "upright", 7.5],
+    ["abc", "sideways", 12.5],
+    ["12", "upright", 32.5],
+  ]);
+});
+
 test("the last line of a justified paragraph keeps its spaces, that of a distributed one does not", () => {
   const last = (alignment: "both" | "distribute") =>
     retainedLinesOf("aaaa bbbb", { widthPt: 100, alignment }).at(-1)!.bounds.widthPt;

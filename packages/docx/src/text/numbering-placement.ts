@@ -34,6 +34,7 @@ export function numberingMarkerPlacements(
     const bounds = { xPt, yPt: yPt - ascentPt, widthPt: advancePt, heightPt: ascentPt + descentPt };
     // The label lies before the paragraph's text.
     const range = { start: span.start - markerText.length, end: span.end - markerText.length };
+    const inText = { start: 0, end: text.length };
     const origin = { xPt, yPt };
     xPt += advancePt;
     return {
@@ -45,11 +46,11 @@ export function numberingMarkerPlacements(
       bounds,
       highlightBounds: bounds,
       advancePt,
-      clusters: [{ range, offset: { xPt: 0, yPt: 0 }, advancePt }],
+      clusters: [{ range: inText, offsetPt: 0, advancePt }],
       paintOps: [
         {
           text,
-          range,
+          range: inText,
           offset: { xPt: 0, yPt: 0 },
           direction: baseRtl ? "rtl" : "ltr",
           letterSpacingPt: 0,

@@ -22,8 +22,9 @@ import type {
   TextPaintOp,
   TextPlacement,
 } from "./placement-records.ts";
-import type { FontBox, TextRange } from "./shaping-records.ts";
+import type { FontBox } from "./shaping-records.ts";
 import { resolveTextColor } from "./text-colors.ts";
+import { advanceFrom } from "./trailing-spaces.ts";
 import { bidiLevelsOf, visualOrderFromLevels } from "./visual-positions.ts";
 
 interface TextPlace {
@@ -43,6 +44,7 @@ export function placeText(
     digitsAsAN,
     textShapeRequest,
     basePaintOps,
+    baselineShiftPt,
     selectedFaceFontBox,
     retainedGeometry,
     joinsPrevious,
@@ -64,7 +66,7 @@ export function placeText(
   const ownedPt = advancePt + trailingPt;
   const hiddenPt = isRtl ? blankBefore(segment, clusters, gapPt) : 0;
   const origin = { xPt: xPt + hiddenPt, yPt: line.baselinePt };
-  const decorationOrigin = { xPt, yPt: origin.yPt + (paintOps[0]?.offset.yPt ?? 0) };
+  const decorationOrigin = { xPt, yPt: origin.yPt + baselineShiftPt };
   const fontBox = selectedFaceFontBox ?? retainedGeometry?.base;
   const lineBox = { xPt, yPt: line.topPt, widthPt: ownedPt, heightPt: line.advancePt };
   const highlightBounds = fontBox ? boxAbout(decorationOrigin, ownedPt, fontBox) : lineBox;
@@ -78,7 +80,7 @@ export function placeText(
     advancePt,
     clusters,
     direction: isRtl ? "rtl" : "ltr",
-    paintOps: isRtl ? turnRtl(paintOps, clusters, text.text, text.range) : paintOps,
+    paintOps: isRtl ? turnRtl(paintOps, clusters, text.text) : paintOps,
     decorations: retainedGeometry
       ? decorationsOf(retainedGeometry, decorationOrigin, ownedPt, {
           color: resolveTextColor(text.color),
@@ -111,17 +113,14 @@ function widenLast(clusters: readonly RetainedCluster[], byPt: number) {
 
 /** Spaces at the end of right-to-left text, and the gap behind it, stand to its left. */
 function blankBefore(
-  { text, range, fitText }: RetainedTextSegment,
+  { text, fitText }: RetainedTextSegment,
   clusters: readonly RetainedCluster[],
   gapPt: number,
 ): number {
-  const visibleEnd = range.start + text.trimEnd().length;
-  if (visibleEnd === range.start) return 0;
-  let widthPt = (fitText?.trailingPadPt ?? 0) + (visibleEnd === range.end ? gapPt : 0);
-  for (const cluster of clusters) {
-    if (cluster.range.start >= visibleEnd) widthPt += cluster.advancePt;
-  }
-  return widthPt;
+  const visible = text.trimEnd().length;
+  if (visible === 0) return 0;
+  const blankPt = visible === text.length ? gapPt : advanceFrom(clusters, visible);
+  return blankPt + (fitText?.trailingPadPt ?? 0);
 }
 
 /** Several calls for one text are put in the order in which they are seen. */
@@ -129,24 +128,21 @@ function turnRtl(
   paintOps: readonly TextPaintOp[],
   clusters: readonly RetainedCluster[],
   text: string,
-  { start }: TextRange,
 ): readonly TextPaintOp[] {
   const turned = paintOps.map((op): TextPaintOp => {
     const visible = op.text.trimEnd() || op.text;
     return { ...op, text: visible, direction: "rtl" };
   });
   if (turned.length < 2) return turned;
-  const visibleEnd = start + text.trimEnd().length;
+  const visibleEnd = text.trimEnd().length;
   const levels = bidiLevelsOf(text, "rtl");
-  const shown = turned.filter((op) => op.range.start < visibleEnd);
+  const shown = turned.filter(({ range }) => range.start < visibleEnd);
   const positions = visualOrderFromLevels(
     shown.map(({ range, offset }) => ({
       xPt: offset.xPt,
-      level: levels[range.start - start]!,
-      advancePt: clusters
-        .filter(({ range: own }) => own.start >= range.start && own.start < range.end)
-        .filter(({ range: own }) => own.start < visibleEnd)
-        .reduce((sum, { advancePt }) => sum + advancePt, 0),
+      level: levels[range.start]!,
+      advancePt:
+        advanceFrom(clusters, range.start) - advanceFrom(clusters, Math.min(range.end, visibleEnd)),
     })),
   );
   return shown.map((op, index) => ({ ...op, offset: { ...op.offset, xPt: positions[index]! } }));

@@ -10,6 +10,7 @@ import type {
   FontBox,
   FontRoute,
   InkBounds,
+  ShapedCluster,
   ShapeRequest,
   TextRange,
 } from "./shaping-records.ts";
@@ -136,19 +137,16 @@ export interface TextPlacement extends RetainedText {
   readonly ownedTrailingSlackPt?: number;
 }
 
-/** A grapheme, or what is drawn as one; the offset counts from the text's pen. */
-export interface RetainedCluster {
-  readonly range: TextRange;
-  readonly offset: Point;
-  readonly advancePt: number;
-  /** Of the glyph itself, where its cell is wider. */
+/** A grapheme, or what is drawn as one. Ranges count from the text's start, offsets from its pen. */
+export interface RetainedCluster extends ShapedCluster {
+  /** Of the glyph itself, where its cell is wider or narrower. */
   readonly glyphAdvancePt?: number;
-  readonly glyphOffsetPt?: number;
 }
 
 /** One call that draws text. */
 export interface TextPaintOp {
   readonly text: string;
+  /** From the start of the text that it belongs to. */
   readonly range: TextRange;
   readonly offset: Point;
   readonly direction: BaseDirection;
@@ -224,6 +222,8 @@ export interface RetainedTextSegment extends RetainedText {
   readonly digitsAsAN: boolean;
   readonly textShapeRequest: ShapeRequest;
   readonly basePaintOps: readonly TextPaintOp[];
+  /** From the line's baseline, downwards. */
+  readonly baselineShiftPt: number;
   readonly selectedFaceFontBox?: FontBox;
   readonly retainedGeometry?: RetainedTypography;
   /** No line could end before it, so nothing opens there. */
@@ -255,7 +255,8 @@ export interface RetainedTypography {
   readonly emphasis?: {
     readonly authored: NonNullable<SegmentStyle["emphasisMark"]>;
     readonly mark: Omit<PositionedGlyph, "origin"> & { readonly inkBounds: InkBounds };
-    readonly clusterInk: readonly { readonly range: TextRange; readonly ink: InkBounds }[];
+    /** By cluster. */
+    readonly clusterInk: readonly InkBounds[];
   };
 }
 export interface TypographyProbe extends FontBox {

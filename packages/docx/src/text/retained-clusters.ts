@@ -2,8 +2,9 @@
 
 import { autoSpaceLeading } from "./add-to-line.ts";
 import type { RetainedCluster } from "./placement-records.ts";
-import { segmentAdvance } from "./segment-advance.ts";
+import { gridDelta, segmentAdvance } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
+import type { LineGrid } from "./text-environment.ts";
 import type { VisibleTextContext } from "./visible-text.ts";
 
 /** Raised and lowered signs, as shares of the run's own font size. */
@@ -24,26 +25,47 @@ export function baselineShift({ style, lineRelativePosition = 0 }: TextSegment):
 
 export function retainClusters(
   segment: TextSegment,
-  start: number,
   { characterGrid }: VisibleTextContext,
-): RetainedCluster[] {
+): readonly RetainedCluster[] {
+  const { shapedClusters = [], style } = segment;
+  // Most words stand as their font has them, and share what is known of them.
+  if (isPlainlySet(segment, characterGrid)) return shapedClusters;
   const scale = glyphScale(segment);
-  const yPt = baselineShift(segment);
-  let xPt = (segment.leadingWordBoundaryPt ?? 0) + autoSpaceLeading(segment);
-  const clusters = (segment.shapedClusters ?? []).map(({ range, advancePt }) => {
+  let offsetPt = leadingRoom(segment);
+  const clusters = shapedClusters.map(({ range, advancePt }) => {
     const natural = advancePt * scale;
-    const own = segmentAdvance(segment, range.start, range.end, advancePt, characterGrid);
-    const offset = { xPt, yPt };
-    // A joining letter may narrow the one before it by more than its own width.
-    xPt += natural < 0 ? own : Math.max(0, own);
-    return {
-      range: { start: start + range.start, end: start + range.end },
-      offset,
+    const own = style.tateChuYoko
+      ? natural
+      : segmentAdvance(segment, range.start, range.end, advancePt, characterGrid);
+    const cluster = {
+      range,
+      offsetPt,
       advancePt: Math.max(0, own),
       glyphAdvancePt: Math.max(0, natural),
     };
+    // A joining letter may narrow the one before it by more than its own width.
+    offsetPt += natural < 0 ? own : cluster.advancePt;
+    return cluster;
   });
   return compressTrailingSpaces(segment, clusters);
+}
+
+function leadingRoom(segment: TextSegment): number {
+  return (segment.leadingWordBoundaryPt ?? 0) + autoSpaceLeading(segment);
+}
+
+function isPlainlySet(segment: TextSegment, grid: LineGrid): boolean {
+  const { style, fitText, punctuationCompressions } = segment;
+  return (
+    leadingRoom(segment) === 0 &&
+    style.charScale === 1 &&
+    style.charSpacing === 0 &&
+    gridDelta(segment, grid) === 0 &&
+    !fitText &&
+    !punctuationCompressions?.length &&
+    !segment.spaceAdjustmentPt &&
+    !segment.latinSpaceCompressionPt
+  );
 }
 
 /** Spaces at the end of a Latin word share what the line takes from them. */
@@ -57,11 +79,10 @@ function compressTrailingSpaces(
   const first = clusters.length - spaces;
   return clusters.map((cluster, index) => {
     if (index < first) return cluster;
-    const { offset, advancePt } = cluster;
     return {
       ...cluster,
-      offset: { ...offset, xPt: offset.xPt - (index - first) * sharePt },
-      advancePt: Math.max(0, advancePt - sharePt),
+      offsetPt: cluster.offsetPt - (index - first) * sharePt,
+      advancePt: Math.max(0, cluster.advancePt - sharePt),
     };
   });
 }

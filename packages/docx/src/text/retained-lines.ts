@@ -44,8 +44,6 @@ export interface RetainedLinesRequest {
   /** Absent where the paragraph goes on from an earlier page. */
   readonly numbering?: NumberingMarkerGeometry;
   readonly resourceOrientation?: ResourceOrientation;
-  /** Vertical text whose underlines lie on its other side. */
-  readonly underlineOverSide?: boolean;
 }
 
 export function acquireRetainedLines(request: RetainedLinesRequest): readonly RetainedLine[] {
@@ -79,7 +77,7 @@ function retainLine(request: RetainedLinesRequest, source: LineSource): Retained
     return retainSegment(segment, range, { request, line, axis, ranges }) ?? [];
   });
   const lastLayout = measured.lines.at(-1)!.layout;
-  const { compat } = request.environment;
+  const { compat, verticalCJK, pageWritingMode, layoutServices } = request.environment;
   const isLastLine = layout.physicalLineIndex === lastLayout.physicalLineIndex;
   const placed = buildLinePlacement({
     alignment: paragraph.alignment,
@@ -100,10 +98,11 @@ function retainLine(request: RetainedLinesRequest, source: LineSource): Retained
       paragraph.alignment === "thaiDistribute" &&
       compat.thaiDistributeProportionalSpread &&
       !hasCharacterGrid(context),
-    underlineOverSide: request.underlineOverSide ?? false,
+    // Readers of vertical Japanese expect them to the right.
+    underlineOverSide: verticalCJK === true && pageWritingMode === "vertical-rl",
     decimalTabPt,
     displayMath: displayMathOf(layout, context),
-    text: request.environment.layoutServices.text,
+    text: layoutServices.text,
     line: {
       range: ranges.lineRange(),
       topPt: topYPt,
@@ -335,13 +334,7 @@ export function shiftContinuationRanges(
     ...shift(line),
     placements: line.placements.map((placement) => {
       if (placement.kind !== "text") return shift(placement);
-      const { clusters, paintOps, sourceRuns } = placement;
-      return {
-        ...shift(placement),
-        clusters: clusters.map(shift),
-        paintOps: paintOps.map(shift),
-        sourceRuns: sourceRuns?.map(shift),
-      };
+      return { ...shift(placement), sourceRuns: placement.sourceRuns?.map(shift) };
     }),
   }));
 }

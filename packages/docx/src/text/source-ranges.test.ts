@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import type { TextPlacement } from "./placement-records.ts";
 import { retainedLinesOf } from "./retained-lines.fixture.ts";
 import { shiftContinuationRanges } from "./retained-lines.ts";
 import { textRun } from "./segments-of.fixture.ts";
@@ -36,9 +35,6 @@ test("every text knows the runs that it came from, and where they stand in the p
 test("the rest of a paragraph counts on from where its first part ended", () => {
   const lines = retainedLinesOf("one two");
   const [line] = shiftContinuationRanges(lines, 40);
-  const text = line!.placements.find(
-    (placement): placement is TextPlacement => placement.kind === "text",
-  );
   expect(line!.range).toEqual({ start: 40, end: 47 });
-  expect(text!.clusters[0]!.range.start).toBe(40);
+  expect(line!.placements.map(({ range }) => range.start)).toEqual([40, 44]);
 });

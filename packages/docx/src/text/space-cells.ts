@@ -59,22 +59,25 @@ function pieceRanges({ text }: RetainedTextSegment): TextRange[] {
 }
 
 function pieceOf(segment: RetainedTextSegment, start: number, end: number): RetainedTextSegment {
-  const { range: whole, text, clusters, basePaintOps, measuredWidthPt, sourceRuns } = segment;
-  const range = { start: whole.start + start, end: whole.start + end };
-  const isInside = ({ range: own }: RetainedCluster) =>
-    own.start >= range.start && own.start < range.end;
-  const first = clusters.findIndex(isInside);
-  const own = clusters.filter(isInside);
-  const fromPt = start === 0 ? 0 : (clusters[first]?.offset.xPt ?? 0);
-  const toPt = clusters[first + own.length]?.offset.xPt ?? measuredWidthPt;
-  const moved = own.map((cluster) => ({ ...cluster, offset: movedBy(cluster.offset, -fromPt) }));
+  const { text, clusters, basePaintOps, measuredWidthPt, sourceRuns } = segment;
+  const from = segment.range.start;
+  const range = { start: from + start, end: from + end };
+  const first = clusters.findIndex((cluster) => cluster.range.start >= start);
+  const next = clusters.findIndex((cluster) => cluster.range.start >= end);
+  const fromPt = start === 0 ? 0 : clusters[first]!.offsetPt;
+  const toPt = next < 0 ? measuredWidthPt : clusters[next]!.offsetPt;
+  const own = clusters.slice(first, next < 0 ? undefined : next).map((cluster) => ({
+    ...cluster,
+    range: { start: cluster.range.start - start, end: cluster.range.end - start },
+    offsetPt: cluster.offsetPt - fromPt,
+  }));
   return {
     ...segment,
     range,
     text: text.slice(start, end),
     measuredWidthPt: toPt - fromPt,
-    clusters: moved,
-    basePaintOps: basePaintOps.flatMap((op) => clipOp(op, range, moved, fromPt) ?? []),
+    clusters: own,
+    basePaintOps: basePaintOps.flatMap((op) => clipOp(op, { start, end }, own) ?? []),
     sourceRuns: sourceRuns?.flatMap((source) => {
       const part = overlap(source.range, range);
       return part ? { ...source, range: part } : [];
@@ -87,10 +90,6 @@ function pieceOf(segment: RetainedTextSegment, start: number, end: number): Reta
   };
 }
 
-function movedBy({ xPt, yPt }: RetainedCluster["offset"], byPt: number) {
-  return { xPt: xPt + byPt, yPt };
-}
-
 function overlap(one: TextRange, other: TextRange): TextRange | undefined {
   const start = Math.max(one.start, other.start);
   const end = Math.min(one.end, other.end);
@@ -101,15 +100,15 @@ function clipOp(
   op: TextPaintOp,
   piece: TextRange,
   clusters: readonly RetainedCluster[],
-  fromPt: number,
 ): TextPaintOp | undefined {
-  const range = overlap(op.range, piece);
-  if (!range) return undefined;
-  const first = clusters.find((cluster) => cluster.range.start === range.start);
+  const part = overlap(op.range, piece);
+  if (!part) return undefined;
+  const range = { start: part.start - piece.start, end: part.end - piece.start };
+  const first = clusters.find((cluster) => cluster.range.start >= range.start);
   return {
     ...op,
     range,
-    text: op.text.slice(range.start - op.range.start, range.end - op.range.start),
-    offset: first?.offset ?? movedBy(op.offset, -fromPt),
+    text: op.text.slice(part.start - op.range.start, part.end - op.range.start),
+    offset: { xPt: first?.offsetPt ?? 0, yPt: op.offset.yPt },
   };
 }

@@ -4,22 +4,24 @@
 import type { RetainedCluster, TextPaintOp } from "./placement-records.ts";
 import { baselineShift, glyphScale } from "./retained-clusters.ts";
 import type { TextSegment } from "./segment-records.ts";
+import { sideBySidePaintOp, verticalPaintOps } from "./vertical-text-ops.ts";
+import type { VisibleTextContext } from "./visible-text.ts";
 
 const sameSpacing = 1e-6;
 
 export function textPaintOps(
   segment: TextSegment,
-  start: number,
   clusters: readonly RetainedCluster[],
+  { text: service, verticalGlyphMeasurement, characterGrid }: VisibleTextContext,
 ): TextPaintOp[] {
-  const { text, textShapeRequest } = segment;
+  const { text, style, textShapeRequest } = segment;
   const spacings = clusters.map(spacingAfter);
   const opOf = (first: number, end: number): TextPaintOp => {
     const range = { start: clusters[first]!.range.start, end: clusters[end - 1]!.range.end };
     return {
-      text: text.slice(range.start - start, range.end - start),
+      text: text.slice(range.start, range.end),
       range,
-      offset: { xPt: clusters[first]!.offset.xPt, yPt: baselineShift(segment) },
+      offset: { xPt: clusters[first]!.offsetPt, yPt: baselineShift(segment) },
       direction: "ltr",
       letterSpacingPt: spacings[first]!,
       kerning: textShapeRequest.kerning ? "normal" : "none",
@@ -28,6 +30,12 @@ export function textPaintOps(
     };
   };
 
+  if (clusters.length === 0) return [];
+  const whole = opOf(0, clusters.length);
+  if (style.tateChuYoko) return [sideBySidePaintOp(segment, whole, service)];
+  if (style.verticalRun) {
+    return verticalPaintOps(segment, clusters, whole, verticalGlyphMeasurement, characterGrid);
+  }
   const ops: TextPaintOp[] = [];
   let first = 0;
   for (let at = 1; at <= clusters.length; at++) {

@@ -17,9 +17,9 @@ export function planThaiDistribution(
   if (isRtlLine || !segments.every(isPlainText)) return undefined;
   const signs: Sign[] = [];
   const starts: number[] = [];
-  for (const { range, text, clusters } of segments) {
+  for (const { text, clusters } of segments) {
     starts.push(signs.length);
-    let at = range.start;
+    let at = 0;
     for (const character of text) {
       const cluster = clusters.find((candidate) => candidate.range.start === at);
       const sign = { character, advancePt: cluster?.advancePt };

@@ -3,13 +3,25 @@
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { withWavePath } from "./decoration-lines.ts";
-import type { DecorationLine, RetainedSegment, TextPlacement } from "./placement-records.ts";
+import type {
+  DecorationLine,
+  RetainedCluster,
+  RetainedSegment,
+  TextPlacement,
+} from "./placement-records.ts";
 
 const anySpaces = /[ \u3000]+$/;
 
 /** Where the spaces at the end of a text begin. */
 export function trailingSpaceStart(text: string): number {
   return text.length - (anySpaces.exec(text)?.[0].length ?? 0);
+}
+
+/** Of all that begins at the given place in the text, or behind it. */
+export function advanceFrom(clusters: readonly RetainedCluster[], start: number): number {
+  let widthPt = 0;
+  for (const { range, advancePt } of clusters) if (range.start >= start) widthPt += advancePt;
+  return widthPt;
 }
 
 /** The room that the spaces at the end of a left-to-right line take. */
@@ -20,10 +32,7 @@ export function trailingSpacePt(segments: readonly RetainedSegment[]): number {
     if (segment.kind === "anchor-host") continue;
     if (segment.kind !== "text") break;
     const start = trailingSpaceStart(segment.text);
-    const from = segment.range.start + start;
-    for (const cluster of segment.clusters) {
-      if (cluster.range.start >= from) widthPt += cluster.advancePt;
-    }
+    widthPt += advanceFrom(segment.clusters, start);
     if (start > 0) break;
     widthPt += segment.leadingSeamPairPt ?? 0;
   }
@@ -35,10 +44,8 @@ export function trimTrailingSpaceDecorations(
   placement: TextPlacement,
   spaceStart: number,
 ): TextPlacement {
-  const { range, clusters, ownedTrailingSlackPt = 0, decorations, highlightFragments } = placement;
-  const from = range.start + spaceStart;
-  let widthPt = ownedTrailingSlackPt;
-  for (const cluster of clusters) if (cluster.range.start >= from) widthPt += cluster.advancePt;
+  const { clusters, ownedTrailingSlackPt = 0, decorations, highlightFragments } = placement;
+  const widthPt = advanceFrom(clusters, spaceStart) + ownedTrailingSlackPt;
   if (widthPt <= 0) return placement;
   const isKept = ({ kind }: DecorationLine) => kind === "overline";
   const narrow = <Box extends { readonly widthPt: number }>(box: Box): Box => ({
@@ -144,10 +151,7 @@ function lastSpaces(segments: readonly RetainedSegment[]): Map<number, LastSpace
     if (segment.kind === "anchor-host") continue;
     if (segment.kind !== "text") break;
     const start = trailingSpaceStart(segment.text);
-    const from = segment.range.start + start;
-    const widthPt = segment.clusters
-      .filter(({ range }) => range.start >= from)
-      .reduce((sum, { advancePt }) => sum + advancePt, 0);
+    const widthPt = advanceFrom(segment.clusters, start);
     if (widthPt > 0) found.set(at, { widthPt, isAll: start === 0 });
     if (start > 0) break;
   }

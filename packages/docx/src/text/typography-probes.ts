@@ -1,12 +1,7 @@
 // Lines and marks about a text are drawn as its own font would draw them: they take
 // their places from the ink of a few glyphs.
 
-import type {
-  RetainedTypography,
-  SourceRun,
-  TextColor,
-  TypographyProbe,
-} from "./placement-records.ts";
+import type { RetainedTypography, TextColor, TypographyProbe } from "./placement-records.ts";
 import { effectiveFontSize } from "./segment-advance.ts";
 import type { SegmentStyle, TabSegment, TextSegment } from "./segment-records.ts";
 import { sliceShapeRequest, standaloneShapeRequest } from "./shape-request.ts";
@@ -16,7 +11,6 @@ import { resolveTextColor, textColorOf } from "./text-colors.ts";
 /** Undefined for text without anything about it. */
 export function probeRunDecorations(
   segment: TextSegment,
-  range: SourceRun["range"],
   color: TextColor,
   service: TextLayoutService,
 ): RetainedTypography | undefined {
@@ -44,13 +38,9 @@ export function probeRunDecorations(
     emphasis: emphasisMark && {
       authored: emphasisMark,
       mark: emphasisGlyph(emphasisMark, color, request, service),
-      clusterInk: (segment.shapedClusters ?? []).map((cluster) => {
-        const { start, end } = cluster.range;
-        return {
-          range: { start: range.start + start, end: range.start + end },
-          ink: inkOf(service.shape(sliceShapeRequest(request, start, end))),
-        };
-      }),
+      clusterInk: (segment.shapedClusters ?? []).map(({ range }) =>
+        inkOf(service.shape(sliceShapeRequest(request, range.start, range.end))),
+      ),
     },
   };
 }

@@ -4,7 +4,7 @@
 import { autoSpaceLeading } from "./add-to-line.ts";
 import type { VerticalGlyphMeasurement } from "./layout-services.ts";
 import type { RetainedTextSegment } from "./placement-records.ts";
-import { retainClusters } from "./retained-clusters.ts";
+import { baselineShift, retainClusters } from "./retained-clusters.ts";
 import { effectiveFontSize } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
 import type { TextLayoutService } from "./shaping-records.ts";
@@ -31,9 +31,8 @@ export function acquireVisibleText(
   context: VisibleTextContext,
 ): RetainedTextSegment {
   const { text, style, face, fitText, textShapeRequest, optionalHyphenGlyph } = segment;
-  const { range } = source;
   const color = textColorOf(style);
-  const clusters = retainClusters(segment, range.start, context);
+  const clusters = retainClusters(segment, context);
   return {
     kind: "text",
     ...source,
@@ -48,19 +47,19 @@ export function acquireVisibleText(
     highlight: cssColor(style.highlight),
     background: cssColor(style.background),
     runBorder: style.border ?? undefined,
-    // A hyphen that only the line's end shows is no part of the paragraph's text.
-    clusters: optionalHyphenGlyph ? clusters.map((cluster) => ({ ...cluster, range })) : clusters,
-    basePaintOps: textPaintOps(segment, range.start, clusters),
+    clusters,
+    basePaintOps: textPaintOps(segment, clusters, context),
     rubyBasePiece: segment.rubyGroup && true,
     tateChuYoko: style.tateChuYoko || undefined,
     optionalHyphenGlyph,
     trailingSpaceCompressionPt: segment.latinSpaceCompressionPt,
+    baselineShiftPt: baselineShift(segment),
     measuredWidthPt: segment.measuredWidth,
     rtl: style.rtl === true,
     digitsAsAN: segment.digitsAsAN === true,
     textShapeRequest,
     selectedFaceFontBox: segment.selectedFaceFontBox,
-    retainedGeometry: probeRunDecorations(segment, range, color, context.text),
+    retainedGeometry: probeRunDecorations(segment, color, context.text),
     joinsPrevious: segment.joinPrev || undefined,
     rubyCell: segment.rubyGroup,
     fixedPitch: fitText !== undefined || segment.snapGrid !== undefined,
