@@ -65,7 +65,7 @@ function setDecorations(
 }
 
 /** Whether the second underline goes on where the first one ends. */
-export function continuesLine(line: DecorationLine, next: DecorationLine): boolean {
+function continuesLine(line: DecorationLine, next: DecorationLine): boolean {
   return (
     line.kind === "underline" &&
     next.kind === "underline" &&

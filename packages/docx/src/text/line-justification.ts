@@ -243,7 +243,7 @@ function centresInstead(
 
 export type KashidaLevel = "low" | "medium" | "high";
 
-export function kashidaLevel(alignment: LinePlacementRequest["alignment"]) {
+function kashidaLevel(alignment: LinePlacementRequest["alignment"]) {
   switch (alignment) {
     case "lowKashida":
       return "low";
@@ -304,7 +304,7 @@ const noStretch: MutableStretch = {
 };
 
 /** Opens room behind segments, on top of what the plan gives them; negative room closes it. */
-export function addTrailingGaps(
+function addTrailingGaps(
   plan: JustificationPlan | undefined,
   trailingByIndex: ReadonlyMap<number, number> | undefined,
 ): JustificationPlan | undefined {

@@ -78,7 +78,7 @@ function markerColor({ numbering, paragraphMarkColor }: ParagraphAcquisitionInpu
 }
 
 /** The label's left edge, at the first indent of a line that starts at the aligned edge. */
-export function numberingMarkerStartX(
+function numberingMarkerStartX(
   { bodyOffsetPt, markerShiftPt, markerWidthPt }: NumberingMarkerGeometry,
   { indentFirst = 0 }: Pick<ParagraphAcquisitionInput, "indentFirst">,
   baseRtl: boolean,
@@ -196,11 +196,7 @@ function isPlainNumberedParagraph(
   );
 }
 
-export function isTopLevelBodyParagraph({
-  source,
-  ordinaryFlow,
-  cell,
-}: ParagraphLayoutRequest): boolean {
+function isTopLevelBodyParagraph({ source, ordinaryFlow, cell }: ParagraphLayoutRequest): boolean {
   const { story, storyInstance, path } = source;
   return story === "body" && storyInstance === "body" && path.length === 1 && ordinaryFlow && !cell;
 }

@@ -52,7 +52,6 @@ export function placeText(
     fitText,
     autoSpace,
     leadingSeamPairPt,
-    decorationTerminalAdvancePt,
     rubyCell,
     ...text
   } = segment;

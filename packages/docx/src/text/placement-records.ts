@@ -235,7 +235,6 @@ export interface RetainedTextSegment extends RetainedText {
   readonly fitText?: { readonly regionIndex: number; readonly trailingPadPt: number };
   readonly autoSpace?: { readonly appliedPt: number; readonly naturalPt: number };
   readonly leadingSeamPairPt?: number;
-  readonly decorationTerminalAdvancePt?: number;
 }
 
 /** The glyphs that lines under, through and beside the text are drawn by. */

@@ -66,7 +66,7 @@ export function trimTrailingSpaceDecorations(
 }
 
 /** Never past its start. */
-export function trimDecorationEnd(line: DecorationLine, widthPt: number): DecorationLine {
+function trimDecorationEnd(line: DecorationLine, widthPt: number): DecorationLine {
   const lengthPt = Math.max(0, line.to.xPt - line.from.xPt);
   const xPt = line.to.xPt - Math.min(widthPt, lengthPt);
   return withWavePath({ ...line, to: { ...line.to, xPt } });

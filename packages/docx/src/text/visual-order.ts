@@ -61,7 +61,7 @@ const wordOptions: BidiItemOptions<OrderedItem> = Object.freeze({
   isolateRequiresUniformSlices: true,
 });
 
-export const bidiOptions = { "line-level": lineLevelOptions, word: wordOptions } as const;
+const bidiOptions = { "line-level": lineLevelOptions, word: wordOptions } as const;
 
 export function visualOrderWithRubyGroups(
   items: readonly OrderedItem[],
