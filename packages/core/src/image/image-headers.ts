@@ -3,6 +3,7 @@
 // every size is known before anything is decoded. Bad headers are no failure; they
 // tell less.
 
+import { isEmf, isWmf } from "../metafile/signatures.ts";
 import type { Size } from "./image-limits.ts";
 import { inspectJpegHeader } from "./jpeg-header.ts";
 import type { PartReader } from "./part-reader.ts";
@@ -34,13 +35,10 @@ export async function readImageHeader(read: PartReader): Promise<ImageHeader> {
     case 0x49492a00:
     case 0x4d4d002a:
       return { format: "tiff", ...(await readTiffHeader(read)) };
-    case 0xd7cdc69a:
-    case 0x01000900:
-    case 0x02000900:
-      return { format: "wmf" };
-    case 0x01000000:
-      return head.byteLength >= 44 && head.getUint32(40) === 0x20454d46 ? { format: "emf" } : {};
   }
+  const bytes = new Uint8Array(head.buffer, head.byteOffset, head.byteLength);
+  if (isWmf(bytes)) return { format: "wmf" };
+  if (isEmf(bytes)) return { format: "emf" };
   if (head.getUint16(0) === 0xffd8) return { format: "jpeg", ...(await inspectJpegHeader(read)) };
   if (head.getUint16(0) === 0x424d) return { format: "bmp", ...readBmpHeader(head) };
   return {};

@@ -1,22 +1,30 @@
-// Metafiles are lists of drawing commands: they are played at the size at which
-// they are shown.
+// Metafiles are lists of drawing commands: they are played at the size at which they
+// are shown. The players load when the first metafile comes.
 
+import { createLazyLoader } from "../lazy-module.ts";
+import type { MetafileFontFamilies } from "../metafile/family-list.ts";
+import { metafileRasterSize } from "../metafile/raster-size.ts";
 import { ImageFormatUnavailableError } from "./unavailable-picture.ts";
 
 export interface MetafileOptions {
   /** The size at which the picture is shown; 0 when not known. */
   readonly widthPt?: number;
   readonly heightPt?: number;
+  /** The faces that were fetched for the metafile's text. */
+  readonly metafileFontFamilies?: MetafileFontFamilies;
 }
 
-/**
- * Undefined for metafiles that draw nothing. No player is there yet: all of them are
- * unavailable pictures.
- */
+const wmfPlayer = createLazyLoader(() => import("../metafile/wmf/player.ts"));
+
+/** Undefined for metafiles that draw nothing. What a player cannot draw is left out. */
 export async function playMetafile(
   format: "wmf" | "emf",
-  _part: Blob,
-  _options: MetafileOptions,
+  part: Blob,
+  { widthPt = 0, heightPt = 0, metafileFontFamilies }: MetafileOptions,
 ): Promise<ImageBitmap | undefined> {
-  throw new ImageFormatUnavailableError(format);
+  if (format === "emf") throw new ImageFormatUnavailableError(format);
+  const { width, height } = metafileRasterSize(widthPt, heightPt);
+  const { renderWmfToBitmap } = await wmfPlayer.load();
+  const bytes = new Uint8Array(await part.arrayBuffer());
+  return renderWmfToBitmap(bytes, width, height, undefined, metafileFontFamilies);
 }

@@ -1,0 +1,22 @@
+// The families that a metafile's text is drawn with. A document may have fetched faces
+// for the families that its metafiles name; such a face is registered under a name of
+// its own, which then goes first.
+
+import { cssFamilyList } from "../fonts/css-family.ts";
+import { fontFamilyKey } from "../fonts/family-key.ts";
+
+/** From the key of a family to the name under which its face is registered. */
+export type MetafileFontFamilies = ReadonlyMap<string, string>;
+
+/** `names` as they stand in the file, without quotes; `generic` ends the list, as CSS. */
+export function metafileFamilyList(
+  names: readonly string[],
+  generic: string,
+  fontFamilies?: MetafileFontFamilies,
+): string {
+  const families = names.flatMap((name) => {
+    const loaded = fontFamilies?.get(fontFamilyKey(name));
+    return loaded === undefined ? [name] : [loaded, name];
+  });
+  return families.length > 0 ? `${cssFamilyList(families)}, ${generic}` : generic;
+}

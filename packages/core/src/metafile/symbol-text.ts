@@ -1,0 +1,42 @@
+// Text in symbol fonts as ordinary text that shows the same signs. Metafiles store
+// it as byte codes, often shifted into the private-use area at U+F000.
+
+import { mapSymbolFontChar, symbolFontKey } from "../fonts/symbol-font.ts";
+
+const shift = 0xf000;
+
+/** Of the formula font that has no table of its own: dots, and two letters. */
+const mathExtra = new Map([
+  [0x4b, "…"],
+  [0x4c, "⋯"],
+  [0x4d, "⋮"],
+  [0x4e, "⋰"],
+  [0x4f, "⋱"],
+  [0x68, "ℏ"],
+  [0x6c, "ℓ"],
+]);
+
+/** Undefined for fonts and codes that are in no table. */
+export function symbolTextOf(code: number, face: string): string | undefined {
+  if (face.trim().toLowerCase() === "mt extra") return mathExtra.get(code);
+  const key = symbolFontKey(face);
+  if (!key) return undefined;
+  const character = String.fromCodePoint(shift + code);
+  const plain = mapSymbolFontChar(character, key);
+  const exact = () =>
+    mapSymbolFontChar(character, key, { native: () => false, monochrome: () => true });
+  return (plain ?? exact())?.text;
+}
+
+/** Undefined when nothing of the text is in the font's table. */
+export function remapSymbolText(text: string, face: string): string | undefined {
+  let isMapped = false;
+  let remapped = "";
+  for (const character of text) {
+    const code = character.charCodeAt(0) - shift;
+    const symbol = code >= 0 && code <= 0xff ? symbolTextOf(code, face) : undefined;
+    if (symbol !== undefined) isMapped = true;
+    remapped += symbol ?? character;
+  }
+  return isMapped ? remapped : undefined;
+}

@@ -1,0 +1,141 @@
+// Text in Windows metafiles is bytes, and the selected font says in which character
+// set. Each character keeps its place in the string, since spacings are given for
+// bytes.
+
+import type { CjkLanguage } from "../../fonts/cjk-language.ts";
+import { isSymbolFont } from "../../fonts/symbol-font.ts";
+import { symbolTextOf } from "../symbol-text.ts";
+import { decodeJohabText } from "./johab.ts";
+import { strictDecoder } from "./strict-decoder.ts";
+
+export interface WmfTextUnit {
+  readonly text: string;
+  /** Bytes in the record's string. */
+  readonly start: number;
+  readonly count: number;
+  /**
+   * What to draw it with: the font's own face, an ordinary font for a symbol that was
+   * mapped, or the symbol font that stands in for a missing one.
+   */
+  readonly face: "authored" | "symbol" | "substitute";
+}
+
+export type DecodedText =
+  { readonly units: WmfTextUnit[]; readonly problem?: undefined } | { readonly problem: string };
+
+export const substituteSymbolFamily = "Symbol";
+
+const symbolCharset = 2;
+const johabCharset = 130;
+
+/** ANSI text is decoded without the platform, and so is the text of the first PCs. */
+const builtInCharsets = new Map<number, (byte: number) => string>([
+  [0, (byte) => (byte >= 0x80 && byte < 0xa0 ? ansiHigh[byte - 0x80]! : String.fromCharCode(byte))],
+  [255, (byte) => (byte >= 0x80 ? oemHigh[byte - 0x80]! : String.fromCharCode(byte))],
+]);
+
+const ansiHigh = "€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ";
+
+const oemHigh =
+  "ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»" +
+  "░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀" +
+  "αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
+
+const singleByteLabels = new Map([
+  [1, "windows-1252"],
+  [77, "macintosh"],
+  [161, "windows-1253"],
+  [162, "windows-1254"],
+  [163, "windows-1258"],
+  [177, "windows-1255"],
+  [178, "windows-1256"],
+  [186, "windows-1257"],
+  [204, "windows-1251"],
+  [222, "windows-874"],
+  [238, "windows-1250"],
+]);
+
+interface DoubleByteCharset {
+  readonly label: string;
+  readonly language: CjkLanguage;
+  readonly isLead: (byte: number) => boolean;
+}
+
+const isHighLead = (byte: number) => byte >= 0x81 && byte <= 0xfe;
+
+const doubleByteCharsets = new Map<number, DoubleByteCharset>([
+  [
+    128,
+    {
+      label: "shift_jis",
+      language: "jp",
+      isLead: (byte) => (byte >= 0x81 && byte <= 0x9f) || (byte >= 0xe0 && byte <= 0xfc),
+    },
+  ],
+  [129, { label: "euc-kr", language: "kr", isLead: isHighLead }],
+  [134, { label: "gbk", language: "sc", isLead: isHighLead }],
+  [136, { label: "big5", language: "tc", isLead: isHighLead }],
+]);
+
+export function charsetLanguage(charset: number): CjkLanguage | undefined {
+  return charset === johabCharset ? "kr" : doubleByteCharsets.get(charset)?.language;
+}
+
+/** Refuses bytes that the character set does not define. Undefined for sets without one. */
+export function characterDecoder(charset: number): TextDecoder | undefined {
+  const label = singleByteLabels.get(charset) ?? doubleByteCharsets.get(charset)?.label;
+  return label === undefined ? undefined : strictDecoder(label);
+}
+
+/** `drawsNatively` tells whether the face itself has the private-use text of a symbol font. */
+export function decodeCharsetText(
+  bytes: Uint8Array,
+  charset: number,
+  face: string,
+  drawsNatively: (text: string) => boolean,
+): DecodedText {
+  if (charset === symbolCharset) return { units: decodeSymbols(bytes, face, drawsNatively) };
+  if (charset === johabCharset) return decodeJohabText(bytes);
+  const builtIn = builtInCharsets.get(charset);
+  if (builtIn) {
+    const units = Array.from(bytes, (byte, start) => unit(builtIn(byte), start, 1));
+    return { units };
+  }
+  const doubleByte = doubleByteCharsets.get(charset);
+  if (!doubleByte && !singleByteLabels.has(charset)) return { problem: "undefined character set" };
+  const decoder = characterDecoder(charset);
+  if (!decoder) return { problem: "character set decoder unavailable" };
+
+  const units: WmfTextUnit[] = [];
+  for (let at = 0; at < bytes.length; ) {
+    const count = doubleByte?.isLead(bytes[at]!) ? 2 : 1;
+    if (at + count > bytes.length) return { problem: "truncated double-byte character" };
+    try {
+      units.push(unit(decoder.decode(bytes.subarray(at, at + count)), at, count));
+    } catch {
+      return { problem: "byte undefined in code page" };
+    }
+    at += count;
+  }
+  return { units };
+}
+
+function unit(text: string, start: number, count: number): WmfTextUnit {
+  return { text, start, count, face: "authored" };
+}
+
+function decodeSymbols(
+  bytes: Uint8Array,
+  face: string,
+  drawsNatively: (text: string) => boolean,
+): WmfTextUnit[] {
+  const shifted = Array.from(bytes, (byte) => String.fromCharCode(0xf000 + byte));
+  const isSubstituted =
+    !isSymbolFont(face) && shifted.length > 0 && !drawsNatively(shifted.join(""));
+  const mappedFace = isSubstituted ? substituteSymbolFamily : face;
+  return shifted.map((character, start) => {
+    const symbol = symbolTextOf(bytes[start]!, mappedFace);
+    if (symbol !== undefined) return { text: symbol, start, count: 1, face: "symbol" };
+    return { text: character, start, count: 1, face: isSubstituted ? "substitute" : "authored" };
+  });
+}

@@ -1,0 +1,219 @@
+import { expect, test } from "vitest";
+import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import { decodeImageBlob } from "../../image/decode-image.ts";
+import { playWmf } from "./player.ts";
+import {
+  brush,
+  type FontSource,
+  latin,
+  logFont,
+  pen,
+  type WmfRecordSource,
+  wmfFile,
+} from "./wmf-file.fixture.ts";
+
+const side = 8;
+const noPen = [pen(5, 0, 0, 0, 0), ["SELECTOBJECT", 0]] as const;
+const red = [brush(255, 0, 0), ["SELECTOBJECT", 1]] as const;
+const everything: WmfRecordSource = ["RECTANGLE", side, side, 0, 0];
+const letters = new Map([
+  ["255,0,0,255", "r"],
+  ["0,0,0,255", "k"],
+  ["255,255,255,255", "w"],
+  ["0,0,255,255", "b"],
+  ["0,0,0,0", "."],
+]);
+
+function play(...records: readonly WmfRecordSource[]) {
+  const context = new OffscreenCanvas(side, side).getContext("2d", { willReadFrequently: true });
+  if (!context) throw new Error("No 2D context");
+  let problems: readonly string[] = [];
+  const drew = playWmf(wmfFile(...records), context, side, side, (list) => {
+    problems = list;
+  });
+  const { data } = context.getImageData(0, 0, side, side);
+  const at = (x: number, y: number) => {
+    const start = 4 * (y * side + x);
+    return letters.get(data.slice(start, start + 4).join()) ?? "?";
+  };
+  /** Every second pixel of every second row. */
+  const grid = [1, 3, 5, 7].map((y) => [1, 3, 5, 7].map((x) => at(x, y)).join("")).join(" ");
+  return { drew, problems, grid };
+}
+
+const shape = [...noPen, ...red, everything] as const;
+
+test.each<[string, records: readonly WmfRecordSource[], grid: string]>([
+  ["a shape is white until a brush is selected", [...noPen, everything], "wwww wwww wwww wwww"],
+  ["a brush fills", [...noPen, ...red, ["RECTANGLE", 4, 4, 0, 0]], "rr.. rr.. .... ...."],
+  [
+    "a window is laid over the whole surface",
+    [["SETWINDOWEXT", 100, 100], ...noPen, ...red, ["RECTANGLE", 100, 100, 0, 50]],
+    "..rr ..rr ..rr ..rr",
+  ],
+  [
+    "figures that overlap leave a hole",
+    [...noPen, ...red, ["POLYPOLYGON", 2, 4, 4, 0, 0, 8, 0, 8, 8, 0, 8, 2, 2, 6, 2, 6, 6, 2, 6]],
+    "rrrr r..r r..r rrrr",
+  ],
+  [
+    "an excluded rectangle stays untouched",
+    [["EXCLUDECLIPRECT", 6, 6, 2, 2], ...shape],
+    "rrrr r..r r..r rrrr",
+  ],
+  [
+    "rectangles that do not meet leave nothing to draw on",
+    [["INTERSECTCLIPRECT", 4, 4, 0, 0], ["INTERSECTCLIPRECT", 8, 8, 4, 4], ...shape],
+    ".... .... .... ....",
+  ],
+  [
+    "a restored context has its clip back",
+    [
+      ["INTERSECTCLIPRECT", 8, 4, 0, 0],
+      ["SAVEDC"],
+      ["INTERSECTCLIPRECT", 4, 8, 0, 0],
+      ["RESTOREDC", -1],
+      ...shape,
+    ],
+    "rr.. rr.. rr.. rr..",
+  ],
+  [
+    "a region moves with its offset",
+    [
+      ...noPen,
+      ...red,
+      ["CREATEREGION", 0, 6, 0, 0, 0, 1, 0, 0, 0, 0, 0, 2, 0, 4, 0, 4, 2],
+      ["SELECTCLIPREGION", 2],
+      ["OFFSETCLIPRGN", 4, 4],
+      everything,
+    ],
+    ".... .... ..rr ..rr",
+  ],
+  ["a mix with the ground draws no shape", [["SETROP2", 6], ...shape], ".... .... .... ...."],
+  [
+    "a record that does not fit ends the picture",
+    [["RECTANGLE", 8, 8, 0, 4], [0xffff, ...Array<number>(3).fill(0)], ...shape],
+    "rrrr rrrr rrrr rrrr",
+  ],
+])("%s", (_name, records, grid) => {
+  expect(play(...records).grid).toBe(grid);
+});
+
+test("a bitmap is stretched over its place, its last row on top", () => {
+  const place = [0x20, 0xcc, 0, 2, 1, 0, 0, 8, 8, 0, 0];
+  const header = [40, 0, 1, 0, 2, 0, 1, 24, ...Array<number>(12).fill(0)];
+  const rows = [0x0000, 0x00ff, 0x00ff, 0x0000];
+  const { grid } = play(["STRETCHDIBITS", ...place, ...header, ...rows]);
+  expect(grid).toMatch(/^bbbb .* rrrr$/);
+});
+
+test("single lines need a known start, and stop after a record that is not known", () => {
+  const line = (x: number): WmfRecordSource => ["LINETO", 3, x];
+  const wide = [["SETWINDOWEXT", 8, 8], pen(0, 2, 255, 0, 0), ["SELECTOBJECT", 0]] as const;
+  expect(play(...wide, line(4)).drew).toBe(false);
+  expect(play(...wide, line(0), line(4)).grid).toBe(".... rr.. .... ....");
+  expect(play(...wide, ["MOVETO", 3, 0], [0x0149], line(4)).drew).toBe(false);
+});
+
+test("thousands of crossing strips end with the limit of rectangles", () => {
+  const strips = Array.from({ length: 600 }, (_, index): WmfRecordSource[] => [
+    ["EXCLUDECLIPRECT", 4000, index * 4 + 2, 0, index * 4],
+    ["EXCLUDECLIPRECT", index * 4 + 2, 4000, index * 4, 0],
+  ]);
+  expect(() => play(["SETMAPMODE", 1], ...strips.flat(), everything)).toThrow(
+    "metafile-record-rectangles",
+  );
+});
+
+test("run-length bitmaps share a budget of pixels", async () => {
+  const place = [0x20, 0xcc, 0, 1, 1, 0, 0, 8, 8, 0, 0];
+  const header = [40, 0, 5000, 0, 5000, 0, 1, 8, 1, ...Array<number>(11).fill(0)];
+  const bitmap: WmfRecordSource = ["STRETCHDIBITS", ...place, ...header, ...Array(513).fill(0)];
+  const part = new Blob([wmfFile(...Array<WmfRecordSource>(50).fill(bitmap))]);
+  const error = await decodeImageBlob(part).catch((reason: unknown) => reason);
+  expect(isOoxmlDecodedImageLimitError(error)).toBe(true);
+});
+
+/** What is drawn by `fillText`, with its place on the surface. */
+function drawnText(font: FontSource, ...records: readonly WmfRecordSource[]) {
+  const context = new OffscreenCanvas(400, 400).getContext("2d");
+  if (!context) throw new Error("No 2D context");
+  const drawn: { text: string; x: number; y: number; stretch: number; turn: number }[] = [];
+  context.fillText = (text, x, y) => {
+    const { a, b, c, d, e, f } = context.getTransform();
+    drawn.push({
+      text,
+      x: Math.round(a * x + c * y + e),
+      y: Math.round(b * x + d * y + f),
+      stretch: Math.hypot(a, b),
+      turn: Math.round((Math.atan2(b, a) * 180) / Math.PI),
+    });
+  };
+  let problems: readonly string[] = [];
+  const select: WmfRecordSource[] = [
+    ["CREATEFONTINDIRECT", logFont(font)],
+    ["SELECTOBJECT", 0],
+  ];
+  const file = wmfFile(["SETMAPMODE", 1], ["SETTEXTALIGN", 24], ...select, ...records);
+  playWmf(file, context, 400, 400, (list) => {
+    problems = list;
+  });
+  return { drawn, problems };
+}
+
+const textAt = (text: string, x: number, y: number, ...dx: number[]): WmfRecordSource => [
+  "EXTTEXTOUT",
+  y,
+  x,
+  text.length,
+  0,
+  latin(text),
+  ...dx,
+];
+
+test("the file's spacings place every character, and cursive letters keep their forms", () => {
+  const { drawn } = drawnText({}, textAt("abc", 10, 50, 30, 7, 9));
+  expect(drawn.map(({ text, x }) => [text, x])).toEqual([
+    ["a", 10],
+    ["b", 40],
+    ["c", 47],
+  ]);
+  const arabic = drawnText({ charset: 178 }, textAt("\xc8\xc8\xe1\xc7", 10, 50, 10, 10, 10, 10));
+  expect(arabic.drawn.map(({ text, x }) => [text, x])).toEqual([
+    ["ب\u200d", 40],
+    ["\u200dب\u200d", 30],
+    ["\u200dلا", 10],
+  ]);
+});
+
+test("justified blanks share the odd pixels, the first ones first", () => {
+  const line = textAt("   ", 0, 50, 10, 10, 10);
+  const { drawn } = drawnText({}, ["SETTEXTJUSTIFICATION", 3, 7], line, line);
+  expect(drawn.map(({ x }) => x)).toEqual([0, 13, 25, 0, 12, 24]);
+});
+
+test("text is turned, stretched and moved on as its font asks", () => {
+  const turned = drawnText({ escapement: 900 }, textAt("up", 100, 100));
+  expect(turned.drawn).toMatchObject([{ text: "up", x: 100, y: 100, turn: -90 }]);
+  const narrow = drawnText({ width: 10 }, textAt("n", 0, 50)).drawn[0]!.stretch;
+  const wide = drawnText({ width: 20 }, textAt("n", 0, 50)).drawn[0]!.stretch;
+  expect(wide / narrow).toBeCloseTo(2);
+});
+
+test.each<[string, font: FontSource, records: readonly WmfRecordSource[]]>([
+  ["META_EXTTEXTOUT (vertical font)", { face: "@Arial" }, [textAt("a", 0, 0)]],
+  ["META_EXTTEXTOUT (default font height)", { height: 0 }, [textAt("a", 0, 0)]],
+  ["META_EXTTEXTOUT (undefined character set)", { charset: 99 }, [textAt("a", 0, 0)]],
+  ["META_EXTTEXTOUT (no font selected)", {}, [["DELETEOBJECT", 0], textAt("a", 0, 0)]],
+  ["META_EXTTEXTOUT (malformed Dx array)", {}, [textAt("abc", 0, 0, 1)]],
+  [
+    "META_TEXTOUT (text state undefined after an unsupported record)",
+    {},
+    [
+      ["ESCAPE", 15, 4, latin("WMFC")],
+      ["TEXTOUT", 1, latin("a"), 0, 0],
+    ],
+  ],
+])("%s", (problem, font, records) => {
+  expect(drawnText(font, ...records)).toEqual({ drawn: [], problems: [problem] });
+});

@@ -1,0 +1,131 @@
+// The record stream of a Windows metafile. Each record gives its length in 16-bit
+// words, its function, and its parameters; all numbers are little-endian. A record
+// that does not fit ends the stream.
+
+import { placeableHeaderBytes, placeableKey } from "../signatures.ts";
+
+export const WmfRecordType = {
+  EOF: 0x0000,
+  SAVEDC: 0x001e,
+  CREATEPALETTE: 0x00f7,
+  SETBKMODE: 0x0102,
+  SETMAPMODE: 0x0103,
+  SETROP2: 0x0104,
+  SETPOLYFILLMODE: 0x0106,
+  SETTEXTCHAREXTRA: 0x0108,
+  RESTOREDC: 0x0127,
+  SELECTCLIPREGION: 0x012c,
+  SELECTOBJECT: 0x012d,
+  SETTEXTALIGN: 0x012e,
+  DIBCREATEPATTERNBRUSH: 0x0142,
+  DELETEOBJECT: 0x01f0,
+  CREATEPATTERNBRUSH: 0x01f9,
+  SETBKCOLOR: 0x0201,
+  SETTEXTCOLOR: 0x0209,
+  SETTEXTJUSTIFICATION: 0x020a,
+  SETWINDOWORG: 0x020b,
+  SETWINDOWEXT: 0x020c,
+  SETVIEWPORTORG: 0x020d,
+  SETVIEWPORTEXT: 0x020e,
+  OFFSETWINDOWORG: 0x020f,
+  OFFSETVIEWPORTORG: 0x0211,
+  LINETO: 0x0213,
+  MOVETO: 0x0214,
+  OFFSETCLIPRGN: 0x0220,
+  CREATEPENINDIRECT: 0x02fa,
+  CREATEFONTINDIRECT: 0x02fb,
+  CREATEBRUSHINDIRECT: 0x02fc,
+  POLYGON: 0x0324,
+  POLYLINE: 0x0325,
+  SCALEWINDOWEXT: 0x0410,
+  SCALEVIEWPORTEXT: 0x0412,
+  EXCLUDECLIPRECT: 0x0415,
+  INTERSECTCLIPRECT: 0x0416,
+  RECTANGLE: 0x041b,
+  TEXTOUT: 0x0521,
+  POLYPOLYGON: 0x0538,
+  ESCAPE: 0x0626,
+  CREATEREGION: 0x06ff,
+  DIBBITBLT: 0x0940,
+  EXTTEXTOUT: 0x0a32,
+  DIBSTRETCHBLT: 0x0b41,
+  STRETCHDIBITS: 0x0f43,
+} as const;
+
+/** Reads a record's parameters. Behind their end everything reads as 0. */
+export class WmfCursor {
+  readonly size: number;
+  readonly #view: DataView;
+  #at = 0;
+
+  constructor(bytes: Uint8Array, start: number, end: number) {
+    this.size = end - start;
+    this.#view = new DataView(bytes.buffer, bytes.byteOffset + start, this.size);
+  }
+
+  get remaining(): number {
+    return this.size - this.#at;
+  }
+
+  u16(): number {
+    return this.#take(2) ? this.#view.getUint16(this.#at - 2, true) : 0;
+  }
+
+  i16(): number {
+    return this.#take(2) ? this.#view.getInt16(this.#at - 2, true) : 0;
+  }
+
+  u32(): number {
+    return this.#take(4) ? this.#view.getUint32(this.#at - 4, true) : 0;
+  }
+
+  bytes(count: number): Uint8Array {
+    const start = this.#at;
+    this.skip(count);
+    return new Uint8Array(this.#view.buffer, this.#view.byteOffset + start, this.#at - start);
+  }
+
+  skip(count: number): void {
+    this.#at = Math.min(this.#at + count, this.size);
+  }
+
+  /** What has not been read yet. */
+  rest(): DataView {
+    const { buffer, byteOffset } = this.#view;
+    return new DataView(buffer, byteOffset + this.#at, this.remaining);
+  }
+
+  #take(count: number): boolean {
+    const fits = this.remaining >= count;
+    this.skip(count);
+    return fits;
+  }
+}
+
+export interface WmfRecord {
+  readonly type: number;
+  readonly parameters: WmfCursor;
+}
+
+const standardHeaderBytes = 18;
+
+export function wmfRecordStart(bytes: Uint8Array): number {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const isPlaceable = view.byteLength >= 4 && view.getUint32(0, true) === placeableKey;
+  return standardHeaderBytes + (isPlaceable ? placeableHeaderBytes : 0);
+}
+
+export function* wmfRecords(
+  bytes: Uint8Array,
+  offset = wmfRecordStart(bytes),
+): Generator<WmfRecord, void> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  for (let at = offset; at + 6 <= view.byteLength; ) {
+    const words = view.getUint32(at, true);
+    const type = view.getUint16(at + 4, true);
+    const end = at + words * 2;
+    if (words < 3 || end > view.byteLength || type === WmfRecordType.EOF) return;
+    yield { type, parameters: new WmfCursor(bytes, at + 6, end) };
+    at = end;
+  }
+}

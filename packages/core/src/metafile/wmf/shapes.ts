@@ -1,0 +1,146 @@
+// The records of a Windows metafile that draw lines, polygons and bitmaps. Shapes are
+// drawn only while the pen replaces what is below it; other mixes draw nothing.
+
+import type { Point } from "../../canvas/affine.ts";
+import { paintDeviceBitmap } from "../bitmap-painter.ts";
+import { decodePackedBitmap } from "../device-bitmap.ts";
+import { copyPen, type WmfDeviceContext, type WmfRecordHandler } from "./device-context.ts";
+import { horizontalScale, mapWmfPoint } from "./mapping.ts";
+import { type WmfCursor, WmfRecordType } from "./records.ts";
+
+export const shapeRecords: Readonly<Record<number, WmfRecordHandler>> = {
+  [WmfRecordType.MOVETO]: (state, parameters) => {
+    const to = readPosition(state, parameters);
+    if (to) moveTo(state, to);
+  },
+  [WmfRecordType.LINETO]: lineTo,
+  [WmfRecordType.POLYLINE]: (state, parameters) => {
+    const points = readPoints(state, parameters, parameters.i16());
+    if (state.rop2 !== copyPen || points.length < 2 || !state.curPen?.stroke) return;
+    state.ctx.beginPath();
+    addFigure(state, points);
+    strokeShape(state);
+  },
+  [WmfRecordType.POLYGON]: (state, parameters) => {
+    drawPolygons(state, [readPoints(state, parameters, parameters.i16())]);
+  },
+  [WmfRecordType.POLYPOLYGON]: (state, parameters) => {
+    if (state.rop2 !== copyPen) return;
+    const figureCount = parameters.u16();
+    if (parameters.remaining < figureCount * 2) return;
+    const counts = Array.from({ length: figureCount }, () => parameters.u16());
+    drawPolygons(
+      state,
+      counts.map((count) => readPoints(state, parameters, count)),
+    );
+  },
+  [WmfRecordType.RECTANGLE]: (state, parameters) => {
+    const bottom = parameters.i16();
+    const right = parameters.i16();
+    const top = parameters.i16();
+    const left = parameters.i16();
+    const corners = [
+      [left, top],
+      [right, top],
+      [right, bottom],
+      [left, bottom],
+    ] as const;
+    drawPolygons(state, [corners.map(([x, y]) => mapWmfPoint(state, x, y))]);
+  },
+  [WmfRecordType.STRETCHDIBITS]: drawBitmap,
+};
+
+function readPosition(state: WmfDeviceContext, parameters: WmfCursor): Point | undefined {
+  if (parameters.size !== 4) {
+    state.extTextSafe = false;
+    state.currentPositionKnown = false;
+    return undefined;
+  }
+  const y = parameters.i16();
+  return { x: parameters.i16(), y };
+}
+
+function moveTo(state: WmfDeviceContext, { x, y }: Point): void {
+  state.currentX = x;
+  state.currentY = y;
+  state.currentPositionKnown = true;
+}
+
+function lineTo(state: WmfDeviceContext, parameters: WmfCursor): void {
+  const to = readPosition(state, parameters);
+  if (!to) return;
+  const { ctx, curPen: pen, currentPositionKnown } = state;
+  const start = mapWmfPoint(state, state.currentX, state.currentY);
+  moveTo(state, to);
+  const isMapped = state.haveExt && state.extTextMappingSafe && state.width > 0 && state.height > 0;
+  if (!currentPositionKnown || !isMapped || !state.lineStateSafe) return;
+  if (state.rop2 !== copyPen || !pen?.lineEligible || !pen.stroke) return;
+  const end = mapWmfPoint(state, to.x, to.y);
+  ctx.beginPath();
+  ctx.moveTo(start.x, start.y);
+  ctx.lineTo(end.x, end.y);
+  ctx.strokeStyle = pen.stroke;
+  ctx.lineWidth = pen.lineWidth === 0 ? 1 : Math.abs(pen.lineWidth * horizontalScale(state));
+  ctx.stroke();
+  state.drew = true;
+}
+
+/** As many as the record holds, in device pixels. */
+function readPoints(state: WmfDeviceContext, parameters: WmfCursor, count: number): Point[] {
+  const points: Point[] = [];
+  while (points.length < count && parameters.remaining >= 4) {
+    const x = parameters.i16();
+    points.push(mapWmfPoint(state, x, parameters.i16()));
+  }
+  return points;
+}
+
+/** All of them are one shape: where they overlap, the fill rule decides. */
+function drawPolygons(state: WmfDeviceContext, polygons: readonly (readonly Point[])[]): void {
+  const figures = polygons.filter((points) => points.length >= 2);
+  if (state.rop2 !== copyPen || figures.length === 0) return;
+  const { ctx, curBrush, curPen, fillRule } = state;
+  ctx.beginPath();
+  for (const points of figures) {
+    addFigure(state, points);
+    ctx.closePath();
+  }
+  if (curBrush?.fill) {
+    ctx.fillStyle = curBrush.fill;
+    ctx.fill(fillRule);
+    state.drew = true;
+  }
+  if (curPen?.stroke) strokeShape(state);
+}
+
+function addFigure({ ctx }: WmfDeviceContext, points: readonly Point[]): void {
+  points.forEach(({ x, y }, index) => {
+    if (index === 0) ctx.moveTo(x, y);
+    else ctx.lineTo(x, y);
+  });
+}
+
+function strokeShape(state: WmfDeviceContext): void {
+  const { ctx, curPen } = state;
+  if (!curPen?.stroke) return;
+  ctx.strokeStyle = curPen.stroke;
+  ctx.lineWidth = Math.max(1, curPen.width * Math.abs(horizontalScale(state)));
+  ctx.stroke();
+  state.drew = true;
+}
+
+/** The whole bitmap, whatever part of it and whatever mix the record asks for. */
+function drawBitmap(state: WmfDeviceContext, parameters: WmfCursor): void {
+  parameters.skip(14);
+  const height = parameters.i16();
+  const width = parameters.i16();
+  const y = parameters.i16();
+  const x = parameters.i16();
+  const packed = parameters.rest();
+  const range = { at: 0, size: packed.byteLength };
+  const bitmap = decodePackedBitmap(packed, range, state.pixelBudget);
+  if (!bitmap) return;
+  const from = mapWmfPoint(state, x, y);
+  const to = mapWmfPoint(state, x + width, y + height);
+  if (paintDeviceBitmap(state.ctx, bitmap, from, to)) state.drew = true;
+}

@@ -1,0 +1,79 @@
+// The font families for the text of a Windows metafile, and whether the machine has
+// the face that the file names.
+
+import type { Context2d } from "../../canvas/context-2d.ts";
+import { cssString } from "../../fonts/css-family.ts";
+import { regionFallbackFamilies } from "../../fonts/fallback-families.ts";
+import { classifyFamily } from "../../fonts/family-class.ts";
+import { normalizeFamilyKey } from "../../fonts/family-key.ts";
+import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
+import { type MetafileFontFamilies, metafileFamilyList } from "../family-list.ts";
+import { charsetLanguage } from "./charsets.ts";
+import type { WmfFont } from "./log-font.ts";
+
+export type GenericFamily = "serif" | "sans-serif" | "monospace" | "cursive" | "fantasy";
+
+const familyMask = 0xf0;
+const genericFamilies = new Map<number, GenericFamily>([
+  [0x10, "serif"],
+  [0x20, "sans-serif"],
+  [0x30, "monospace"],
+  [0x40, "cursive"],
+  [0x50, "fantasy"],
+]);
+
+type FamilyFacts = Pick<WmfFont, "face" | "pitchAndFamily">;
+
+export function wmfGenericFamily({ face, pitchAndFamily }: FamilyFacts): GenericFamily {
+  const named = genericFamilies.get(pitchAndFamily & familyMask);
+  if (named) return named;
+  const isFixedPitch = (pitchAndFamily & 3) === 1;
+  const family = isFixedPitch ? "mono" : classifyFamily(face);
+  return family === "mono" ? "monospace" : family === "serif" ? "serif" : "sans-serif";
+}
+
+/** For symbols that are drawn as ordinary text. */
+export function symbolGenericFamily(font: WmfFont): GenericFamily {
+  return (font.pitchAndFamily & familyMask) !== 0 ? wmfGenericFamily(font) : "serif";
+}
+
+export function wmfAuthoredFamilyList(
+  { face, charset }: WmfFont,
+  generic: GenericFamily,
+  fontFamilies?: MetafileFontFamilies,
+): string {
+  const names = [face];
+  // The same face under its English name.
+  const known = findFontMetricProfiles(face)[0]?.family;
+  if (known && normalizeFamilyKey(known) !== normalizeFamilyKey(face)) names.push(known);
+  const language = charsetLanguage(charset);
+  if (language) {
+    names.push(...regionFallbackFamilies(language, generic === "serif" ? "serif" : "sans"));
+  }
+  return metafileFamilyList(names, generic, fontFamilies);
+}
+
+const missingFace = cssString("__ooxml_wmf_missing_face_control_5b2e__");
+
+/** A face that is missing, or lacks the text, gives way to the same font as no face at all. */
+export function wmfFaceDraws(
+  context: Context2d,
+  face: string,
+  text: string,
+  fontFamilies?: MetafileFontFamilies,
+): boolean {
+  const measure = (families: string) => {
+    context.font = `1000px ${families}`;
+    const metrics = context.measureText(text);
+    return [
+      metrics.width,
+      metrics.actualBoundingBoxAscent,
+      metrics.actualBoundingBoxDescent,
+      metrics.actualBoundingBoxLeft,
+      metrics.actualBoundingBoxRight,
+    ];
+  };
+  const control = measure(`${missingFace}, serif`);
+  const own = measure(metafileFamilyList([face], `${missingFace}, serif`, fontFamilies));
+  return own.some((value, index) => !Object.is(value, control[index]));
+}

@@ -1,0 +1,230 @@
+// Cuts a metafile's text into runs, each drawn by one call, and gives them their places.
+// Letters of cursive scripts must keep their joined forms although their neighbours
+// are drawn apart: an invisible joiner stands in for each neighbour.
+
+import { computeLevels, getMirror, hasRtlText } from "../../text/bidi/bidi-engine.ts";
+import { removedLevel } from "../../text/bidi/bidi-levels.ts";
+import { orderSegmentsByLevels } from "../../text/bidi/segment-order.ts";
+import {
+  joiningTypeOf,
+  joinsToNext,
+  joinsToPrevious,
+} from "../../text/unicode/character-properties.ts";
+
+/** One character of the file's string, ready to be drawn. */
+export interface TextPiece {
+  readonly text: string;
+  /** The CSS font. */
+  readonly font: string;
+  /** What the file's spacings add or, with `isFixed`, the whole advance; in pixels. */
+  readonly advance: number;
+  /** How much lower the next character stands. */
+  readonly rise: number;
+  /** Pixels of justification; undefined for pieces that are no justified blank. */
+  readonly breakPx?: number | undefined;
+}
+
+export interface WmfRun {
+  text: string;
+  readonly font: string;
+  readonly level: number;
+  /** Justified blanks stand alone. */
+  readonly brk: boolean;
+  extra: number;
+  joinBefore: boolean;
+  joinAfter: boolean;
+  advance: number;
+  /** Below the baseline of the first run. */
+  rise: number;
+  /** From the start of the text, in visual order. */
+  x: number;
+}
+
+export interface PlacedRuns {
+  readonly runs: readonly WmfRun[];
+  /** Indices from left to right. */
+  readonly order: readonly number[];
+  readonly advance: number;
+  readonly rise: number;
+}
+
+export interface RunRules {
+  readonly isRtl: boolean;
+  /** The file gives every character's advance. */
+  readonly isFixed: boolean;
+  /** The file sets characters apart, so that each cluster is placed by itself. */
+  readonly isSpaced: boolean;
+  readonly isJustified: boolean;
+  /** Somebody needs the advance of the text. */
+  readonly isMeasured: boolean;
+  readonly measure: (text: string, font: string) => number;
+}
+
+const joiner = "\u200d";
+const lam = 0x644;
+const alefs = new Set([0x622, 0x623, 0x625, 0x627, 0x671]);
+
+export function layoutWmfRuns(pieces: readonly TextPiece[], rules: RunRules): PlacedRuns {
+  const runs = rules.isSpaced ? spacedRuns(pieces, rules) : measuredRuns(pieces, rules);
+  const rise = pieces.reduce((sum, piece) => sum + piece.rise, 0);
+  return placeRuns(runs, rules.isRtl, rise);
+}
+
+export function textWithJoiners({ text, joinBefore, joinAfter }: WmfRun): string {
+  return (joinBefore ? joiner : "") + text + (joinAfter ? joiner : "");
+}
+
+function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): WmfRun[] {
+  const runs: WmfRun[] = [];
+  let rise = 0;
+  for (const cluster of groupJoinedClusters(pieces, wmfRunLevels(pieces, rules.isRtl))) {
+    const run = newRun(cluster.text, cluster.font, cluster.level);
+    run.rise = rise;
+    for (const piece of cluster.pieces) {
+      run.extra += piece.advance + (piece.breakPx ?? 0);
+      rise += piece.rise;
+    }
+    runs.push(run);
+  }
+  joinCursiveRuns(runs);
+  for (const run of runs) {
+    run.advance = run.extra + (rules.isFixed ? 0 : rules.measure(textWithJoiners(run), run.font));
+  }
+  return runs;
+}
+
+function measuredRuns(pieces: readonly TextPiece[], rules: RunRules): WmfRun[] {
+  const hasOneFont = pieces.every(({ font }) => font === pieces[0]?.font);
+  const levels = rules.isJustified || !hasOneFont ? wmfRunLevels(pieces, rules.isRtl) : undefined;
+  const runs: WmfRun[] = [];
+  pieces.forEach(({ text, font, breakPx }, index) => {
+    const level = levels?.[index] ?? 0;
+    const last = runs.at(-1);
+    if (breakPx !== undefined) {
+      runs.push({ ...newRun(text, font, level), brk: true, extra: breakPx });
+    } else if (last && !last.brk && last.font === font && last.level === level) {
+      last.text += text;
+    } else {
+      runs.push(newRun(text, font, level));
+    }
+  });
+  joinCursiveRuns(runs);
+  if (runs.length > 1 || rules.isRtl || rules.isMeasured) {
+    for (const run of runs) {
+      run.advance = rules.measure(textWithJoiners(run), run.font) + run.extra;
+    }
+  }
+  return runs;
+}
+
+function newRun(text: string, font: string, level: number): WmfRun {
+  const joins = { joinBefore: false, joinAfter: false };
+  return { text, font, level, brk: false, extra: 0, ...joins, advance: 0, rise: 0, x: 0 };
+}
+
+/** By piece, the level of its first character. */
+function wmfRunLevels(pieces: readonly TextPiece[], isRtl: boolean): number[] {
+  const text = pieces.map((piece) => piece.text).join("");
+  if (!isRtl && !hasRtlText(text)) return pieces.map(() => 0);
+  const { levels, paragraphLevel } = computeLevels(text, isRtl ? "rtl" : "ltr");
+  let start = 0;
+  return pieces.map((piece) => {
+    const level = levels[start] ?? removedLevel;
+    start += piece.text.length;
+    return level === removedLevel ? paragraphLevel : level;
+  });
+}
+
+interface Cluster {
+  text: string;
+  readonly font: string;
+  readonly level: number;
+  readonly pieces: TextPiece[];
+  /** Of its pieces that are no marks. */
+  letters: number;
+}
+
+/** Marks stay with their letter, and lam with the alef that it forms one sign with. */
+function groupJoinedClusters(pieces: readonly TextPiece[], levels: readonly number[]): Cluster[] {
+  const clusters: Cluster[] = [];
+  pieces.forEach((piece, index) => {
+    const { text, font } = piece;
+    const level = levels[index]!;
+    const isMark = isTransparent(text);
+    const last = clusters.at(-1);
+    const isLigature = () =>
+      last?.letters === 1 &&
+      last.pieces[0]?.text.codePointAt(0) === lam &&
+      alefs.has(text.codePointAt(0) ?? 0);
+    const belongs = last?.font === font && last.level === level && text !== "";
+    if (last && belongs && (isMark || isLigature())) {
+      last.text += text;
+      last.pieces.push(piece);
+      if (!isMark) last.letters += 1;
+    } else {
+      clusters.push({ text, font, level, pieces: [piece], letters: isMark ? 0 : 1 });
+    }
+  });
+  return clusters;
+}
+
+function isTransparent(text: string): boolean {
+  return Array.from(text).every((character) => joiningTypeOf(character.codePointAt(0)!) === "T");
+}
+
+/** Sets the joiners of neighbours that would join if they were drawn together. */
+function joinCursiveRuns(runs: readonly WmfRun[]): void {
+  /** The last run with letters, unless another font or a justified blank came since. */
+  let reached: { readonly index: number; readonly lastLetter: number } | undefined;
+  runs.forEach((run, index) => {
+    if (run.brk || (reached && runs[reached.index]!.font !== run.font)) reached = undefined;
+    if (run.brk) return;
+    const letters = Array.from(run.text, (character) => character.codePointAt(0)!).filter(
+      (character) => joiningTypeOf(character) !== "T",
+    );
+    const [first] = letters;
+    const last = letters.at(-1);
+    if (first === undefined || last === undefined) return;
+    if (reached && joinsToNext(reached.lastLetter) && joinsToPrevious(first)) {
+      for (let at = reached.index; at < index; at++) {
+        runs[at]!.joinAfter = true;
+        runs[at + 1]!.joinBefore = true;
+      }
+    }
+    reached = { index, lastLetter: last };
+  });
+}
+
+function placeRuns(runs: WmfRun[], isRtl: boolean, rise: number): PlacedRuns {
+  const text = runs.map((run) => run.text).join("");
+  let order = runs.map((_, index) => index);
+  let placed = runs;
+  if (runs.length > 1 && (isRtl || hasRtlText(text))) {
+    const { levels, paragraphLevel } = computeLevels(text, isRtl ? "rtl" : "ltr");
+    let offset = 0;
+    const starts = runs.map((run) => {
+      offset += run.text.length;
+      return offset - run.text.length;
+    });
+    const visual = orderSegmentsByLevels(levels, paragraphLevel, starts);
+    order = visual.order;
+    placed = runs.map((run, index) => {
+      const level = visual.segLevels[index]!;
+      return { ...run, level, text: level & 1 ? mirrored(run.text) : run.text };
+    });
+  }
+  let x = 0;
+  for (const index of order) {
+    placed[index]!.x = x;
+    x += placed[index]!.advance;
+  }
+  return { runs: placed, order, advance: x, rise };
+}
+
+/** A single bracket has no neighbours from which the canvas could tell its direction. */
+function mirrored(text: string): string {
+  const codePoint = text.codePointAt(0) ?? 0;
+  if (String.fromCodePoint(codePoint) !== text) return text;
+  const mirror = getMirror(codePoint);
+  return mirror === undefined ? text : String.fromCodePoint(mirror);
+}
