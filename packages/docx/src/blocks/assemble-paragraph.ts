@@ -29,8 +29,9 @@ export function assembleParagraph(
   const { placement, source } = request;
   const lines = assembleLines(paragraph, request, measured);
   const { startYPt, paragraphXPt, availableWidthPt, suppressSpaceBefore } = placement;
-  const afterPt = request.trailingExtentPt ?? measured.requestedSpaceAfterPt;
-  const heightPt = measured.contentEndYPt + afterPt - startYPt;
+  const { top, bottom } = request.paragraphBorderEdges;
+  const belowPt = borderEdgeExtent(paragraph, bottom) + measured.requestedSpaceAfterPt;
+  const heightPt = measured.contentEndYPt + belowPt - startYPt;
   const flowBounds = { xPt: paragraphXPt, yPt: startYPt, widthPt: availableWidthPt, heightPt };
   const box = borderBox(paragraph, request, measured, lines);
   const color = request.containerShading ?? paragraph.shading;
@@ -67,6 +68,7 @@ export function assembleParagraph(
     },
     ...(color && { shading: { color } }),
     borders: borderLines(paragraph, request, box),
+    ...(top !== "top" && !request.continuesFromPrevious && { joinsBoxAbove: true }),
     drawings: [...inline.drawings, ...anchors.flatMap(({ drawing }) => drawing ?? [])],
     textBoxes: [...inline.textBoxes, ...anchors.flatMap(({ textBoxes }) => textBoxes)],
     exclusions: [...request.exclusions, ...anchors.flatMap(({ exclusion }) => exclusion ?? [])],

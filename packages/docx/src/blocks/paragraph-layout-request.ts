@@ -46,8 +46,6 @@ export interface ParagraphLayoutRequest {
 
   readonly containerShading?: string;
   readonly paragraphBorderEdges: ParagraphBorderEdges;
-  /** Space after, and the room of the bottom border. */
-  readonly trailingExtentPt?: number;
   readonly frameGroupMember?: true;
   readonly continuesFromPrevious?: true;
   readonly sourceRangeStart?: number;

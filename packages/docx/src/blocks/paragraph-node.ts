@@ -41,6 +41,8 @@ export interface ParagraphNode extends NodeBase {
   readonly continuation: ContinuationEnds;
   readonly shading?: { readonly color: string };
   readonly borders: readonly BorderLine[];
+  /** One box goes about this paragraph and the one before it. */
+  readonly joinsBoxAbove?: true;
   readonly drawings: readonly DrawingNode[];
   readonly textBoxes: readonly TextBoxNode[];
   /** Those of others first, then the paragraph's own. */

@@ -1,20 +1,7 @@
-import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import { openLayoutSession } from "../layout/open-session.ts";
-import { paginateDocument } from "../pagination/paginate-document.ts";
-import { createLayoutServices } from "../text/create-layout-services.ts";
-import { buildLayoutSource } from "./build-layout-source.ts";
-
-function pagesOf(...document: Parameters<typeof readDocument>): readonly LaidOutPage[] {
-  const source = buildLayoutSource(readDocument(...document), createLayoutServices({}));
-  const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });
-  const walk = paginateDocument(openPass, source.showsTotalPages);
-  let step = walk.next();
-  while (!step.done) step = walk.next();
-  return step.value.pages;
-}
+import { pagesOf } from "./laid-out-pages.fixture.ts";
 
 function textOf(node: BlockNode): string {
   if (node.kind === "table")

@@ -1,4 +1,4 @@
-// Paragraphs with equal borders and indents stand in one box.
+// Paragraphs with equal borders or shading, and equal edges, stand in one box.
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
@@ -9,8 +9,8 @@ export function paragraphBorderEdgesOf(
   paragraph: Paragraph,
   next: Block | undefined,
 ): ParagraphBorderEdges {
-  if (!paragraph.borders) return { top: "top", bottom: "bottom" };
-  const hasLineBetween = !!paragraph.borders.between;
+  if (!paragraph.borders && !paragraph.shading) return { top: "top", bottom: "bottom" };
+  const hasLineBetween = !!paragraph.borders?.between;
   return {
     top: sharesBox(previous, paragraph) ? (hasLineBetween ? "between" : "none") : "top",
     bottom: sharesBox(next, paragraph) ? "none" : "bottom",
@@ -18,8 +18,16 @@ export function paragraphBorderEdgesOf(
 }
 
 function sharesBox(neighbour: Block | undefined, paragraph: Paragraph): boolean {
-  if (neighbour?.type !== "paragraph" || !neighbour.borders) return false;
-  const box = ({ borders, indentLeft = 0, indentRight = 0 }: Paragraph) =>
-    JSON.stringify([borders, indentLeft, indentRight]);
-  return box(neighbour) === box(paragraph);
+  return neighbour?.type === "paragraph" && boxOf(neighbour) === boxOf(paragraph);
+}
+
+function boxOf({
+  borders,
+  shading,
+  indentLeft = 0,
+  indentRight = 0,
+  indentFirst = 0,
+}: Paragraph): string {
+  const startPt = indentLeft + Math.min(0, indentFirst);
+  return JSON.stringify([borders ?? shading ?? null, startPt, indentRight]);
 }

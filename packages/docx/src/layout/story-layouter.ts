@@ -6,6 +6,7 @@ import type { Table } from "@orvane/core/models/word-tables";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
+import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import type {
   LayoutEnvironment,
@@ -112,7 +113,7 @@ export class StoryLayouter {
     context: StoryContext,
     scene: PageScene,
     options: Pick<StoryLayoutRequest, "note" | "noWrap"> = {},
-  ): BlockNode[] {
+  ): readonly BlockNode[] {
     const { options: settings } = this.#parts.source;
     const laidOut: BlockNode[] = [];
     let yPt = bounds.yPt;
@@ -168,7 +169,7 @@ export class StoryLayouter {
       yPt += layout.advancePt;
       previous = input;
     }
-    return laidOut;
+    return joinBoxes(laidOut);
   }
 
   #environment(scene: PageScene, note: StoryLayoutRequest["note"]): LayoutEnvironment {

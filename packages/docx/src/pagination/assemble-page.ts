@@ -2,6 +2,7 @@
 // at the foot, the body between them.
 
 import { type Affine, identity, translation } from "@orvane/core/canvas/affine";
+import { joinBoxes } from "../blocks/joined-boxes.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
@@ -27,7 +28,9 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
     pageNumber: scene.pageNumber,
     roots: [
       ...storyRoots("header", header),
-      ...nodes.map(({ node }): PageRoot => ({ layer: "body", node, pointToPage: alignment })),
+      ...joinBoxes(nodes.map(({ node }) => node)).map(
+        (node): PageRoot => ({ layer: "body", node, pointToPage: alignment }),
+      ),
       ...noteAreas.flatMap((area) =>
         area.parts.flatMap((part) => storyRoots("notes", part, tops.get(area))),
       ),

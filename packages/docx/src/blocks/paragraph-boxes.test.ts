@@ -1,0 +1,47 @@
+import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import type { ParagraphNode } from "./paragraph-node.ts";
+
+function paragraphsOf(body: string): readonly ParagraphNode[] {
+  const nodes = pagesOf(body).flatMap(({ roots }) => roots.map(({ node }) => node));
+  return nodes.filter((node) => node.kind === "paragraph");
+}
+
+const edges = (...names: readonly string[]) =>
+  `<w:pBdr>${names.map((name) => `<w:${name} w:val="single" w:sz="16" w:space="3"/>`).join("")}</w:pBdr>`;
+const spacing = '<w:spacing w:before="100" w:after="200"/>';
+const boxed = (properties: string) => paragraph(run("text"), properties + spacing);
+const box = edges("top", "left", "bottom", "right");
+const isAt = (node: ParagraphNode | undefined) => {
+  const { yPt = 0, heightPt = 0 } = node?.inkBounds ?? {};
+  return { topPt: yPt, endPt: yPt + heightPt };
+};
+
+test("a border takes room above and below the text", () => {
+  const [plain, framed, after] = paragraphsOf(boxed("") + boxed(box) + boxed(""));
+  const lineTop = (node: ParagraphNode | undefined) => node?.lines[0]?.bounds.yPt ?? 0;
+  const stepPt = lineTop(framed) - lineTop(plain);
+  const linePt = plain?.lines[0]?.advancePt ?? 0;
+  expect(stepPt).toBeCloseTo(linePt + 10 + 3 + 2);
+  expect(lineTop(after) - lineTop(framed)).toBeCloseTo(stepPt);
+});
+
+test.each([
+  ["equal borders", box, box, true],
+  ["equal shading", '<w:shd w:val="clear" w:fill="EEEEEE"/>', undefined, true],
+  ["different borders", box, edges("top"), false],
+  ["different indents", box, `${box}<w:ind w:left="200"/>`, false],
+])("paragraphs with %s", (_name, first, second = first, isOneBox) => {
+  const [upper, lower] = paragraphsOf(boxed(first) + boxed(second));
+  const sides = upper?.borders.map(({ edge }) => edge) ?? [];
+  expect(isAt(upper).endPt === isAt(lower).topPt).toBe(isOneBox);
+  expect(sides.includes("bottom")).toBe(first === box && !isOneBox);
+});
+
+test("a line between two boxed paragraphs parts them", () => {
+  const parted = edges("top", "left", "bottom", "right", "between");
+  const [upper, lower] = paragraphsOf(boxed(parted) + boxed(parted));
+  const between = lower?.borders.find(({ edge }) => edge === "between");
+  expect(between?.from.yPt).toBeCloseTo(isAt(upper).endPt);
+});
