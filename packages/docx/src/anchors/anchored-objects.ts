@@ -144,8 +144,8 @@ function anchorFrames(
   lines: readonly RetainedLine[],
 ): { readonly frames: AnchorFrames; readonly hostLineIndex: number } {
   const { placement, cell } = request;
-  const { paragraphXPt: xPt, availableWidthPt: widthPt } = placement;
-  const yPt = measured.contentStartYPt;
+  // The paragraph begins above its space, and above the objects that push its lines down.
+  const { paragraphXPt: xPt, startYPt: yPt, availableWidthPt: widthPt } = placement;
   const heightPt = Math.max(0, measured.contentEndYPt - yPt);
   const paragraph: Rect = { xPt, yPt, widthPt, heightPt };
   const found = lines.findIndex(({ placements }) =>

@@ -149,6 +149,8 @@ export function anchorHostSegments(
   const fonts = { fontFamily, fontFamilyEastAsia, bold, italic, fontSize };
   const run = { type: "text", text: "", ...fonts, snapToGrid: false } as const;
   const isEastAsian = Boolean(fontFamilyEastAsia);
-  const probes = metricProbes(startRun({ run, runIndex }, environment), isEastAsian ? "あ" : "x");
+  // A Latin font named for both scripts has no such letter, and its own height counts.
+  const probe = isEastAsian && fontFamilyEastAsia !== fontFamily ? "あ" : "x";
+  const probes = metricProbes(startRun({ run, runIndex }, environment), probe);
   return probes.map((probe) => ({ ...probe, metricEastAsian: isEastAsian }));
 }
