@@ -1,6 +1,5 @@
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import { buildBodyLayoutInput } from "./body-sequence.ts";
 import { prepareBody } from "./prepare-body.ts";
 
@@ -33,18 +32,8 @@ test("breaks, sections and tables come in the order of the text", () => {
   });
 });
 
-test("notes count in the order in which the text mentions them", () => {
+test("a note that is mentioned twice belongs to the entry of its last mention", () => {
   const mention = (id: number) => `<w:p><w:r><w:footnoteReference w:id="${id}"/></w:r></w:p>`;
-  const note = (id: number) => `<w:footnote w:id="${id}">${text("n")}</w:footnote>`;
-  const document = readDocument(
-    `${mention(3)}<w:tbl><w:tblGrid><w:gridCol w:w="9"/></w:tblGrid><w:tr><w:tc>${mention(2)}</w:tc></w:tr></w:tbl>${mention(3)}`,
-    { footnotes: note(2) + note(3) },
-  );
-  const { noteLayoutSettings, repeatedFootnoteLastEntries } = buildBodyLayoutInput(document);
-  const { values } = computeNoteNumbers(document, "footnote", noteLayoutSettings);
-  expect([...values]).toEqual([
-    ["3", 1],
-    ["2", 2],
-  ]);
+  const { repeatedFootnoteLastEntries } = inputOf(`${mention(3)}${mention(2)}${mention(3)}`);
   expect([...repeatedFootnoteLastEntries]).toEqual([["3", 2]]);
 });

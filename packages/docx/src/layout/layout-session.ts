@@ -10,7 +10,7 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { NoteKind } from "../notes/note-layout-settings.ts";
-import type { NoteNumberingFeedback } from "../notes/note-numbers.ts";
+import type { FootnotePages } from "../notes/note-numbers.ts";
 import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
 import type {
   BodyAcquisitionLocation,
@@ -25,8 +25,8 @@ import type { PageNumber } from "./laid-out-page.ts";
 /** What only a finished pass over the document can tell the next one. */
 export interface PassFacts {
   readonly totalPages: number;
-  /** Where notes are numbered page by page. */
-  readonly noteNumbering?: NoteNumberingFeedback;
+  /** Where footnotes are numbered page by page. */
+  readonly footnotePages?: FootnotePages;
 }
 
 export interface LayoutSession {

@@ -16,6 +16,7 @@ import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContext } from "../blocks/section-layout.ts";
+import { numbersFootnotesByPage } from "../notes/footnote-pages.ts";
 import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "../tables/float-registry.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
@@ -49,15 +50,9 @@ export function openLayoutSession(
   const stories = collectStories(document);
   const paragraphs = new ParagraphLayouter();
   const { noteLayoutSettings } = input;
-  const numbers = {
-    footnote: computeNoteNumbers(document, "footnote", noteLayoutSettings),
-    endnote: computeNoteNumbers(document, "endnote", noteLayoutSettings),
-  };
-  const noteNumbers = new Map(
-    Object.entries(numbers).flatMap(([kind, { values }]) =>
-      Array.from(values, ([id, value]): [string, number] => [`${kind}:${id}`, value]),
-    ),
-  );
+  const { footnote, endnote } = noteLayoutSettings.numbering;
+  const numbersByPage = numbersFootnotesByPage(noteLayoutSettings);
+  const numbers = computeNoteNumbers(document, noteLayoutSettings);
   const common = {
     layoutServices: services,
     compat: options.compat,
@@ -67,13 +62,19 @@ export function openLayoutSession(
     documentHasEastAsianText: options.documentHasEastAsianText,
     showTrackedChanges: view.showTrackedChanges,
     revisionAuthorColor: revisionColors(),
-    noteNumbers,
-    noteNumbering: noteLayoutSettings.numbering,
+    noteNumbering: {
+      footnote: { format: footnote.format, start: 1 },
+      endnote: { format: endnote.format, start: 1 },
+      formats: numbers.formats,
+    },
     currentDateMs: view.currentDateMs,
     pageWritingMode: "horizontal-tb",
   } as const;
 
   return (facts) => {
+    const { values: noteNumbers } = numbersByPage
+      ? computeNoteNumbers(document, noteLayoutSettings, facts.footnotePages)
+      : numbers;
     let last: { readonly scene: PageScene; readonly environment: LayoutEnvironment } | undefined;
     /** One record for each page, so that what was laid out there is found again. */
     const environmentOf = (scene: PageScene): LayoutEnvironment => {
@@ -85,6 +86,7 @@ export function openLayoutSession(
       if (last && isSame) return last.environment;
       const environment: LayoutEnvironment = {
         ...common,
+        noteNumbers,
         pageIndex,
         totalPages: facts.totalPages,
         displayPageNumber: pageNumber.displayNumber,

@@ -58,6 +58,8 @@ function isSamePlace(
     begun?.boundary.charOffset === boundary?.charOffset &&
     isFree(before) &&
     isFree(request) &&
+    (before.environment.noteNumbers === request.environment.noteNumbers ||
+      !hasNoteMark(paragraph)) &&
     (!dependsOnPage(paragraph) || before.environment === request.environment)
   );
 }
@@ -65,6 +67,10 @@ function isSamePlace(
 /** Without floats around it, a paragraph is the same at any height. */
 function isFree({ exclusions }: ParagraphLayoutRequest): boolean {
   return exclusions.length === 0;
+}
+
+function hasNoteMark({ runs }: ParagraphAcquisitionInput): boolean {
+  return runs.some((run) => run.type === "text" && run.noteRef !== undefined);
 }
 
 function dependsOnPage({ runs }: ParagraphAcquisitionInput): boolean {

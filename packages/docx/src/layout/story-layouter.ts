@@ -175,8 +175,16 @@ export class StoryLayouter {
   #environment(scene: PageScene, note: StoryLayoutRequest["note"]): LayoutEnvironment {
     const { closingPairRootSource: _body, ...environment } = this.#parts.environmentOf(scene);
     if (!note) return environment;
-    const number = environment.noteNumbers.get(`${note.kind}:${note.id}`);
-    return { ...environment, ...(number !== undefined && { noteReferenceNumber: number }) };
+    const { noteNumbers, noteNumbering } = environment;
+    const key = `${note.kind}:${note.id}`;
+    const number = noteNumbers.get(key);
+    const format = noteNumbering?.formats?.get(key);
+    return {
+      ...environment,
+      ...(number !== undefined && { noteReferenceNumber: number }),
+      ...(noteNumbering &&
+        format && { noteNumbering: { ...noteNumbering, [note.kind]: { format, start: 1 } } }),
+    };
   }
 
   #acquire(

@@ -1,35 +1,47 @@
 // Notes are numbered in the order in which the text refers to them.
 
 import type { Block, DocModel } from "@orvane/core/models/word-document";
-import type { Paragraph } from "@orvane/core/models/word-text";
 import type { NoteKind, NoteLayoutSettingsInput } from "./note-layout-settings.ts";
-import type { NoteNumberingSettings, NoteNumbers } from "./note-numbers.ts";
+import type { FootnotePages, NoteNumbers } from "./note-numbers.ts";
 
 export function computeNoteNumbers(
   document: DocModel,
-  kind: NoteKind,
-  { numbering, sections }: NoteLayoutSettingsInput,
+  settings: NoteLayoutSettingsInput,
+  footnotePages?: FootnotePages,
 ): NoteNumbers {
   const values = new Map<string, number>();
   const formats = new Map<string, string>();
-  const settingsOf = (section: number): NoteNumberingSettings =>
-    sections[section]?.numbering[kind] ?? numbering[kind];
-  let section = 0;
-  let next = 1;
-  for (const block of document.body) {
-    for (const { id, hasOwnMark } of noteReferences(block, kind)) {
-      if (values.has(id)) continue;
-      const { format } = settingsOf(section);
-      if (format !== numbering[kind].format) formats.set(id, format);
-      values.set(id, hasOwnMark ? -1 : next);
-      if (!hasOwnMark) next += 1;
+  countNotes("footnote", footnotePages);
+  countNotes("endnote");
+  return { values, formats };
+
+  function countNotes(kind: NoteKind, pages?: FootnotePages): void {
+    const known = new Set((document[`${kind}s`] ?? []).map(({ id }) => id));
+    const onPage = new Map<number, number>();
+    let section = 0;
+    let countedSection = 0;
+    let last: number | undefined;
+    for (const block of document.body) {
+      const { format, start, restart } =
+        settings.sections[section]?.numbering[kind] ?? settings.numbering[kind];
+      for (const { id, hasOwnMark } of noteReferences(block, kind)) {
+        const key = `${kind}:${id}`;
+        if (!known.has(id) || values.has(key)) continue;
+        if (hasOwnMark) {
+          values.set(key, -1);
+          continue;
+        }
+        const isNew = last === undefined || (restart === "eachSect" && section !== countedSection);
+        last = isNew ? start : (last ?? 0) + 1;
+        countedSection = section;
+        const page = restart === "eachPage" ? pages?.get(id) : undefined;
+        if (page !== undefined) onPage.set(page, (onPage.get(page) ?? 0) + 1);
+        values.set(key, page === undefined ? last : (onPage.get(page) ?? last));
+        formats.set(key, format);
+      }
+      if (block.type === "sectionBreak") section += 1;
     }
-    if (block.type !== "sectionBreak") continue;
-    section += 1;
-    const { restart } = settingsOf(section);
-    if (restart === "eachSect") next = 1;
   }
-  return { values, formats, eachPageValues: new Map() };
 }
 
 interface NoteMention {
@@ -37,19 +49,14 @@ interface NoteMention {
   readonly hasOwnMark: boolean;
 }
 
-/** In reading order, tables and text boxes included. */
+/** In reading order, tables included. */
 export function noteReferences(block: Block, kind: NoteKind): readonly NoteMention[] {
-  if (block.type === "paragraph") return paragraphReferences(block, kind);
-  if (block.type !== "table") return [];
-  return block.rows.flatMap(({ cells }) =>
-    cells.flatMap(({ content }) => content.flatMap((inner) => noteReferences(inner, kind))),
-  );
-}
-
-function paragraphReferences({ runs }: Paragraph, kind: NoteKind): readonly NoteMention[] {
-  return runs.flatMap((run): readonly NoteMention[] => {
-    if (run.type === "shape")
-      return (run.textBoxContent ?? []).flatMap((inner) => noteReferences(inner, kind));
+  if (block.type === "table")
+    return block.rows.flatMap(({ cells }) =>
+      cells.flatMap(({ content }) => content.flatMap((inner) => noteReferences(inner, kind))),
+    );
+  if (block.type !== "paragraph") return [];
+  return block.runs.flatMap((run): readonly NoteMention[] => {
     if (run.type !== "text" || run.noteRef?.kind !== kind) return [];
     const { id, customMarkFollows: hasOwnMark = false } = run.noteRef;
     return [{ id, hasOwnMark }];

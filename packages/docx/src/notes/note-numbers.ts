@@ -1,21 +1,20 @@
-// The numbers of footnotes or endnotes, and the pages that they were last seen on, which
-// decide them where numbering begins anew on each page.
+// The numbers of notes as the text shows them. Where footnotes begin anew on each page,
+// only pages that are laid out can tell them: the next pass over the document takes them
+// from there.
 
 export interface NoteNumberingSettings {
+  /** A pattern of the document's own begins with "custom:". */
   readonly format: string;
   readonly start: number;
   readonly restart: "continuous" | "eachSect" | "eachPage";
 }
 
-/** All by note id. */
+/** By kind and id, joined by a colon. */
 export interface NoteNumbers {
   /** -1 for a note with a mark of its own. */
   readonly values: ReadonlyMap<string, number>;
   readonly formats: ReadonlyMap<string, string>;
-  readonly eachPageValues: ReadonlyMap<string, number>;
 }
 
-export interface NoteNumberingFeedback {
-  readonly pages: ReadonlyMap<string, number>;
-  readonly pinnedNumbers: ReadonlyMap<string, number>;
-}
+/** Of each footnote the page on which the text first refers to it. */
+export type FootnotePages = ReadonlyMap<string, number>;

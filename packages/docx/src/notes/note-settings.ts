@@ -3,6 +3,7 @@
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Mark, NoteLayoutSettings, NoteNumbering } from "@orvane/core/models/word-notes";
 import type { Paragraph } from "@orvane/core/models/word-text";
+import { noteNumberFormat } from "../text/note-marks.ts";
 import type {
   NoteKind,
   NoteLayoutSettingsInput,
@@ -15,31 +16,36 @@ import type { NoteNumberingSettings } from "./note-numbers.ts";
 
 export function buildNoteLayoutSettingsInput(document: DocModel): NoteLayoutSettingsInput {
   const settings = document.__noteLayoutSettings ?? {};
-  const { footnotePosition = "pageBottom", endnotePosition = "docEnd" } = settings;
-  const numbering = {
-    footnote: {
-      format: settings.footnoteNumberFormat ?? "decimal",
-      start: settings.footnoteNumberStart ?? 1,
-      restart: settings.footnoteNumberRestart ?? "continuous",
-    },
-    endnote: {
-      format: settings.endnoteNumberFormat ?? "lowerRoman",
-      start: settings.endnoteNumberStart ?? 1,
-      restart: settings.endnoteNumberRestart ?? "continuous",
-    },
-  } satisfies Record<NoteKind, NoteNumberingSettings>;
+  const { footnotePosition, endnotePosition = "docEnd", sectionNoteNumbering = [] } = settings;
+  const footnote: NoteNumbering = {
+    format: settings.footnoteNumberFormat,
+    customFormat: settings.footnoteNumberCustomFormat,
+    start: settings.footnoteNumberStart,
+    restart: settings.footnoteNumberRestart,
+  };
+  const endnote: NoteNumbering = {
+    format: settings.endnoteNumberFormat,
+    customFormat: settings.endnoteNumberCustomFormat,
+    start: settings.endnoteNumberStart,
+    restart: settings.endnoteNumberRestart,
+  };
+  const stated = sectionNoteNumbering.map((section) => section.footnotePosition);
   return {
-    footnotePosition,
+    footnotePosition:
+      footnotePosition ?? stated.find((one) => one && one !== "pageBottom") ?? "pageBottom",
     endnotePosition,
-    numbering,
-    sections: (settings.sectionNoteNumbering ?? []).map(
+    numbering: {
+      footnote: numberingOf("footnote", footnote),
+      endnote: numberingOf("endnote", endnote),
+    },
+    sections: sectionNoteNumbering.map(
       (section): SectionNoteSettings => ({
         numbering: {
-          footnote: { ...numbering.footnote, ...ownNumbering(section.footnote) },
-          endnote: { ...numbering.endnote, ...ownNumbering(section.endnote) },
+          footnote: numberingOf("footnote", footnote, section.footnote),
+          endnote: numberingOf("endnote", endnote, section.endnote),
         },
-        footnotePosition: section.footnotePosition ?? footnotePosition,
-        footnoteColumnsOverride: section.footnoteColumns !== undefined,
+        footnotePosition: section.footnotePosition ?? footnotePosition ?? "pageBottom",
+        footnoteColumnsOverride: Number(section.footnoteColumns ?? 0) !== 0,
       }),
     ),
     separators: { footnote: footnoteSeparators(settings), endnote: endnoteSeparators(settings) },
@@ -47,16 +53,22 @@ export function buildNoteLayoutSettingsInput(document: DocModel): NoteLayoutSett
   };
 }
 
-function ownNumbering({
-  format,
-  start,
-  restart,
-}: NoteNumbering = {}): Partial<NoteNumberingSettings> {
-  const isKnown = restart === "continuous" || restart === "eachSect" || restart === "eachPage";
+/** What a section does not state, the document does. */
+function numberingOf(
+  kind: NoteKind,
+  common: NoteNumbering,
+  own: NoteNumbering = {},
+): NoteNumberingSettings {
+  const { format: authored, customFormat } = own.format ? own : common;
+  const restart = own.restart ?? common.restart;
+  const isByPage = restart === "eachPage" && kind === "footnote";
   return {
-    ...(format && { format }),
-    ...(start !== undefined && { start }),
-    ...(isKnown && { restart }),
+    format:
+      authored === "custom" && customFormat
+        ? `custom:${customFormat}`
+        : noteNumberFormat(kind, authored),
+    start: own.start ?? common.start ?? 1,
+    restart: restart === "eachSect" || isByPage ? restart : "continuous",
   };
 }
 

@@ -4,6 +4,7 @@
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { DocumentLayout, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
+import { areSamePages, footnotePagesOf, numbersFootnotesByPage } from "../notes/footnote-pages.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";
 
@@ -32,10 +33,14 @@ export function* paginateDocument(
       yield step.page;
       position = step.next && movesOn(position, step.next, step.page);
     }
-    const isSettled = !showsTotalPages || facts.totalPages === pages.length;
+    const footnotePages = footnotePagesOf(pages);
+    const isSettled =
+      (!showsTotalPages || facts.totalPages === pages.length) &&
+      (!numbersFootnotesByPage(session.input.noteLayoutSettings) ||
+        areSamePages(facts.footnotePages, footnotePages));
     if (isSettled || pass === MAX_PASSES)
       return { pages, diagnostics: [...diagnostics, ...reports(pages)] };
-    facts = { ...facts, totalPages: pages.length };
+    facts = { totalPages: pages.length, footnotePages };
   }
 }
 
