@@ -4,7 +4,6 @@
 import { createLazyLoader } from "../lazy-module.ts";
 import type { MetafileFontFamilies } from "../metafile/family-list.ts";
 import { metafileRasterSize } from "../metafile/raster-size.ts";
-import { ImageFormatUnavailableError } from "./unavailable-picture.ts";
 
 export interface MetafileOptions {
   /** The size at which the picture is shown; 0 when not known. */
@@ -15,6 +14,7 @@ export interface MetafileOptions {
 }
 
 const wmfPlayer = createLazyLoader(() => import("../metafile/wmf/player.ts"));
+const emfPlayer = createLazyLoader(() => import("../metafile/emf/player.ts"));
 
 /** Undefined for metafiles that draw nothing. What a player cannot draw is left out. */
 export async function playMetafile(
@@ -22,9 +22,12 @@ export async function playMetafile(
   part: Blob,
   { widthPt = 0, heightPt = 0, metafileFontFamilies }: MetafileOptions,
 ): Promise<ImageBitmap | undefined> {
-  if (format === "emf") throw new ImageFormatUnavailableError(format);
   const { width, height } = metafileRasterSize(widthPt, heightPt);
-  const { renderWmfToBitmap } = await wmfPlayer.load();
   const bytes = new Uint8Array(await part.arrayBuffer());
-  return renderWmfToBitmap(bytes, width, height, undefined, metafileFontFamilies);
+  if (format === "wmf") {
+    const { renderWmfToBitmap } = await wmfPlayer.load();
+    return renderWmfToBitmap(bytes, width, height, undefined, metafileFontFamilies);
+  }
+  const { renderEmfToBitmap } = await emfPlayer.load();
+  return (await renderEmfToBitmap(bytes, width, height, metafileFontFamilies)).bitmap;
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { decodeImageBlob } from "../../image/decode-image.ts";
+import { gridSide, pixelGrid } from "../pixel-grid.fixture.ts";
 import { playWmf } from "./player.ts";
 import {
   brush,
@@ -12,33 +13,15 @@ import {
   wmfFile,
 } from "./wmf-file.fixture.ts";
 
-const side = 8;
 const noPen = [pen(5, 0, 0, 0, 0), ["SELECTOBJECT", 0]] as const;
 const red = [brush(255, 0, 0), ["SELECTOBJECT", 1]] as const;
-const everything: WmfRecordSource = ["RECTANGLE", side, side, 0, 0];
-const letters = new Map([
-  ["255,0,0,255", "r"],
-  ["0,0,0,255", "k"],
-  ["255,255,255,255", "w"],
-  ["0,0,255,255", "b"],
-  ["0,0,0,0", "."],
-]);
-
+const everything: WmfRecordSource = ["RECTANGLE", gridSide, gridSide, 0, 0];
 function play(...records: readonly WmfRecordSource[]) {
-  const context = new OffscreenCanvas(side, side).getContext("2d", { willReadFrequently: true });
-  if (!context) throw new Error("No 2D context");
-  let problems: readonly string[] = [];
-  const drew = playWmf(wmfFile(...records), context, side, side, (list) => {
-    problems = list;
+  let drew = false;
+  const grid = pixelGrid((context) => {
+    drew = playWmf(wmfFile(...records), context, gridSide, gridSide);
   });
-  const { data } = context.getImageData(0, 0, side, side);
-  const at = (x: number, y: number) => {
-    const start = 4 * (y * side + x);
-    return letters.get(data.slice(start, start + 4).join()) ?? "?";
-  };
-  /** Every second pixel of every second row. */
-  const grid = [1, 3, 5, 7].map((y) => [1, 3, 5, 7].map((x) => at(x, y)).join("")).join(" ");
-  return { drew, problems, grid };
+  return { drew, grid };
 }
 
 const shape = [...noPen, ...red, everything] as const;

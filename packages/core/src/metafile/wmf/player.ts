@@ -5,9 +5,9 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { createSurface } from "../../canvas/surfaces.ts";
-import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { cssColorRef } from "../color-ref.ts";
 import type { MetafileFontFamilies } from "../family-list.ts";
+import { checkSavedContexts } from "../saved-context-limit.ts";
 import { isWmf } from "../signatures.ts";
 import { applyWmfClip, clipRecords } from "./clip.ts";
 import {
@@ -92,8 +92,6 @@ const ignoredRecords: ReadonlySet<number> = new Set([
   WmfRecordType.DIBSTRETCHBLT,
 ]);
 
-const maxSavedContexts = 131_072;
-
 /** Undefined when nothing was drawn. */
 export async function renderWmfToBitmap(
   bytes: Uint8Array,
@@ -150,10 +148,7 @@ function saveContext(state: WmfDeviceContext, { size }: WmfCursor): void {
     state.unsupported.add("META_SAVEDC malformed");
     return;
   }
-  const depth = state.saved.push(settingsOf(state));
-  if (depth > maxSavedContexts) {
-    throw new OoxmlDecodedImageLimitError("metafile-record-polygons", maxSavedContexts, depth);
-  }
+  checkSavedContexts(state.saved.push(settingsOf(state)));
 }
 
 /** Counts from the newest when negative, else from the oldest. */

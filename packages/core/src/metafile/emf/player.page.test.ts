@@ -1,0 +1,242 @@
+import { expect, test } from "vitest";
+import { decodeImageBlob } from "../../image/decode-image.ts";
+import { gridSide, pixelGrid } from "../pixel-grid.fixture.ts";
+import {
+  type EmfRecordSource,
+  emfFile,
+  floats,
+  type PlusRecordSource,
+  plusComment,
+  toBytes,
+} from "./emf-file.fixture.ts";
+import { type PlayEmfOptions, playEmf } from "./player.ts";
+
+function play(records: readonly EmfRecordSource[], options?: PlayEmfOptions) {
+  let messages: readonly string[] = [];
+  const grid = pixelGrid((context) => {
+    playEmf(emfFile(records), context, gridSide, gridSide, {
+      ...options,
+      onUnsupported: (list) => {
+        messages = list;
+      },
+    });
+  });
+  return { grid, messages };
+}
+
+const stock = 0x8000_0000;
+const noPen: EmfRecordSource = [37, stock + 8];
+const red = [noPen, [39, 1, 0, 0xff, 0], [37, 1]] as const;
+const box = (left: number, top: number, right: number, bottom: number): EmfRecordSource => [
+  43,
+  left,
+  top,
+  right,
+  bottom,
+];
+const everything = box(0, 0, gridSide, gridSide);
+const save: EmfRecordSource = [33];
+const restore = (levels: number): EmfRecordSource => [34, levels];
+const bounds = [0, 0, 0, 0];
+const beginPath: EmfRecordSource = [59];
+const endPath: EmfRecordSource = [60];
+const fill: EmfRecordSource = [62];
+const nothing = ".... .... .... ....";
+const leftHalf = "rr.. rr.. rr.. rr..";
+const hole = "rrrr r..r r..r rrrr";
+
+test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
+  ["a shape is white until a brush is selected", [noPen, everything], "wwww wwww wwww wwww"],
+  [
+    "a window is laid over its viewport",
+    [[17, 8], [9, 100, 100], [11, 8, 8], ...red, box(0, 0, 50, 100)],
+    leftHalf,
+  ],
+  [
+    "a change from the left is applied before the world transform",
+    [[35, floats(1, 0, 0, 1, 4, 0)], [36, floats(4, 0, 0, 8, 0, 0), 2], ...red, box(-1, 0, 0, 1)],
+    leftHalf,
+  ],
+  [
+    "restoring goes back as many levels as there are",
+    [...red, save, [35, floats(0, 0, 0, 0, 0, 0)], save, restore(-5), everything],
+    "rrrr rrrr rrrr rrrr",
+  ],
+  [
+    "figures that overlap leave a hole",
+    [...red, [8, ...bounds, 2, 8, 4, 4, 0, 0, 8, 0, 8, 8, 0, 8, 2, 2, 6, 2, 6, 6, 2, 6]],
+    hole,
+  ],
+  [
+    "a polygon with too few points shows those",
+    [...red, [3, ...bounds, 9, 0, 0, 0, 8, 4, 8, 4, 0]],
+    leftHalf,
+  ],
+  ["a path is filled only when it has ended", [...red, beginPath, everything, fill], nothing],
+  ["a path is filled", [...red, beginPath, box(0, 0, 4, 8), endPath, fill], leftHalf],
+  [
+    "a restored context has its path back",
+    [...red, beginPath, box(0, 0, 4, 8), save, everything, restore(-1), endPath, fill],
+    leftHalf,
+  ],
+  ["an excluded rectangle stays untouched", [[29, 2, 2, 6, 6], ...red, everything], hole],
+  [
+    "an excluded rectangle moves with the clip",
+    [[29, 0, 0, 4, 8], [26, 4, 0], ...red, everything],
+    leftHalf,
+  ],
+  [
+    "a restored context has its clip back",
+    [[30, 0, 0, 4, 8], save, [30, 0, 0, 1, 1], restore(-1), ...red, everything],
+    leftHalf,
+  ],
+  [
+    "a region without rectangles leaves nothing to draw on",
+    [[75, 32, 5, 32, 1, 0, 0, ...bounds], ...red, everything],
+    nothing,
+  ],
+  [
+    "an area is painted with the brush",
+    [...red, [76, ...bounds, 0, 0, 4, 8, 0xf00021, ...Array<number>(14).fill(0)]],
+    leftHalf,
+  ],
+  [
+    "lines leave the current position, as they should",
+    [
+      [38, 1, 0, 2, 0, 0xff],
+      [37, 1],
+      [27, 0, 3],
+      [4, ...bounds, 2, 0, 40, 8, 40],
+      [54, 4, 3],
+    ],
+    ".... rr.. .... ....",
+  ],
+])("%s", (_name, records, grid) => {
+  expect(play(records)).toEqual({ grid, messages: [] });
+});
+
+test.each<[string, records: readonly EmfRecordSource[]]>([
+  ["EMR_GRADIENTFILL", [[118]]],
+  ["EMF record 43 (malformed)", [[43, 0]]],
+  ["EMF record 75 (malformed)", [[75, 32, 5, 32, 1, 9, 0, ...bounds]]],
+  [
+    "EMR_ARC (reflected mapping)",
+    [
+      [35, floats(1, 0, 0, -1, 0, 0)],
+      [45, 0, 0, 8, 8, 0, 0, 0, 0],
+    ],
+  ],
+  ["EMR_EXTSELECTCLIPRGN (mode 2)", [[75, 32, 2, 32, 1, 0, 0, ...bounds]]],
+  [
+    "EMR_BITBLT (raster operation 0x5a0049)",
+    [[76, ...bounds, 0, 0, 4, 8, 0x5a0049, ...Array<number>(14).fill(0)]],
+  ],
+])("%s is reported, and the rest is drawn", (message, records) => {
+  const { grid, messages } = play([
+    ...records,
+    [17, 1],
+    [36, floats(0, 0, 0, 0, 0, 0), 1],
+    ...red,
+    everything,
+  ]);
+  expect({ grid, messages }).toEqual({ grid: "rrrr rrrr rrrr rrrr", messages: [message] });
+});
+
+test.each<[string, metric: string, records: readonly EmfRecordSource[]]>([
+  [
+    "contexts that are restored again and again",
+    "metafile-path-commands",
+    [
+      ...Array<EmfRecordSource>(100).fill([30, 0, 0, 8, 8]),
+      ...Array<readonly EmfRecordSource[]>(20_000)
+        .fill([save, [30, 0, 0, 8, 8], restore(-1)])
+        .flat(),
+    ],
+  ],
+  [
+    "contexts that are saved and never restored",
+    "metafile-record-polygons",
+    Array<EmfRecordSource>(131_073).fill(save),
+  ],
+])("%s end with a limit", async (_name, metric, records) => {
+  await expect(decodeImageBlob(new Blob([emfFile(records)]))).rejects.toMatchObject({
+    code: "ooxml-decoded-image-limit",
+    metric,
+  });
+});
+
+const plusHeader = (isDual: boolean): PlusRecordSource => [0x4001, isDual ? 1 : 0];
+/** One blue pixel, and what it is drawn with. */
+const image: PlusRecordSource = [
+  0x4008,
+  0x0501,
+  toBytes([0, 1, 1, 1, 4, 0x26200a, 0, 0xff0000ff | 0]),
+];
+const attributes: PlusRecordSource = [0x4008, 0x0802, toBytes([0, 0, 0, 0, 0, 0])];
+const drawImage = (width: number): PlusRecordSource => [
+  0x401a,
+  1,
+  new Uint8Array([...toBytes([2, 2]), ...floats(0, 0, 1, 1, 0, 0, width, 8)]),
+];
+
+test("EMF+ records go before the plain ones, unless some of them cannot be drawn", () => {
+  const plain = [...red, everything];
+  const picture = [plusHeader(true), image, attributes, drawImage(4)];
+  expect(play([plusComment(...picture), ...plain])).toEqual({
+    grid: "bb.. bb.. bb.. bb..",
+    messages: [],
+  });
+  const withPath = [...picture, [0x4014, 0]] as const;
+  expect(play([plusComment(...withPath), ...plain])).toEqual({
+    grid: "rrrr rrrr rrrr rrrr",
+    messages: [],
+  });
+  const alone = [plusHeader(false), ...withPath.slice(1)];
+  expect(play([plusComment(...alone), ...plain]).messages).toEqual(["EMF+ record 0x4014"]);
+});
+
+test("an image may come in fragments, which nothing may interrupt", () => {
+  const [type, , data] = image;
+  const total = toBytes([data!.length]);
+  const fragment = (from: number, to: number): PlusRecordSource => [
+    type,
+    0x8501,
+    new Uint8Array([...total, ...data!.subarray(from, to)]),
+  ];
+  const show = [attributes, drawImage(8)] as const;
+  const whole = [plusHeader(true), fragment(0, 8), fragment(8, 12), fragment(12, 32), ...show];
+  expect(play([plusComment(...whole)]).grid).toBe("bbbb bbbb bbbb bbbb");
+  const broken = [plusHeader(false), fragment(0, 8), attributes, fragment(8, 32)];
+  expect(play([plusComment(...broken)]).messages).toContain("EMF+ continued object (unfinished)");
+});
+
+/** A font of 20 units, and a text at 100, 50. */
+function textRecords(text: string, charset: number, face: string): EmfRecordSource[] {
+  const font = new Uint8Array(92);
+  new DataView(font.buffer).setInt32(0, -20, true);
+  font[23] = charset;
+  font.set(new Uint8Array(Uint16Array.from(face, (letter) => letter.charCodeAt(0)).buffer), 28);
+  const padded = text.length % 2 === 0 ? text : `${text}\0`;
+  const units = new Uint8Array(Uint16Array.from(padded, (unit) => unit.charCodeAt(0)).buffer);
+  return [
+    [82, 1, font],
+    [37, 1],
+    [22, 24],
+    [84, ...bounds, 1, 0, 0, 100, 50, text.length, 76, 0, ...bounds, 0, units],
+  ];
+}
+
+test("text is drawn at its point, and symbols as ordinary text", () => {
+  const context = new OffscreenCanvas(200, 200).getContext("2d");
+  if (!context) throw new Error("No 2D context");
+  const drawn: string[] = [];
+  context.fillText = (text) => {
+    const { e, f } = context.getTransform();
+    drawn.push(`${text} ${Math.round(e)} ${Math.round(f)} ${context.font}`);
+  };
+  const frame: EmfRecordSource = [35, floats(0.04, 0, 0, 0.04, 0, 0)];
+  const latin = textRecords("Hi", 0, "Arial");
+  const symbols = textRecords("\uf061", 2, "Symbol");
+  playEmf(emfFile([frame, ...latin, ...symbols]), context, 200, 200);
+  expect(drawn).toEqual(["Hi 100 50 20px Arial, sans-serif", "α 100 50 20px serif"]);
+});

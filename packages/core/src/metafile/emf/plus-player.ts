@@ -1,0 +1,172 @@
+// Plays the EMF+ records of an enhanced metafile: bitmaps that are neither turned nor
+// mirrored, and the settings they depend on. Everything else is reported. A dry player
+// makes all checks and draws nothing, to learn whether the records can be played.
+
+import {
+  type Affine,
+  identity,
+  multiply,
+  rotation,
+  scaling,
+  translation,
+} from "../../canvas/affine.ts";
+import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import type { EmfTarget } from "./playback-state.ts";
+import { PlusImages, type PlusPlacement, pixelUnit } from "./plus-images.ts";
+import { emfPlusRecords, type PlusRecord, PlusRecordType, plusName } from "./plus-records.ts";
+
+const T = PlusRecordType;
+
+export class EmfPlusPlayer {
+  /** The records of the plain metafile count until the next EMF+ record. */
+  gdiAllowed = false;
+  /** Something could not be drawn. */
+  drawFailed = false;
+  readonly #target: EmfTarget;
+  readonly #dry: boolean;
+  readonly #images: PlusImages;
+  readonly #saved = new Map<number, PlusPlacement>();
+  #placement: PlusPlacement = {
+    world: identity,
+    pageUnit: pixelUnit,
+    pageScale: 1,
+    sourceCopy: false,
+  };
+
+  constructor(target: EmfTarget, dry = false) {
+    this.#target = target;
+    this.#dry = dry;
+    this.#images = new PlusImages(target, dry);
+  }
+
+  playComment(view: DataView, start: number, end: number): void {
+    const { unsupported } = this.#target;
+    for (const record of emfPlusRecords(view, start, end, unsupported)) {
+      this.gdiAllowed = false;
+      const continues = record.type === T.OBJECT && (record.flags & 0x8000) !== 0;
+      if (!continues) this.#images.abandonPending();
+      const messages = unsupported.size;
+      try {
+        this.play(record);
+      } catch (error) {
+        if (isOoxmlDecodedImageLimitError(error)) throw error;
+        unsupported.add(`${plusName(record.type)} (malformed)`);
+      }
+      if (!this.#dry && unsupported.size > messages) this.drawFailed = true;
+    }
+  }
+
+  finish(): void {
+    this.#images.abandonPending();
+  }
+
+  play({ type, flags, data }: PlusRecord): void {
+    switch (type) {
+      case T.HEADER:
+      case T.EOF:
+      case T.COMMENT:
+      case T.SET_ANTI_ALIAS_MODE:
+      case T.SET_TEXT_RENDERING_HINT:
+      case T.SET_TEXT_CONTRAST:
+      case T.SET_INTERPOLATION_MODE:
+      case T.SET_PIXEL_OFFSET_MODE:
+      case T.SET_COMPOSITING_QUALITY:
+        return;
+      case T.GET_DC:
+        this.gdiAllowed = true;
+        return;
+      case T.OBJECT:
+        this.#images.define(flags, data);
+        return;
+      case T.CLEAR:
+        this.#clear(readU32(data));
+        return;
+      case T.DRAW_IMAGE:
+        this.#images.draw(flags, data, this.#placement);
+        return;
+      case T.SET_COMPOSITING_MODE:
+        this.#set({ sourceCopy: (flags & 0xff) === 1 });
+        return;
+      case T.SAVE:
+        this.#saved.set(readU32(data), this.#placement);
+        return;
+      case T.RESTORE:
+        this.#restore(readU32(data));
+        return;
+      case T.SET_WORLD_TRANSFORM:
+        this.#set({ world: readMatrix(data) });
+        return;
+      case T.RESET_WORLD_TRANSFORM:
+        this.#set({ world: identity });
+        return;
+      case T.MULTIPLY_WORLD_TRANSFORM:
+        this.#transform(readMatrix(data), flags);
+        return;
+      case T.TRANSLATE_WORLD_TRANSFORM:
+        this.#transform(translation(...readPair(data)), flags);
+        return;
+      case T.SCALE_WORLD_TRANSFORM:
+        this.#transform(scaling(...readPair(data)), flags);
+        return;
+      case T.ROTATE_WORLD_TRANSFORM:
+        this.#transform(rotation((readF32(data, 0) * Math.PI) / 180), flags);
+        return;
+      case T.SET_PAGE_TRANSFORM:
+        this.#set({ pageUnit: flags & 0xff, pageScale: readF32(data, 0) });
+        return;
+      default:
+        this.#target.unsupported.add(plusName(type));
+    }
+  }
+
+  #set(change: Partial<PlusPlacement>): void {
+    this.#placement = { ...this.#placement, ...change };
+  }
+
+  #transform(change: Affine, flags: number): void {
+    const { world } = this.#placement;
+    const isAfterwards = (flags & 0x2000) !== 0;
+    this.#set({ world: isAfterwards ? multiply(change, world) : multiply(world, change) });
+  }
+
+  #restore(index: number): void {
+    const saved = this.#saved.get(index);
+    if (saved) this.#placement = saved;
+    else this.#target.unsupported.add("EMF+ Restore of an unsaved graphics state");
+  }
+
+  #clear(color: number): void {
+    const { ctx, W, H } = this.#target;
+    if (this.#dry || !ctx) return;
+    ctx.clearRect(0, 0, W, H);
+    const alpha = color >>> 24;
+    if (alpha === 0) return;
+    const [red, green, blue] = [(color >>> 16) & 0xff, (color >>> 8) & 0xff, color & 0xff];
+    ctx.fillStyle = `rgba(${red}, ${green}, ${blue}, ${alpha / 255})`;
+    ctx.fillRect(0, 0, W, H);
+    this.#target.drew = true;
+  }
+}
+
+function checkSize(data: DataView, bytes: number): void {
+  if (data.byteLength < bytes) throw new RangeError("Truncated EMF+ record");
+}
+
+function readU32(data: DataView): number {
+  checkSize(data, 4);
+  return data.getUint32(0, true);
+}
+
+function readF32(data: DataView, index: number): number {
+  checkSize(data, index * 4 + 4);
+  return data.getFloat32(index * 4, true);
+}
+
+function readPair(data: DataView): [number, number] {
+  return [readF32(data, 0), readF32(data, 1)];
+}
+
+function readMatrix(data: DataView): Affine {
+  const number = (index: number) => readF32(data, index);
+  return { a: number(0), b: number(1), c: number(2), d: number(3), e: number(4), f: number(5) };
+}
