@@ -2,13 +2,13 @@
 // line's height to what the others asked.
 
 import type { Breaker, ItemBox, RunningLine } from "./breaker-records.ts";
-import {
-  defaultAscentRatio,
-  defaultDescentRatio,
-  eastAsianSingleLineFactor,
-} from "./line-box-defaults.ts";
+import { cellPitch, placeInCells } from "./character-grid.ts";
+import { standsVertically } from "./flush-line.ts";
+import { eastAsianSingleLineFactor } from "./line-box-defaults.ts";
+import { roundVerticalLength } from "./line-box-height.ts";
 import { effectiveFontSize, isCondensed, segmentAdvance } from "./segment-advance.ts";
-import type { MeasuredSegment, PictureSegment, TextSegment } from "./segment-records.ts";
+import type { MeasuredSegment, PictureSegment, RubyText, TextSegment } from "./segment-records.ts";
+import type { FontBox } from "./shaping-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
 
 export interface TextSegmentBox extends ItemBox {
@@ -17,29 +17,93 @@ export interface TextSegmentBox extends ItemBox {
 
 /** On the line as it stands: behind text, some text keeps a distance. */
 export function textSegmentBox(breaker: Breaker, segment: TextSegment): TextSegmentBox {
-  const { measurer } = breaker;
+  const { measurer, request } = breaker;
+  const { characterGrid } = request;
   segment.leadingWordBoundaryPt = undefined;
-  const { advancePt, ascentPt, descentPt } = measurer.measureSegment(segment);
-  const { characterGrid } = breaker.request;
-  const own = isCondensed(segment, characterGrid)
-    ? measurer.advance(segment)
-    : segmentAdvance(segment, 0, segment.text.length, advancePt, characterGrid);
-  const width = own + autoSpaceLeading(segment);
-  const { style, face } = segment;
-  const size = style.vertAlign ? effectiveFontSize(segment) : style.fontSize;
-  const isOwnSize = size === effectiveFontSize(segment);
+  const shaped = measurer.measureSegment(segment);
+  const { rubyGroup, style } = segment;
+  const isPlain = !rubyGroup && !style.verticalRun && !isCondensed(segment, characterGrid);
+  const own = isPlain
+    ? segmentAdvance(segment, 0, segment.text.length, shaped.advancePt, characterGrid)
+    : measurer.naturalAdvance(segment);
+  return {
+    width: own + autoSpaceLeading(segment),
+    height: style.fontSize,
+    ...underGuide(segment, raisedBox(segment, fontBox(breaker, segment, shaped))),
+  };
+}
+
+type Box = Pick<ItemBox, "ascent" | "descent">;
+
+/** Small capitals make lines as high as large ones. */
+function boxFontSize(segment: TextSegment): number {
+  return segment.style.vertAlign ? effectiveFontSize(segment) : segment.style.fontSize;
+}
+
+function hasAuthoredRaise({ hpsRaisePt }: RubyText): boolean {
+  return typeof hpsRaisePt === "number";
+}
+
+function fontBox({ request }: Breaker, segment: TextSegment, shaped: FontBox): Box {
+  const { face, style, textShapeRequest, metricProbeText } = segment;
+  const size = boxFontSize(segment);
   const { designAscentRatio, designDescentRatio, verticalMetric } = face;
-  let ascent = isOwnSize ? ascentPt : size * defaultAscentRatio;
-  let descent = isOwnSize ? descentPt : size * defaultDescentRatio;
-  if (verticalMetric && designAscentRatio !== undefined && designDescentRatio !== undefined) {
-    ascent = designAscentRatio * size;
-    descent = designDescentRatio * size;
+  const isMoved = style.position !== 0 && style.verticalFrameRun !== "rotated";
+  const isMeasured = isMoved || (segment.ruby && !hasAuthoredRaise(segment.ruby));
+  const hasDesign = designAscentRatio !== undefined && designDescentRatio !== undefined;
+  if (verticalMetric && hasDesign && !isMeasured) {
+    return { ascent: designAscentRatio * size, descent: designDescentRatio * size };
   }
-  if (style.positionExtendsLineBox) {
-    ascent += Math.max(0, style.position);
-    descent += Math.max(0, -style.position);
+  const hasOwnSize = metricProbeText === undefined && size === effectiveFontSize(segment);
+  const { ascentPt, descentPt } = hasOwnSize
+    ? shaped
+    : request.layoutServices.text.shape({
+        ...textShapeRequest,
+        text: metricProbeText ?? textShapeRequest.text,
+        fontSizePt: size,
+      });
+  return { ascent: ascentPt, descent: descentPt };
+}
+
+/** Vertical lines have as much on one side of their middle as on the other. */
+function raisedBox(segment: TextSegment, { ascent, descent }: Box): Box {
+  const { style } = segment;
+  const position = style.positionExtendsLineBox ? style.position : 0;
+  if (standsVertically(segment)) {
+    const half = verticalLength(segment, ascent + descent) / 2;
+    return { ascent: half + position, descent: half - position };
   }
-  return { width, height: style.fontSize, ascent, descent };
+  const air =
+    style.verticalFrameRun === "rotated"
+      ? (verticalLength(segment, ascent + descent) - ascent - descent) / 2
+      : 0;
+  return {
+    ascent: ascent + air + Math.max(0, position),
+    descent: descent + air + Math.max(0, -position),
+  };
+}
+
+/** The first piece of a base makes room for the guide. */
+function underGuide(segment: TextSegment, { ascent, descent }: Box): Box {
+  const { ruby, rubyGroup, style } = segment;
+  const cell = rubyGroup?.cell;
+  if (!ruby || !cell || (style.textBoxLineFloor && !style.textBoxVertical)) {
+    return { ascent, descent };
+  }
+  if (!hasAuthoredRaise(ruby)) return { ascent: ascent + cell.raisePt, descent };
+  const shift = standsVertically(segment) ? style.position : 0;
+  return { ascent: Math.max(ascent, shift + cell.raisePt + cell.headPt), descent };
+}
+
+function verticalLength(segment: TextSegment, length: number): number {
+  if (length <= 0) return length;
+  const { farEastCodePage, lineHeightRatio } = segment.face;
+  const isFarEast = farEastCodePage ?? (lineHeightRatio === undefined && isEastAsianText(segment));
+  return roundVerticalLength(length, boxFontSize(segment), isFarEast);
+}
+
+function isEastAsianText({ metricEastAsian, text }: TextSegment): boolean {
+  return metricEastAsian || hasEastAsianCharacter(text);
 }
 
 /** The distance from East Asian text before it, as it applies on the line. */
@@ -53,12 +117,13 @@ export function addToLine(
   advance: number,
   box: ItemBox,
 ): void {
-  const { state } = breaker;
+  const { state, request } = breaker;
   const width = item.kind === "text" ? settledAdvance(breaker, item, advance) : advance;
   item.measuredWidth = width;
+  const hasCells = cellPitch(request.characterGrid) !== undefined;
+  state.currentWidth += hasCells ? placeInCells(breaker, item) : width;
   state.currentLine.push(item);
   state.currentBoxes.push(box);
-  state.currentWidth += width;
   raiseLine(state.running, item, box);
 }
 
@@ -119,8 +184,8 @@ function raisePicture(running: RunningLine, picture: PictureSegment): void {
 /** The single line that the text's font asks for. */
 function raiseSingle(running: RunningLine, item: TextSegment): void {
   const { face, style, rubyGroup, metricOnly } = item;
-  const size = style.vertAlign ? effectiveFontSize(item) : style.fontSize;
-  const isEastAsian = item.metricEastAsian || hasEastAsianCharacter(item.text);
+  const size = boxFontSize(item);
+  const isEastAsian = isEastAsianText(item);
   if (rubyGroup) running.lineHasRuby = true;
   if (isEastAsian) running.lineEastAsian = true;
 
@@ -130,14 +195,22 @@ function raiseSingle(running: RunningLine, item: TextSegment): void {
     ? face.eaFloorEastAsianLineHeightRatio
     : face.eaFloorLineHeightRatio;
   const hasFloor = style.textBoxLineFloor || item.metricEastAsian;
+  const isVertical = standsVertically(item) || style.verticalFrameRun !== undefined;
+  const lengthOf = (ratio: number) =>
+    isVertical ? verticalLength(item, size * ratio) : size * ratio;
   const single =
     rubyGroup && style.textBoxLineFloor
       ? 0
-      : size * Math.max(own ?? face.lineHeightRatio ?? 0, hasFloor ? (floor ?? 0) : 0);
-  const intended = Math.max(single, size * (face.probedLineHeightRatio ?? 0));
+      : lengthOf(Math.max(own ?? face.lineHeightRatio ?? 0, hasFloor ? (floor ?? 0) : 0));
+  const intended = Math.max(single, lengthOf(face.probedLineHeightRatio ?? 0));
   running.lineIntendedSingle = Math.max(running.lineIntendedSingle, intended);
   if (!metricOnly) {
     running.lineVisibleIntendedSingle = Math.max(running.lineVisibleIntendedSingle, intended);
+    const countsLatinRows =
+      face.farEastCodePage === false || style.verticalRun || style.tateChuYoko;
+    if (countsLatinRows && !isEastAsian && !rubyGroup) {
+      running.lineLatinGridCountSingle = Math.max(running.lineLatinGridCountSingle, single);
+    }
   }
   if (usesEastAsianSingle) {
     const count = single || size * eastAsianSingleLineFactor;

@@ -4,6 +4,7 @@
 import { scaleInternalLimit } from "@orvane/core/worker/resource-policy";
 import type { Breaker, LineProbes } from "./breaker-records.ts";
 import { createBreakerState } from "./breaker-state.ts";
+import { cellPitch, closeAutoSpaces } from "./character-grid.ts";
 import { drainSegmentQueue } from "./dispatch-segment.ts";
 import { spaceFitText } from "./fit-text.ts";
 import { commonPosition, flush, standsVertically } from "./flush-line.ts";
@@ -56,6 +57,7 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
   const chargePrefixWork = createPrefixWorkQuota(request.internalLimitScale);
   const measurer = createSegmentMeasurer({ layoutServices, characterGrid, chargePrefixWork });
   const queued = seedSegmentQueue(segments, startBoundary, lineEdgeRules);
+  if (cellPitch(characterGrid) !== undefined) closeAutoSpaces(queued);
   spaceFitText(queued, (segment) => measurer.rawAdvance(segment, 0, segment.text.length));
   const state = createBreakerState(request, createSegmentQueue(queued));
   const last = segments.at(-1);

@@ -4,7 +4,13 @@
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow } from "./float-records.ts";
 import type { BreakRequest, MeasuredLine, NumberingWindow } from "./line-records.ts";
-import type { MeasuredSegment, SourceBoundary, TextSegment } from "./segment-records.ts";
+import type {
+  MeasuredSegment,
+  RubyCell,
+  RubyGroup,
+  SourceBoundary,
+  TextSegment,
+} from "./segment-records.ts";
 import type { FontBox, ShapedCluster } from "./shaping-records.ts";
 
 export interface Breaker {
@@ -175,9 +181,11 @@ export interface SegmentMeasurer {
   /** Before spacing, scale and compression. */
   rawAdvance(segment: TextSegment, start: number, end: number): number;
   /** With them. */
+  naturalAdvance(segment: TextSegment, start?: number, end?: number): number;
+  /** In whole cells, on a grid that has them; elsewhere the same. */
   advance(segment: TextSegment, start?: number, end?: number): number;
-  /** Graphemes, none narrower than nothing, however much the text is condensed. */
-  condensedClusters(segment: TextSegment): readonly ShapedCluster[] | undefined;
+  /** Of a text with a guide over it. */
+  rubyCell(group: RubyGroup): RubyCell;
   /** The kerning between two segments with a space on one side of the seam. */
   seamAdvance(previous: TextSegment, next: TextSegment): number;
 }

@@ -64,6 +64,7 @@ export function emptyCurrentLine(state: BreakerState): void {
   state.currentBoxes = [];
   state.currentWidth = 0;
   state.kinsokuBlockedLength = 0;
+  state.snapBlock = undefined;
   state.justifiedCompressionPt = 0;
   state.narrowsSpaces = undefined;
 }

@@ -156,7 +156,6 @@ function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegmen
   const { narrowsSpaces, justifiedCompressionPt } = state;
   const { lineMarkerHeight, lineMarkerAscent, linePictureMarkSingle } = running;
   emptyCurrentLine(state);
-  state.snapBlock = undefined;
   state.running = {
     ...(state.runningBefore ?? createRunningLine()),
     // Markers are no items.

@@ -2,6 +2,7 @@
 
 import { addToLine, autoSpaceLeading, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker, ItemBox, Retraction } from "./breaker-records.ts";
+import { advanceOnLine, cellPitch, gridCellClass } from "./character-grid.ts";
 import { flush } from "./flush-line.ts";
 import { placeOptionalHyphenWord } from "./hyphenated-words.ts";
 import { admitJustifiedUnit } from "./interword-compression.ts";
@@ -54,7 +55,9 @@ export function placeTextSegment(breaker: Breaker, segment: TextSegment): void {
   const previous = state.currentLine.at(-1);
   const seam = previous?.kind === "text" ? measurer.seamAdvance(previous, segment) : 0;
   segment.leadingWordBoundaryPt = seam || undefined;
-  const candidate: TextCandidate = { segment, width: box.width + seam, box };
+  const hasCells = cellPitch(breaker.request.characterGrid) !== undefined;
+  const width = hasCells ? advanceOnLine(breaker, segment) : box.width + seam;
+  const candidate: TextCandidate = { segment, width, box };
 
   const continued = continuedGraphemeLength(state.currentLine, segment.text);
   if (isInvisible(segment) || continued === segment.text.length) {
@@ -293,12 +296,13 @@ function fitWidthOf(breaker: Breaker, { segment, width }: TextCandidate): number
 }
 
 export function trailingSpaceOf(
-  { measurer }: Breaker,
+  { measurer, request }: Breaker,
   segment: TextSegment,
   width: number,
 ): number {
   const visible = visibleLength(segment.text);
   if (visible === segment.text.length) return 0;
+  if (gridCellClass(segment, request.characterGrid)) return 0;
   if (visible === 0) return width;
   const ownWidth = width - (segment.leadingWordBoundaryPt ?? 0) - autoSpaceLeading(segment);
   return ownWidth - measurer.advance(segment, 0, visible);

@@ -14,6 +14,7 @@ import type {
   Point,
   RetainedCluster,
   RetainedPlacement,
+  RetainedRuby,
   RetainedSegment,
   RetainedTabSegment,
   RetainedTextSegment,
@@ -73,6 +74,7 @@ export function placeText(
   const fillsLine = exactLineSpacing && !text.highlight;
   return {
     ...text,
+    ruby: text.ruby && moveRuby(text.ruby, { xPt, yPt: line.baselinePt }),
     origin,
     bounds: { ...lineBox, widthPt: advancePt },
     highlightBounds,
@@ -98,6 +100,14 @@ export function placeText(
       : undefined,
     ownedTrailingSlackPt: trailingPt || undefined,
   };
+}
+
+function moveRuby({ text, paintOps }: RetainedRuby, { xPt, yPt }: Point): RetainedRuby {
+  const moved = paintOps.map((op) => ({
+    ...op,
+    origin: { xPt: op.origin.xPt + xPt, yPt: op.origin.yPt + yPt },
+  }));
+  return { text, paintOps: moved };
 }
 
 function boxAbout({ xPt, yPt }: Point, widthPt: number, { ascentPt, descentPt }: FontBox): Rect {

@@ -2,8 +2,9 @@
 
 import { autoSpaceLeading } from "./add-to-line.ts";
 import type { RetainedCluster } from "./placement-records.ts";
+import { rubyLeadingOffset } from "./ruby-cells.ts";
 import { gridDelta, segmentAdvance } from "./segment-advance.ts";
-import type { TextSegment } from "./segment-records.ts";
+import type { SnapGridPlace, TextSegment } from "./segment-records.ts";
 import type { LineGrid } from "./text-environment.ts";
 import type { VisibleTextContext } from "./visible-text.ts";
 
@@ -47,11 +48,34 @@ export function retainClusters(
     offsetPt += natural < 0 ? own : cluster.advancePt;
     return cluster;
   });
-  return compressTrailingSpaces(segment, clusters);
+  return segment.snapGrid?.clusterCells
+    ? centreInCells(clusters, segment.snapGrid)
+    : compressTrailingSpaces(segment, clusters);
 }
 
+/** From the pen to the first glyph. */
 function leadingRoom(segment: TextSegment): number {
-  return (segment.leadingWordBoundaryPt ?? 0) + autoSpaceLeading(segment);
+  const { leadingWordBoundaryPt = 0, snapGrid } = segment;
+  return (
+    leadingWordBoundaryPt +
+    autoSpaceLeading(segment) +
+    rubyLeadingOffset(segment) +
+    (snapGrid?.leadingPadPt ?? 0)
+  );
+}
+
+/** Each character stands in the middle of the cells that it fills. */
+function centreInCells(
+  clusters: readonly RetainedCluster[],
+  { clusterCells = [], cellPitchPt }: SnapGridPlace,
+): RetainedCluster[] {
+  let cellPt = clusters[0]?.offsetPt ?? 0;
+  return clusters.map((cluster, index) => {
+    const advancePt = (clusterCells[index]?.cells ?? 1) * cellPitchPt;
+    const offsetPt = cellPt + (advancePt - cluster.advancePt) / 2;
+    cellPt += advancePt;
+    return { ...cluster, offsetPt, advancePt };
+  });
 }
 
 function isPlainlySet(segment: TextSegment, grid: LineGrid): boolean {
@@ -64,6 +88,7 @@ function isPlainlySet(segment: TextSegment, grid: LineGrid): boolean {
     !fitText &&
     !punctuationCompressions?.length &&
     !segment.spaceAdjustmentPt &&
+    !segment.snapGrid?.clusterCells &&
     !segment.latinSpaceCompressionPt
   );
 }

@@ -1,10 +1,13 @@
 // Measures segments and parts of them for one pass of the line breaker.
 
+import { autoSpaceLeading } from "./add-to-line.ts";
 import type { Breaker, SegmentMeasurer } from "./breaker-records.ts";
-import { sameFontRoute } from "./font-routes.ts";
+import { cellPitch, clusterCells, gridCellClass, gridCellCount } from "./character-grid.ts";
+import { routeCanvasFont, sameFontRoute } from "./font-routes.ts";
 import type { BreakRequest } from "./line-records.ts";
+import { computeRubyCell, rubyPieceExtra } from "./ruby-cells.ts";
 import { effectiveFontSize, isCondensed, segmentAdvance } from "./segment-advance.ts";
-import type { TextSegment } from "./segment-records.ts";
+import type { RubyCell, RubyGroup, TextSegment } from "./segment-records.ts";
 import { scriptGroup } from "./shape-request.ts";
 import type { ShapedCluster, ShapeRequest } from "./shaping-records.ts";
 
@@ -14,12 +17,8 @@ export function createSegmentMeasurer({
   chargePrefixWork,
 }: Pick<BreakRequest, "layoutServices" | "characterGrid"> &
   Pick<Breaker, "chargePrefixWork">): SegmentMeasurer {
-  const { text: service } = layoutServices;
-
-  function rawAdvance(segment: TextSegment, start: number, end: number): number {
-    if (end <= start) return 0;
-    return service.shape(requestFor(segment, start, end)).advancePt;
-  }
+  const { text: service, verticalGlyphMeasurement } = layoutServices;
+  const pitch = cellPitch(grid);
 
   function requestFor(segment: TextSegment, start: number, end: number): ShapeRequest {
     const request = segment.textShapeRequest;
@@ -30,45 +29,99 @@ export function createSegmentMeasurer({
     return { ...request, fontSizePt, text: segment.text.slice(start, end) };
   }
 
-  function condensedClusters(segment: TextSegment): readonly ShapedCluster[] | undefined {
-    if (!isCondensed(segment, grid)) return undefined;
-    let offsetPt = 0;
-    return service
-      .clusters(requestFor(segment, 0, segment.text.length))
-      .map(({ range, advancePt: raw }) => {
-        const advancePt = Math.max(0, segmentAdvance(segment, range.start, range.end, raw, grid));
-        offsetPt += advancePt;
-        return { range, offsetPt: offsetPt - advancePt, advancePt };
-      });
+  /** Marks that are turned on their side can be longer than they are wide. */
+  function verticalExtra(segment: TextSegment, { text, fontSizePt }: ShapeRequest): number {
+    if (!segment.style.verticalRun) return 0;
+    const { fontRoute } = segment.face;
+    const { weight, style } = segment.textShapeRequest;
+    const font = routeCanvasFont(fontRoute, fontSizePt, weight, style);
+    return verticalGlyphMeasurement.measureRunInkExtra({ text, font, lang: fontRoute.lang });
+  }
+
+  function rawAdvance(segment: TextSegment, start: number, end: number): number {
+    if (end <= start) return 0;
+    const request = requestFor(segment, start, end);
+    return service.shape(request).advancePt + verticalExtra(segment, request);
+  }
+
+  function clusters(segment: TextSegment): readonly ShapedCluster[] {
+    segment.shapedClusters ??= service.clusters(requestFor(segment, 0, segment.text.length));
+    return segment.shapedClusters;
+  }
+
+  /** No grapheme of condensed text is narrower than nothing. */
+  function condensedAdvance(segment: TextSegment, start: number, end: number): number {
+    let sum = 0;
+    for (const { range, advancePt } of clusters(segment)) {
+      if (range.start < start || range.end > end) continue;
+      sum += Math.max(0, segmentAdvance(segment, range.start, range.end, advancePt, grid));
+    }
+    return sum;
+  }
+
+  function ownAdvance(segment: TextSegment, start: number, end: number): number {
+    if (isCondensed(segment, grid)) return condensedAdvance(segment, start, end);
+    return segmentAdvance(segment, start, end, rawAdvance(segment, start, end), grid);
+  }
+
+  function naturalAdvance(segment: TextSegment, start = 0, end = segment.text.length): number {
+    const { rubyGroup, text } = segment;
+    const width = ownAdvance(segment, start, end);
+    if (!rubyGroup || end - start < text.length) return width;
+    rubyCell(rubyGroup);
+    return width + rubyPieceExtra(segment);
+  }
+
+  /** The width in cells, and what a guide adds to it. */
+  function cellsAdvance(segment: TextSegment, start: number, end: number): number {
+    const cellClass = gridCellClass(segment, grid);
+    if (!cellClass || end <= start) return ownAdvance(segment, start, end);
+    if (cellClass !== "eastAsia") {
+      return gridCellCount(ownAdvance(segment, start, end), pitch!) * pitch!;
+    }
+    const inside = clusters(segment).filter(
+      ({ range }) => range.start >= start && range.end <= end,
+    );
+    return clusterCells(segment, inside, grid).reduce((sum, { cells }) => sum + cells * pitch!, 0);
   }
 
   function advance(segment: TextSegment, start = 0, end = segment.text.length): number {
-    const clusters = condensedClusters(segment);
-    if (!clusters) {
-      return segmentAdvance(segment, start, end, rawAdvance(segment, start, end), grid);
-    }
-    return clusters
-      .filter(({ range }) => range.start >= start && range.end <= end)
-      .reduce((sum, cluster) => sum + cluster.advancePt, 0);
+    if (pitch === undefined) return naturalAdvance(segment, start, end);
+    const width = cellsAdvance(segment, start, end);
+    if (!segment.rubyGroup || end - start < segment.text.length) return width;
+    rubyCell(segment.rubyGroup);
+    return width + rubyPieceExtra(segment);
+  }
+
+  function rubyCell(group: RubyGroup): RubyCell {
+    group.cell ??= computeRubyCell(group, {
+      services: layoutServices,
+      cellPitchPt: pitch,
+      baseAdvance(piece) {
+        const space = piece.rubyPieceIndex === 0 ? 0 : autoSpaceLeading(piece);
+        return cellsAdvance(piece, 0, piece.text.length) + space;
+      },
+    });
+    return group.cell;
   }
 
   return {
     measureSegment(segment) {
-      const shaped = service.shape(requestFor(segment, 0, segment.text.length));
+      const request = requestFor(segment, 0, segment.text.length);
+      const shaped = service.shape(request);
       segment.selectedFaceFontBox = shaped;
       segment.selectedFaceInkBounds = shaped.inkBounds;
       return shaped;
     },
-    clusters(segment) {
-      segment.shapedClusters ??= service.clusters(requestFor(segment, 0, segment.text.length));
-      return segment.shapedClusters;
-    },
+    clusters,
     rawAdvance,
+    naturalAdvance,
     advance,
-    condensedClusters,
+    rubyCell,
     seamAdvance(previous, next) {
       if (!kernsAcrossSeam(previous, next)) return 0;
-      const request = previous.textShapeRequest;
+      if (gridCellClass(previous, grid) || gridCellClass(next, grid)) return 0;
+      const request = { ...previous.textShapeRequest, fontSizePt: effectiveFontSize(previous) };
       const before = previous.text.slice(-1);
       const after = next.text.slice(0, 1);
       const widthOf = (text: string) => service.shape({ ...request, text }).advancePt;

@@ -238,28 +238,35 @@ export interface RubyGroup {
   readonly baseRtl: boolean;
   cell?: RubyCell;
 }
+/** What a guide makes of its base on the line. */
 export interface RubyCell {
   readonly basePt: number;
   readonly guidePt: number;
   readonly advancePt: number;
+  /** A base that is narrower than its guide stands somewhere inside. */
   readonly baseOffsetPt: number;
+  /** Above the baseline; in vertical lines beside the middle of the base. */
   readonly raisePt: number;
+  /** How far the guide reaches from there. */
   readonly headPt: number;
-  readonly vertical: boolean;
+  /** In the order in which they are seen. */
   readonly units: readonly RubyUnit[];
+  /** The pieces of the base that are seen first and last. */
+  readonly firstPieceIndex: number;
+  readonly lastPieceIndex: number;
 }
+/** A part of the guide that is drawn by itself. */
 export interface RubyUnit extends TextRange {
   readonly text: string;
   readonly advancePt: number;
+  /** From the start of the guide. */
   readonly penPt: number;
-  readonly originPt: number;
   readonly fontRoute: FontRoute;
   readonly fontWeight: number;
   readonly fontStyle: string;
   readonly kerning: "normal" | "none";
   readonly faceBoxPt?: FontBox;
   readonly orientation?: "upright" | "sideways" | "rotate";
-  readonly verticalFeature?: true;
   readonly drawOffsetPt?: { readonly xPt: number; readonly yPt: number };
 }
 

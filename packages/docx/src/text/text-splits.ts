@@ -3,25 +3,20 @@
 
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { Breaker } from "./breaker-records.ts";
+import { advanceOnLine } from "./character-grid.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset, sliceSegment } from "./slice-segment.ts";
 
 const tolerance = 1e-9;
 
-/** The longest head that fits; at least one character, unless told otherwise. */
-export function emergencyTextSplit(
-  breaker: Breaker,
-  segment: TextSegment,
-  width: number,
-  mustAdvance = true,
-): number {
+/** The longest head that fits; at least one character. */
+export function emergencyTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
   const { text } = segment;
   const ends = [...graphemeClusterOffsets(text), text.length].filter(
     (offset) => offset === text.length || !isNoBreakOffset(segment, offset),
   );
-  let end = lastFitting(breaker, segment, ends, width);
-  if (end === 0 && mustAdvance) end = ends[0] ?? text.length;
-  while (end > 0 && text[end] === "\u3000") end++;
+  let end = lastFitting(breaker, segment, ends, width) || ends[0]!;
+  while (text[end] === "\u3000") end++;
   return end;
 }
 
@@ -31,7 +26,7 @@ export function explicitTextSplit(breaker: Breaker, segment: TextSegment, width:
 }
 
 export function lastFitting(
-  { measurer, chargePrefixWork }: Breaker,
+  breaker: Breaker,
   segment: TextSegment,
   ends: readonly number[],
   width: number,
@@ -40,9 +35,9 @@ export function lastFitting(
   let low = 0;
   let high = ends.length;
   // Below `low` everything fits, from `high` on nothing does.
-  while (low < high && chargePrefixWork(0)) {
+  while (low < high && breaker.chargePrefixWork(0)) {
     const middle = (low + high) >> 1;
-    if (measurer.advance(segment, 0, ends[middle]) <= width + tolerance) low = middle + 1;
+    if (advanceOnLine(breaker, segment, ends[middle]) <= width + tolerance) low = middle + 1;
     else high = middle;
   }
   return ends[low - 1] ?? 0;

@@ -74,6 +74,6 @@ export function sideBySidePaintOp(
 }
 
 /** From the baseline to the middle of the font. */
-function middleAbove(box: FontBox | undefined): number {
+export function middleAbove(box: FontBox | undefined): number {
   return box ? (box.ascentPt - box.descentPt) / 2 : 0;
 }

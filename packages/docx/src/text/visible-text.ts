@@ -5,6 +5,7 @@ import { autoSpaceLeading } from "./add-to-line.ts";
 import type { VerticalGlyphMeasurement } from "./layout-services.ts";
 import type { RetainedTextSegment } from "./placement-records.ts";
 import { baselineShift, retainClusters } from "./retained-clusters.ts";
+import { retainRuby } from "./ruby-paint-ops.ts";
 import { effectiveFontSize } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
 import type { TextLayoutService } from "./shaping-records.ts";
@@ -49,6 +50,7 @@ export function acquireVisibleText(
     runBorder: style.border ?? undefined,
     clusters,
     basePaintOps: textPaintOps(segment, clusters, context),
+    ruby: retainRuby(segment),
     rubyBasePiece: segment.rubyGroup && true,
     tateChuYoko: style.tateChuYoko || undefined,
     optionalHyphenGlyph,
