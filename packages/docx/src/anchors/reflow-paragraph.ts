@@ -4,7 +4,7 @@
 import { assembleParagraph, borderEdgeExtent } from "../blocks/assemble-paragraph.ts";
 import { layoutParagraphLines } from "../blocks/layout-paragraph-lines.ts";
 import type { ParagraphLineContext } from "../blocks/line-context.ts";
-import { numberingMarkerOf } from "../blocks/numbering-marker.ts";
+import { layoutNumberingMarker, withNumberingMarker } from "../blocks/numbering-marker.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type {
   ParagraphLayoutRequest,
@@ -12,6 +12,9 @@ import type {
 } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import { buildParagraphWrap } from "../blocks/paragraph-wrap.ts";
+import type { WrapFrame } from "../text/float-records.ts";
+import type { NumberingFirstLine } from "../text/line-records.ts";
+import { planNumberingFirstLine } from "../text/numbering-placement.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 
@@ -23,7 +26,7 @@ export function reflowParagraphAnchors(
   request: ParagraphLayoutRequest,
   continuation?: ParagraphContinuation,
 ): ReflowedParagraph {
-  const context = withLabelGeometry(paragraph, request);
+  const context = ownContext(paragraph, request);
   const ownRequest = { ...request, context };
   const known = new Set(request.exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
   let own: readonly WrapExclusion[] = [];
@@ -47,32 +50,45 @@ export function reflowParagraphAnchors(
   }
 }
 
-function withLabelGeometry(
+function ownContext(
   paragraph: ParagraphAcquisitionInput,
   { context, environment, continuesFromPrevious }: ParagraphLayoutRequest,
 ): ParagraphLineContext {
   if (continuesFromPrevious) return { ...context, firstIndentPt: 0 };
-  if (context.numberingMarkerGeometry) return context;
   const { compat, layoutServices } = environment;
-  const geometry = numberingMarkerOf(paragraph, context, compat, layoutServices.text);
-  if (!geometry) return context;
-  return { ...context, firstIndentPt: geometry.bodyOffsetPt, numberingMarkerGeometry: geometry };
+  return withNumberingMarker(paragraph, context, { compat, text: layoutServices.text });
 }
 
 function placementAround(
   paragraph: ParagraphAcquisitionInput,
-  { placement, context, anchorFrames, paragraphBorderEdges }: ParagraphLayoutRequest,
+  request: ParagraphLayoutRequest,
   exclusions: readonly WrapExclusion[],
 ) {
+  const { placement, context, anchorFrames, paragraphBorderEdges } = request;
   const topPt = borderEdgeExtent(paragraph, paragraphBorderEdges.top);
   const { paragraphXPt, availableWidthPt } = placement;
   const page = anchorFrames?.page;
-  const wrap = buildParagraphWrap(exclusions, {
+  const frame: WrapFrame = {
     xLeftPt: page?.xPt ?? paragraphXPt,
     xRightPt: page ? page.xPt + page.widthPt : paragraphXPt + availableWidthPt,
     readingDirection: context.baseRtl ? "rtl" : "ltr",
-  });
+  };
+  const wrap = buildParagraphWrap(exclusions, frame, numberingFirstLine(paragraph, request));
   return { ...placement, startYPt: placement.startYPt + topPt, ...(wrap && { wrap }) };
+}
+
+/** How the breaker finds the start of a list paragraph that a float pushes in. */
+function numberingFirstLine(
+  paragraph: ParagraphAcquisitionInput,
+  request: ParagraphLayoutRequest,
+): NumberingFirstLine | undefined {
+  const { context, environment, exclusions, continuesFromPrevious } = request;
+  if (!paragraph.numbering || continuesFromPrevious) return undefined;
+  const services = { compat: environment.compat, text: environment.layoutServices.text };
+  const bodyOffsetAt = (leadingEdgePt: number, frameOriginPt?: number) =>
+    layoutNumberingMarker(paragraph, context, services, leadingEdgePt, frameOriginPt)
+      ?.bodyOffsetPt ?? leadingEdgePt;
+  return planNumberingFirstLine(paragraph, request, bodyOffsetAt, exclusions.length === 0);
 }
 
 function isEqual(one: readonly WrapExclusion[], other: readonly WrapExclusion[]): boolean {

@@ -13,6 +13,7 @@ import {
 } from "../text/retained-lines.ts";
 import { mapRunStartsAndLengths } from "../text/source-ranges.ts";
 import { borderLineOf, borderWidthByStyle } from "./border-lines.ts";
+import { textBandOf } from "./layout-paragraph-lines.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "./paragraph-layout-request.ts";
@@ -60,7 +61,11 @@ export function assembleParagraph(
     contextualSpacing: paragraph.contextualSpacing === true,
     lines,
     ...(lines.length === 0 && {
-      paragraphMark: { bounds: markBounds, hidden: paragraph.markVanish === true },
+      paragraphMark: {
+        bounds: markBounds,
+        hidden: paragraph.markVanish === true,
+        ...(measured.mark?.wrapBounds && { wrapBounds: measured.mark.wrapBounds }),
+      },
     }),
     continuation: {
       continuesFromPrevious: request.continuesFromPrevious === true,
@@ -91,7 +96,7 @@ export function assembleLines(
   measured: ParagraphLineLayout,
 ): readonly RetainedLine[] {
   const numbering = continuesFromPrevious ? undefined : context.numberingMarkerGeometry;
-  const { physicalIndentLeftPt, physicalIndentRightPt } = context;
+  const band = textBandOf(context, placement);
   const base = {
     measured,
     paragraph,
@@ -99,8 +104,8 @@ export function assembleLines(
     source,
     context,
     environment,
-    textXPt: placement.paragraphXPt + physicalIndentLeftPt,
-    availableWidthPt: placement.availableWidthPt - physicalIndentLeftPt - physicalIndentRightPt,
+    textXPt: band.xPt,
+    availableWidthPt: band.widthPt,
   };
   const hasLabel = numbering && (numbering.markerText !== "" || numbering.markerWidthPt > 0);
   if (measured.lines.length === 0) {
@@ -131,7 +136,9 @@ function withLabel(
   { context, source, textXPt, availableWidthPt, measured }: LabelBand,
 ): readonly RetainedLine[] {
   if (!first) return [];
-  const leadingEdgePt = measured.lines[0]?.layout.numberingFirstLine?.leadingEdgePt;
+  const leadingEdgePt =
+    measured.lines[0]?.layout.numberingFirstLine?.leadingEdgePt ??
+    measured.mark?.numberingLeadingEdgePt;
   const band = { textXPt, availableWidthPt, ...(leadingEdgePt !== undefined && { leadingEdgePt }) };
   const text = numberingMarkerPlacements(numbering, paragraph, context, first, band);
   const picture = pictureBullet(paragraph, numbering, first, textXPt, source);

@@ -1,21 +1,17 @@
 // Breaks a paragraph into lines and stacks them from a given height down.
 
+import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { breakParagraphLines } from "../text/break-paragraph-lines.ts";
 import { buildSegments } from "../text/build-segments.ts";
 import { isClosingPairAdvanceAdmitted } from "../text/closing-pairs.ts";
-import { floatLineWindow, skipTopAndBottomWrapBands } from "../text/float-windows.ts";
-import { lineBoxHeight } from "../text/line-box-height.ts";
+import { skipTopAndBottomWrapBands } from "../text/float-windows.ts";
 import { kashidaLineFit, kashidaLineFitEligible } from "../text/line-edge-policy.ts";
-import type {
-  BreakRequest,
-  LineBoxFacts,
-  MeasuredLine,
-  WrapContext,
-} from "../text/line-records.ts";
-import { paragraphMarkLineMetrics } from "../text/paragraph-mark-metrics.ts";
+import type { BreakRequest, JustifiedCompression } from "../text/line-records.ts";
 import type { MeasuredSegment } from "../text/segment-records.ts";
-import { paragraphFontSize } from "./font-shape-input.ts";
+import { type AdvancedLine, allocateLineAdvances } from "./line-advances.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
+import { layoutMarkLine } from "./mark-line.ts";
+import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 import type {
@@ -24,9 +20,16 @@ import type {
   ParagraphPlacement,
   PositionedLine,
 } from "./paragraph-line-layout.ts";
+import { wrapContextOf } from "./paragraph-wrap.ts";
 
-/** Of an exact line, below the baseline. */
-const EXACT_BELOW = 1 / 5;
+/** One paragraph at one place: what every step of laying out its lines reads. */
+export interface LinesRequest {
+  readonly paragraph: ParagraphAcquisitionInput;
+  readonly context: ParagraphLineContext;
+  readonly placement: ParagraphPlacement;
+  readonly environment: LayoutEnvironment;
+  readonly continuation?: ParagraphContinuation;
+}
 
 export function layoutParagraphLines(
   paragraph: ParagraphAcquisitionInput,
@@ -36,14 +39,67 @@ export function layoutParagraphLines(
   continuation?: ParagraphContinuation,
 ): ParagraphLineLayout {
   const { joinsNextParagraph } = paragraph;
-  const beforePt = joinsNextParagraph ? 0 : context.spaceBeforePt;
-  const afterPt = joinsNextParagraph ? 0 : context.spaceAfterPt;
-  const { wrap, paragraphXPt, availableWidthPt } = placement;
-  const spacedPt = placement.startYPt + (placement.suppressSpaceBefore ? 0 : beforePt);
-  const startYPt = wrap
-    ? skipTopAndBottomWrapBands(spacedPt, wrap.exclusions, paragraphXPt, availableWidthPt)
-    : spacedPt;
-  const segments = buildSegments(paragraph.runs, {
+  const requestedSpaceBeforePt = joinsNextParagraph ? 0 : context.spaceBeforePt;
+  const requestedSpaceAfterPt = joinsNextParagraph ? 0 : context.spaceAfterPt;
+  const spaces = { requestedSpaceBeforePt, requestedSpaceAfterPt, placement };
+  const request = {
+    ...{ paragraph, context, placement, environment },
+    ...(continuation && { continuation }),
+  };
+  const startYPt = firstLineTop(placement, requestedSpaceBeforePt);
+  const segments = withObjectLineHeights(segmentsOf(request), request);
+  if (segments.length === 0) return { ...layoutMarkLine(request, startYPt, true), ...spaces };
+
+  const lines = breakParagraphLines({
+    ...breakRequest(request, segments),
+    ...(placement.wrap && { wrap: wrapContextOf(request, placement.wrap, startYPt) }),
+  });
+  if (lines.length === 0) {
+    const isEmpty = !segments.some((segment) => segment.kind === "picture" && segment.anchor);
+    return { ...layoutMarkLine(request, startYPt, isEmpty), ...spaces };
+  }
+  const { advanced, uniformRubyAdvancePt } = allocateLineAdvances(lines, request);
+  const positioned = stackLines(advanced, startYPt, joinsNextParagraph === true);
+  const first = positioned[0]!;
+  const last = positioned.at(-1)!;
+  const { ascent, descent } = last.layout;
+  return {
+    lines: positioned,
+    ...spaces,
+    uniformRubyAdvancePt,
+    contentStartYPt: first.topYPt,
+    contentEndYPt: last.topYPt + last.advancePt,
+    lastLineBelowBaselinePt: Math.max(0, (last.advancePt - ascent + descent) / 2),
+  };
+}
+
+function firstLineTop(placement: ParagraphPlacement, spaceBeforePt: number): number {
+  const { startYPt, suppressSpaceBefore, wrap, paragraphXPt, availableWidthPt } = placement;
+  const topPt = startYPt + (suppressSpaceBefore ? 0 : spaceBeforePt);
+  if (!wrap) return topPt;
+  return skipTopAndBottomWrapBands(topPt, wrap.exclusions, paragraphXPt, availableWidthPt);
+}
+
+/** Between the indents; on a grid of characters it holds whole cells only. */
+export function textBandOf(
+  context: Pick<
+    ParagraphLineContext,
+    "physicalIndentLeftPt" | "physicalIndentRightPt" | "rightIndentGridPitchPt"
+  >,
+  { paragraphXPt, availableWidthPt }: Pick<ParagraphPlacement, "paragraphXPt" | "availableWidthPt">,
+): { readonly xPt: number; readonly widthPt: number } {
+  const { rightIndentGridPitchPt: pitchPt, physicalIndentLeftPt, physicalIndentRightPt } = context;
+  const widthPt = availableWidthPt - physicalIndentLeftPt - physicalIndentRightPt;
+  const isOnGrid = pitchPt !== undefined && widthPt > pitchPt;
+  return {
+    xPt: paragraphXPt + physicalIndentLeftPt,
+    widthPt: isOnGrid ? Math.floor(widthPt / pitchPt + 1e-6) * pitchPt : widthPt,
+  };
+}
+
+function segmentsOf({ paragraph, context, environment }: LinesRequest): MeasuredSegment[] {
+  const { compat } = environment;
+  return buildSegments(paragraph.runs, {
     ...environment,
     ...(context.lineSpacing && { lineSpacing: context.lineSpacing }),
     lineGridActive: context.grid.linePitchPt !== undefined,
@@ -52,113 +108,37 @@ export function layoutParagraphLines(
     ...(paragraph.autoSpaceDE === false && { autoSpaceDE: false }),
     ...(paragraph.autoSpaceDN === false && { autoSpaceDN: false }),
     characterSpacingKeepsPunctuationCells:
-      environment.compat.characterSpacingKeepsPunctuationCells && context.isJustified,
+      compat.characterSpacingKeepsPunctuationCells && !context.isJustified,
     closingPairAdvanceAdmitted: isClosingPairAdvanceAdmitted(paragraph, context, environment),
   });
-  const spaces = { requestedSpaceBeforePt: beforePt, requestedSpaceAfterPt: afterPt, placement };
-  const request = breakRequest(paragraph, context, placement, environment, segments);
-  const wrapContext = wrap && wrapContextOf(paragraph, context, placement, startYPt);
-  const broken = breakParagraphLines({
-    ...request,
-    ...(continuation && { startBoundary: continuation.boundary, firstIndent: 0 }),
-    ...(wrapContext && { wrap: wrapContext }),
-  });
-  if (broken.length === 0)
-    return { ...markOnlyLayout(paragraph, context, environment, startYPt), ...spaces };
-
-  const marker = continuation ? undefined : context.numberingMarkerGeometry?.lineBox;
-  const measured = marker ? broken.map((line, at) => withMarker(line, at, marker)) : broken;
-  const rubyPt = Math.max(
-    continuation?.uniformRubyAdvancePt ?? 0,
-    context.hasRuby ? Math.max(...measured.map((line) => advanceOf(line, context))) : 0,
-  );
-  const lines = stackLines(measured, startYPt, (line) => {
-    if (joinsNextParagraph) return 0;
-    return rubyPt > 0 ? rubyPt : (line.wrapAdvancePt ?? advanceOf(line, context));
-  });
-  const last = lines.at(-1)!;
-  return {
-    lines,
-    ...spaces,
-    uniformRubyAdvancePt: rubyPt,
-    contentStartYPt: lines[0]!.topYPt,
-    contentEndYPt: last.topYPt + last.advancePt,
-    lastLineBelowBaselinePt: last.layout.visibleDescent,
-  };
-}
-
-function stackLines(
-  lines: readonly MeasuredLine[],
-  startYPt: number,
-  advanceOfLine: (line: MeasuredLine) => number,
-): PositionedLine[] {
-  let nextYPt = startYPt;
-  let previous: PositionedLine | undefined;
-  return lines.map((layout) => {
-    // The pieces of one line, on both sides of a float, stand side by side.
-    const isSameRow = previous?.layout.physicalLineIndex === layout.physicalLineIndex;
-    const topYPt = isSameRow && previous ? previous.topYPt : (layout.topY ?? nextYPt);
-    const advancePt = advanceOfLine(layout);
-    nextYPt = Math.max(isSameRow ? nextYPt : 0, topYPt + advancePt);
-    previous = { layout, topYPt, advancePt };
-    return previous;
-  });
-}
-
-function advanceOf(facts: LineBoxFacts, { lineSpacing, grid }: ParagraphLineContext): number {
-  return lineBoxHeight(facts, lineSpacing, grid);
-}
-
-/** The label may stand higher than the text beside it. */
-function withMarker(
-  line: MeasuredLine,
-  index: number,
-  {
-    ascentPt,
-    descentPt,
-    intendedSinglePt,
-  }: { ascentPt: number; descentPt: number; intendedSinglePt: number },
-): MeasuredLine {
-  if (index > 0) return line;
-  return {
-    ...line,
-    ascent: Math.max(line.ascent, ascentPt),
-    descent: Math.max(line.descent, descentPt),
-    intendedSingle: Math.max(line.intendedSingle, intendedSinglePt),
-  };
 }
 
 function breakRequest(
-  paragraph: ParagraphAcquisitionInput,
-  context: ParagraphLineContext,
-  { availableWidthPt, noWrap }: ParagraphPlacement,
-  environment: LayoutEnvironment,
+  request: LinesRequest,
   segments: readonly MeasuredSegment[],
-): BreakRequest {
+): Omit<BreakRequest, "wrap"> {
+  const { paragraph, context, placement, environment, continuation } = request;
   const { baseRtl, physicalIndentLeftPt, physicalIndentRightPt, grid } = context;
-  const maxWidth = Math.max(
-    1,
-    availableWidthPt -
-      physicalIndentLeftPt -
-      physicalIndentRightPt -
-      rightIndentAdjustment(context, availableWidthPt),
-  );
+  const { compat, layoutServices } = environment;
+  const { alignment, wordWrap = true } = paragraph;
+  const { widthPt } = textBandOf(context, placement);
+  const maxWidth = Math.max(1, widthPt);
   const [nearPt, farPt] = baseRtl
     ? [physicalIndentRightPt, physicalIndentLeftPt]
     : [physicalIndentLeftPt, physicalIndentRightPt];
-  const { compat, layoutServices } = environment;
-  const { alignment, wordWrap = true } = paragraph;
   const kashida = { alignment, compat, baseRtl, wordWrap };
   const isHorizontal = environment.pageWritingMode === "horizontal-tb";
   const lineFit = kashidaLineFitEligible(kashida, paragraph, paragraph.runs, isHorizontal)
     ? kashidaLineFit(kashida, farPt)
     : undefined;
+  const justifiedCompression = compressionOf(request, segments);
   return {
     segments,
     layoutServices,
-    widthPolicy: noWrap ? "unwrapped" : "bounded",
+    widthPolicy: placement.noWrap ? "unwrapped" : "bounded",
     maxWidth,
-    firstIndent: context.firstIndentPt,
+    firstIndent: continuation ? 0 : context.firstIndentPt,
+    ...(continuation && { startBoundary: continuation.boundary }),
     tabOrigin: nearPt,
     marginRight: maxWidth + farPt,
     tabStops: context.tabStops,
@@ -175,79 +155,44 @@ function breakRequest(
     kinsoku: context.kinsoku,
     overflowPunct: context.overflowPunct,
     ...(context.cjkClosingMarkHang && { cjkClosingMarkHang: context.cjkClosingMarkHang }),
-    ...(context.isJustified &&
-      compat.justifiedInterwordCompression && {
-        justifiedCompression: {
-          admissionOnly: alignment === "distribute" || alignment === "lowKashida",
-          lineEndIdeographicSpaceHangs: wordWrap,
-        },
-      }),
+    ...(justifiedCompression && { justifiedCompression }),
     ...(lineFit && { lineFit }),
     internalLimitScale: 1,
   };
 }
 
-/** On a grid of characters the line holds whole cells only. */
-function rightIndentAdjustment(context: ParagraphLineContext, availableWidthPt: number): number {
-  const { rightIndentGridPitchPt: pitchPt, physicalIndentLeftPt, physicalIndentRightPt } = context;
-  if (!pitchPt) return 0;
-  const widthPt = availableWidthPt - physicalIndentLeftPt - physicalIndentRightPt;
-  return widthPt > pitchPt ? widthPt - Math.floor(widthPt / pitchPt + 1e-6) * pitchPt : 0;
+/** Justified lines take one more word when their spaces can make room for it. */
+function compressionOf(
+  { paragraph, context, environment }: LinesRequest,
+  segments: readonly MeasuredSegment[],
+): JustifiedCompression | undefined {
+  const { alignment, wordWrap = true } = paragraph;
+  const admissionOnly = alignment === "distribute" || alignment === "lowKashida";
+  const isCompressed = admissionOnly || alignment === "both" || alignment === "justify";
+  if (!isCompressed || !environment.compat.justifiedInterwordCompression) return undefined;
+  if (environment.verticalCJK) return undefined;
+  const isRtl = (segment: MeasuredSegment) =>
+    segment.kind === "text" && (segment.style.rtl || hasRtlText(segment.text));
+  if (admissionOnly && (context.baseRtl || segments.some(isRtl))) return undefined;
+  return { admissionOnly, lineEndIdeographicSpaceHangs: wordWrap };
 }
 
-function wrapContextOf(
-  paragraph: ParagraphAcquisitionInput,
-  context: ParagraphLineContext,
-  { paragraphXPt, availableWidthPt, wrap }: ParagraphPlacement,
+/** Lines of a paragraph that joins the next one take no room. */
+function stackLines(
+  lines: readonly AdvancedLine[],
   startYPt: number,
-): WrapContext | undefined {
-  if (!wrap) return undefined;
-  return {
-    startPageY: startYPt,
-    paraX: paragraphXPt + context.physicalIndentLeftPt,
-    columnXPt: paragraphXPt,
-    columnWidthPt: availableWidthPt,
-    paragraphMarkLineStartWidth: paragraphFontSize(paragraph),
-    preservePre15AnchorLine: false,
-    lineWindow: (request) => floatLineWindow(wrap.exclusions, request, wrap.frame),
-    resolveLineAdvances: (lines) => lines.map((line) => advanceOf(line, context)),
-    lineBoxH: (line) => advanceOf(line, context),
-  };
-}
-
-function markOnlyLayout(
-  paragraph: ParagraphAcquisitionInput,
-  context: ParagraphLineContext,
-  environment: LayoutEnvironment,
-  startYPt: number,
-) {
-  const { joinsNextParagraph, paragraphMarkShapeInput: shapeInput, numbering } = paragraph;
-  const { lineSpacing: spacing, grid, hasRuby, numberingMarkerGeometry: label } = context;
-  const pictureHeightPt = numbering?.picBulletImagePath ? numbering.picBulletHeightPt : undefined;
-  const mark = paragraphMarkLineMetrics(
-    {
-      paragraph,
-      ...(shapeInput && { shapeInput }),
-      ...(spacing && { spacing }),
-      grid,
-      hasRuby,
-      eastAsian: environment.documentHasEastAsianText,
-      minimumAscentPt: pictureHeightPt ?? label?.lineBox?.ascentPt ?? 0,
-    },
-    environment.layoutServices.text,
-  );
-  const advancePt = joinsNextParagraph ? 0 : mark.advancePt;
-  const isExact = spacing?.rule === "exact" && spacing.value > 0;
-  const singlePt = Math.max(mark.ascentPt + mark.descentPt, mark.intendedSinglePt);
-  const belowPt = (singlePt - mark.ascentPt - mark.descentPt) / 2 + mark.descentPt;
-  return {
-    lines: [],
-    mark: { gridAfterLeadingPt: mark.gridAfterLeadingPt },
-    uniformRubyAdvancePt: 0,
-    contentStartYPt: startYPt,
-    contentEndYPt: startYPt + advancePt,
-    lastLineBelowBaselinePt: isExact
-      ? advancePt * EXACT_BELOW
-      : belowPt + Math.max(0, advancePt - singlePt),
-  };
+  joinsNext: boolean,
+): readonly PositionedLine[] {
+  let nextYPt = startYPt;
+  let previous: PositionedLine | undefined;
+  return lines.map(({ layout, advancePt }) => {
+    // The pieces of one line, on both sides of a float, stand side by side.
+    const isSameRow = previous?.layout.physicalLineIndex === layout.physicalLineIndex;
+    const topYPt = layout.topY ?? (isSameRow && previous ? previous.topYPt : nextYPt);
+    previous = joinsNext
+      ? { layout: { ...layout, ascent: 0, descent: 0, intendedSingle: 0 }, topYPt, advancePt: 0 }
+      : { layout, topYPt, advancePt };
+    nextYPt = topYPt + previous.advancePt;
+    return previous;
+  });
 }

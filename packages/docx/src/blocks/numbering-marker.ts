@@ -2,7 +2,7 @@
 // first line begins behind it.
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
-import type { Numbering } from "@orvane/core/models/word-text";
+import type { Numbering, TabStop } from "@orvane/core/models/word-text";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import type { FontShapeInput } from "../text/layout-services.ts";
 import { segmentLineMetric } from "../text/route-line-metrics.ts";
@@ -12,31 +12,43 @@ import type { ParagraphLineContext } from "./line-context.ts";
 import type { MarkerLineBox, NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 
+const textPresentation = "\ufe0e";
 const noFonts = { ascii: null, highAnsi: null, eastAsia: null, complexScript: null };
 const plainFonts = { ascii: "Arial", highAnsi: "Arial", eastAsia: "Arial", complexScript: "Arial" };
 
-/** Undefined for a paragraph without a label, or one whose label makes its own room. */
-export function numberingMarkerOf(
-  { numbering, numberingMarkerShapeInput: input, indentFirst = 0 }: ParagraphAcquisitionInput,
+/** The context of a list paragraph with its label, behind which the first line starts. */
+export function withNumberingMarker(
+  paragraph: ParagraphAcquisitionInput,
   context: ParagraphLineContext,
-  compat: CompatSwitches,
-  service: TextLayoutService,
-): NumberingMarkerGeometry | undefined {
-  if (!numbering || !input) return undefined;
+  services: MarkerServices,
+): ParagraphLineContext {
+  const { numbering, numberingMarkerShapeInput: input, indentFirst = 0 } = paragraph;
+  if (!numbering || !input || context.numberingMarkerGeometry) return context;
   const { text, picBulletImagePath, suff = "tab" } = numbering;
-  if (text === "" && !picBulletImagePath) return undefined;
-  if (context.baseRtl && !(suff === "tab" && indentFirst < 0)) return undefined;
-  return layoutNumberingMarker(numbering, input, indentFirst, context, compat, service);
+  if (text === "" && !picBulletImagePath) return context;
+  const numberingMarkerGeometry = layoutNumberingMarker(paragraph, context, services);
+  if (!numberingMarkerGeometry) return context;
+  // Right-to-left labels make their own room, unless they hang.
+  const movesText = !context.baseRtl || (suff === "tab" && indentFirst < 0);
+  const firstIndentPt = movesText ? numberingMarkerGeometry.bodyOffsetPt : context.firstIndentPt;
+  return { ...context, firstIndentPt, numberingMarkerGeometry };
 }
 
+export interface MarkerServices {
+  readonly compat: CompatSwitches;
+  readonly text: TextLayoutService;
+}
+
+/** Where a float moves the first line, the label begins at another indent than its own. */
 export function layoutNumberingMarker(
-  numbering: Numbering,
-  input: FontShapeInput,
-  firstIndentPt: number,
+  { numbering, numberingMarkerShapeInput: input, indentFirst = 0 }: ParagraphAcquisitionInput,
   context: ParagraphLineContext,
-  compat: CompatSwitches,
-  service: TextLayoutService,
-): NumberingMarkerGeometry {
+  { compat, text: service }: MarkerServices,
+  firstIndentPt = indentFirst,
+  /** Tab stops are counted from here instead of the column's edge. */
+  frameOriginPt?: number,
+): NumberingMarkerGeometry | undefined {
+  if (!numbering || !input) return undefined;
   const { picBulletImagePath, picBulletWidthPt, jc = "left", suff = "tab" } = numbering;
   const label = picBulletImagePath ? undefined : markerLabel(numbering, input, service);
   const shape = label && label.text !== "" ? service.shape(label) : undefined;
@@ -58,7 +70,7 @@ export function layoutNumberingMarker(
     suff === "space"
       ? endPt + service.shape({ ...spaceInput, text: " " }).advancePt
       : suff === "tab"
-        ? tabOffset(endPt, context)
+        ? tabOffset(endPt, context, frameOriginPt)
         : endPt;
   const overhangPt = context.baseRtl ? 0 : -Math.max(0, context.physicalIndentLeftPt);
   const lineBox = shape && markerLineBox(shape, input.fontSizePt, service);
@@ -73,11 +85,24 @@ export function layoutNumberingMarker(
 }
 
 /** A hanging label ends before the text; one that is too long pushes it to the next stop. */
-function tabOffset(endPt: number, context: ParagraphLineContext): number {
+function tabOffset(
+  endPt: number,
+  {
+    physicalIndentLeftPt,
+    physicalIndentRightPt,
+    baseRtl,
+    tabStops,
+    defaultTabPt,
+  }: ParagraphLineContext,
+  frameOriginPt?: number,
+): number {
   if (endPt <= 0) return 0;
-  const { physicalIndentLeftPt, tabStops, defaultTabPt } = context;
-  const stop = nextTabStop(physicalIndentLeftPt + endPt, tabStops, defaultTabPt);
-  return stop ? stop.pos - physicalIndentLeftPt : endPt;
+  const indentPt = baseRtl ? physicalIndentRightPt : physicalIndentLeftPt;
+  const originPt = frameOriginPt ?? 0;
+  const ownStop: TabStop = { pos: Math.max(indentPt, originPt) - originPt, alignment: "num" };
+  const stops = frameOriginPt === undefined ? tabStops : [...tabStops, ownStop];
+  const stop = nextTabStop(indentPt + endPt - originPt, stops, defaultTabPt);
+  return stop ? stop.pos + originPt - indentPt : endPt;
 }
 
 function markerLabel(
@@ -91,9 +116,11 @@ function markerLabel(
   const own = { ...input, fonts, themeFonts: undefined, themeFontPresence: undefined, text };
   const pieces = service.symbolText(own);
   const drawn = pieces.map((piece) => piece.text).join("");
-  // What the symbol font would have drawn, any other font draws.
   const isMapped = pieces.length > 0 && pieces.every(({ mapped }) => mapped);
-  return isMapped ? { ...own, fonts: noFonts, text: drawn } : { ...own, text: drawn };
+  if (!isMapped) return { ...own, text: drawn };
+  // Signs that no plain text font has are left to what stands in for the symbol font.
+  const isSign = Array.from(drawn).every((sign) => sign > "\u00ff" && sign !== textPresentation);
+  return isSign ? { ...input, text: drawn } : { ...own, fonts: noFonts, text: drawn };
 }
 
 function markerLineBox(

@@ -17,9 +17,7 @@ import type { ParagraphLineLayout, ParagraphPlacement } from "./paragraph-line-l
 import type { ParagraphNode } from "./paragraph-node.ts";
 import type { StorySource } from "./story-source.ts";
 
-export interface LayoutEnvironment extends TextEnvironment {
-  readonly inlineObjectRunLeadingAdmitted?: true;
-}
+export type LayoutEnvironment = TextEnvironment;
 
 export interface ParagraphLayoutRequest {
   readonly id: string;

@@ -2,7 +2,7 @@
 // flow that the paragraph stands in.
 
 import type { FloatExclusionSet, Rect, WrapFrame } from "../text/float-records.ts";
-import type { MeasuredLine } from "../text/line-records.ts";
+import type { MeasuredLine, NumberingFirstLine } from "../text/line-records.ts";
 import type { SourceBoundary } from "../text/segment-records.ts";
 
 export interface ParagraphPlacement {
@@ -22,6 +22,8 @@ export interface ParagraphPlacement {
 export interface ParagraphWrap {
   readonly exclusions: FloatExclusionSet;
   readonly frame: WrapFrame;
+  /** Of a list paragraph that begins here. */
+  readonly numberingFirstLine?: NumberingFirstLine;
 }
 
 /** The paragraph began on an earlier page or in an earlier column. */

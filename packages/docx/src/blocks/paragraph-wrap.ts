@@ -3,15 +3,59 @@
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { FloatRecord, Rect, WrapFrame } from "../text/float-records.ts";
-import { compileFloatExclusions } from "../text/float-windows.ts";
+import { compileFloatExclusions, floatLineWindow } from "../text/float-windows.ts";
+import { hasLinePitchGrid, lineBoxHeight } from "../text/line-box-height.ts";
+import type { NumberingFirstLine, WrapContext } from "../text/line-records.ts";
+import { paragraphFontSize } from "./font-shape-input.ts";
+import { type LinesRequest, textBandOf } from "./layout-paragraph-lines.ts";
+import { allocateLineAdvances } from "./line-advances.ts";
 import type { ParagraphWrap } from "./paragraph-line-layout.ts";
 
 export function buildParagraphWrap(
   exclusions: readonly WrapExclusion[],
   frame: WrapFrame,
+  numberingFirstLine?: NumberingFirstLine,
 ): ParagraphWrap | undefined {
   if (exclusions.length === 0) return undefined;
-  return { exclusions: compileFloatExclusions(exclusions.map(floatRecord)), frame };
+  return {
+    exclusions: compileFloatExclusions(exclusions.map(floatRecord)),
+    frame,
+    ...(numberingFirstLine && { numberingFirstLine }),
+  };
+}
+
+/** The wrap of one paragraph as its line breaker asks for it. */
+export function wrapContextOf(
+  request: LinesRequest,
+  { exclusions, frame, numberingFirstLine }: ParagraphWrap,
+  startYPt: number,
+): WrapContext {
+  const { paragraph, context, placement, environment, continuation } = request;
+  const { lineSpacing, grid, hasRuby, hasEastAsianText } = context;
+  const { compat } = environment;
+  const isSingle = !lineSpacing || (lineSpacing.rule === "auto" && lineSpacing.value === 1);
+  const excludesLeading =
+    compat.gridLineWrapBandExcludesTrailingLeading && isSingle && hasLinePitchGrid(grid);
+  return {
+    startPageY: startYPt,
+    paraX: textBandOf(context, placement).xPt,
+    columnXPt: placement.paragraphXPt,
+    columnWidthPt: placement.availableWidthPt,
+    paragraphMarkLineStartWidth: paragraphFontSize(paragraph),
+    preservePre15AnchorLine: compat.preservePre15AnchorLine,
+    ...(numberingFirstLine && !continuation && { numberingFirstLine }),
+    lineWindow: (line) => floatLineWindow(exclusions, line, frame),
+    resolveLineAdvances: (lines) =>
+      allocateLineAdvances(lines, request).advanced.map(({ advancePt }) => advancePt),
+    lineBoxH: (line) => {
+      const eastAsian = hasRuby ? hasEastAsianText : line.eastAsian;
+      return lineBoxHeight({ ...line, hasRuby, eastAsian }, lineSpacing, grid);
+    },
+    ...(excludesLeading && {
+      probeTrailingLeading: ({ ascent, descent, intendedSingle }, advancePt) =>
+        Math.max(0, (advancePt - Math.max(ascent + descent, intendedSingle)) / 2),
+    }),
+  };
 }
 
 function floatRecord(exclusion: WrapExclusion): FloatRecord {

@@ -37,7 +37,6 @@ export interface StoryContext {
   readonly closingMarkHangAdmitted?: true;
   readonly mainBodyFlow?: true;
   readonly lineNumberingEligible?: true;
-  readonly inlineObjectRunLeadingAdmitted?: true;
 }
 export interface StoryContainer {
   readonly kind: "tableCell" | "textbox" | "note";

@@ -68,7 +68,7 @@ function gridSingle(facts: BoxFacts, single: number, pitch: number): number {
 }
 
 /** Up to whole rows. */
-function snapToPitch(height: number, pitch: number): number {
+export function snapToPitch(height: number, pitch: number): number {
   const rows = Math.max(1, Math.ceil(height / pitch - tolerance));
   return Math.round(rows * pitch * 1e6) / 1e6;
 }

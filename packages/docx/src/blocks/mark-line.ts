@@ -1,0 +1,143 @@
+// The one line of a paragraph without text. It is as high as the paragraph's mark, and
+// keeps out of the way of floats like any other.
+
+import { floatLineWindow } from "../text/float-windows.ts";
+import type { NumberingFirstLine } from "../text/line-records.ts";
+import { paragraphMarkLineMetrics } from "../text/paragraph-mark-metrics.ts";
+import { paragraphFontSize } from "./font-shape-input.ts";
+import { type LinesRequest, textBandOf } from "./layout-paragraph-lines.ts";
+import { pictureBulletHeight } from "./line-advances.ts";
+import { measuresMarkAsEastAsian } from "./object-line-heights.ts";
+import type { MarkLine, ParagraphLineLayout, ParagraphWrap } from "./paragraph-line-layout.ts";
+
+/** Of an exact line, above the baseline. */
+const exactShare = 4 / 5;
+
+type MarkLayout = Omit<
+  ParagraphLineLayout,
+  "placement" | "requestedSpaceBeforePt" | "requestedSpaceAfterPt"
+>;
+
+/** `isEmpty`: nothing hangs on the paragraph either. */
+export function layoutMarkLine(
+  request: LinesRequest,
+  startYPt: number,
+  isEmpty: boolean,
+): MarkLayout {
+  const { paragraph, context, environment, continuation } = request;
+  const { lineSpacing: spacing, grid, hasRuby } = context;
+  const { paragraphMarkShapeInput: shapeInput, joinsNextParagraph } = paragraph;
+  const bulletPt = continuation ? undefined : pictureBulletHeight(request);
+  const labelPt = bulletPt === undefined ? labelAscent(request) : undefined;
+  const isVertical = environment.verticalCJK === true || !!environment.verticalFrameLines;
+  const metrics = paragraphMarkLineMetrics(
+    {
+      paragraph,
+      ...(shapeInput && { shapeInput }),
+      ...(spacing && { spacing }),
+      grid,
+      hasRuby,
+      eastAsian: measuresMarkAsEastAsian(request),
+      probesLatin: isEmpty,
+      isVertical,
+      minimumAscentPt: bulletPt ?? labelPt ?? 0,
+      allocatesGrid: environment.compat.useFeLayout,
+    },
+    environment.layoutServices.text,
+  );
+  const { ascentPt, descentPt, intendedSinglePt, gridAfterLeadingPt } = metrics;
+  const heightPt = joinsNextParagraph && !isEmpty ? 0 : metrics.advancePt;
+  const { wrap } = request.placement;
+  const window = wrap && besideFloats(request, wrap, startYPt, heightPt);
+  const topPt = window?.topPt ?? startYPt;
+  const isMultiple = spacing?.rule === "auto" && spacing.value > 1;
+  const singlePt = Math.max(ascentPt + descentPt, intendedSinglePt);
+  const hangsOnBullet = bulletPt !== undefined && isMultiple && !hasRuby && !grid.linePitchPt;
+
+  const belowBaseline = (): number => {
+    if (spacing?.rule === "exact" && spacing.value > 0) return heightPt * (1 - exactShare);
+    if (labelPt === undefined) return Math.max(0, (heightPt - ascentPt + descentPt) / 2);
+    return spacing?.rule === "atLeast"
+      ? Math.min(heightPt, descentPt)
+      : Math.max(0, heightPt - ascentPt);
+  };
+  return {
+    lines: [],
+    mark: {
+      ...window?.mark,
+      gridAfterLeadingPt,
+      ...(hangsOnBullet && {
+        pictureBaselineOffsetPt: (singlePt - ascentPt - descentPt) / 2 + ascentPt,
+      }),
+      ...(isMultiple && !grid.linePitchPt && { multipleLeadingPt: heightPt - singlePt }),
+    },
+    uniformRubyAdvancePt: 0,
+    contentStartYPt: topPt,
+    contentEndYPt: topPt + heightPt,
+    lastLineBelowBaselinePt: belowBaseline(),
+  };
+}
+
+function labelAscent({ context, environment, continuation }: LinesRequest): number | undefined {
+  const { numberingMarkerGeometry: label, grid, hasRuby } = context;
+  if (continuation || !label || label.markerText === "" || grid.linePitchPt || hasRuby) return;
+  return environment.compat.specifiedTextLineBoxMode15 ? label.lineBox?.ascentPt : undefined;
+}
+
+interface MarkWindow {
+  readonly topPt: number;
+  readonly mark: Pick<MarkLine, "wrapBounds" | "numberingLeadingEdgePt">;
+}
+
+function besideFloats(
+  { paragraph, context, placement, continuation }: LinesRequest,
+  { exclusions, frame, numberingFirstLine }: ParagraphWrap,
+  startYPt: number,
+  heightPt: number,
+): MarkWindow {
+  const { xPt, widthPt: bandPt } = textBandOf(context, placement);
+  const widthPt = Math.max(1, bandPt);
+  const column = { columnXPt: placement.paragraphXPt, columnWidthPt: placement.availableWidthPt };
+  const windowOf = (topYPt: number, atXPt: number, maximumWidthPt: number, leastPt: number) =>
+    floatLineWindow(
+      exclusions,
+      {
+        ...column,
+        topYPt,
+        probeHeightPt: heightPt,
+        minimumStartWidthPt: leastPt,
+        paragraphXPt: atXPt,
+        maximumWidthPt,
+      },
+      frame,
+    );
+  const found = windowOf(startYPt, xPt, widthPt, paragraphFontSize(paragraph));
+  const { topYPt: topPt, xOffsetPt, maximumWidthPt } = found;
+  const isMoved = xOffsetPt !== 0 || maximumWidthPt !== widthPt;
+  const wrapBounds = isMoved && {
+    xPt: xPt + xOffsetPt,
+    yPt: topPt,
+    widthPt: maximumWidthPt,
+    heightPt,
+  };
+  const leadingEdge = (first: NumberingFirstLine): number | undefined => {
+    const { authoredFirstIndentPt: indentPt } = first;
+    const hangPt = Math.min(0, indentPt);
+    const startXPt = context.baseRtl ? xPt : xPt + hangPt;
+    const label = windowOf(topPt, startXPt, widthPt - hangPt, 0);
+    const edgePt = context.baseRtl
+      ? widthPt - label.xOffsetPt - label.maximumWidthPt
+      : hangPt + label.xOffsetPt;
+    const leadingPt = Math.max(Math.max(0, edgePt) + indentPt, edgePt);
+    return label.topYPt === topPt && leadingPt > indentPt ? leadingPt : undefined;
+  };
+  const numberingLeadingEdgePt =
+    numberingFirstLine && !continuation ? leadingEdge(numberingFirstLine) : undefined;
+  return {
+    topPt,
+    mark: {
+      ...(wrapBounds && { wrapBounds }),
+      ...(numberingLeadingEdgePt !== undefined && { numberingLeadingEdgePt }),
+    },
+  };
+}
