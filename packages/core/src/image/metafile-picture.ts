@@ -4,6 +4,7 @@
 import { createLazyLoader } from "../lazy-module.ts";
 import type { MetafileFontFamilies } from "../metafile/family-list.ts";
 import { metafileRasterSize } from "../metafile/raster-size.ts";
+import { readEmbeddedEmf } from "../metafile/wmf/embedded-emf.ts";
 
 export interface MetafileOptions {
   /** The size at which the picture is shown; 0 when not known. */
@@ -24,10 +25,11 @@ export async function playMetafile(
 ): Promise<ImageBitmap | undefined> {
   const { width, height } = metafileRasterSize(widthPt, heightPt);
   const bytes = new Uint8Array(await part.arrayBuffer());
-  if (format === "wmf") {
-    const { renderWmfToBitmap } = await wmfPlayer.load();
-    return renderWmfToBitmap(bytes, width, height, undefined, metafileFontFamilies);
+  const enhanced = format === "emf" ? bytes : readEmbeddedEmf(bytes);
+  if (enhanced) {
+    const { renderEmfToBitmap } = await emfPlayer.load();
+    return (await renderEmfToBitmap(enhanced, width, height, metafileFontFamilies)).bitmap;
   }
-  const { renderEmfToBitmap } = await emfPlayer.load();
-  return (await renderEmfToBitmap(bytes, width, height, metafileFontFamilies)).bitmap;
+  const { renderWmfToBitmap } = await wmfPlayer.load();
+  return renderWmfToBitmap(bytes, width, height, undefined, metafileFontFamilies);
 }

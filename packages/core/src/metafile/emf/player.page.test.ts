@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { decodeImageBlob } from "../../image/decode-image.ts";
 import { gridSide, pixelGrid } from "../pixel-grid.fixture.ts";
+import { type WmfRecordSource, wmfFile } from "../wmf/wmf-file.fixture.ts";
 import {
   type EmfRecordSource,
   emfFile,
@@ -239,4 +240,23 @@ test("text is drawn at its point, and symbols as ordinary text", () => {
   const symbols = textRecords("\uf061", 2, "Symbol");
   playEmf(emfFile([frame, ...latin, ...symbols]), context, 200, 200);
   expect(drawn).toEqual(["Hi 100 50 20px Arial, sans-serif", "α 100 50 20px serif"]);
+});
+
+test("a Windows metafile is shown from the enhanced one in its comments", async () => {
+  const enhanced = emfFile([...red, everything]);
+  const half = enhanced.length / 2;
+  const comment = (piece: Uint8Array, remaining: number): WmfRecordSource => {
+    const sizes = toBytes([2, piece.length, remaining, enhanced.length]);
+    const head = [15, 34 + piece.length, 0x4d57, 0x4346, 1, 0, 0, 1, 0, 0, 0];
+    return ["ESCAPE", ...head, sizes, piece];
+  };
+  const plain: WmfRecordSource = ["RECTANGLE", gridSide, gridSide, 0, 0];
+  const show = async (...comments: readonly WmfRecordSource[]) => {
+    const image = await decodeImageBlob(new Blob([wmfFile(...comments, plain)]));
+    return pixelGrid((context) => context.drawImage(image!, 0, 0));
+  };
+  const first = comment(enhanced.subarray(0, half), half);
+  const last = comment(enhanced.subarray(half), 0);
+  expect(await show(first, last)).toBe("rrrr rrrr rrrr rrrr");
+  expect(await show(first)).toContain("www");
 });

@@ -1,0 +1,41 @@
+// Many programs write the enhanced metafile that a Windows metafile was made from into
+// its comments, in pieces. It shows the same picture in more detail, and it is the only
+// one of the two whose texts can be relied on.
+
+import { isEmf } from "../signatures.ts";
+import { WmfRecordType, wmfRecords } from "./records.ts";
+
+const commentFunction = 15;
+const enhancedIdentifier = 0x43464d57;
+
+/** Undefined for files that carry none, or not all of it. */
+export function readEmbeddedEmf(bytes: Uint8Array): Uint8Array | undefined {
+  const pieces: Uint8Array[] = [];
+  let length = 0;
+  for (const { type, parameters } of wmfRecords(bytes)) {
+    if (type !== WmfRecordType.ESCAPE || parameters.u16() !== commentFunction) continue;
+    parameters.skip(2);
+    if (parameters.u32() !== enhancedIdentifier) continue;
+    parameters.skip(18);
+    const pieceSize = parameters.u32();
+    const remaining = parameters.u32();
+    const total = parameters.u32();
+    if (pieceSize > parameters.remaining || length + pieceSize + remaining !== total) {
+      return undefined;
+    }
+    pieces.push(parameters.bytes(pieceSize));
+    length += pieceSize;
+    if (remaining === 0) return joinPieces(pieces, length);
+  }
+  return undefined;
+}
+
+function joinPieces(pieces: readonly Uint8Array[], length: number): Uint8Array | undefined {
+  const joined = new Uint8Array(length);
+  let at = 0;
+  for (const piece of pieces) {
+    joined.set(piece, at);
+    at += piece.length;
+  }
+  return isEmf(joined) ? joined : undefined;
+}
