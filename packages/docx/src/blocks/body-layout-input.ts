@@ -61,8 +61,6 @@ export interface ParagraphBlockInput {
   readonly inkless: boolean;
   readonly onlyTextualContent: boolean;
   readonly pageOwnedAnchorOccurrenceIds: readonly string[];
-  /** At a continuous section break: the mark vanishes, or the space above it does. */
-  readonly continuousSectionRole?: "collapse-mark" | "drop-previous-after";
 }
 export interface TableBlockInput {
   readonly kind: "table";

@@ -4,7 +4,7 @@ import { buildBodyLayoutInput } from "./body-sequence.ts";
 import { prepareBody } from "./prepare-body.ts";
 
 const text = (content: string, properties = "") =>
-  `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${content}</w:t></w:r></w:p>`;
+  `<w:p><w:pPr>${properties}</w:pPr>${content && `<w:r><w:t>${content}</w:t></w:r>`}</w:p>`;
 const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid><w:tr><w:tc>${text("x")}</w:tc></w:tr></w:tbl>`;
 const inputOf = (body: string) => buildBodyLayoutInput(prepareBody(readDocument(body)));
 
@@ -36,4 +36,32 @@ test("a note that is mentioned twice belongs to the entry of its last mention", 
   const mention = (id: number) => `<w:p><w:r><w:footnoteReference w:id="${id}"/></w:r></w:p>`;
   const { repeatedFootnoteLastEntries } = inputOf(`${mention(3)}${mention(2)}${mention(3)}`);
   expect([...repeatedFootnoteLastEntries]).toEqual([["3", 2]]);
+});
+
+const end = (start: string) => `<w:sectPr><w:type w:val="${start}"/></w:sectPr>`;
+const hidden = `<w:rPr><w:vanish/></w:rPr>`;
+
+test.each([
+  [
+    "an empty mark between sections on one page takes no line",
+    text("a") + text("", end("nextPage")),
+    "continuous",
+    "pcS",
+  ],
+  ["a section of nothing but its mark keeps a line", text("", end("nextPage")), "continuous", "pS"],
+  ["a mark at the end of a page stays", text("a") + text("", end("nextPage")), "nextPage", "ppS"],
+  [
+    "a hidden paragraph leaves its page break to the text that it runs into",
+    text("", `<w:pageBreakBefore/>${hidden}`) + text("a"),
+    "",
+    "cp",
+  ],
+  ["but keeps it before a table", text("", `<w:pageBreakBefore/>${hidden}`) + table, "", "Bt"],
+])("%s", (_name, body, start, expected) => {
+  const rest = start ? text("z") + end(start) : text("z");
+  const letters = inputOf(body + rest).sequence.map((entry) => {
+    if (entry.kind === "body-block") return entry.block.kind.charAt(0);
+    return { "begin-section": "S", "consume-source": "c", "authored-break": "B" }[entry.kind];
+  });
+  expect(letters.join("")).toBe(`${expected}p`);
 });

@@ -24,9 +24,14 @@ export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
   for (const [index, block] of body.entries()) {
     const source: StorySource = { story: "body", storyInstance: "body", path: [index] };
     const next = block.type === "sectionBreak" ? sections[++section] : undefined;
-    const isLast = index === body.length - 1;
+    const following = body[index + 1];
+    const isCollapsed =
+      following?.type === "sectionBreak" &&
+      sections[section + 1]?.startType === "continuous" &&
+      isBareMark(block, body[index - 1]);
     if (next) sequence.push({ kind: "begin-section", section: next });
-    else sequence.push(...entriesOf(block, source, isLast));
+    else if (isCollapsed) sequence.push({ kind: "consume-source", source });
+    else sequence.push(...entriesOf(block, source, body, index));
     for (const { id } of noteReferences(block, "footnote"))
       lastMentions.set(id, [...(lastMentions.get(id) ?? []), sequence.length - 1]);
   }
@@ -48,10 +53,24 @@ export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
   };
 }
 
-function entriesOf(block: Block, source: StorySource, isLast: boolean): SequenceEntry[] {
+/** It only ends its section, whose text the next one goes on with. */
+function isBareMark(block: Block, previous: Block | undefined): boolean {
+  const isAlone = !previous || previous.type === "sectionBreak";
+  return !isAlone && block.type === "paragraph" && block.runs.length === 0 && !hasOwnInk(block);
+}
+
+function entriesOf(
+  block: Block,
+  source: StorySource,
+  body: readonly Block[],
+  index: number,
+): SequenceEntry[] {
   switch (block.type) {
     case "paragraph": {
-      if (isHiddenParagraph(block) && !isLast) return [{ kind: "consume-source", source }];
+      if (isHiddenParagraph(block) && index < body.length - 1)
+        return keepsPageBreak(block, body.slice(index + 1))
+          ? [{ kind: "authored-break", break: "pageBreakBefore", source }]
+          : [{ kind: "consume-source", source }];
       const input = buildParagraphBlockInput(block, source);
       const entry: SequenceEntry = { kind: "body-block", block: input };
       return input.pageBreakBefore
@@ -73,6 +92,13 @@ function entriesOf(block: Block, source: StorySource, isLast: boolean): Sequence
     default:
       return [{ kind: "consume-source", source }];
   }
+}
+
+/** A hidden paragraph runs on into the next one, which decides about its page. */
+function keepsPageBreak(hidden: Paragraph, following: readonly Block[]): boolean {
+  if (!hidden.pageBreakBefore || hidden.framePr) return false;
+  const next = following.find((block) => !isHiddenParagraph(block));
+  return next?.type === "table" || (next?.type === "paragraph" && next.framePr?.framed === "frame");
 }
 
 export function buildParagraphBlockInput(

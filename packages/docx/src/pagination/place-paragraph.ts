@@ -23,7 +23,6 @@ export function placeParagraph(
   if (entry?.kind !== "body-block" || entry.block.kind !== "paragraph") return { kind: "placed" };
   const { block } = entry;
   const region = regionOf(page);
-  if (block.continuousSectionRole === "collapse-mark") return { kind: "placed" };
   const relocates = canRelocate(page);
   const moved: EntryResult = { kind: "moved", to: "column" };
   if (relocates && isDeferred(page, block)) return moved;
@@ -75,7 +74,9 @@ export function placeParagraph(
   const last = node.lines.at(-1);
   const linesPt = last ? lineEndPt(last) - region.cursorPt : 0;
   if (notes) placeNotes(page, notes);
-  const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, roomIn(page))) : linesPt;
+  // The space below ends with the page, though not with a column that is balanced.
+  const restPt = page.contentBottomPt - region.cursorPt;
+  const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
   placeNode(page, node, extentPt, flowRegistryDelta);
   const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
   if (next) return { ...moved, cursor: { kind: "paragraph", paragraph: next } };
@@ -91,17 +92,16 @@ function remember(page: PageDraft, block: ParagraphBlockInput): void {
 function startPt(session: LayoutSession, page: PageDraft, block: ParagraphBlockInput): number {
   const { previousParagraph: previous } = page;
   const { cursorPt, topPt, columnHasContent } = regionOf(page);
-  if (!previous || !columnHasContent || block.textFrameMember) return cursorPt;
+  const goesOn = columnHasContent || page.regions.length > 1;
+  if (!previous || !goesOn || block.textFrameMember) return cursorPt;
   const gapPt = paragraphGap(
     spacesOf(previous),
     spacesOf(block),
     session.input.compat.additiveParagraphGap,
   );
-  const overlapPt =
-    block.continuousSectionRole === "drop-previous-after"
-      ? previous.spaceAfterPt
-      : previous.spaceAfterPt + block.spaceBeforePt - gapPt;
-  return Math.max(topPt, cursorPt - overlapPt);
+  const overlapPt = previous.spaceAfterPt + block.spaceBeforePt - gapPt;
+  // The first paragraph of a section also reaches into the space left above it.
+  return Math.max(columnHasContent ? topPt : page.contentTopPt, cursorPt - overlapPt);
 }
 
 /** It holds an object that has no room on this page together with its line. */

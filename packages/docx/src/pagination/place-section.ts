@@ -5,7 +5,6 @@ import { advanceColumn, regionOf, startRegion } from "./page-regions.ts";
 /** A new section begins: here, in the next column, or on a page of its own. */
 export function placeSection(page: PageDraft, section: BodySectionOwner): EntryResult {
   const region = regionOf(page);
-  page.previousParagraph = undefined;
   const startType = sharesPage(region.section, section) ? section.startType : "nextPage";
   if (
     startType === "nextColumn" &&
