@@ -82,3 +82,21 @@ test("text goes below an object that holds the whole width", () => {
   expect(host?.lines[0]?.bounds.yPt).toBeCloseTo(objectTop + 72);
   expect(after?.flowBounds.yPt).toBeCloseTo(objectTop + 72 + (host?.lines[0]?.advancePt ?? 0));
 });
+
+test("a line with nothing but a break is as high as one with text", () => {
+  const line = "<w:r><w:br/></w:r>";
+  const [text, broken] = paragraphsOf(
+    paragraph(run("text")),
+    paragraph(run("text") + line + line + run("text") + line),
+  );
+  expect(broken?.lines.length).toBe(4);
+  expect(broken?.advancePt).toBeCloseTo(4 * (text?.advancePt ?? 0));
+});
+
+test("the first tab of hanging text leads to its other lines", () => {
+  const tab = "<w:r><w:tab/></w:r>";
+  const indents = '<w:ind w:left="2000" w:hanging="2000"/>';
+  const [hanging] = paragraphsOf(paragraph(run("a") + tab + run("b"), indents));
+  const texts = hanging?.lines[0]?.placements.filter((item) => item.kind === "text");
+  expect(texts?.[1]?.origin.xPt).toBeCloseTo((texts?.[0]?.origin.xPt ?? 0) + 100);
+});

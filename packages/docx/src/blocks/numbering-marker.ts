@@ -22,15 +22,13 @@ export function withNumberingMarker(
   context: ParagraphLineContext,
   services: MarkerServices,
 ): ParagraphLineContext {
-  const { numbering, numberingMarkerShapeInput: input, indentFirst = 0 } = paragraph;
+  const { numbering, numberingMarkerShapeInput: input } = paragraph;
   if (!numbering || !input || context.numberingMarkerGeometry) return context;
-  const { text, picBulletImagePath, suff = "tab" } = numbering;
+  const { text, picBulletImagePath } = numbering;
   if (text === "" && !picBulletImagePath) return context;
   const numberingMarkerGeometry = layoutNumberingMarker(paragraph, context, services);
   if (!numberingMarkerGeometry) return context;
-  // Right-to-left labels make their own room, unless they hang.
-  const movesText = !context.baseRtl || (suff === "tab" && indentFirst < 0);
-  const firstIndentPt = movesText ? numberingMarkerGeometry.bodyOffsetPt : context.firstIndentPt;
+  const { bodyOffsetPt: firstIndentPt } = numberingMarkerGeometry;
   return { ...context, firstIndentPt, numberingMarkerGeometry };
 }
 

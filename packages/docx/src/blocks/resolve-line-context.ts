@@ -1,6 +1,7 @@
 // A paragraph's own properties, resolved against its section and the story around it.
 
-import type { Paragraph } from "@orvane/core/models/word-text";
+import type { Paragraph, TabStop } from "@orvane/core/models/word-text";
+import type { CompatSwitches } from "../text/compat-switches.ts";
 import { lineEndJustificationMode } from "../text/line-edge-policy.ts";
 import type { LineGrid } from "../text/text-environment.ts";
 import { hasEastAsianText } from "./document-options.ts";
@@ -82,7 +83,7 @@ function resolveContext(
     baseRtl,
     isJustified: justified.has(alignment),
     stretchLastLine: alignment === "distribute",
-    tabStops: paragraph.tabStops ?? [],
+    tabStops: tabStops(paragraph, compat),
     defaultTabPt,
     hasRuby: paragraph.runs.some((run) => run.type === "text" && run.ruby !== undefined),
     hasEastAsianText: hasEastAsianText(paragraph),
@@ -120,6 +121,16 @@ function lineGrid(
     ...(hasLines && linePitchPt !== undefined && { linePitchPt }),
     ...(hasCharacters && { charSpacePt, ...(characterPitchPt > 0 && { characterPitchPt }) }),
   };
+}
+
+/** Text that hangs has a stop where its other lines begin. */
+function tabStops(
+  { tabStops: own = [], indentLeft: pos = 0, indentFirst = 0 }: Paragraph,
+  { noTabHangInd }: CompatSwitches,
+): readonly TabStop[] {
+  const isStop = !noTabHangInd && indentFirst < 0 && pos > 0;
+  if (!isStop || own.some((stop) => stop.pos === pos)) return own;
+  return [...own, { pos, alignment: "left" }];
 }
 
 /** A label in hanging right-to-left text makes its own room. */

@@ -143,7 +143,8 @@ function settledAdvance({ state, measurer }: Breaker, item: TextSegment, advance
   return width;
 }
 
-function raiseLine(
+/** By what an item asks for, whether it stands on the line or not. */
+export function raiseLine(
   running: RunningLine,
   item: MeasuredSegment,
   { height, ascent, descent }: ItemBox,

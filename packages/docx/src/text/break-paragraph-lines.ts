@@ -62,7 +62,7 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
   const state = createBreakerState(request, createSegmentQueue(queued));
   const last = segments.at(-1);
   if (startBoundary?.trailingEmptyLine && last?.kind === "break") {
-    state.trailingBreakFontSize = last.fontSize;
+    state.trailingBreak = last;
   }
 
   const breaker: Breaker = {
@@ -77,7 +77,7 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
   startLine(breaker, lineHeadRequirement(breaker));
   drainSegmentQueue(breaker);
   if (state.currentLine.length > 0) flush(breaker);
-  else if (state.trailingBreakFontSize) flush(breaker, { fontSize: state.trailingBreakFontSize });
+  else if (state.trailingBreak) flush(breaker, { lineBreak: state.trailingBreak });
   return sharePhysicalLines(state.lines);
 }
 

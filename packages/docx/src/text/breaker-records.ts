@@ -5,6 +5,7 @@ import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow } from "./float-records.ts";
 import type { BreakRequest, MeasuredLine, NumberingWindow } from "./line-records.ts";
 import type {
+  BreakSegment,
   MeasuredSegment,
   RubyCell,
   RubyGroup,
@@ -62,8 +63,8 @@ export interface BreakerState {
   inHand?: MeasuredSegment;
   /** Below this many items no break is looked for again. */
   kinsokuBlockedLength: number;
-  /** The size of a line break with nothing behind it. */
-  trailingBreakFontSize?: number;
+  /** A line break with nothing behind it. */
+  trailingBreak?: BreakSegment;
 
   snapBlock?: SnapBlock;
   /** What the gaps of a justified line have to give up. */

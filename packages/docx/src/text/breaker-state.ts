@@ -26,7 +26,7 @@ export function createBreakerState(request: BreakRequest, queue: SegmentQueue): 
     gapTransaction: undefined,
     inHand: undefined,
     kinsokuBlockedLength: 0,
-    trailingBreakFontSize: undefined,
+    trailingBreak: undefined,
     snapBlock: undefined,
     justifiedCompressionPt: 0,
     narrowsSpaces: undefined,

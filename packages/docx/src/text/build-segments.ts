@@ -14,7 +14,8 @@ import { type MergedRun, mergeRuns } from "./run-merging.ts";
 import { joinSegments } from "./segment-joins.ts";
 import type { MeasuredSegment } from "./segment-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
-import { textRunSegments } from "./text-run-segments.ts";
+import { metricProbes, textRunSegments } from "./text-run-segments.ts";
+import { startRun } from "./text-segments.ts";
 import { balanceWidths } from "./width-balance.ts";
 
 export function buildSegments(
@@ -68,7 +69,7 @@ function objectSegments(
       return [];
     case "break":
       if (run.breakType !== "line") return [];
-      return [{ kind: "break", fontSize: textSizeBeside(runs, runIndex), ...common }];
+      return [breakSegment(textBeside(runs, runIndex), runIndex, environment)];
     case "ptab": {
       const { alignment, relativeTo, leader } = run;
       const fontSize = run.fontSize || textSizeBeside(runs, runIndex);
@@ -87,9 +88,28 @@ function objectSegments(
   }
 }
 
-/** What has no size of its own is as high as the text before it, or else behind it. */
-function textSizeBeside(runs: readonly ParagraphRun[], index: number): number {
+function breakSegment(
+  beside: TextualRun | undefined,
+  sourceRunIndex: number,
+  environment: SegmentEnvironment,
+): MeasuredSegment {
+  const fontSize = beside?.fontSize || defaultFontSizePt;
+  const common = { kind: "break", fontSize, measuredWidth: 0, sourceRunIndex } as const;
+  if (!beside) return common;
+  const { fontFamily, bold, italic } = beside;
+  const run = { type: "text", text: "", fontFamily, bold, italic, fontSize } as const;
+  const [metricProbe] = metricProbes(startRun({ run, runIndex: sourceRunIndex }, environment));
+  return { ...common, ...(metricProbe && { metricProbe }) };
+}
+
+type TextualRun = Extract<ParagraphRun, { type: "text" | "field" }>;
+
+/** What has no font of its own takes after the text before it, or else behind it. */
+function textBeside(runs: readonly ParagraphRun[], index: number): TextualRun | undefined {
   const isText = (run: ParagraphRun) => run.type === "text" || run.type === "field";
-  const beside = runs.slice(0, index).findLast(isText) ?? runs.slice(index + 1).find(isText);
-  return beside?.fontSize || defaultFontSizePt;
+  return runs.slice(0, index).findLast(isText) ?? runs.slice(index + 1).find(isText);
+}
+
+function textSizeBeside(runs: readonly ParagraphRun[], index: number): number {
+  return textBeside(runs, index)?.fontSize || defaultFontSizePt;
 }

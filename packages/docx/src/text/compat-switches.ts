@@ -53,6 +53,7 @@ export interface CompatSwitches {
   readonly useFeLayout: boolean;
   readonly balanceSingleByteDoubleByteWidth: boolean;
   readonly lineWrapLikeWord6: boolean;
+  readonly noTabHangInd: boolean;
   readonly ulTrailSpace: boolean;
   readonly doNotExpandShiftReturn: boolean;
 }
@@ -129,6 +130,7 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     useFeLayout: settings.useFeLayout ?? false,
     balanceSingleByteDoubleByteWidth: settings.balanceSingleByteDoubleByteWidth ?? false,
     lineWrapLikeWord6: wrapsLikeWord6,
+    noTabHangInd: settings.noTabHangInd ?? false,
     ulTrailSpace: settings.ulTrailSpace ?? false,
     doNotExpandShiftReturn: settings.doNotExpandShiftReturn ?? false,
   };

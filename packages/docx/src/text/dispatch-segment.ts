@@ -40,11 +40,11 @@ function isSamePlace(stop: SourceBoundary | undefined, next: SourceBoundary): bo
 
 export function dispatchSegment(breaker: Breaker, segment: MeasuredSegment): void {
   const { state } = breaker;
-  state.trailingBreakFontSize = undefined;
+  state.trailingBreak = undefined;
   switch (segment.kind) {
     case "break":
-      flush(breaker, { fontSize: segment.fontSize, endsWithBreak: true });
-      state.trailingBreakFontSize = segment.fontSize;
+      flush(breaker, { lineBreak: segment, endsWithBreak: true });
+      state.trailingBreak = segment;
       break;
     case "tab":
       placeTab(breaker, segment);

@@ -1,6 +1,7 @@
 // Ends the line that is being built and opens the next one. What the line's items added
 // up to becomes the measures that its height is made of.
 
+import { raiseLine, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker, RunningLine } from "./breaker-records.ts";
 import { emptyCurrentLine } from "./breaker-state.ts";
 import { sameFontRoute } from "./font-routes.ts";
@@ -16,11 +17,16 @@ import type { LineBoxFacts, MeasuredLine, UniformPosition } from "./line-records
 import { availW, isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
 import { forcedPlacement, lineHeadRequirement, startLine } from "./line-window.ts";
 import { narrowMixedSpaces } from "./mixed-spaces.ts";
-import type { MeasuredSegment, SourceBoundary, TextSegment } from "./segment-records.ts";
+import type {
+  BreakSegment,
+  MeasuredSegment,
+  SourceBoundary,
+  TextSegment,
+} from "./segment-records.ts";
 
 export interface LineEnd {
-  /** Of a line break, which gives an empty line its height. */
-  readonly fontSize?: number;
+  /** Gives a line that is empty before it the height of its font. */
+  readonly lineBreak?: BreakSegment;
   readonly endsWithBreak?: boolean;
   /** Where the next line goes on, when that isn't the queue's first segment. */
   readonly consumedEnd?: SourceBoundary;
@@ -33,10 +39,13 @@ export function flush(breaker: Breaker, end: LineEnd = {}): void {
   const { endsWithBreak = false, consumedEnd } = end;
   if (!endsWithBreak && consumedEnd) leaveGapWithoutContent(breaker);
   const gaps = settleSpaces(breaker);
+  const { metricProbe: probe } = end.lineBreak ?? {};
+  if (probe && state.currentLine.length === 0)
+    raiseLine(state.running, probe, textSegmentBox(breaker, probe));
   const hasMarginTab = state.currentLine.some((it) => it.kind === "tab" && it.marginAllocation);
   state.lines.push({
     segments: state.currentLine,
-    ...lineMeasures(breaker, end.fontSize),
+    ...lineMeasures(breaker, end.lineBreak?.fontSize),
     ...gaps,
     xOffset: state.lineXOffset,
     availWidth: state.lineMaxWidth,

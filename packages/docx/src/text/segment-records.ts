@@ -303,6 +303,8 @@ export interface TabSegment extends SegmentBase {
 export interface BreakSegment extends SegmentBase {
   readonly kind: "break";
   readonly fontSize: number;
+  /** The font around the break, which gives an empty line its height. */
+  readonly metricProbe?: TextSegment;
 }
 
 export interface PictureSegment
