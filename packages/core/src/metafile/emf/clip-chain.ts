@@ -36,7 +36,7 @@ const farAway = 10_000_000;
 
 const and = 1;
 const difference = 4;
-export const copy = 5;
+export const copyRegion = 5;
 
 export const clipRecords: EmfRecordHandlers = {
   26: offsetClip,
@@ -139,7 +139,7 @@ function readCorners(state: EmfPlaybackState, cursor: EmfRecordCursor): Point[] 
 function selectRegion(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
   const size = cursor.u32();
   const mode = cursor.u32();
-  if (mode === copy && size === 0) {
+  if (mode === copyRegion && size === 0) {
     setEmfClip(state, undefined);
     return;
   }
@@ -151,7 +151,7 @@ function selectRegion(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
   if (count > maxRecordPolygons) {
     throw new OoxmlDecodedImageLimitError("metafile-record-rectangles", maxRecordPolygons, count);
   }
-  if (mode !== and && mode !== difference && mode !== copy) {
+  if (mode !== and && mode !== difference && mode !== copyRegion) {
     state.unsupported.add(`EMR_EXTSELECTCLIPRGN (mode ${mode})`);
     return;
   }
@@ -170,7 +170,7 @@ function selectRegion(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
     }
     return;
   }
-  if (mode === copy) setEmfClip(state, undefined);
+  if (mode === copyRegion) setEmfClip(state, undefined);
   pushEmfClip(state, "nonzero", 5 * count, (context) => {
     for (const corners of rectangles) buildPolygon(context, corners);
   });

@@ -1,6 +1,6 @@
 // The records that collect a path and then fill, stroke or clip with it.
 
-import { chargeClipWork, copy, pushEmfClip, setEmfClip } from "./clip-chain.ts";
+import { chargeClipWork, copyRegion, pushEmfClip, setEmfClip } from "./clip-chain.ts";
 import { fillPath, strokePath } from "./objects.ts";
 import { admitPathCommands, replayPath, resetPath } from "./path-recorder.ts";
 import type { EmfPlaybackState, EmfRecordHandlers } from "./playback-state.ts";
@@ -50,8 +50,9 @@ const and = 1;
 function selectClipPath(state: EmfPlaybackState, cursor: EmfRecordCursor): void {
   const mode = cursor.remaining >= 4 ? cursor.u32() : and;
   if (!state.pathHeld) return;
-  if (mode !== and && mode !== copy) state.unsupported.add(`EMR_SELECTCLIPPATH (mode ${mode})`);
-  if (mode === copy) setEmfClip(state, undefined);
+  if (mode !== and && mode !== copyRegion)
+    state.unsupported.add(`EMR_SELECTCLIPPATH (mode ${mode})`);
+  if (mode === copyRegion) setEmfClip(state, undefined);
   const { commands, ops } = state.path.buf;
   chargeClipWork(state, commands);
   const outline = ops.slice();
