@@ -7,18 +7,23 @@ import type { Paragraph } from "@orvane/core/models/word-text";
 const AUTO_SPACE_PT = 14;
 const PLAIN_AUTO_SPACE_PT = 5;
 
-/** Whether the first and the last block stand at an edge. */
-export interface SpacingEdges {
-  readonly start: boolean;
-  readonly end: boolean;
+export interface SpacingNeighbours {
+  readonly previous: Block | undefined;
+  readonly next: Block | undefined;
+  /** Whether the start and the end of the text count as edges. */
+  readonly edges: { readonly start: boolean; readonly end: boolean };
 }
+
+const alone: SpacingNeighbours = {
+  previous: undefined,
+  next: undefined,
+  edges: { start: false, end: false },
+};
 
 export function resolveAutoSpacing(
   paragraph: Paragraph,
-  previous: Block | undefined,
-  next: Block | undefined,
-  edges: SpacingEdges,
   isPlain: boolean,
+  { previous, next, edges }: SpacingNeighbours = alone,
 ): Paragraph {
   const { beforeAutospacing, afterAutospacing } = paragraph;
   if (!beforeAutospacing && !afterAutospacing) return paragraph;

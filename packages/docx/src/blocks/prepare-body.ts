@@ -2,14 +2,16 @@
 // tables that follow each other directly joined. Blocks keep their identity from here on,
 // since what is remembered of them hangs on it.
 
-import type { Block, DocModel, Story, StorySet } from "@orvane/core/models/word-document";
+import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models/word-document";
 import type { Table } from "@orvane/core/models/word-tables";
 import { isHiddenParagraph, noteAnchorCarriers } from "./anchor-carriers.ts";
-import { resolveAutoSpacing, type SpacingEdges } from "./auto-spacing.ts";
+import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
+
+type SpacingEdges = SpacingNeighbours["edges"];
 
 const flow: SpacingEdges = { start: true, end: false };
 const cell: SpacingEdges = { start: true, end: true };
-const story: SpacingEdges = { start: false, end: false };
+const plain: SpacingEdges = { start: false, end: false };
 
 export function prepareBody(document: DocModel): DocModel {
   const isPlain = document.settings?.doNotUseHtmlParagraphAutoSpacing === true;
@@ -21,9 +23,8 @@ export function prepareBody(document: DocModel): DocModel {
       const at = places.get(block);
       switch (block.type) {
         case "paragraph": {
-          const neighbours = at === undefined ? [] : [visible[at - 1], visible[at + 1]];
-          const spaced = resolveAutoSpacing(block, neighbours[0], neighbours[1], edges, isPlain);
-          return prepareTextBoxes(spaced);
+          const [previous, next] = at === undefined ? [] : [visible[at - 1], visible[at + 1]];
+          return prepareTextBoxes(resolveAutoSpacing(block, isPlain, { previous, next, edges }));
         }
         case "table":
           return {
@@ -39,8 +40,8 @@ export function prepareBody(document: DocModel): DocModel {
         case "sectionBreak":
           return {
             ...block,
-            ...(block.headers && { headers: prepareStories(block.headers) }),
-            ...(block.footers && { footers: prepareStories(block.footers) }),
+            ...(block.headers && { headers: prepareStories(block.headers, flow) }),
+            ...(block.footers && { footers: prepareStories(block.footers, plain) }),
           };
         default:
           return block;
@@ -58,20 +59,22 @@ export function prepareBody(document: DocModel): DocModel {
     );
     return { ...paragraph, runs };
   };
-  const prepareStory = (one: Story | null) => one && { body: prepareList(one.body, story) };
-  const prepareStories = (set: StorySet): StorySet => ({
-    default: prepareStory(set.default),
-    first: prepareStory(set.first),
-    even: prepareStory(set.even),
-  });
+  const prepareStories = (set: StorySet, edges: SpacingEdges): StorySet => {
+    const prepare = (one: Story | null) => one && { body: prepareList(one.body, edges) };
+    return {
+      default: prepare(set.default),
+      first: prepare(set.first),
+      even: prepare(set.even),
+    };
+  };
+  const prepareNotes = (notes: readonly Note[]) =>
+    notes.map((note) => ({ ...note, content: prepareList(note.content, plain) }));
   const { headers, footers, footnotes, endnotes } = document;
-  const prepareNotes = (notes: NonNullable<typeof footnotes>) =>
-    notes.map((note) => ({ ...note, content: prepareList(note.content, story) }));
   return {
     ...document,
     body: prepareList(document.body, flow),
-    ...(headers && { headers: prepareStories(headers) }),
-    ...(footers && { footers: prepareStories(footers) }),
+    ...(headers && { headers: prepareStories(headers, flow) }),
+    ...(footers && { footers: prepareStories(footers, plain) }),
     ...(footnotes && { footnotes: prepareNotes(footnotes) }),
     ...(endnotes && { endnotes: prepareNotes(endnotes) }),
   };
@@ -82,11 +85,21 @@ function joinTables(blocks: readonly Block[]): readonly Block[] {
   const joined: Block[] = [];
   for (const block of blocks) {
     const previous = joined.at(-1);
-    if (block.type === "table" && previous?.type === "table" && isSameMake(previous, block)) {
-      joined[joined.length - 1] = { ...previous, rows: [...previous.rows, ...block.rows] };
-    } else joined.push(block);
+    if (block.type === "table" && previous?.type === "table" && isSameMake(previous, block))
+      joined[joined.length - 1] = joinTable(previous, block);
+    else joined.push(block);
   }
   return joined;
+}
+
+function joinTable(first: Table, second: Table): Table {
+  const { acquisition: facts } = first;
+  const rowFacts = [...(facts?.rows ?? []), ...(second.acquisition?.rows ?? [])];
+  return {
+    ...first,
+    rows: [...first.rows, ...second.rows],
+    ...(facts && { acquisition: { ...facts, rows: rowFacts } }),
+  };
 }
 
 function isSameMake(one: Table, other: Table): boolean {

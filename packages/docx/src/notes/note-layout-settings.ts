@@ -2,7 +2,6 @@
 
 import type { Mark, NoteLayoutSettings } from "@orvane/core/models/word-notes";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { NoteNumberingSettings } from "./note-numbers.ts";
 
@@ -37,10 +36,4 @@ export interface SeparatorStory {
   readonly source: StorySource;
   /** Absent where the document names only the mark: a plain rule is drawn. */
   readonly paragraphs?: readonly Paragraph[];
-}
-
-/** The story with an inline rule in place of its marker. */
-export interface SeparatorStoryBody {
-  readonly story: SeparatorStory;
-  readonly paragraphs: readonly ParagraphAcquisitionInput[];
 }

@@ -1,8 +1,9 @@
 // Where the notes of a document stand, how they count and what separates them.
 
 import type { DocModel } from "@orvane/core/models/word-document";
-import type { Mark, NoteLayoutSettings, NoteNumbering } from "@orvane/core/models/word-notes";
+import type { Mark, NoteNumbering } from "@orvane/core/models/word-notes";
 import type { Paragraph } from "@orvane/core/models/word-text";
+import { resolveAutoSpacing } from "../blocks/auto-spacing.ts";
 import { noteNumberFormat } from "../text/note-marks.ts";
 import type {
   NoteKind,
@@ -48,7 +49,10 @@ export function buildNoteLayoutSettingsInput(document: DocModel): NoteLayoutSett
         footnoteColumnsOverride: Number(section.footnoteColumns ?? 0) !== 0,
       }),
     ),
-    separators: { footnote: footnoteSeparators(settings), endnote: endnoteSeparators(settings) },
+    separators: {
+      footnote: separatorsOf(document, "footnote"),
+      endnote: separatorsOf(document, "endnote"),
+    },
     footnoteContinuationUsesSeparator: settings.footnoteContinuationUsesSeparator === true,
   };
 }
@@ -72,59 +76,30 @@ function numberingOf(
   };
 }
 
-function footnoteSeparators(settings: NoteLayoutSettings): NoteSeparators {
-  const separator = storyOf(
-    "footnote",
-    "separator",
-    settings.footnoteSeparator,
-    settings.footnoteSeparatorStory,
-  );
-  const continuationSeparator = storyOf(
-    "footnote",
-    "continuationSeparator",
-    settings.footnoteContinuationSeparator,
-    settings.footnoteContinuationSeparatorStory,
-  );
-  const notice = settings.footnoteContinuationNoticeStory;
-  const continuationNotice =
-    notice?.length && storyOf("footnote", "continuationNotice", "none", notice);
-  return {
-    ...(separator && { separator }),
-    ...(continuationSeparator && { continuationSeparator }),
-    ...(continuationNotice && { continuationNotice }),
+function separatorsOf(document: DocModel, kind: NoteKind): NoteSeparators {
+  const { settings, __noteLayoutSettings: notes = {} } = document;
+  const isPlain = settings?.doNotUseHtmlParagraphAutoSpacing === true;
+  const storyOf = (
+    role: SeparatorRole,
+    mark: Mark | undefined,
+    paragraphs: readonly Paragraph[] | undefined,
+  ): NoteSeparators => {
+    if (!mark && !paragraphs) return {};
+    const story: SeparatorStory = {
+      role,
+      mark: mark ?? "none",
+      source: { story: kind, storyInstance: `selected:${role}`, path: [] },
+      ...(paragraphs && {
+        paragraphs: paragraphs.map((paragraph) => resolveAutoSpacing(paragraph, isPlain)),
+      }),
+    };
+    return { [role]: story };
   };
-}
-
-function endnoteSeparators(settings: NoteLayoutSettings): NoteSeparators {
-  const separator = storyOf(
-    "endnote",
-    "separator",
-    settings.endnoteSeparator,
-    settings.endnoteSeparatorStory,
-  );
-  const continuationSeparator = storyOf(
-    "endnote",
-    "continuationSeparator",
-    settings.endnoteContinuationSeparator,
-    settings.endnoteContinuationSeparatorStory,
-  );
+  const after = `${kind}ContinuationSeparator` as const;
   return {
-    ...(separator && { separator }),
-    ...(continuationSeparator && { continuationSeparator }),
-  };
-}
-
-function storyOf(
-  kind: NoteKind,
-  role: SeparatorRole,
-  mark: Mark | undefined,
-  paragraphs: readonly Paragraph[] | undefined,
-): SeparatorStory | undefined {
-  if (!mark && !paragraphs) return undefined;
-  return {
-    role,
-    mark: mark ?? "none",
-    source: { story: kind, storyInstance: `selected:${role}`, path: [] },
-    ...(paragraphs && { paragraphs }),
+    ...storyOf("separator", notes[`${kind}Separator`], notes[`${kind}SeparatorStory`]),
+    ...storyOf("continuationSeparator", notes[after], notes[`${after}Story`]),
+    ...(kind === "footnote" &&
+      storyOf("continuationNotice", undefined, notes.footnoteContinuationNoticeStory)),
   };
 }

@@ -4,13 +4,12 @@ import { borderLineOf } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { NoteKind, SeparatorStory } from "../notes/note-layout-settings.ts";
+import { SHORT_RULE_PT, separatorParagraphs } from "../notes/separator-stories.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
 
 const PLAIN_HEIGHT_PT = 6;
 const RULE_PT = 0.5;
-/** Two inches, as every other office program draws it. */
-const SHORT_RULE_PT = 144;
 
 export interface PlacedSeparator {
   readonly heightPt: number;
@@ -38,13 +37,14 @@ export function noteSeparator(
 function separatorStory(
   session: LayoutSession,
   page: PageDraft,
-  { source, paragraphs = [] }: SeparatorStory,
+  separator: SeparatorStory,
   { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
 ): PlacedSeparator {
+  const { source } = separator;
   const story = session.layoutStory(
     {
       source,
-      blocks: paragraphs,
+      blocks: separatorParagraphs(separator, widthPt),
       containerId: `${source.story}:${source.storyInstance}:page:${page.start.pageIndex}`,
       bounds: { xPt: 0, yPt: 0, widthPt, heightPt: page.contentBottomPt },
     },

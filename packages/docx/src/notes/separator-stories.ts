@@ -1,0 +1,46 @@
+// The line between the text and its notes. A document sets it as a paragraph with a mark;
+// in place of the mark comes a line that is as long as the mark asks for.
+
+import type { ShapeRun } from "@orvane/core/models/word-drawings";
+import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
+import type { SeparatorStory } from "./note-layout-settings.ts";
+
+/** Two inches. */
+export const SHORT_RULE_PT = 144;
+
+/** Of a font's size: the line's thickness, and its height above the baseline. */
+const THICKNESS = 1 / 20;
+const RAISE = 1 / 5;
+
+const drawn = new WeakMap<SeparatorStory, Map<number, readonly Paragraph[]>>();
+
+/** The same paragraphs for the same width: what is remembered of them hangs on them. */
+export function separatorParagraphs(story: SeparatorStory, widthPt: number): readonly Paragraph[] {
+  const { paragraphs = [], mark } = story;
+  const known = drawn.get(story) ?? new Map<number, readonly Paragraph[]>();
+  drawn.set(story, known);
+  const before = known.get(widthPt);
+  if (before || mark === "none") return before ?? paragraphs;
+  const lengthPt = mark === "full" ? widthPt : Math.min(SHORT_RULE_PT, widthPt);
+  const made = paragraphs.map((paragraph) => ({
+    ...paragraph,
+    runs: paragraph.runs.flatMap((run): Run[] =>
+      run.type === "text" && run.__noteSeparatorMarker ? [ruleOf(run, lengthPt), run] : [run],
+    ),
+  }));
+  known.set(widthPt, made);
+  return made;
+}
+
+function ruleOf({ fontSize = 10, color }: TextRun, lengthPt: number): ShapeRun {
+  return {
+    type: "shape",
+    inline: true,
+    widthPt: lengthPt,
+    heightPt: 0,
+    inlineOffsetYPt: -fontSize * RAISE,
+    presetGeometry: "line",
+    stroke: color ?? "000000",
+    strokeWidth: fontSize * THICKNESS,
+  };
+}
