@@ -1,0 +1,38 @@
+// The formulas of a document, typeset before its lines are broken: their sizes decide how
+// much text stands beside them. One that cannot be typeset is set as a line of text.
+
+import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { buildMathML } from "@orvane/core/equations/mathml";
+import type { EquationSvg } from "@orvane/core/image/equation-svg";
+import type { PaintResources } from "../layout/paint-resources.ts";
+import type { MathMetrics } from "../text/layout-services.ts";
+
+/** By resource key. */
+export type Formulas = ReadonlyMap<string, EquationSvg>;
+
+export async function typesetFormulas(
+  resources: PaintResources,
+  math: MathRenderer | undefined,
+): Promise<Formulas> {
+  const formulas = new Map<string, EquationSvg>();
+  if (!math) return formulas;
+  for (const [key, resource] of resources) {
+    if (resource.kind !== "math") continue;
+    const { nodes, display } = resource.formula;
+    try {
+      formulas.set(key, await math.mathMLToSvg(buildMathML(nodes, display)));
+    } catch (error) {
+      console.warn("[ooxml] a formula cannot be typeset:", error);
+    }
+  }
+  return formulas;
+}
+
+export function metricsOfFormulas(formulas: Formulas): ReadonlyMap<string, MathMetrics> {
+  return new Map(
+    Array.from(formulas, ([key, { widthEm, ascentEm, descentEm }]) => [
+      key,
+      { available: true, widthEm, ascentEm, descentEm },
+    ]),
+  );
+}

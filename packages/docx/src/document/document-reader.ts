@@ -1,0 +1,44 @@
+// A document's file, open in a worker. The document comes in pieces: first all but its
+// body, then the body block by block.
+
+import type { Block, DocModel } from "@orvane/core/models/word-document";
+import { DocumentWorker, type DocumentWorkerOptions } from "@orvane/core/worker/document-worker";
+import { largestByteCredit } from "@orvane/core/worker/pull-protocol";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { readRecord } from "@orvane/core/worker/serve-document";
+import type { WordDocumentCalls, WordFacts } from "./serve-word-document.ts";
+
+export class DocumentReader {
+  readonly #worker: DocumentWorker<WordDocumentCalls>;
+  readonly #resourcePolicy: ResourcePolicy;
+
+  constructor(worker: Worker, resourcePolicy: ResourcePolicy, options: DocumentWorkerOptions) {
+    this.#worker = new DocumentWorker(worker, options);
+    this.#resourcePolicy = resourcePolicy;
+  }
+
+  /** Takes the file's bytes. */
+  async read(file: ArrayBuffer): Promise<{ document: DocModel; facts: WordFacts }> {
+    const resourcePolicy = this.#resourcePolicy;
+    const facts = await this.#worker.call("parse", { file, resourcePolicy });
+    const session = await this.#worker.call("openDocument", undefined);
+    const credit = largestByteCredit(resourcePolicy.internalLimitScale);
+    let frame: DocModel | undefined;
+    const body: Block[] = [];
+    for await (const piece of this.#worker.pull(session, credit)) {
+      const record = readRecord<DocModel>(piece);
+      frame ??= record;
+      for (const block of record.body) body.push(block);
+    }
+    if (!frame) throw new Error("The document is empty");
+    return { document: { ...frame, body }, facts };
+  }
+
+  extractPart(path: string): Promise<ArrayBuffer> {
+    return this.#worker.call("extractPart", path);
+  }
+
+  close(): void {
+    this.#worker.stop(new Error("The document is closed"));
+  }
+}

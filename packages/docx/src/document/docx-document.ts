@@ -1,0 +1,154 @@
+// A loaded document. It is laid out in the background, and its first pages can be shown
+// while the others are still to come. Lengths are points.
+
+import { asError } from "@orvane/core/errors/coded-errors";
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
+import type { Comment } from "@orvane/core/models/word-document";
+import {
+  type LayoutPublication,
+  LayoutPublications,
+} from "@orvane/core/source/layout-publications";
+import {
+  type ResourceMetrics,
+  ResourceMetricsRecorder,
+  resolveResourceOptions,
+} from "@orvane/core/worker/resource-metrics";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { openLayoutSession } from "../layout/open-session.ts";
+import { paginateDocument } from "../pagination/paginate-document.ts";
+import type { PictureSources } from "../paint/page-pictures.ts";
+import { layOutInSlices } from "./lay-out-in-slices.ts";
+import { type OpenDocument, type OpenDocumentOptions, openDocument } from "./open-document.ts";
+import { pageOfBookmark } from "./page-of-bookmark.ts";
+
+export interface DocxLoadOptions extends OpenDocumentOptions {
+  /** The document is loaded when its first page is there; the others follow. */
+  readonly progressiveLayout?: boolean;
+}
+
+export interface PagePublication extends LayoutPublication {
+  /** Of the pages that are there. */
+  readonly pageCount: number;
+}
+
+export class DocxDocument {
+  readonly publications = new LayoutPublications<PagePublication>();
+  readonly #opened: OpenDocument;
+  readonly #recorder: ResourceMetricsRecorder;
+  readonly #pictures: PictureSources;
+  #pages: readonly LaidOutPage[] = [];
+  #isComplete = false;
+  #isDestroyed = false;
+
+  static async load(
+    source: string | ArrayBuffer,
+    options: DocxLoadOptions = {},
+  ): Promise<DocxDocument> {
+    const { policy, onResourceMetrics, debug } = resolveResourceOptions(options);
+    const recorder = new ResourceMetricsRecorder({
+      enabled: true,
+      format: "docx",
+      mode: "main",
+      policy,
+      onMetrics: onResourceMetrics,
+      emitToConsole: debug,
+    });
+    let document: DocxDocument | undefined;
+    try {
+      const opened = await openDocument(source, options, policy, recorder);
+      document = new DocxDocument(opened, recorder, options);
+      void document.#layOut();
+      const { begun, ended } = document.publications;
+      await (options.progressiveLayout ? begun : ended);
+      recorder.succeed({ pages: document.pageCount });
+      return document;
+    } catch (error) {
+      document?.destroy();
+      recorder.fail(error);
+      throw error;
+    }
+  }
+
+  private constructor(
+    opened: OpenDocument,
+    recorder: ResourceMetricsRecorder,
+    { tiff }: DocxLoadOptions,
+  ) {
+    this.#opened = opened;
+    this.#recorder = recorder;
+    const { source, formulas, fetchImage, regionalFormat } = opened;
+    const { resources } = source;
+    this.#pictures = { resources, formulas, fetchImage, regionalFormat, ...(tiff && { tiff }) };
+  }
+
+  /** Grows until the layout is complete. */
+  get pageCount(): number {
+    return this.#pages.length;
+  }
+
+  get layoutComplete(): boolean {
+    return this.#isComplete;
+  }
+
+  /** Fails when the remaining pages cannot be had. */
+  waitUntilLayoutComplete(): Promise<void> {
+    return this.publications.ended;
+  }
+
+  /** Another record when the page has changed, as page counts do. */
+  pageAt(index: number): LaidOutPage | undefined {
+    return this.#pages[index];
+  }
+
+  pageOfBookmark(name: string): number | undefined {
+    return pageOfBookmark(this.#pages, name);
+  }
+
+  get comments(): readonly Comment[] {
+    return this.#opened.source.document.comments ?? [];
+  }
+
+  /** What paints the pictures of its pages. */
+  get pictures(): PictureSources {
+    return this.#pictures;
+  }
+
+  getResourceMetrics(): ResourceMetrics | undefined {
+    return this.#recorder.metrics;
+  }
+
+  destroy(): void {
+    this.#isDestroyed = true;
+    this.#opened.reader.close();
+    releaseRegisteredFaces(this.#opened.fonts.loaded);
+    this.publications.close();
+  }
+
+  async #layOut(): Promise<void> {
+    const { source, view } = this.#opened;
+    try {
+      const walk = paginateDocument(openLayoutSession(source, view), source.showsTotalPages);
+      const layout = await layOutInSlices(
+        walk,
+        () => !this.#isDestroyed,
+        (pages) => this.#publish(pages, false),
+      );
+      if (layout) this.#publish(layout.pages, true);
+    } catch (error) {
+      if (this.#isDestroyed) return;
+      const pageCount = this.pageCount;
+      this.publications.publish({
+        pageCount,
+        exact: false,
+        complete: false,
+        error: asError(error),
+      });
+    }
+  }
+
+  #publish(pages: readonly LaidOutPage[], complete: boolean): void {
+    this.#pages = pages;
+    this.#isComplete = complete;
+    this.publications.publish({ pageCount: pages.length, exact: complete, complete });
+  }
+}

@@ -1,0 +1,102 @@
+// From a file to everything that its pages are laid out and painted with.
+
+import { createSurface } from "@orvane/core/canvas/surfaces";
+import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
+import type { TiffCodec } from "@orvane/core/image/decode-image";
+import type { ImageLoader } from "@orvane/core/image/fetch-picture";
+import { resolveRegionalFormat } from "@orvane/core/regional-format";
+import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
+import { readSource } from "@orvane/core/source/read-source";
+import type {
+  ResourceMetricsRecorder,
+  ResourceOptions,
+} from "@orvane/core/worker/resource-metrics";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { prepareBody } from "../blocks/prepare-body.ts";
+import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
+import { collectPaintResources } from "../paint/collect-resources.ts";
+import { createLayoutServices } from "../text/create-layout-services.ts";
+import { buildLayoutSource } from "./build-layout-source.ts";
+import { type DocumentFonts, loadDocumentFonts } from "./document-fonts.ts";
+import { type Formulas, metricsOfFormulas, typesetFormulas } from "./document-formulas.ts";
+import { DocumentReader } from "./document-reader.ts";
+
+export interface OpenDocumentOptions extends ResourceOptions {
+  /** How long the worker may be silent when it has something to answer. */
+  readonly workerTimeoutMs?: number | undefined;
+  readonly math?: MathRenderer | undefined;
+  readonly tiff?: TiffCodec | undefined;
+  readonly regionalFormat?: string | undefined;
+  /** For fields that show today's date. */
+  readonly currentDate?: Date | undefined;
+  /** By default they are shown where the author left them visible. */
+  readonly showTrackedChanges?: boolean | undefined;
+  /** Readers of other formats; the first that claims a file gets it. */
+  readonly legacyDoc?: ModelSource<"docx"> | undefined;
+  readonly odt?: ModelSource<"docx"> | undefined;
+}
+
+export interface OpenDocument {
+  readonly reader: DocumentReader;
+  readonly source: LayoutSource;
+  readonly view: DocumentView;
+  readonly fonts: DocumentFonts;
+  readonly formulas: Formulas;
+  /** The same function as long as the document lives: decoded pictures hang on it. */
+  readonly fetchImage: ImageLoader;
+  readonly regionalFormat: string;
+}
+
+function startDocumentWorker(): Worker {
+  return new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" });
+}
+
+export async function openDocument(
+  source: string | ArrayBuffer,
+  options: OpenDocumentOptions,
+  resourcePolicy: ResourcePolicy,
+  recorder: ResourceMetricsRecorder,
+): Promise<OpenDocument> {
+  const bytes = await readSource(source);
+  recorder.setSourceBytes(bytes.byteLength);
+  const { legacyDoc, odt, workerTimeoutMs: timeoutMs } = options;
+  const otherFormat = selectModelSource([legacyDoc, odt], new Uint8Array(bytes));
+  recorder.checkpoint("container ready");
+
+  const worker = otherFormat?.startWorker() ?? startDocumentWorker();
+  const reader = new DocumentReader(worker, resourcePolicy, {
+    timeoutMs,
+    onUsage: (usage) => recorder.observeUsage(usage),
+  });
+  try {
+    const { document: parsed, facts } = await reader.read(bytes);
+    recorder.checkpoint("document parsed");
+    const prepared = prepareBody(parsed);
+    const resources = collectPaintResources(prepared);
+    const [fonts, formulas] = await Promise.all([
+      loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
+      typesetFormulas(resources, options.math),
+      probeNativeRouteSentinels(document.fonts),
+    ]);
+    const services = createLayoutServices(parsed, {
+      context: createSurface(1, 1)?.context,
+      document,
+      faces: fonts.faces,
+      mathMetrics: metricsOfFormulas(formulas),
+    });
+    const { currentDate = new Date(), showTrackedChanges = facts.showsRevisions } = options;
+    return {
+      reader,
+      source: buildLayoutSource(prepared, resources, services),
+      view: { currentDateMs: currentDate.getTime(), showTrackedChanges },
+      fonts,
+      formulas,
+      fetchImage: async (path, type) => new Blob([await reader.extractPart(path)], { type }),
+      regionalFormat: resolveRegionalFormat(options.regionalFormat),
+    };
+  } catch (error) {
+    reader.close();
+    throw error;
+  }
+}

@@ -1,0 +1,109 @@
+// What every worker does that reads word-processing documents, whatever format they are
+// stored in: it opens one file, hands it out in pieces, and its pictures by name.
+
+import { readResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { PullCoordinator } from "@orvane/core/worker/pull-coordinator";
+import { largestByteCredit, type PullIdentity } from "@orvane/core/worker/pull-protocol";
+import { type PullDriver, PullSessionHost } from "@orvane/core/worker/pull-session-host";
+import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { ownBuffer, serveDocument } from "@orvane/core/worker/serve-document";
+
+/** An opened document. Its pieces are UTF-8 JSON: the record without its body, then blocks. */
+export interface WordArchive {
+  open_document_cursor(operationId: number, generation: number): void;
+  pull_document_chunk(
+    counter: number,
+    operationId: number,
+    generation: number,
+    credit: number,
+  ): Uint8Array;
+  document_chunk_done(): boolean;
+  acknowledge_document_chunk(counter: number, operationId: number, generation: number): void;
+  cancel_document_cursor(): void;
+  close_document_session(): void;
+  document_cursor_resource_usage?(): Uint8Array;
+  extract_image(path: string): Uint8Array;
+  /** The author left the changes visible, for print too. */
+  revision_markup_in_print?(): boolean;
+  has_revision_marks?(): boolean;
+}
+
+export interface WordFacts {
+  readonly showsRevisions: boolean;
+}
+
+export type WordDocumentCalls = {
+  parse(input: { readonly file: ArrayBuffer; readonly resourcePolicy: ResourcePolicy }): WordFacts;
+  /** Begins a pull session; its chunks are the pieces of the document. */
+  openDocument(): PullIdentity;
+  /** A picture or a font of the file. */
+  extractPart(path: string): ArrayBuffer;
+};
+
+interface OpenFile {
+  readonly archive: WordArchive;
+  readonly maxByteCredit: number;
+  readonly coordinator: PullCoordinator;
+}
+
+export function serveWordDocument(
+  open: (bytes: Uint8Array, limits: ResourcePolicy) => WordArchive,
+): void {
+  let file: OpenFile | undefined;
+  let pieces: PullSessionHost | undefined;
+  let sessions = 0;
+  const loaded = () => {
+    if (!file) throw new Error("Document not loaded");
+    return file;
+  };
+
+  serveDocument<WordDocumentCalls>(
+    {
+      parse({ file: bytes, resourcePolicy }) {
+        const archive = open(new Uint8Array(bytes), resourcePolicy);
+        const maxByteCredit = largestByteCredit(resourcePolicy.internalLimitScale);
+        file = { archive, maxByteCredit, coordinator: new PullCoordinator() };
+        const showsRevisions =
+          archive.revision_markup_in_print?.() === true && archive.has_revision_marks?.() === true;
+        return { showsRevisions };
+      },
+      openDocument() {
+        const number = ++sessions;
+        const identity = { sessionId: number, operationId: number, generation: number };
+        const { archive } = loaded();
+        archive.open_document_cursor(identity.operationId, identity.generation);
+        pieces = new PullSessionHost({
+          ...loaded(),
+          identity,
+          driver: pieceDriver(archive, identity),
+        });
+        return identity;
+      },
+      extractPart: (path) => ownBuffer(loaded().archive.extract_image(path)),
+    },
+    (command) => {
+      if (!pieces) throw new Error("Document not loaded");
+      return pieces.answer(command);
+    },
+  );
+}
+
+function pieceDriver(archive: WordArchive, { operationId, generation }: PullIdentity): PullDriver {
+  let counter = 0;
+  return {
+    pull(byteCredit) {
+      const piece = archive.pull_document_chunk(counter, operationId, generation, byteCredit);
+      return { payload: ownBuffer(piece), done: archive.document_chunk_done() };
+    },
+    acknowledge() {
+      archive.acknowledge_document_chunk(counter, operationId, generation);
+      counter += 1;
+    },
+    cancel: () => archive.cancel_document_cursor(),
+    close: () => archive.close_document_session(),
+    resourceUsage: () => {
+      const usage = archive.document_cursor_resource_usage?.();
+      return usage && readResourceUsage(usage);
+    },
+  };
+}

@@ -1,0 +1,110 @@
+// Paints a laid-out page. The context's unit becomes the point.
+
+import { multiply, scaling } from "@orvane/core/canvas/affine";
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { RetainedPlacement } from "../text/placement-records.ts";
+import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
+import { paintBorders } from "./paint-borders.ts";
+import { paintCommandList } from "./paint-drawing.ts";
+import { paintDecoration, paintGlyph, paintText } from "./paint-text.ts";
+import type { ResourcePainter } from "./resource-painter.ts";
+import { walkPage } from "./walk-page.ts";
+
+export interface PagePaintOptions {
+  /** Device pixels for each point. */
+  readonly pixelsPerPt: number;
+  readonly resources: ResourcePainter;
+}
+
+export function paintPage(page: LaidOutPage, context: Context2d, options: PagePaintOptions): void {
+  const { pixelsPerPt, resources } = options;
+  const { widthPt, heightPt, background } = page;
+  context.save();
+  context.setTransform(pixelsPerPt, 0, 0, pixelsPerPt, 0, 0);
+  context.fillStyle = background?.color ?? "#ffffff";
+  context.fillRect(0, 0, widthPt, heightPt);
+  context.textRendering = "geometricPrecision";
+  walkPage(page, new CanvasVisitor(context, pixelsPerPt, resources));
+  context.restore();
+}
+
+class CanvasVisitor implements PageVisitor {
+  readonly #context: Context2d;
+  readonly #pixelsPerPt: number;
+  readonly #resources: ResourcePainter;
+
+  constructor(context: Context2d, pixelsPerPt: number, resources: ResourcePainter) {
+    this.#context = context;
+    this.#pixelsPerPt = pixelsPerPt;
+    this.#resources = resources;
+  }
+
+  fill: PageVisitor["fill"] = (rects, color, frame) =>
+    this.#within(frame, (context) => {
+      context.fillStyle = color;
+      for (const { xPt, yPt, widthPt, heightPt } of rects)
+        context.fillRect(xPt, yPt, widthPt, heightPt);
+    });
+
+  lineNumbers: PageVisitor["lineNumbers"] = (numbers, frame) =>
+    this.#within(frame, (context) => {
+      for (const { text, origin, font, color, textAlign } of numbers) {
+        Object.assign(context, { font, fillStyle: color, textAlign, textBaseline: "alphabetic" });
+        context.fillText(text, origin.xPt, origin.yPt);
+      }
+    });
+
+  placements: PageVisitor["placements"] = (placements, { line }, frame) =>
+    this.#within(frame, (context) => {
+      for (const rule of line.barTabRules ?? []) paintDecoration(context, rule);
+      for (const item of placements) this.#placement(context, item, frame.defaultTextColor);
+    });
+
+  borders: PageVisitor["borders"] = (borders, frame) =>
+    this.#within(frame, (context) => paintBorders(context, borders, 1 / this.#pixelsPerPt));
+
+  drawing: PageVisitor["drawing"] = ({ commands }, frame) =>
+    this.#within(frame, (context) => paintCommandList(commands, context, this.#resources));
+
+  #placement(context: Context2d, item: RetainedPlacement, defaultColor: string): void {
+    switch (item.kind) {
+      case "text":
+        paintText(context, item, defaultColor);
+        break;
+      case "tab":
+        for (const glyph of item.leaderGlyphs ?? []) paintGlyph(context, glyph, defaultColor);
+        for (const line of item.decorations ?? []) paintDecoration(context, line);
+        break;
+      case "resource":
+        context.save();
+        if (item.lineClip) {
+          const { xPt, yPt, widthPt } = item.bounds;
+          const { topPt, bottomPt } = item.lineClip;
+          context.beginPath();
+          context.rect(xPt, yPt + topPt, widthPt, Math.max(0, bottomPt - topPt));
+          context.clip();
+        }
+        this.#resources.paint(item.resourceKey, item.bounds, context);
+        context.restore();
+    }
+  }
+
+  #within({ pointToPage, clips }: PaintFrame, paint: (context: Context2d) => void): void {
+    const context = this.#context;
+    const base = scaling(this.#pixelsPerPt, this.#pixelsPerPt);
+    context.save();
+    for (const clip of clips) {
+      const { a, b, c, d, e, f } = multiply(base, clip.pointToPage);
+      context.setTransform(a, b, c, d, e, f);
+      context.beginPath();
+      for (const { xPt, yPt, widthPt, heightPt } of clip.rects)
+        context.rect(xPt, yPt, widthPt, heightPt);
+      context.clip();
+    }
+    const { a, b, c, d, e, f } = multiply(base, pointToPage);
+    context.setTransform(a, b, c, d, e, f);
+    paint(context);
+    context.restore();
+  }
+}

@@ -1,0 +1,127 @@
+// Draws what stands on a line. The context is in points.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
+import { routeCanvasFont } from "../text/font-routes.ts";
+import type {
+  DecorationLine,
+  PositionedGlyph,
+  RubyPaintOp,
+  TextColor,
+  TextPaintOp,
+  TextPlacement,
+} from "../text/placement-records.ts";
+import type { FontRoute } from "../text/shaping-records.ts";
+import { resolveTextColor } from "../text/text-colors.ts";
+
+const softHyphens = /\u00ad/g;
+
+export function paintText(context: Context2d, text: TextPlacement, defaultColor: string): void {
+  const { highlightFragments, highlight, background, bounds } = text;
+  if (highlightFragments) {
+    for (const { rect, color } of highlightFragments) fillRect(context, rect, color);
+  } else if (highlight || background) fillRect(context, bounds, highlight ?? background ?? "");
+  context.fillStyle = colorOf(text.color, defaultColor);
+  setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
+  for (const op of text.paintOps) paintOp(context, op, text.origin.xPt, text.origin.yPt);
+  for (const op of text.ruby?.paintOps ?? []) paintRuby(context, op);
+  for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, defaultColor);
+  for (const line of [...text.decorations, ...(text.runBorderFragments ?? [])])
+    paintDecoration(context, line);
+}
+
+export function paintGlyph(context: Context2d, glyph: PositionedGlyph, defaultColor: string): void {
+  const { text, origin, color, fontRoute, fontSizePt, fontWeight, fontStyle } = glyph;
+  context.fillStyle = colorOf(color, defaultColor);
+  setFont(context, fontRoute, fontSizePt, fontWeight, fontStyle);
+  fillTurned(context, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
+}
+
+export function paintDecoration(context: Context2d, line: DecorationLine): void {
+  const { from, to, color, widthPt, style, dashPatternPt, path } = line;
+  context.strokeStyle = color.startsWith("#") ? color : `#${color}`;
+  context.lineWidth = Math.max(0.25, widthPt);
+  const dashes = {
+    solid: [],
+    wavy: [],
+    dotted: [widthPt, widthPt],
+    dashed: [3 * widthPt, 2 * widthPt],
+  };
+  context.setLineDash([...(dashPatternPt ?? dashes[style])]);
+  context.beginPath();
+  const [first, ...rest] = path ?? [from, to];
+  if (!first) return;
+  context.moveTo(first.xPt, first.yPt);
+  for (const { xPt, yPt } of rest) context.lineTo(xPt, yPt);
+  context.stroke();
+}
+
+function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number): void {
+  const text = op.text.replace(softHyphens, "");
+  if (text === "") return;
+  const { offset, glyphOffsetPt, scaleX, scaleY = 1, letterSpacingPt } = op;
+  const x = xPt + offset.xPt + (glyphOffsetPt?.xPt ?? 0);
+  const y = yPt + offset.yPt + (glyphOffsetPt?.yPt ?? 0);
+  context.direction = op.direction;
+  context.fontKerning = op.kerning;
+  context.letterSpacing = `${letterSpacingPt / scaleX}px`;
+  fillTurned(context, text, x, y, op.glyphOrientation, scaleX, scaleY);
+  context.letterSpacing = "0px";
+}
+
+/** Upright characters of vertical text hang on their middle; the line itself is turned. */
+function fillTurned(
+  context: Context2d,
+  text: string,
+  x: number,
+  y: number,
+  orientation: TextPaintOp["glyphOrientation"],
+  scaleX: number,
+  scaleY: number,
+): void {
+  const isCentred = orientation === "upright" || orientation === "rotate";
+  context.textAlign = isCentred ? "center" : "left";
+  context.textBaseline = isCentred ? "middle" : "alphabetic";
+  if (!isCentred && scaleX === 1 && scaleY === 1) {
+    context.fillText(text, x, y);
+    return;
+  }
+  context.save();
+  context.translate(x, y);
+  if (orientation === "upright") context.rotate(-Math.PI / 2);
+  context.scale(scaleX, scaleY);
+  context.fillText(text, 0, 0);
+  context.restore();
+}
+
+function paintRuby(context: Context2d, op: RubyPaintOp): void {
+  setFont(context, op.fontRoute, op.fontSizePt, op.fontWeight, op.fontStyle);
+  context.direction = op.direction;
+  context.fontKerning = op.kerning;
+  const { xPt, yPt } = op.origin;
+  fillTurned(context, op.text, xPt, yPt, op.glyphOrientation, op.scaleX, op.scaleY ?? 1);
+}
+
+function setFont(
+  context: Context2d,
+  route: FontRoute,
+  sizePt: number,
+  weight: number,
+  style: string,
+): void {
+  const face: FaceStyle = style === "italic" ? "italic" : "normal";
+  context.font = routeCanvasFont(route, sizePt, weight, face);
+}
+
+function colorOf(color: TextColor, defaultColor: string): string {
+  return color.kind === "default" ? defaultColor : resolveTextColor(color);
+}
+
+function fillRect(
+  context: Context2d,
+  { xPt, yPt, widthPt, heightPt }: TextPlacement["bounds"],
+  color: string,
+): void {
+  context.fillStyle = color.startsWith("#") || !/^[0-9a-f]{6}/i.test(color) ? color : `#${color}`;
+  context.fillRect(xPt, yPt, widthPt, heightPt);
+}

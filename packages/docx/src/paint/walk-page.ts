@@ -1,0 +1,147 @@
+// The one walk over a laid-out page, in the order in which it is painted: layer by layer,
+// and in each the drawings behind the text, the text, and the drawings before it.
+
+import { multiply } from "@orvane/core/canvas/affine";
+import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { TextBoxNode } from "../anchors/text-box-node.ts";
+import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
+import type { TableNode } from "../tables/table-node.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
+
+const layers: readonly PageLayer[] = ["background", "header", "body", "notes", "footer"];
+
+export function walkPage(page: LaidOutPage, visitor: PageVisitor): void {
+  new PageWalk(visitor).walk(page);
+}
+
+interface AnchoredDrawing {
+  readonly drawing: DrawingNode;
+  readonly paragraph: ParagraphNode;
+  readonly frame: PaintFrame;
+}
+
+class PageWalk {
+  readonly #visitor: PageVisitor;
+  #readingOrder = 0;
+
+  constructor(visitor: PageVisitor) {
+    this.#visitor = visitor;
+  }
+
+  walk({ roots, rules, border }: LaidOutPage): void {
+    const paintBorder = () => {
+      if (border) this.#visitor.borders?.(border.lines, rootFrame(border.pointToPage));
+    };
+    if (border?.zOrder === "back") paintBorder();
+    for (const layer of layers) {
+      const blocks = roots
+        .filter((root) => root.layer === layer)
+        .map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage) }));
+      this.#blocks(blocks);
+    }
+    for (const { line, pointToPage } of rules)
+      this.#visitor.borders?.([line], rootFrame(pointToPage));
+    if (border?.zOrder === "front") paintBorder();
+  }
+
+  #blocks(blocks: readonly { readonly node: BlockNode; readonly frame: PaintFrame }[]): void {
+    const anchored = blocks
+      .flatMap(({ node, frame }) => anchoredDrawings(node, frame))
+      .toSorted((one, other) => heightOf(one) - heightOf(other) || orderOf(one) - orderOf(other));
+    const isBehind = ({ drawing }: AnchoredDrawing) => drawing.anchorLayer?.behindDoc === true;
+    for (const one of anchored) if (isBehind(one)) this.#drawing(one);
+    for (const { node, frame } of blocks) this.#node(node, frame);
+    for (const one of anchored) if (!isBehind(one)) this.#drawing(one);
+  }
+
+  #node(node: BlockNode, frame: PaintFrame): void {
+    if (node.kind === "table") this.#table(node, frame);
+    else this.#paragraph(node, frame);
+  }
+
+  #paragraph(paragraph: ParagraphNode, outer: PaintFrame): void {
+    const { shading, lines, lineNumbers, borders, drawings, inkBounds, clipBounds } = paragraph;
+    const frame = clipBounds ? clipped(outer, clipBounds) : outer;
+    const visitor = this.#visitor;
+    if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
+    if (shading) visitor.fill?.([inkBounds], withHash(shading.color), frame);
+    const readingOrder = this.#readingOrder++;
+    for (const line of lines)
+      visitor.placements?.(line.placements, { paragraph, line, readingOrder }, frame);
+    if (borders.length > 0) visitor.borders?.(borders, frame);
+    for (const drawing of drawings)
+      if (!drawing.anchorLayer) this.#drawing({ drawing, paragraph, frame });
+  }
+
+  #table({ rows, borders }: TableNode, frame: PaintFrame): void {
+    for (const { cells } of rows) {
+      for (const { background, flowBounds } of cells)
+        if (background) this.#visitor.fill?.([flowBounds], withHash(background), frame);
+    }
+    for (const { cells } of rows) {
+      for (const { blocks, clipBounds } of cells) {
+        const inner = clipBounds ? clipped(frame, clipBounds) : frame;
+        for (const { layout } of blocks) this.#node(layout, inner);
+      }
+    }
+    if (borders.length > 0) this.#visitor.borders?.(borders, frame);
+  }
+
+  #drawing({ drawing, paragraph, frame }: AnchoredDrawing): void {
+    this.#visitor.drawing?.(drawing, frame);
+    for (const id of drawing.textBoxIds) {
+      const box = paragraph.textBoxes.find((one) => one.id === id);
+      if (box) this.#textBox(box, frame);
+    }
+  }
+
+  #textBox({ story, transform, defaultTextColor }: TextBoxNode, frame: PaintFrame): void {
+    const inner: PaintFrame = {
+      ...frame,
+      pointToPage: multiply(frame.pointToPage, transform),
+      ...(defaultTextColor && { defaultTextColor: withHash(defaultTextColor) }),
+    };
+    this.#blocks(story.blocks.map((node) => ({ node, frame: inner })));
+  }
+}
+
+const frames = new WeakMap<object, PaintFrame>();
+
+/** One record for each transform, so that a visitor sees when nothing has changed. */
+function rootFrame(pointToPage: PaintFrame["pointToPage"]): PaintFrame {
+  const known = frames.get(pointToPage);
+  if (known) return known;
+  const made: PaintFrame = { pointToPage, clips: [], defaultTextColor: "#000000" };
+  frames.set(pointToPage, made);
+  return made;
+}
+
+function clipped(frame: PaintFrame, rect: Rect): PaintFrame {
+  const { pointToPage, clips } = frame;
+  return { ...frame, clips: [...clips, { pointToPage, rects: [rect] }] };
+}
+
+function withHash(color: string): string {
+  return color.startsWith("#") ? color : `#${color}`;
+}
+
+function anchoredDrawings(node: BlockNode, frame: PaintFrame): AnchoredDrawing[] {
+  if (node.kind === "paragraph") {
+    return node.drawings.flatMap((drawing) =>
+      drawing.anchorLayer ? [{ drawing, paragraph: node, frame }] : [],
+    );
+  }
+  return node.rows.flatMap(({ cells }) =>
+    cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => anchoredDrawings(layout, frame))),
+  );
+}
+
+function heightOf({ drawing }: AnchoredDrawing): number {
+  return drawing.anchorLayer?.relativeHeight ?? 0;
+}
+
+function orderOf({ drawing }: AnchoredDrawing): number {
+  return drawing.anchorLayer?.sourceOrder ?? 0;
+}

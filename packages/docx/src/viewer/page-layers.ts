@@ -1,0 +1,105 @@
+// What lies over the picture of a page: its text, invisible but there to be selected, and
+// the marks of found text. Places are shares of the page, which survive zooming.
+
+import type { FindHighlight } from "@orvane/core/viewer/find-controller";
+import { percentOf } from "@orvane/core/viewer/layer-measures";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { PageRun } from "../paint/page-runs.ts";
+import type { Rect } from "../text/float-records.ts";
+
+export type PageHyperlink = NonNullable<PageRun["hyperlink"]>;
+
+/** `pixelsPerPt` is that of the page as it was painted. */
+export function buildTextLayer(
+  layer: HTMLElement,
+  page: LaidOutPage,
+  runs: readonly PageRun[],
+  pixelsPerPt: number,
+  onHyperlink: (link: PageHyperlink) => void,
+): void {
+  const spans: HTMLElement[] = [];
+  for (const [index, run] of runs.entries()) {
+    const span = layer.ownerDocument.createElement("span");
+    span.textContent = run.text;
+    // Letters between wider gaps are spread as they were painted.
+    span.style.cssText =
+      "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +
+      "color:transparent;cursor:text;pointer-events:all;transform-origin:0 0";
+    if (run.font) span.style.font = inPixels(run.font, pixelsPerPt);
+    span.style.lineHeight = `${run.bounds.heightPt * pixelsPerPt}px`;
+    place(span, page, run, run.bounds);
+    if (run.hyperlink) followOnClick(span, run.hyperlink, onHyperlink);
+    spans.push(span);
+    const next = runs[index + 1];
+    // Copied text breaks where the author's does, not where the page's width made it.
+    if (next && next.paragraph.id !== run.paragraph.id) {
+      spans.push(layer.ownerDocument.createElement("br"));
+    }
+  }
+  layer.replaceChildren(...spans);
+}
+
+export interface HighlightColors {
+  readonly match?: string;
+  /** Of the match that the reader has stepped to. */
+  readonly active?: string;
+}
+
+export function buildHighlightLayer(
+  layer: HTMLElement,
+  page: LaidOutPage,
+  runs: readonly PageRun[],
+  highlights: readonly FindHighlight[],
+  colors: HighlightColors = {},
+): void {
+  const { match = "rgba(255, 214, 0, 0.42)", active = "rgba(255, 140, 0, 0.55)" } = colors;
+  layer.replaceChildren();
+  for (const { slices, active: isActive } of highlights) {
+    for (const { runIndex, start, end } of slices) {
+      const run = runs[runIndex];
+      const found = run?.clusterBoxes.filter((box) => box.start < end && box.end > start) ?? [];
+      if (!run || found.length === 0) continue;
+      const left = Math.min(...found.map(({ xPt }) => xPt));
+      const right = Math.max(...found.map(({ xPt, widthPt }) => xPt + widthPt));
+      const mark = layer.ownerDocument.createElement("div");
+      mark.style.cssText = "position:absolute;pointer-events:none;transform-origin:0 0";
+      mark.style.background = isActive ? active : match;
+      const { bounds } = run;
+      place(mark, page, run, { ...bounds, xPt: bounds.xPt + left, widthPt: right - left });
+      layer.append(mark);
+    }
+  }
+}
+
+function place(
+  element: HTMLElement,
+  { widthPt, heightPt }: LaidOutPage,
+  { pointToPage }: PageRun,
+  rect: Rect,
+): void {
+  const { a, b, c, d, e, f } = pointToPage;
+  const { style } = element;
+  style.left = percentOf(a * rect.xPt + c * rect.yPt + e, widthPt);
+  style.top = percentOf(b * rect.xPt + d * rect.yPt + f, heightPt);
+  style.width = percentOf(rect.widthPt, widthPt);
+  style.height = percentOf(rect.heightPt, heightPt);
+  const isUpright = a === 1 && b === 0 && c === 0 && d === 1;
+  if (!isUpright) style.transform = `matrix(${a},${b},${c},${d},0,0)`;
+}
+
+function inPixels(font: string, pixelsPerPt: number): string {
+  return font.replace(/([\d.]+)px/, (_, size) => `${Number(size) * pixelsPerPt}px`);
+}
+
+function followOnClick(
+  span: HTMLElement,
+  link: PageHyperlink,
+  onHyperlink: (link: PageHyperlink) => void,
+): void {
+  span.style.cursor = "pointer";
+  span.title = link.kind === "external" ? link.url : "";
+  span.addEventListener("click", (event) => {
+    event.preventDefault();
+    onHyperlink(link);
+  });
+}
