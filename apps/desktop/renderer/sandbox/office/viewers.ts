@@ -33,7 +33,24 @@ const commonOptions = {
   tiff: tiffCodec,
 };
 
-export const viewers: ReadonlyMap<string, () => Promise<CreateViewer>> = new Map([
+export const viewers = new Map<string, () => Promise<CreateViewer>>([
+  [
+    "docx",
+    async () => {
+      const { DocxScrollViewer } = await import("@orvane/docx");
+      return (host, { onVisibleUnit, onScaleChange }) => {
+        const viewer = new DocxScrollViewer(host, {
+          ...commonOptions,
+          onVisiblePageChange: onVisibleUnit,
+          onScaleChange,
+          onError: (error) => console.warn("[OfficeSandbox] docx render error:", error),
+        });
+        return Object.assign(viewer, {
+          scrollToUnit: (page: number) => viewer.scrollToPage(page, { behavior: "smooth" }),
+        });
+      };
+    },
+  ],
   [
     "pptx",
     async () => {
