@@ -118,18 +118,16 @@ function breakRequest(
   segments: readonly MeasuredSegment[],
 ): Omit<BreakRequest, "wrap"> {
   const { paragraph, context, placement, environment, continuation } = request;
-  const { baseRtl, physicalIndentLeftPt, physicalIndentRightPt, grid } = context;
+  const { baseRtl, physicalIndentLeftPt, grid } = context;
   const { compat, layoutServices } = environment;
   const { alignment, wordWrap = true } = paragraph;
   const { widthPt } = textBandOf(context, placement);
   const maxWidth = Math.max(1, widthPt);
-  const [nearPt, farPt] = baseRtl
-    ? [physicalIndentRightPt, physicalIndentLeftPt]
-    : [physicalIndentLeftPt, physicalIndentRightPt];
+  const marginRight = placement.availableWidthPt - physicalIndentLeftPt;
   const kashida = { alignment, compat, baseRtl, wordWrap };
   const isHorizontal = environment.pageWritingMode === "horizontal-tb";
   const lineFit = kashidaLineFitEligible(kashida, paragraph, paragraph.runs, isHorizontal)
-    ? kashidaLineFit(kashida, farPt)
+    ? kashidaLineFit(kashida, baseRtl ? physicalIndentLeftPt : marginRight - maxWidth)
     : undefined;
   const justifiedCompression = compressionOf(request, segments);
   return {
@@ -139,8 +137,8 @@ function breakRequest(
     maxWidth,
     firstIndent: continuation ? 0 : context.firstIndentPt,
     ...(continuation && { startBoundary: continuation.boundary }),
-    tabOrigin: nearPt,
-    marginRight: maxWidth + farPt,
+    tabOrigin: physicalIndentLeftPt,
+    marginRight,
     tabStops: context.tabStops,
     defaultTab: context.defaultTabPt,
     ...(grid.characterPitchPt !== undefined && { characterGrid: grid }),

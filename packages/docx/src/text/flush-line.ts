@@ -2,6 +2,7 @@
 // up to becomes the measures that its height is made of.
 
 import { raiseLine, textSegmentBox } from "./add-to-line.ts";
+import { settleBidiTabs } from "./bidi-tabs.ts";
 import type { Breaker, RunningLine } from "./breaker-records.ts";
 import { emptyCurrentLine } from "./breaker-state.ts";
 import { sameFontRoute } from "./font-routes.ts";
@@ -39,6 +40,7 @@ export function flush(breaker: Breaker, end: LineEnd = {}): void {
   const { endsWithBreak = false, consumedEnd } = end;
   if (!endsWithBreak && consumedEnd) leaveGapWithoutContent(breaker);
   const gaps = settleSpaces(breaker);
+  settleBidiTabs(breaker);
   const { metricProbe: probe } = end.lineBreak ?? {};
   if (probe && state.currentLine.length === 0)
     raiseLine(state.running, probe, textSegmentBox(breaker, probe));

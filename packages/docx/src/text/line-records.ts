@@ -112,9 +112,9 @@ export interface BreakRequest {
   readonly widthPolicy: "bounded" | "intrinsic" | "unwrapped";
   readonly maxWidth: number;
   readonly firstIndent: number;
-  /** From the column's leading edge to the paragraph's. */
+  /** From the column's left edge to the paragraph's. */
   readonly tabOrigin: number;
-  /** From the paragraph's leading edge to the far margin. */
+  /** From the paragraph's left edge to the column's right one. */
   readonly marginRight: number;
   readonly tabStops: readonly TabStop[];
   readonly defaultTab: number;

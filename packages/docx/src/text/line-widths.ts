@@ -17,6 +17,11 @@ export function currentFirstIndent({ request, state }: Breaker): number {
   return state.isFirst ? (state.firstIndentOverride ?? request.firstIndent) : 0;
 }
 
+/** Whether a float leaves the line less than the paragraph's width. */
+export function isNarrowed({ request, state }: Breaker): boolean {
+  return state.lineXOffset !== 0 || state.lineMaxWidth !== request.maxWidth;
+}
+
 /** What the line can hold, less the room that Arabic words keep for their strokes. */
 export function availW(breaker: Breaker): number {
   if (breaker.request.widthPolicy !== "bounded") return Infinity;

@@ -47,3 +47,19 @@ test("a base without ink carries its guide as well", () => {
   const ruby = { text: "かん", fontSizePt: 4, align: "center" };
   expect(linesOf([textRun(" ", { ruby })]).lines[0]!.ascent).toBeGreaterThan(10);
 });
+
+test("in a vertical line the base stands in the middle of its box, and the guide beside it", () => {
+  const vertical = { verticalCJK: true, pageWritingMode: "vertical-rl" } as const;
+  const [plain] = retainedLinesOf("漢字", { environment: vertical });
+  const [text] = plain!.placements;
+  if (text?.kind !== "text") throw new Error("No text was placed");
+  const middlePt = plain!.bounds.yPt + plain!.bounds.heightPt / 2;
+  expect(text.origin.yPt + text.paintOps[0]!.offset.yPt).toBeCloseTo(middlePt);
+
+  const ruby = { ...look, text: "かん", align: "center" };
+  const [line] = retainedLinesOf([textRun("漢字", { ruby })], { environment: vertical });
+  const [base] = line!.placements;
+  const guide = base?.kind === "text" ? base.ruby!.paintOps[0]!.origin.yPt : 0;
+  expect(guide - look.fontSizePt / 2).toBeGreaterThan(line!.bounds.yPt);
+  expect(guide).toBe(line!.baselinePt - look.hpsRaisePt);
+});

@@ -7,7 +7,6 @@ import type { RetainedRuby } from "./placement-records.ts";
 import { baselineShift } from "./retained-clusters.ts";
 import { rubyDistribution } from "./ruby-cells.ts";
 import type { RubyCell, RubyGroup, TextSegment } from "./segment-records.ts";
-import { middleAbove } from "./vertical-text-ops.ts";
 
 export function retainRuby(segment: TextSegment): RetainedRuby | undefined {
   const { rubyGroup: group, rubyPieceIndex } = segment;
@@ -17,8 +16,7 @@ export function retainRuby(segment: TextSegment): RetainedRuby | undefined {
   const [startPt, widthPt] = guideRoom(group, cell);
   const { leadPt, gapPt } = rubyDistribution(ruby.align, widthPt - cell.guidePt, cell.units.length);
   const isVertical = cell.units.some(({ orientation }) => orientation !== undefined);
-  const basePt =
-    baselineShift(segment) - (isVertical ? middleAbove(segment.selectedFaceFontBox) : 0);
+  const guidePt = baselineShift(segment) - cell.raisePt;
   const paintOps = cell.units.map((unit, index) => {
     const { start, end, penPt, drawOffsetPt, orientation, ...look } = unit;
     return {
@@ -26,7 +24,7 @@ export function retainRuby(segment: TextSegment): RetainedRuby | undefined {
       range: { start, end },
       origin: {
         xPt: startPt + leadPt + penPt + index * gapPt + (drawOffsetPt?.xPt ?? 0),
-        yPt: basePt - cell.raisePt + (drawOffsetPt?.yPt ?? 0),
+        yPt: guidePt + (drawOffsetPt?.yPt ?? 0),
       },
       fontSizePt: ruby.fontSizePt,
       direction: hasRtlText(unit.text) ? ("rtl" as const) : ("ltr" as const),

@@ -290,13 +290,13 @@ export interface TabSegment extends SegmentBase {
   alignedGapLimit?: number;
   /** Settled in reading order, on lines from right to left. */
   readingGap?: number;
+  /** Its text runs on over a float. */
   windowOverflow?: boolean;
   marginAllocation?: boolean;
   /** The text after the tab, which ends at the stop or pulls the tab back. */
   alignedCell?: {
     readonly width: number;
     readonly decimal?: number;
-    readonly physicalDecimal?: number;
   };
 }
 

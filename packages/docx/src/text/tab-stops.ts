@@ -23,6 +23,18 @@ export function nextTabStop(
   return own && own.pos <= pos ? own : { pos, alignment: "left" };
 }
 
+/** Beside a float, the paragraph's own stops move along with the line. */
+export function movedTabStop(
+  position: number,
+  stops: readonly TabStop[],
+  interval: number,
+  shift: number,
+): TabStop | undefined {
+  const stop = nextTabStop(position, stops, interval);
+  const isOwn = stops.some(({ pos, alignment }) => pos === stop?.pos && alignment !== "bar");
+  return stop && shift > 0 && isOwn ? { ...stop, pos: stop.pos + shift } : stop;
+}
+
 export type TabAlignmentClass = "leading" | "center" | "trailing" | "decimal";
 
 export function tabAlignmentClass(alignment: string | undefined): TabAlignmentClass {

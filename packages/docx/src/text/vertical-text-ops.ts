@@ -31,7 +31,6 @@ export function verticalPaintOps(
     characterGridDeltaPt,
     charScale: op.scaleX,
   });
-  const middlePt = op.offset.yPt - middleAbove(segment.selectedFaceFontBox);
   let cellStartPt = 0;
   return cells.map((cell): TextPaintOp => {
     const { range, orientation, drawOffsetPt, blockAxisInkBounds } = cell;
@@ -42,7 +41,7 @@ export function verticalPaintOps(
       ...op,
       text: cell.text,
       range,
-      offset: { xPt, yPt: middlePt },
+      offset: { xPt, yPt: op.offset.yPt },
       letterSpacingPt: orientation === "sideways" ? op.letterSpacingPt : 0,
       writingMode: "vertical-rl",
       glyphOrientation: orientation,
@@ -64,16 +63,13 @@ export function sideBySidePaintOp(
   const heightPt = ascentPt + descentPt;
   return {
     ...op,
-    offset: {
-      xPt: measuredWidth / 2,
-      yPt: op.offset.yPt - middleAbove(segment.selectedFaceFontBox),
-    },
+    offset: { xPt: measuredWidth / 2, yPt: op.offset.yPt },
     glyphOrientation: "upright",
     scaleY: style.tateChuYokoCompress && heightPt > fontSizePt ? fontSizePt / heightPt : undefined,
   };
 }
 
-/** From the baseline to the middle of the font. */
+/** What vertical lines call their baseline is their middle; this far below it the font has its own. */
 export function middleAbove(box: FontBox | undefined): number {
   return box ? (box.ascentPt - box.descentPt) / 2 : 0;
 }

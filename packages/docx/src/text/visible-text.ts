@@ -2,6 +2,7 @@
 // room that each takes, and the calls that draw them. Offsets count from the text's pen.
 
 import { autoSpaceLeading } from "./add-to-line.ts";
+import { standsVertically } from "./flush-line.ts";
 import type { VerticalGlyphMeasurement } from "./layout-services.ts";
 import type { RetainedTextSegment } from "./placement-records.ts";
 import { baselineShift, retainClusters } from "./retained-clusters.ts";
@@ -13,6 +14,7 @@ import { textColorOf } from "./text-colors.ts";
 import type { LineGrid } from "./text-environment.ts";
 import { textPaintOps } from "./text-paint-ops.ts";
 import { probeRunDecorations } from "./typography-probes.ts";
+import { middleAbove } from "./vertical-text-ops.ts";
 
 export interface VisibleTextContext {
   readonly text: TextLayoutService;
@@ -55,7 +57,9 @@ export function acquireVisibleText(
     tateChuYoko: style.tateChuYoko || undefined,
     optionalHyphenGlyph,
     trailingSpaceCompressionPt: segment.latinSpaceCompressionPt,
-    baselineShiftPt: baselineShift(segment),
+    baselineShiftPt:
+      baselineShift(segment) +
+      (standsVertically(segment) ? middleAbove(segment.selectedFaceFontBox) : 0),
     measuredWidthPt: segment.measuredWidth,
     rtl: style.rtl === true,
     digitsAsAN: segment.digitsAsAN === true,
