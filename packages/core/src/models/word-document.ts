@@ -94,6 +94,7 @@ export interface DocSettings {
   readonly bookFoldRevPrinting?: boolean;
   readonly printTwoOnOne?: boolean;
   readonly gutterAtTop?: boolean;
+  readonly mirrorMargins?: boolean;
   readonly enableOpenTypeFeatures?: boolean;
   readonly lineWrapLikeWord6?: boolean;
   readonly doNotSuppressIndentation?: boolean;

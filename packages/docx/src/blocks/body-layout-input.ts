@@ -1,13 +1,8 @@
 // The body as pagination walks it: one entry after the other, with every section's
 // properties resolved. Made once for each document.
 
-import type { DocSettings, StorySet } from "@orvane/core/models/word-document";
-import type {
-  Columns,
-  FinalSection,
-  PageBorders,
-  PageGeometry,
-} from "@orvane/core/models/word-section";
+import type { StorySet } from "@orvane/core/models/word-document";
+import type { FinalSection, PageBorders } from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
@@ -78,20 +73,5 @@ export interface BodySectionOwner {
   readonly headers: StorySources;
   readonly footers: StorySources;
   readonly pageBorders?: PageBorders;
-  readonly pageLayout: SectionPageLayout;
 }
 export type StorySources = { readonly [Kind in keyof StorySet]: StorySource | undefined };
-
-/** The sheet of a section, before gutters and folding are taken off. */
-export interface SectionPageLayout
-  extends Pick<
-    DocSettings,
-    "bookFoldPrinting" | "bookFoldRevPrinting" | "printTwoOnOne" | "gutterAtTop"
-  > {
-  readonly physicalGeometry: PageGeometry;
-  readonly columns?: Columns;
-  readonly textDirection: SectionLayout["textDirection"];
-  readonly gutterPt: number;
-  readonly rtlGutter: boolean;
-  readonly sheetOrientation: "portrait" | "landscape";
-}

@@ -8,120 +8,97 @@ import type {
   SectionBreak,
   SectionPlacement,
 } from "@orvane/core/models/word-section";
-import type { BodySectionOwner } from "./body-layout-input.ts";
+import type { BodySectionOwner, StorySources } from "./body-layout-input.ts";
 import { buildSectionLayout } from "./build-section-layout.ts";
 import { storySources } from "./document-stories.ts";
+import { type Sheet, withPageSides } from "./page-sides.ts";
 
 interface SectionSource {
-  readonly index: number;
+  readonly id: string;
   readonly properties: Partial<FinalSection>;
   readonly placement: SectionPlacement;
-  readonly stories: Pick<DocModel, "headers" | "footers">;
-  readonly isFinal: boolean;
+  readonly headers: StorySources;
+  readonly footers: StorySources;
 }
 
 /** In the order of the text; each break ends the section of its own index. */
 export function buildBodySections(document: DocModel): readonly BodySectionOwner[] {
-  const breaks = document.body.filter((block) => block.type === "sectionBreak");
-  const sources: SectionSource[] = breaks.map((block, index) => ({
-    index,
-    properties: propertiesOf(block),
-    placement: block.__sectionPlacement ?? {},
-    stories: block,
-    isFinal: false,
-  }));
-  const { section } = document;
+  const { section, body } = document;
+  const breaks = body.filter((block) => block.type === "sectionBreak");
+  const sources = breaks.map((block, index): SectionSource => {
+    const { __sectionPlacement: placement = {}, headers, footers } = block;
+    return {
+      id: placement.sectionId ?? `section:${index}`,
+      properties: propertiesOf(block),
+      placement,
+      headers: storySources("header", headers, index),
+      footers: storySources("footer", footers, index),
+    };
+  });
+  const { __sectionPlacement: placement = {} } = section;
   sources.push({
-    index: breaks.length,
+    id: placement.sectionId ?? `section:${breaks.length}`,
     properties: section,
-    placement: section.__sectionPlacement ?? {},
-    stories: document,
-    isFinal: true,
+    placement,
+    headers: storySources("header", document.headers),
+    footers: storySources("footer", document.footers),
   });
   const owners: BodySectionOwner[] = [];
-  let following: BodySectionOwner | undefined;
+  let following: Sheet | undefined;
   for (const source of sources.toReversed()) {
-    following = sectionOwner(source, document, following);
-    owners.unshift(following);
+    following = sheetOf(source, section, following);
+    owners.unshift(sectionOwner(source, following, document));
   }
   return owners;
 }
 
-function propertiesOf({ kind, geom, ...rest }: SectionBreak): Partial<FinalSection> {
-  const { columns, textDirection, pageNumType, titlePage } = rest;
+function propertiesOf(ending: SectionBreak): Partial<FinalSection> {
+  const { kind: sectionStart, geom, columns, textDirection, pageNumType, titlePage } = ending;
+  return { ...geom, sectionStart, columns, textDirection, pageNumType, titlePage };
+}
+
+function sheetOf(
+  { properties, placement }: SectionSource,
+  last: PageGeometry,
+  following: Sheet | undefined,
+): Sheet {
+  const inherited = properties.sectionStart === "continuous" ? following : undefined;
   return {
-    ...geom,
-    sectionStart: kind ?? "nextPage",
-    ...(columns && { columns }),
-    ...(textDirection && { textDirection }),
-    ...(pageNumType && { pageNumType }),
-    ...(titlePage && { titlePage }),
+    geometry: geometryOf({
+      ...(inherited?.geometry ?? last),
+      ...properties,
+      ...placement.pageGeometry,
+    }),
+    gutterPt: placement.gutterPt ?? inherited?.gutterPt ?? 0,
+    rtlGutter: placement.rtlGutter === true,
+    orientation: placement.pageOrient ?? inherited?.orientation ?? "portrait",
   };
 }
 
 function sectionOwner(
-  { index, properties, placement, stories, isFinal }: SectionSource,
+  { id, properties, placement, headers, footers }: SectionSource,
+  sheet: Sheet,
   { section, settings = {} }: DocModel,
-  following: BodySectionOwner | undefined,
 ): BodySectionOwner {
-  const startType = properties.sectionStart ?? "nextPage";
-  const inherited = startType === "continuous" ? following : undefined;
-  const geometry = resolveGeometry(
-    { ...properties, ...placement.pageGeometry },
-    inherited?.pageLayout.physicalGeometry ?? section,
-  );
-  const gutterPt = placement.gutterPt ?? inherited?.pageLayout.gutterPt ?? 0;
-  const rtlGutter = placement.rtlGutter === true;
-  const { columns, titlePage = false, pageNumType } = properties;
-  const { sectionBidi } = placement;
-  const grid = placement.docGridType === undefined ? properties : placement;
-  const textDirection = properties.textDirection ?? "lrTb";
-  const side = rtlGutter ? "marginRight" : "marginLeft";
-  const context = buildSectionLayout(
-    { ...geometry, [side]: geometry[side] + (settings.gutterAtTop ? 0 : gutterPt) },
-    {
-      ...grid,
-      textDirection,
-      ...(columns && { columns }),
-      vAlign: placement.vAlign ?? properties.vAlign ?? "top",
-      ...(sectionBidi && { sectionBidi }),
-    },
-  );
+  const { titlePage = false, pageNumType, sectionStart } = properties;
   const { start, fmt: format } = pageNumType ?? {};
   const pageBorders = placement.pageBorders ?? properties.pageBorders;
-  const storySection = isFinal ? undefined : index;
-  return {
-    sectionOccurrenceId: placement.sectionId ?? `section:${index}`,
-    startType,
-    context,
+  return withPageSides(sheet, settings, (geometry) => ({
+    sectionOccurrenceId: id,
+    startType: sectionStart ?? "nextPage",
+    context: buildSectionLayout(geometry, { ...properties, ...placement }),
     pageNumbering: { ...(start !== undefined && { start }), ...(format && { format }) },
     titlePage,
     evenAndOddHeaders: section.evenAndOddHeaders === true,
-    headers: storySources("header", stories.headers, storySection),
-    footers: storySources("footer", stories.footers, storySection),
+    headers,
+    footers,
     ...(pageBorders && { pageBorders }),
-    pageLayout: {
-      physicalGeometry: geometry,
-      ...(columns && { columns }),
-      textDirection,
-      gutterPt,
-      rtlGutter,
-      sheetOrientation:
-        placement.pageOrient ?? inherited?.pageLayout.sheetOrientation ?? "portrait",
-    },
-  };
+  }));
 }
 
-function resolveGeometry(authored: Partial<PageGeometry>, fallback: PageGeometry): PageGeometry {
-  const of = (side: keyof PageGeometry) => authored[side] ?? fallback[side];
-  return {
-    pageWidth: of("pageWidth"),
-    pageHeight: of("pageHeight"),
-    marginTop: of("marginTop"),
-    marginRight: of("marginRight"),
-    marginBottom: of("marginBottom"),
-    marginLeft: of("marginLeft"),
-    headerDistance: of("headerDistance"),
-    footerDistance: of("footerDistance"),
-  };
+function geometryOf(section: PageGeometry): PageGeometry {
+  const { pageWidth, pageHeight, marginTop, marginRight, marginBottom, marginLeft } = section;
+  const { headerDistance, footerDistance } = section;
+  const margins = { marginTop, marginRight, marginBottom, marginLeft };
+  return { pageWidth, pageHeight, ...margins, headerDistance, footerDistance };
 }

@@ -1,3 +1,4 @@
+import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { assembleBlankPage, assemblePage } from "./assemble-page.ts";
@@ -27,9 +28,10 @@ export function layoutPage(session: LayoutSession, position: FlowPosition): Page
       },
     };
   }
+  const start = { ...position, section: sectionOnPage(position.section, position.pageIndex) };
   let hints = noHints;
   for (let attempt = 1; ; attempt += 1) {
-    const { draft, next } = fillPage(session, position, hints);
+    const { draft, next } = fillPage(session, start, hints);
     const learnt = attempt < MAX_TRIES ? learnHints(draft) : undefined;
     if (!learnt) return { page: assemblePage(session, draft), ...(next && { next }) };
     hints = learnt;

@@ -81,7 +81,6 @@ export function section(
     evenAndOddHeaders: false,
     headers: none,
     footers: none,
-    pageLayout: {} as BodySectionOwner["pageLayout"],
     ...rest,
   };
 }

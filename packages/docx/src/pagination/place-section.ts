@@ -1,9 +1,11 @@
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
+import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf, startRegion } from "./page-regions.ts";
 
 /** A new section begins: here, in the next column, or on a page of its own. */
-export function placeSection(page: PageDraft, section: BodySectionOwner): EntryResult {
+export function placeSection(page: PageDraft, incoming: BodySectionOwner): EntryResult {
+  const section = sectionOnPage(incoming, page.start.pageIndex);
   const region = regionOf(page);
   const startType = sharesPage(region.section, section) ? section.startType : "nextPage";
   if (

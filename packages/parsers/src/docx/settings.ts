@@ -10,6 +10,7 @@ const layoutSwitches = [
   "bookFoldRevPrinting",
   "printTwoOnOne",
   "gutterAtTop",
+  "mirrorMargins",
 ] as const;
 
 const compatibilitySwitches = [
