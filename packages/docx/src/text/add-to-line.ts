@@ -26,11 +26,9 @@ export function textSegmentBox(breaker: Breaker, segment: TextSegment): TextSegm
   const own = isPlain
     ? segmentAdvance(segment, 0, segment.text.length, shaped.advancePt, characterGrid)
     : measurer.naturalAdvance(segment);
-  return {
-    width: own + autoSpaceLeading(segment),
-    height: style.fontSize,
-    ...underGuide(segment, raisedBox(segment, fontBox(breaker, segment, shaped))),
-  };
+  const box = underGuide(segment, raisedBox(segment, fontBox(breaker, segment, shaped)));
+  const { ascent, descent } = box;
+  return { width: own + autoSpaceLeading(segment), height: style.fontSize, ascent, descent };
 }
 
 type Box = Pick<ItemBox, "ascent" | "descent">;
@@ -66,17 +64,17 @@ function fontBox({ request }: Breaker, segment: TextSegment, shaped: FontBox): B
 }
 
 /** Vertical lines have as much on one side of their middle as on the other. */
-function raisedBox(segment: TextSegment, { ascent, descent }: Box): Box {
+function raisedBox(segment: TextSegment, box: Box): Box {
   const { style } = segment;
+  const { ascent, descent } = box;
   const position = style.positionExtendsLineBox ? style.position : 0;
   if (standsVertically(segment)) {
     const half = verticalLength(segment, ascent + descent) / 2;
     return { ascent: half + position, descent: half - position };
   }
-  const air =
-    style.verticalFrameRun === "rotated"
-      ? (verticalLength(segment, ascent + descent) - ascent - descent) / 2
-      : 0;
+  const isTurned = style.verticalFrameRun === "rotated";
+  if (position === 0 && !isTurned) return box;
+  const air = isTurned ? (verticalLength(segment, ascent + descent) - ascent - descent) / 2 : 0;
   return {
     ascent: ascent + air + Math.max(0, position),
     descent: descent + air + Math.max(0, -position),
@@ -84,12 +82,11 @@ function raisedBox(segment: TextSegment, { ascent, descent }: Box): Box {
 }
 
 /** The first piece of a base makes room for the guide. */
-function underGuide(segment: TextSegment, { ascent, descent }: Box): Box {
+function underGuide(segment: TextSegment, box: Box): Box {
   const { ruby, rubyGroup, style } = segment;
+  const { ascent, descent } = box;
   const cell = rubyGroup?.cell;
-  if (!ruby || !cell || (style.textBoxLineFloor && !style.textBoxVertical)) {
-    return { ascent, descent };
-  }
+  if (!ruby || !cell || (style.textBoxLineFloor && !style.textBoxVertical)) return box;
   if (!hasAuthoredRaise(ruby)) return { ascent: ascent + cell.raisePt, descent };
   const shift = standsVertically(segment) ? style.position : 0;
   return { ascent: Math.max(ascent, shift + cell.raisePt + cell.headPt), descent };

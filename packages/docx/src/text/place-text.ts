@@ -81,6 +81,10 @@ export function placeTextSegment(breaker: Breaker, segment: TextSegment): void {
 function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {
   const { state } = breaker;
   const { segment } = candidate;
+  if (fitsLine(breaker, candidate.width)) {
+    placeWhole(breaker, candidate);
+    return;
+  }
   const width = fitWidthOf(breaker, candidate);
   if (fitsWhole(breaker, candidate, width)) {
     placeWhole(breaker, candidate);
