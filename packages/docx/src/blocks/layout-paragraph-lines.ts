@@ -97,7 +97,7 @@ export function textBandOf(
   };
 }
 
-function segmentsOf({ paragraph, context, environment }: LinesRequest): MeasuredSegment[] {
+export function segmentsOf({ paragraph, context, environment }: LinesRequest): MeasuredSegment[] {
   const { compat } = environment;
   return buildSegments(paragraph.runs, {
     ...environment,
@@ -113,7 +113,7 @@ function segmentsOf({ paragraph, context, environment }: LinesRequest): Measured
   });
 }
 
-function breakRequest(
+export function breakRequest(
   request: LinesRequest,
   segments: readonly MeasuredSegment[],
 ): Omit<BreakRequest, "wrap"> {

@@ -6,6 +6,7 @@ import type { Table } from "@orvane/core/models/word-tables";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
+import { measureIntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import type {
@@ -18,7 +19,7 @@ import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import { type AcquiredTable, acquireTable, type LayoutCell } from "../tables/acquire-table.ts";
+import { type AcquiredTable, acquireTable } from "../tables/acquire-table.ts";
 import { cutTable } from "../tables/cut-table.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
 import type { Rect } from "../text/float-records.ts";
@@ -36,6 +37,8 @@ export interface StoryLayouterParts {
 
 /** Longer than any page. */
 const ENDLESS_PT = 1e6;
+
+const bodyStory: StoryContext = { story: "body", containers: [] };
 
 interface AcquiredAt {
   readonly widthPt: number;
@@ -74,7 +77,13 @@ export class StoryLayouter {
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement {
     const { input, location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
     const { table, source } = input;
-    const acquired = this.#acquire(table, source, location.availableBounds.widthPt, scene, "body");
+    const acquired = this.#acquire(
+      table,
+      source,
+      location.availableBounds.widthPt,
+      scene,
+      bodyStory,
+    );
     const { fragment, next } = cutTable(
       acquired,
       {
@@ -122,7 +131,7 @@ export class StoryLayouter {
     for (const [index, block] of blocks.entries()) {
       const own = { ...source, path: [...source.path, index] };
       if (block.type === "table") {
-        const acquired = this.#acquire(block, own, bounds.widthPt, scene, source.story);
+        const acquired = this.#acquire(block, own, bounds.widthPt, scene, context);
         const origin = { xPt: bounds.xPt, yPt };
         const band = { flowDomainId, origin, heightPt: ENDLESS_PT, freshHeightPt: ENDLESS_PT };
         const { fragment } = cutTable(acquired, { ...band, mustTake: true });
@@ -192,19 +201,31 @@ export class StoryLayouter {
     source: StorySource,
     widthPt: number,
     scene: PageScene,
-    story: StorySource["story"],
+    outer: StoryContext,
   ): AcquiredTable {
     const known = this.#tables.get(table);
     if (known?.widthPt === widthPt && known.scene.section === scene.section) return known.acquired;
-    const { compat } = this.#parts.source.options;
-    const context = this.#context({ ...source, story }, [{ kind: "tableCell" }]);
-    const layoutCell: LayoutCell = (blocks, own, cellPt) => {
-      const bounds = { xPt: 0, yPt: 0, widthPt: cellPt, heightPt: ENDLESS_PT };
-      const laidOut = this.#stack(blocks, own, bounds, sourceKey(own), context, scene);
-      const end = laidOut.at(-1)?.flowBounds;
-      return { blocks: laidOut, heightPt: end ? end.yPt + end.heightPt : 0 };
-    };
-    const acquired = acquireTable(table, source, widthPt, compat, layoutCell);
+    const { options } = this.#parts.source;
+    const isNested = outer.containers.some(({ kind }) => kind === "tableCell");
+    const context = this.#context(source, [...outer.containers, { kind: "tableCell" }]);
+    const acquired = acquireTable(table, source, widthPt, {
+      compat: options.compat,
+      pageWidthPt: scene.section.geometry.pageWidth,
+      isNested,
+      layoutCell: (blocks, own, cellPt) => {
+        const bounds = { xPt: 0, yPt: 0, widthPt: cellPt, heightPt: ENDLESS_PT };
+        const laidOut = this.#stack(blocks, own, bounds, sourceKey(own), context, scene);
+        const end = laidOut.at(-1)?.flowBounds;
+        return { blocks: laidOut, heightPt: end ? end.yPt + end.heightPt : 0 };
+      },
+      measureParagraph: (paragraph, own, availablePt) =>
+        measureIntrinsicWidths(
+          paragraphAcquisitionInput(paragraph, own),
+          resolveParagraphLineContext(paragraph, options, scene.section, context),
+          this.#environment(scene, undefined),
+          availablePt,
+        ),
+    });
     this.#tables.set(table, { widthPt, scene, acquired });
     return acquired;
   }

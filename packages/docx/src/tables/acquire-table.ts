@@ -2,11 +2,19 @@
 // result is kept while the table is cut into pages.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { Table, TableRow } from "@orvane/core/models/word-tables";
+import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
+import type { Paragraph } from "@orvane/core/models/word-text";
+import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
-import { cellMarginsOf, type TableFrame, tableFrame } from "./table-columns.ts";
+import {
+  cellMarginsOf,
+  type MeasureCell,
+  type TableFrame,
+  tableFrame,
+  tableIntrinsicWidths,
+} from "./table-columns.ts";
 import type { SideLengths } from "./table-format-input.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
 import { borderOf, borderWidthPt } from "./table-rules.ts";
@@ -17,12 +25,15 @@ export interface CellContent {
   readonly heightPt: number;
 }
 
-/** Lays the blocks of a cell out, one below the other. */
-export type LayoutCell = (
-  blocks: readonly Block[],
-  source: StorySource,
-  widthPt: number,
-) => CellContent;
+/** The flow that a table stands in. */
+export interface TableHost {
+  readonly compat: CompatSwitches;
+  readonly pageWidthPt: number;
+  readonly isNested: boolean;
+  /** Lays the blocks of a cell out, one below the other. */
+  layoutCell(blocks: readonly Block[], source: StorySource, widthPt: number): CellContent;
+  measureParagraph(paragraph: Paragraph, source: StorySource, widthPt: number): IntrinsicWidths;
+}
 
 export interface AcquiredCell extends GridCell {
   readonly margins: SideLengths;
@@ -49,13 +60,17 @@ export function acquireTable(
   table: Table,
   source: StorySource,
   availablePt: number,
-  compat: CompatSwitches,
-  layoutCell: LayoutCell,
+  host: TableHost,
 ): AcquiredTable {
-  const frame = tableFrame(table, availablePt, compat);
-  const { columnWidthsPt } = frame;
-  const widthPt = columnWidthsPt.reduce((sum, width) => sum + width, 0);
   const grid = tableGrid(table);
+  const frame = tableFrame(
+    table,
+    grid,
+    { ...host, widthPt: availablePt },
+    measureCells(source, availablePt, host),
+  );
+  const { columnWidthsPt } = frame;
+  const widthPt = sumOf(columnWidthsPt);
   const rows = grid.map((cells, rowIndex) =>
     cells.map((place): AcquiredCell => {
       const { cell, cellIndex, columnStart, columnSpan, rowSpan } = place;
@@ -72,11 +87,44 @@ export function acquireTable(
         content:
           rowSpan === 0
             ? { blocks: [], heightPt: 0 }
-            : layoutCell(cell.content, { ...source, path }, contentPt),
+            : host.layoutCell(flowingBlocks(cell), { ...source, path }, contentPt),
       };
     }),
   );
   return { table, source, frame, rows: withHeights(table, rows) };
+}
+
+/** The empty paragraph that has to follow a nested table takes no room. */
+function flowingBlocks({ content, hideMark = false }: TableCell): readonly Block[] {
+  const last = content.at(-1);
+  const isBare = last?.type === "paragraph" && last.runs.length === 0 && !last.numbering;
+  return isBare && (hideMark || content.at(-2)?.type === "table") ? content.slice(0, -1) : content;
+}
+
+function measureCells(source: StorySource, widthPt: number, host: TableHost): MeasureCell {
+  return ({ cell, rowIndex, cellIndex, rowSpan }) => {
+    const blocks = rowSpan === 0 ? [] : cell.content;
+    const widths = blocks.map((block, index): IntrinsicWidths => {
+      const own = { ...source, path: [...source.path, rowIndex, cellIndex, index] };
+      if (block.type === "table") {
+        const band = { ...host, widthPt, isNested: true };
+        return tableIntrinsicWidths(
+          block,
+          tableGrid(block),
+          band,
+          measureCells(own, widthPt, host),
+        );
+      }
+      const isEmpty = block.type !== "paragraph" || (block.runs.length === 0 && !block.numbering);
+      return isEmpty
+        ? { minWidthPt: 0, maxWidthPt: 0 }
+        : host.measureParagraph(block, own, widthPt);
+    });
+    return {
+      minWidthPt: Math.max(0, ...widths.map(({ minWidthPt }) => minWidthPt)),
+      maxWidthPt: Math.max(0, ...widths.map(({ maxWidthPt }) => maxWidthPt)),
+    };
+  };
 }
 
 function withHeights(table: Table, rows: readonly (readonly AcquiredCell[])[]): AcquiredRow[] {

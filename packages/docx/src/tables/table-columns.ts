@@ -1,9 +1,13 @@
-// Where a table begins in its column, and how wide its columns are. Files store the grid
-// that the table had when it was saved, so that is the answer unless it has none.
+// Where a table begins in its column, and how wide its columns are.
 
 import type { Table, TableCell } from "@orvane/core/models/word-tables";
+import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
+import { type ColumnLimits, columnLimits, type MeasuredCell, sumOf } from "./column-limits.ts";
+import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
 import type { SideLengths } from "./table-format-input.ts";
+import type { GridCell } from "./table-grid.ts";
+import { borderOf, borderWidthPt } from "./table-rules.ts";
 
 export interface TableFrame {
   /** From the left edge of the column. */
@@ -11,29 +15,151 @@ export interface TableFrame {
   readonly columnWidthsPt: readonly number[];
 }
 
-export function tableFrame(table: Table, availablePt: number, compat: CompatSwitches): TableFrame {
-  const columnWidthsPt = columnWidths(table, availablePt);
-  const widthPt = columnWidthsPt.reduce((sum, width) => sum + width, 0);
-  const { jc = "left", tblInd, bidiVisual = false, cellMarginLeft } = table;
-  const freePt = availablePt - widthPt;
-  if (jc === "center") return { offsetPt: freePt / 2, columnWidthsPt };
-  const isTrailing = jc === "right" || jc === "end";
-  if (isTrailing !== bidiVisual)
-    return { offsetPt: freePt - (bidiVisual ? tblInd : 0), columnWidthsPt };
-  // Older documents align the text of the first column with that above the table.
-  const hangPt = compat.tableMode15Geometry ? 0 : cellMarginLeft;
-  return { offsetPt: tblInd - hangPt, columnWidthsPt };
+/** The room that a table may use. */
+export interface TableBandWidth {
+  readonly widthPt: number;
+  /** A floating table may leave the column. */
+  readonly pageWidthPt: number;
+  readonly isNested: boolean;
+  readonly compat: CompatSwitches;
 }
 
-function columnWidths({ colWidths, rows, widthPt, widthPct }: Table, availablePt: number) {
-  const columns = Math.max(1, colWidths.length, ...rows.map(({ cells }) => cells.length));
-  const wantedPt = widthPt ?? (widthPct === undefined ? availablePt : widthPct * availablePt);
-  const known = colWidths.filter((width) => width > 0);
-  const knownPt = known.reduce((sum, width) => sum + width, 0);
-  const missing = columns - known.length;
-  if (missing === 0) return colWidths;
-  const sharePt = Math.max(12, (wantedPt - knownPt) / missing);
-  return Array.from({ length: columns }, (_, at) => colWidths[at] || sharePt);
+/** Of the content alone. */
+export type MeasureCell = (cell: GridCell) => IntrinsicWidths;
+
+export function tableFrame(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  band: TableBandWidth,
+  measureCell: MeasureCell,
+): TableFrame {
+  const columnWidthsPt =
+    table.layout === "fixed"
+      ? fixedWidths(table, grid, band)
+      : fittedWidths(table, grid, band, measureCell);
+  const offsetPt = tableOffset(table, sumOf(columnWidthsPt, Number), band);
+  return { offsetPt, columnWidthsPt };
+}
+
+function tableOffset(table: Table, widthPt: number, { widthPt: bandPt, compat }: TableBandWidth) {
+  const { tblInd, bidiVisual = false } = table;
+  const freePt = bandPt - widthPt;
+  if (table.jc === "center") return freePt / 2;
+  // Older documents align the text of the first column with that above the table.
+  const hangPt = compat.tableMode15Geometry ? 0 : table.cellMarginLeft;
+  if (isTrailing(table)) return bidiVisual ? -hangPt : freePt + hangPt;
+  return bidiVisual ? freePt - tblInd + hangPt : tblInd - hangPt;
+}
+
+function isTrailing({ jc }: Table): boolean {
+  return jc === "right" || jc === "end";
+}
+
+function columnCount({ colWidths }: Table, grid: readonly (readonly GridCell[])[]): number {
+  const ends = grid.map((cells) => {
+    const last = cells.at(-1);
+    return last ? last.columnStart + last.columnSpan : 0;
+  });
+  return Math.max(1, colWidths.length, ...ends);
+}
+
+function fixedWidths(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  { widthPt: bandPt }: TableBandWidth,
+): readonly number[] {
+  const { colWidths, widthPt, widthPct } = table;
+  const wantedPt = widthPt ?? (widthPct === undefined ? undefined : widthPct * bandPt);
+  const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
+  const cells = grid.flat();
+  let isAuthored = false;
+  for (const { cell, columnStart, columnSpan } of cells) {
+    const ownPt = cell.widthPt ?? (cell.widthPct ?? 0) * (wantedPt ?? bandPt);
+    if (columnSpan > 1 || ownPt <= 0) continue;
+    isAuthored = true;
+    widths[columnStart] = Math.max(widths[columnStart] ?? 0, ownPt);
+  }
+  for (const at of widths.keys()) widths[at] ||= colWidths[at] ?? 0;
+  const missing = widths.filter((width) => width === 0).length;
+  const knownPt = sumOf(widths, Number);
+  const sharePt = Math.max(12, ((wantedPt ?? bandPt) - knownPt) / missing);
+  const known = widths.map((width) => width || sharePt);
+  if (isAuthored || wantedPt === undefined || missing > 0) return known;
+  return known.map((width) => (width * wantedPt) / knownPt);
+}
+
+function fittedWidths(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  band: TableBandWidth,
+  measureCell: MeasureCell,
+): readonly number[] {
+  const columns = measuredColumns(table, grid, measureCell);
+  const { wantedPt, mostPt } = wantedWidth(table, band);
+  const targetPt = wantedPt ?? Math.min(mostPt, naturalTableWidth(columns));
+  return distributeWidth(columns, targetPt, mostPt);
+}
+
+/** What a nested table asks of the cell around it. */
+export function tableIntrinsicWidths(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  band: TableBandWidth,
+  measureCell: MeasureCell,
+): IntrinsicWidths {
+  if (table.layout === "fixed") {
+    const widthPt = sumOf(fixedWidths(table, grid, band), Number);
+    return { minWidthPt: widthPt, maxWidthPt: widthPt };
+  }
+  const columns = measuredColumns(table, grid, measureCell);
+  const minWidthPt = Math.max(
+    sumOf(columns, ({ minPt }) => minPt),
+    table.widthPt ?? 0,
+  );
+  const naturalPt = Math.min(band.widthPt, naturalTableWidth(columns));
+  return { minWidthPt, maxWidthPt: Math.max(minWidthPt, table.widthPt ?? naturalPt) };
+}
+
+function measuredColumns(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  measureCell: MeasureCell,
+): readonly ColumnLimits[] {
+  const cells = grid.flat().map((place): MeasuredCell => {
+    const { left, right } = cellMarginsOf(table, place.cell);
+    const insetPt = Math.max(0, left) + Math.max(0, right);
+    const { minWidthPt, maxWidthPt } = measureCell(place);
+    const keepsLines = place.cell.noWrap && place.cell.widthPt === undefined;
+    return {
+      ...place,
+      insetPt,
+      minWidthPt: (keepsLines ? maxWidthPt : minWidthPt) + insetPt,
+      maxWidthPt: maxWidthPt + insetPt,
+    };
+  });
+  return columnLimits(table, cells, columnCount(table, grid));
+}
+
+function wantedWidth(
+  table: Table,
+  { widthPt, pageWidthPt, isNested, compat }: TableBandWidth,
+): { readonly wantedPt?: number; readonly mostPt: number } {
+  const { tblInd, bidiVisual, cellMarginLeft, cellMarginRight } = table;
+  const isNew = compat.tableMode15Geometry;
+  const isLeading = !isTrailing(table) && table.jc !== "center";
+  const hangPt = isNew || isNested ? 0 : cellMarginLeft + cellMarginRight;
+  const rulesPt = sumOf(["left", "right"] as const, (side) =>
+    borderWidthPt(borderOf({}, table, side, true)),
+  );
+  const bandPt = (table.tblpPr ? Math.max(widthPt, pageWidthPt) : widthPt) + hangPt;
+  const mostPt = Math.max(0, bandPt - (isNew ? rulesPt / 2 : 0));
+  if (table.widthPct !== undefined)
+    return { wantedPt: Math.min(mostPt, table.widthPct * (widthPt + hangPt)), mostPt };
+  if (table.widthPt === undefined)
+    return { mostPt: Math.max(0, mostPt - (isLeading ? tblInd : 0)) };
+  const mayLeaveBand = isNew && isLeading && !isNested && !bidiVisual;
+  if (mayLeaveBand) return { wantedPt: table.widthPt, mostPt: Math.max(mostPt, table.widthPt) };
+  return { wantedPt: Math.min(mostPt, table.widthPt), mostPt };
 }
 
 export function cellMarginsOf(table: Table, cell: TableCell): SideLengths {

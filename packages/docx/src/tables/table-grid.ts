@@ -12,9 +12,10 @@ export interface GridCell {
   readonly rowSpan: number;
 }
 
-export function tableGrid({ rows }: Table): readonly (readonly GridCell[])[] {
+export function tableGrid({ rows, colWidths }: Table): readonly (readonly GridCell[])[] {
   const grid = rows.map(({ cells, gridBefore = 0 }, rowIndex) => {
-    let columnStart = gridBefore;
+    // Some writers skip columns that the table does not have.
+    let columnStart = colWidths.length > 0 && gridBefore > colWidths.length ? 0 : gridBefore;
     return cells.map((cell, cellIndex) => {
       const columnSpan = Math.max(1, cell.colSpan ?? 1);
       const place = { cell, cellIndex, rowIndex, columnStart, columnSpan };

@@ -1,0 +1,82 @@
+// What the cells of a table ask of its columns: how narrow and how wide each can be, and
+// whether its width was authored as a length or as a share of the table.
+
+import type { Table } from "@orvane/core/models/word-tables";
+import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
+import type { GridCell } from "./table-grid.ts";
+
+export interface ColumnLimits {
+  readonly kind: "length" | "share" | "content";
+  readonly minPt: number;
+  readonly maxPt: number;
+  /** Of the table's width; 0 unless the kind is "share". */
+  readonly fraction: number;
+  /** The part of the minimum that is cell margins. */
+  readonly insetPt: number;
+}
+
+export interface MeasuredCell extends GridCell, IntrinsicWidths {
+  readonly insetPt: number;
+}
+
+type Mutable<T> = { -readonly [Key in keyof T]: T[Key] };
+
+export function columnLimits(
+  { colWidths }: Table,
+  cells: readonly MeasuredCell[],
+  columnCount: number,
+): readonly ColumnLimits[] {
+  const singles = Array.from({ length: columnCount }, (): MeasuredCell[] => []);
+  for (const cell of cells) if (cell.columnSpan === 1) singles[cell.columnStart]?.push(cell);
+  const columns = singles.map((own, at) => limitsOf(own, colWidths[at] ?? 0));
+  const spans = cells.filter(({ columnSpan }) => columnSpan > 1);
+  spans.sort((one, other) => one.columnSpan - other.columnSpan);
+  for (const span of spans) {
+    const { columnStart, columnSpan } = span;
+    widenFor(span, columns.slice(columnStart, columnStart + columnSpan));
+  }
+  return columns;
+}
+
+function limitsOf(cells: readonly MeasuredCell[], gridPt: number): Mutable<ColumnLimits> {
+  // Only cells that span several columns stand here: nothing but the grid tells them apart.
+  if (cells.length === 0)
+    return { kind: "length", minPt: 0, maxPt: gridPt, fraction: 0, insetPt: 0 };
+  const most = (of: (cell: MeasuredCell) => number | undefined) =>
+    Math.max(...cells.map((cell) => of(cell) ?? 0));
+  const minPt = most(({ minWidthPt }) => minWidthPt);
+  const insetPt = most((cell) => cell.insetPt);
+  const lengthPt = most(({ cell }) => cell.widthPt);
+  if (lengthPt > 0)
+    return { kind: "length", minPt, maxPt: Math.max(lengthPt, minPt), fraction: 0, insetPt };
+  const fraction = most(({ cell }) => cell.widthPct);
+  const maxPt = Math.max(
+    minPt,
+    most(({ maxWidthPt }) => maxWidthPt),
+  );
+  return { kind: fraction > 0 ? "share" : "content", minPt, maxPt, fraction, insetPt };
+}
+
+function widenFor(
+  { cell, minWidthPt }: MeasuredCell,
+  columns: readonly Mutable<ColumnLimits>[],
+): void {
+  const last = columns.at(-1);
+  if (!last) return;
+  const missingPt = (cell.widthPt ?? 0) - sumOf(columns, ({ maxPt }) => maxPt);
+  if (missingPt > 0) last.maxPt += missingPt;
+  if (minWidthPt <= sumOf(columns, ({ minPt }) => minPt)) return;
+  const weightOf = ({ minPt, maxPt }: ColumnLimits) => minPt + maxPt;
+  const weights = sumOf(columns, weightOf);
+  const shares = columns.map((column) =>
+    weights > 0 ? (minWidthPt * weightOf(column)) / weights : minWidthPt / columns.length,
+  );
+  for (const [at, column] of columns.entries()) {
+    column.minPt = Math.max(column.minPt, shares[at] ?? 0);
+    column.maxPt = Math.max(column.maxPt, column.minPt);
+  }
+}
+
+export function sumOf<T>(items: readonly T[], lengthOf: (item: T) => number): number {
+  return items.reduce((sum, item) => sum + lengthOf(item), 0);
+}

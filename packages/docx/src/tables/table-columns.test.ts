@@ -1,0 +1,75 @@
+import { expect, test } from "vitest";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+
+/** A letter is 5 points wide, and the page has room for 160. */
+const page = `<w:sectPr><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
+const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>`;
+const margins = `<w:tblCellMar><w:left w:w="0" w:type="dxa"/><w:right w:w="0" w:type="dxa"/></w:tblCellMar>`;
+const dummyGrid = [5, 5];
+
+interface Cell {
+  readonly text: string;
+  readonly width?: string;
+  readonly span?: number;
+}
+
+function widthsOf(cells: readonly Cell[], table = "", grid: readonly number[] = dummyGrid) {
+  const row = cells
+    .map(
+      ({ text, width = 'w:w="0" w:type="auto"', span = 1 }) =>
+        `<w:tc><w:tcPr><w:tcW ${width}/><w:gridSpan w:val="${span}"/></w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`,
+    )
+    .join("");
+  const columns = grid.map((width) => `<w:gridCol w:w="${20 * width}"/>`).join("");
+  const markup = `<w:tbl><w:tblPr>${table}${margins}</w:tblPr><w:tblGrid>${columns}</w:tblGrid><w:tr>${row}</w:tr></w:tbl>`;
+  const node = pagesOf(`${markup}<w:p/>${page}`, { settings })[0]?.roots[0]?.node;
+  return node?.kind === "table" ? node.columnWidthsPt.map((width) => Math.round(width)) : [];
+}
+
+const points = (width: number) => `w:w="${20 * width}" w:type="dxa"`;
+const percent = (width: number) => `w:w="${50 * width}" w:type="pct"`;
+
+test.each<[string, readonly Cell[], string, readonly number[]]>([
+  ["follow their text when nobody sized them", [{ text: "ab" }, { text: "abc de" }], "", [10, 30]],
+  [
+    "share what is left of the line by what they could use",
+    [{ text: "ab" }, { text: "abcd ".repeat(20) }],
+    "",
+    [10, 150],
+  ],
+  [
+    "keep their authored width, but never cut a word",
+    [
+      { text: "abcdefgh", width: points(20) },
+      { text: "a", width: points(50) },
+    ],
+    "",
+    [40, 50],
+  ],
+  [
+    "take their part of a table that fills the line",
+    [
+      { text: "a", width: percent(25) },
+      { text: "a", width: percent(75) },
+    ],
+    `<w:tblW ${percent(100)}/>`,
+    [40, 120],
+  ],
+  [
+    "cut words when the line cannot hold them all",
+    [{ text: "a".repeat(30) }, { text: "a".repeat(50) }],
+    "",
+    [60, 100],
+  ],
+  [
+    "stay as authored in a fixed table",
+    [
+      { text: "abcdefgh", width: points(20) },
+      { text: "a", width: points(300) },
+    ],
+    '<w:tblLayout w:type="fixed"/>',
+    [20, 300],
+  ],
+])("columns %s", (_name, cells, table, widths) => {
+  expect(widthsOf(cells, table)).toEqual(widths);
+});
