@@ -16,7 +16,7 @@ import type { WrapFrame } from "../text/float-records.ts";
 import type { NumberingFirstLine } from "../text/line-records.ts";
 import { planNumberingFirstLine } from "../text/numbering-placement.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
-import type { WrapExclusion } from "./wrap-exclusion.ts";
+import { areSameExclusions, type WrapExclusion } from "./wrap-exclusion.ts";
 
 /** Objects that do not settle stay where the last pass left them. */
 const MAX_PASSES = 16;
@@ -44,7 +44,7 @@ export function reflowParagraphAnchors(
     const found = anchors.flatMap(({ exclusion }) =>
       exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
     );
-    if (pass === MAX_PASSES || isEqual(found, own))
+    if (pass === MAX_PASSES || areSameExclusions(found, own))
       return { measured, layout: assembleParagraph(paragraph, ownRequest, measured, anchors) };
     own = found;
   }
@@ -89,21 +89,4 @@ function numberingFirstLine(
     layoutNumberingMarker(paragraph, context, services, leadingEdgePt, frameOriginPt)
       ?.bodyOffsetPt ?? leadingEdgePt;
   return planNumberingFirstLine(paragraph, request, bodyOffsetAt, exclusions.length === 0);
-}
-
-function isEqual(one: readonly WrapExclusion[], other: readonly WrapExclusion[]): boolean {
-  const rounded = (length: number) => Math.round(length * 1000);
-  return (
-    one.length === other.length &&
-    one.every(({ bounds, wrap }, at) => {
-      const same = other[at];
-      return (
-        same?.wrap === wrap &&
-        rounded(same.bounds.xPt) === rounded(bounds.xPt) &&
-        rounded(same.bounds.yPt) === rounded(bounds.yPt) &&
-        rounded(same.bounds.widthPt) === rounded(bounds.widthPt) &&
-        rounded(same.bounds.heightPt) === rounded(bounds.heightPt)
-      );
-    })
-  );
 }

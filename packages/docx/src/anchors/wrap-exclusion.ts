@@ -19,3 +19,25 @@ export interface WrapExclusion {
   readonly anchorLineExemptTopPt?: number;
   readonly topEdgeInclusiveFromYPt?: number;
 }
+
+/** Up to a thousandth of a point. */
+export function areSameExclusions(
+  one: readonly WrapExclusion[],
+  other: readonly WrapExclusion[],
+): boolean {
+  const rounded = (length: number) => Math.round(length * 1000);
+  return (
+    one.length === other.length &&
+    one.every(({ id, bounds, wrap }, at) => {
+      const same = other[at];
+      return (
+        same?.id === id &&
+        same.wrap === wrap &&
+        rounded(same.bounds.xPt) === rounded(bounds.xPt) &&
+        rounded(same.bounds.yPt) === rounded(bounds.yPt) &&
+        rounded(same.bounds.widthPt) === rounded(bounds.widthPt) &&
+        rounded(same.bounds.heightPt) === rounded(bounds.heightPt)
+      );
+    })
+  );
+}

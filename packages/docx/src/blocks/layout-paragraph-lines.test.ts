@@ -1,6 +1,7 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 import type { ParagraphNode } from "./paragraph-node.ts";
 
 const numbering = `
@@ -10,32 +11,13 @@ const numbering = `
   </w:lvl></w:abstractNum>
   <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`;
 const listed = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>';
-const inches = (count: number) => Math.round(count * 914400);
-const picture = (widthIn: number, heightIn: number) => `<a:graphic><a:graphicData
-  uri="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:pic>
-  <pic:nvPicPr><pic:cNvPr id="1" name="p"/><pic:cNvPicPr/></pic:nvPicPr>
-  <pic:blipFill><a:blip r:embed="image"/></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/>
-  <a:ext cx="${inches(widthIn)}" cy="${inches(heightIn)}"/></a:xfrm>
-  <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>`;
-const inText = (heightIn: number) => `<w:r><w:drawing><wp:inline>
-  <wp:extent cx="${inches(1)}" cy="${inches(heightIn)}"/><wp:docPr id="1" name="p"/>
-  ${picture(1, heightIn)}</wp:inline></w:drawing></w:r>`;
-const besideText = (wrap: string) => `<w:r><w:drawing>
-  <wp:anchor distT="0" distB="0" distL="0" distR="0" simplePos="0" relativeHeight="1" behindDoc="0"
-    locked="0" layoutInCell="1" allowOverlap="1"><wp:simplePos x="0" y="0"/>
-  <wp:positionH relativeFrom="column"><wp:posOffset>0</wp:posOffset></wp:positionH>
-  <wp:positionV relativeFrom="paragraph"><wp:posOffset>0</wp:posOffset></wp:positionV>
-  <wp:extent cx="${inches(1)}" cy="${inches(1)}"/>${wrap}<wp:docPr id="2" name="q"/>
-  ${picture(1, 1)}</wp:anchor></w:drawing></w:r>`;
-
 function paragraphsOf(...blocks: readonly string[]): readonly ParagraphNode[] {
   const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:val="15"
     w:uri="http://schemas.microsoft.com/office/word"/></w:compat>`;
   const pages = pagesOf(blocks.join(""), {
     numbering,
     settings,
-    links: ["image image image.png"],
-    files: { "word/image.png": new Uint8Array(8) },
+    ...pictureFiles,
   });
   const nodes = pages.flatMap(({ roots }) => roots.map(({ node }) => node));
   return nodes.filter((node) => node.kind === "paragraph");
@@ -46,8 +28,8 @@ const multiple = (value: number) => `<w:spacing w:line="${value * 240}" w:lineRu
 test("a multiple of the line adds to a picture what it adds to text", () => {
   const [text, single, double] = paragraphsOf(
     paragraph(run("text")),
-    paragraph(inText(1)),
-    paragraph(inText(1), multiple(2)),
+    paragraph(pictureInText(1)),
+    paragraph(pictureInText(1), multiple(2)),
   );
   expect(single?.advancePt).toBeCloseTo(72);
   expect(double?.advancePt).toBeCloseTo(72 + (text?.advancePt ?? 0));
@@ -64,7 +46,7 @@ test("a high label raises the first line of its paragraph only", () => {
 
 test("beside a float a list item keeps its text behind its number", () => {
   const [, item] = paragraphsOf(
-    paragraph(besideText('<wp:wrapSquare wrapText="bothSides"/>') + run("text")),
+    paragraph(anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>') + run("text")),
     paragraph(run("item"), listed),
   );
   const [label, text] = item?.lines[0]?.placements.filter((it) => it.kind === "text") ?? [];
@@ -74,7 +56,7 @@ test("beside a float a list item keeps its text behind its number", () => {
 
 test("text goes below an object that holds the whole width", () => {
   const [host, after] = paragraphsOf(
-    paragraph(besideText("<wp:wrapTopAndBottom/>") + run("text")),
+    paragraph(anchoredPicture("<wp:wrapTopAndBottom/>") + run("text")),
     paragraph(run("after")),
   );
   const objectTop = host?.drawings[0]?.flowBounds.yPt ?? 0;

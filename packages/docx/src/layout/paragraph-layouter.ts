@@ -2,6 +2,7 @@
 // the same paragraph again on every try of a page.
 
 import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
+import { areSameExclusions, type WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type {
@@ -25,9 +26,10 @@ export class ParagraphLayouter {
 
   layout(
     paragraph: ParagraphAcquisitionInput,
-    request: ParagraphLayoutRequest,
+    asked: ParagraphLayoutRequest,
     continuation?: ParagraphContinuation,
   ): ReflowedParagraph {
+    const request = withoutFloatsAbove(asked);
     const known = this.#known.get(paragraph) ?? [];
     const same = known.find((one) => isSamePlace(paragraph, one, request, continuation));
     if (same) return moved(same, request);
@@ -39,6 +41,14 @@ export class ParagraphLayouter {
 }
 
 export { paragraphAcquisitionInput };
+
+/** What ends where the paragraph begins is in nobody's way. */
+function withoutFloatsAbove(request: ParagraphLayoutRequest): ParagraphLayoutRequest {
+  const { startYPt } = request.placement;
+  const isBeside = ({ bounds }: WrapExclusion) => bounds.yPt + bounds.heightPt > startYPt;
+  if (request.exclusions.every(isBeside)) return request;
+  return { ...request, exclusions: request.exclusions.filter(isBeside) };
+}
 
 function isSamePlace(
   paragraph: ParagraphAcquisitionInput,
@@ -56,17 +66,35 @@ function isSamePlace(
     before.paragraphBorderEdges.bottom === request.paragraphBorderEdges.bottom &&
     begun?.boundary.segIndex === boundary?.segIndex &&
     begun?.boundary.charOffset === boundary?.charOffset &&
-    isFree(before) &&
-    isFree(request) &&
     (before.environment.noteNumbers === request.environment.noteNumbers ||
       !hasNoteMark(paragraph)) &&
-    (!dependsOnPage(paragraph) || before.environment === request.environment)
+    (!dependsOnPage(paragraph) || before.environment === request.environment) &&
+    hasSameObjects(paragraph, before, request)
   );
 }
 
-/** Without floats around it, a paragraph is the same at any height. */
-function isFree({ exclusions }: ParagraphLayoutRequest): boolean {
-  return exclusions.length === 0;
+/** Without floats around it and objects of its own, a paragraph is the same at any height. */
+function hasSameObjects(
+  { runs }: ParagraphAcquisitionInput,
+  before: ParagraphLayoutRequest,
+  request: ParagraphLayoutRequest,
+): boolean {
+  const ownIds = runs.flatMap((run) => (run.type === "anchorHost" ? run.anchorOccurrenceId : []));
+  if (before.exclusions.length + request.exclusions.length + ownIds.length === 0) return true;
+  const [one, other] = [before.placement, request.placement];
+  const stands =
+    one.startYPt === other.startYPt &&
+    one.paragraphXPt === other.paragraphXPt &&
+    areSameExclusions(before.exclusions, request.exclusions);
+  if (!stands || ownIds.length === 0) return stands;
+  const surroundings = ({
+    anchorFrames,
+    anchorCollisions,
+    frozenAnchorFrames: frozen,
+    cell,
+  }: ParagraphLayoutRequest) =>
+    JSON.stringify([anchorFrames, anchorCollisions, cell, ownIds.map((id) => frozen?.get(id))]);
+  return surroundings(before) === surroundings(request);
 }
 
 function hasNoteMark({ runs }: ParagraphAcquisitionInput): boolean {
