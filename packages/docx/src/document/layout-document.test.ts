@@ -59,3 +59,16 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[0]?.at(-1)).toBe("note");
   expect(shown[1]).toEqual(["2", "b"]);
 });
+
+test("text flows around a drop cap, and not below it", () => {
+  const frame = `<w:framePr w:dropCap="drop" w:lines="2" w:wrap="around" w:vAnchor="text" w:hAnchor="text"/><w:spacing w:line="480" w:lineRule="exact"/>`;
+  const words = Array.from({ length: 20 }, () => "word").join(" ");
+  const [first] = pagesOf(`${text("A", frame)}${text(words)}${page()}`);
+  const [cap, flow] = first!.roots.map(({ node }) => node);
+  if (cap?.kind !== "paragraph" || flow?.kind !== "paragraph") throw new Error("no paragraphs");
+  expect(flow.flowBounds.yPt).toBe(cap.flowBounds.yPt);
+  const starts = flow.lines.map(({ placements }) => placements[0]!.bounds.xPt);
+  expect(starts[0]).toBeGreaterThan(cap.flowBounds.xPt);
+  expect(starts[1]).toBe(starts[0]);
+  expect(starts.at(-1)).toBe(cap.flowBounds.xPt);
+});

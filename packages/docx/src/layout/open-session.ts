@@ -6,6 +6,7 @@ import type { AnchorCollision } from "../anchors/anchor-records.ts";
 import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { collectStories, storyKey } from "../blocks/document-stories.ts";
+import { groupFrameParagraphs } from "../blocks/frame-groups.ts";
 import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
@@ -34,6 +35,7 @@ import { pageAnchorFrames } from "./page-anchor-frames.ts";
 import { ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
 import { revisionColors } from "./revision-colors.ts";
 import { StoryLayouter } from "./story-layouter.ts";
+import { measureFrameMember } from "./text-frame.ts";
 
 const body: StoryContext = {
   story: "body",
@@ -49,6 +51,7 @@ export function openLayoutSession(
   const { document, input, options, services } = source;
   const stories = collectStories(document);
   const paragraphs = new ParagraphLayouter();
+  const frames = groupFrameParagraphs(document.body);
   const { noteLayoutSettings } = input;
   const { footnote, endnote } = noteLayoutSettings.numbering;
   const numbersByPage = numbersFootnotesByPage(noteLayoutSettings);
@@ -133,6 +136,21 @@ export function openLayoutSession(
           sourceRangeStart: cursor.sourceRangeStart,
         }),
       };
+      const frame = frames.get(block.paragraph);
+      if (frame) {
+        return measureFrameMember(frame, block.source.path[0] ?? 0, location, (member, widthPt) => {
+          const own = { ...block.source, path: [member.index] };
+          const place = { startYPt: 0, paragraphXPt: 0, availableWidthPt: widthPt };
+          return paragraphs.layout(paragraphAcquisitionInput(member.paragraph, own), {
+            ...layoutRequest,
+            id: sourceKey(own),
+            source: own,
+            context: resolveParagraphLineContext(member.paragraph, options, section, body),
+            placement: { ...layoutRequest.placement, ...place },
+            exclusions: [],
+          }).layout;
+        });
+      }
       const { measured, layout } = paragraphs.layout(acquired, layoutRequest, cursor);
       return {
         layout,

@@ -41,7 +41,6 @@ export function placeParagraph(
     if (relocates && !fits(blockExtentPt, roomIn(page)) && fits(blockExtentPt, freshRoomPt(page)))
       return moved;
     placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
-    remember(page, block);
     return { kind: "placed" };
   }
   if (

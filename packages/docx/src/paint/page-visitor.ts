@@ -16,6 +16,8 @@ export interface PaintFrame {
   readonly clips: readonly PaintClip[];
   readonly textBoxVerticalMode?: VerticalTextKind;
   readonly defaultTextColor: string;
+  /** The colour behind the text, where there is one. */
+  readonly ground?: string;
 }
 export interface PaintClip {
   readonly pointToPage: Affine;

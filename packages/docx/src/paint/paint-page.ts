@@ -7,7 +7,7 @@ import type { RetainedPlacement } from "../text/placement-records.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 import { paintCommandList } from "./paint-drawing.ts";
-import { paintDecoration, paintGlyph, paintText } from "./paint-text.ts";
+import { paintDecoration, paintGlyph, paintText, type TextGround } from "./paint-text.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -58,7 +58,7 @@ class CanvasVisitor implements PageVisitor {
   placements: PageVisitor["placements"] = (placements, { line }, frame) =>
     this.#within(frame, (context) => {
       for (const rule of line.barTabRules ?? []) paintDecoration(context, rule);
-      for (const item of placements) this.#placement(context, item, frame.defaultTextColor);
+      for (const item of placements) this.#placement(context, item, frame);
     });
 
   borders: PageVisitor["borders"] = (borders, frame) =>
@@ -67,13 +67,13 @@ class CanvasVisitor implements PageVisitor {
   drawing: PageVisitor["drawing"] = ({ commands }, frame) =>
     this.#within(frame, (context) => paintCommandList(commands, context, this.#resources));
 
-  #placement(context: Context2d, item: RetainedPlacement, defaultColor: string): void {
+  #placement(context: Context2d, item: RetainedPlacement, ground: TextGround): void {
     switch (item.kind) {
       case "text":
-        paintText(context, item, defaultColor);
+        paintText(context, item, ground);
         break;
       case "tab":
-        for (const glyph of item.leaderGlyphs ?? []) paintGlyph(context, glyph, defaultColor);
+        for (const glyph of item.leaderGlyphs ?? []) paintGlyph(context, glyph, ground);
         for (const line of item.decorations ?? []) paintDecoration(context, line);
         break;
       case "resource":

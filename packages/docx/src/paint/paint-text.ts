@@ -13,33 +13,39 @@ import type {
 } from "../text/placement-records.ts";
 import type { FontRoute } from "../text/shaping-records.ts";
 import { resolveTextColor } from "../text/text-colors.ts";
+import type { PaintFrame } from "./page-visitor.ts";
 
 const softHyphens = /\u00ad/g;
 
-export function paintText(context: Context2d, text: TextPlacement, defaultColor: string): void {
+/** What text without a colour of its own is painted with. */
+export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
+
+export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
   const { highlightFragments, highlight, background, bounds } = text;
   if (highlightFragments) {
     for (const { rect, color } of highlightFragments) fillRect(context, rect, color);
   } else if (highlight || background) fillRect(context, bounds, highlight ?? background ?? "");
-  context.fillStyle = colorOf(text.color, defaultColor);
+  const own = highlight ?? background;
+  const ground = own ? { ...outer, ground: withHash(own) } : outer;
+  context.fillStyle = colorOf(text.color, ground);
   setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
   for (const op of text.paintOps) paintOp(context, op, text.origin.xPt, text.origin.yPt);
   for (const op of text.ruby?.paintOps ?? []) paintRuby(context, op);
-  for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, defaultColor);
+  for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, ground);
   for (const line of [...text.decorations, ...(text.runBorderFragments ?? [])])
     paintDecoration(context, line);
 }
 
-export function paintGlyph(context: Context2d, glyph: PositionedGlyph, defaultColor: string): void {
+export function paintGlyph(context: Context2d, glyph: PositionedGlyph, ground: TextGround): void {
   const { text, origin, color, fontRoute, fontSizePt, fontWeight, fontStyle } = glyph;
-  context.fillStyle = colorOf(color, defaultColor);
+  context.fillStyle = colorOf(color, ground);
   setFont(context, fontRoute, fontSizePt, fontWeight, fontStyle);
   fillTurned(context, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
 }
 
 export function paintDecoration(context: Context2d, line: DecorationLine): void {
   const { from, to, color, widthPt, style, dashPatternPt, path } = line;
-  context.strokeStyle = color.startsWith("#") ? color : `#${color}`;
+  context.strokeStyle = withHash(color);
   context.lineWidth = Math.max(0.25, widthPt);
   const dashes = {
     solid: [],
@@ -113,8 +119,8 @@ function setFont(
   context.font = routeCanvasFont(route, sizePt, weight, face);
 }
 
-function colorOf(color: TextColor, defaultColor: string): string {
-  return color.kind === "default" ? defaultColor : resolveTextColor(color);
+function colorOf(color: TextColor, { ground, defaultTextColor }: TextGround): string {
+  return resolveTextColor(color, ground, defaultTextColor);
 }
 
 function fillRect(
@@ -122,6 +128,10 @@ function fillRect(
   { xPt, yPt, widthPt, heightPt }: TextPlacement["bounds"],
   color: string,
 ): void {
-  context.fillStyle = color.startsWith("#") || !/^[0-9a-f]{6}/i.test(color) ? color : `#${color}`;
+  context.fillStyle = withHash(color);
   context.fillRect(xPt, yPt, widthPt, heightPt);
+}
+
+function withHash(color: string): string {
+  return /^[0-9a-f]{6}/i.test(color) ? `#${color}` : color;
 }

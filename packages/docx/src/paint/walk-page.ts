@@ -63,7 +63,8 @@ class PageWalk {
 
   #paragraph(paragraph: ParagraphNode, outer: PaintFrame): void {
     const { shading, lines, lineNumbers, borders, drawings, inkBounds, clipBounds } = paragraph;
-    const frame = clipBounds ? clipped(outer, clipBounds) : outer;
+    const ground = shading ? { ...outer, ground: withHash(shading.color) } : outer;
+    const frame = clipBounds ? clipped(ground, clipBounds) : ground;
     const visitor = this.#visitor;
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
     if (shading) visitor.fill?.([inkBounds], withHash(shading.color), frame);
@@ -81,8 +82,9 @@ class PageWalk {
         if (background) this.#visitor.fill?.([flowBounds], withHash(background), frame);
     }
     for (const { cells } of rows) {
-      for (const { blocks, clipBounds } of cells) {
-        const inner = clipBounds ? clipped(frame, clipBounds) : frame;
+      for (const { blocks, clipBounds, background } of cells) {
+        const ground = background ? { ...frame, ground: withHash(background) } : frame;
+        const inner = clipBounds ? clipped(ground, clipBounds) : ground;
         for (const { layout } of blocks) this.#node(layout, inner);
       }
     }
