@@ -1,13 +1,12 @@
 // The body as pagination walks it: one entry after the other, with every section's
 // properties resolved. Made once for each document.
 
-import type { StorySet } from "@orvane/core/models/word-document";
+import type { PageBackground, StorySet } from "@orvane/core/models/word-document";
 import type { FinalSection, PageBorders } from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
-import type { PageBackgroundPlan } from "./page-background-plan.ts";
 import type { SectionLayout } from "./section-layout.ts";
 import type { StorySource } from "./story-source.ts";
 
@@ -15,11 +14,12 @@ export interface BodyLayoutInput {
   readonly compat: CompatSwitches;
   readonly initialSection: BodySectionOwner;
   readonly sequence: readonly SequenceEntry[];
+  /** In the order in which the text refers to them. */
   readonly endnoteIds: readonly string[];
   /** Footnotes with several references, and the entry of the last. */
   readonly repeatedFootnoteLastEntries: ReadonlyMap<string, number>;
   readonly noteLayoutSettings: NoteLayoutSettingsInput;
-  readonly pageBackground?: PageBackgroundPlan;
+  readonly pageBackground?: PageBackground;
 }
 
 export type SequenceEntry =

@@ -14,12 +14,13 @@ import type { StorySource } from "./story-source.ts";
 
 /** Of a prepared document. */
 export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
-  const { body, endnotes = [], settings } = document;
+  const { body, endnotes = [], settings, __pageBackground: pageBackground } = document;
   const sections = buildBodySections(document);
   const initialSection = sections[0];
   if (!initialSection) throw new Error("A document has at least one section");
   const sequence: SequenceEntry[] = [];
   const lastMentions = new Map<string, number[]>();
+  const endnoteIds = new Set<string>();
   let section = 0;
   for (const [index, block] of body.entries()) {
     const source: StorySource = { story: "body", storyInstance: "body", path: [index] };
@@ -34,22 +35,20 @@ export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
     else sequence.push(...entriesOf(block, source, body, index));
     for (const { id } of noteReferences(block, "footnote"))
       lastMentions.set(id, [...(lastMentions.get(id) ?? []), sequence.length - 1]);
+    for (const { id } of noteReferences(block, "endnote")) endnoteIds.add(id);
   }
   const repeated = [...lastMentions].flatMap(([id, entries]): [string, number][] => {
     const last = entries.at(-1);
     return entries.length > 1 && last !== undefined ? [[id, last]] : [];
   });
-  const { color, fills = [] } = document.__pageBackground ?? {};
-  const solid = fills.find((fill) => fill.fillType === "solid");
-  const backgroundColor = solid?.color.slice(0, 6) ?? color;
   return {
     compat: deriveCompatSwitches(settings),
     initialSection,
     sequence,
-    endnoteIds: endnotes.map(({ id }) => id),
+    endnoteIds: [...endnoteIds].filter((id) => endnotes.some((note) => note.id === id)),
     repeatedFootnoteLastEntries: new Map(repeated),
     noteLayoutSettings: buildNoteLayoutSettingsInput(document),
-    ...(backgroundColor && { pageBackground: { color: backgroundColor, fills: [] } }),
+    ...(pageBackground && { pageBackground }),
   };
 }
 

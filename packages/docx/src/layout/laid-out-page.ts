@@ -4,7 +4,7 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { PageBackgroundPaint } from "../blocks/page-background-plan.ts";
+import type { PageBackgroundPaint } from "../blocks/page-background.ts";
 import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
 
 export interface DocumentLayout {

@@ -2,7 +2,9 @@
 // at the foot, the body between them.
 
 import { type Affine, identity, translation } from "@orvane/core/canvas/affine";
+import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
+import { paintPageBackground } from "../blocks/page-background.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
@@ -19,7 +21,7 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
   const tops = noteTops(draft);
   const notes = (area: NoteArea) => translation(0, tops.get(area) ?? 0);
   const border = planPageBorders(section, !start.sectionHasPages);
-  const background = pageBackground(session);
+  const background = pageBackground(session, section);
   return {
     pageIndex: start.pageIndex,
     widthPt: section.context.geometry.pageWidth,
@@ -55,7 +57,7 @@ export function assembleBlankPage(
   { section, pageIndex }: FlowPosition,
   displayNumber: number,
 ): LaidOutPage {
-  const background = pageBackground(session);
+  const background = pageBackground(session, section);
   return {
     pageIndex,
     widthPt: section.context.geometry.pageWidth,
@@ -68,9 +70,9 @@ export function assembleBlankPage(
   };
 }
 
-function pageBackground({ input }: LayoutSession) {
-  const color = input.pageBackground?.color;
-  return color === undefined ? undefined : { color: `#${color}`, commands: [] };
+function pageBackground({ input }: LayoutSession, { context }: BodySectionOwner) {
+  const { pageWidth, pageHeight } = context.geometry;
+  return input.pageBackground && paintPageBackground(input.pageBackground, pageWidth, pageHeight);
 }
 
 function storyRoots(layer: PageLayer, placed: PlacedStory | undefined, topPt = 0): PageRoot[] {

@@ -2,7 +2,12 @@
 // pages name it with.
 
 import type { DocModel } from "@orvane/core/models/word-document";
-import { chartResourceKey, imageResourceKey, mathResourceKey } from "../blocks/resource-keys.ts";
+import {
+  backgroundResourceKey,
+  chartResourceKey,
+  imageResourceKey,
+  mathResourceKey,
+} from "../blocks/resource-keys.ts";
 import { walkParagraphs } from "../blocks/walk-document.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 
@@ -40,6 +45,10 @@ export function collectPaintResources(document: DocModel): PaintResources {
           }
       }
     }
+  }
+  for (const [index, picture] of (document.__pageBackground?.fills ?? []).entries()) {
+    if (picture.fillType !== "image") continue;
+    resources.set(backgroundResourceKey(index, picture.imagePath), { kind: "fill", picture });
   }
   return resources;
 }

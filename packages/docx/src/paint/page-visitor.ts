@@ -33,7 +33,8 @@ export interface PageVisitor {
   placements?(placements: readonly RetainedPlacement[], line: LineContext, frame: PaintFrame): void;
   /** Of one paragraph, cell or page side by side, so that their corners can meet. */
   borders?(borders: readonly BorderLine[], frame: PaintFrame): void;
-  drawing?(drawing: DrawingNode, frame: PaintFrame): void;
+  /** Also the ground of the page. */
+  drawing?(drawing: Pick<DrawingNode, "commands">, frame: PaintFrame): void;
 }
 export interface LineContext {
   readonly paragraph: ParagraphNode;

@@ -1,7 +1,7 @@
 // The one walk over a laid-out page, in the order in which it is painted: layer by layer,
 // and in each the drawings behind the text, the text, and the drawings before it.
 
-import { multiply } from "@orvane/core/canvas/affine";
+import { identity, multiply } from "@orvane/core/canvas/affine";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
@@ -30,7 +30,8 @@ class PageWalk {
     this.#visitor = visitor;
   }
 
-  walk({ roots, rules, border }: LaidOutPage): void {
+  walk({ roots, rules, border, background }: LaidOutPage): void {
+    if (background) this.#visitor.drawing?.(background, rootFrame(identity));
     const paintBorder = () => {
       if (border) this.#visitor.borders?.(border.lines, rootFrame(border.pointToPage));
     };

@@ -1,0 +1,38 @@
+// The ground on which all pages of a document stand: a colour, and gradients or pictures
+// over it.
+
+import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
+import type { PageBackground } from "@orvane/core/models/word-document";
+import type { DrawingCommand } from "../anchors/drawing-command.ts";
+import { backgroundResourceKey } from "./resource-keys.ts";
+
+export interface PageBackgroundPaint {
+  /** With its "#". */
+  readonly color?: string;
+  readonly commands: readonly DrawingCommand[];
+}
+
+export function paintPageBackground(
+  { color, fills = [] }: PageBackground,
+  widthPt: number,
+  heightPt: number,
+): PageBackgroundPaint {
+  const page: DrawingmlShape = {
+    rect: { x: 0, y: 0, w: widthPt, h: heightPt },
+    transform: { rotationDeg: 0, flipH: false, flipV: false },
+    geometry: { kind: "preset", name: "rect", adjustments: [] },
+  };
+  return {
+    ...(color && { color: `#${color}` }),
+    commands: fills.map((fill, index): DrawingCommand => {
+      if (fill.fillType !== "image") return { kind: "drawingml-shape", plan: { ...page, fill } };
+      const { fillRect, imagePath } = fill;
+      return {
+        kind: "drawingml-image-fill",
+        plan: page,
+        resourceKey: backgroundResourceKey(index, imagePath),
+        ...(fillRect && { fillRect }),
+      };
+    }),
+  };
+}
