@@ -128,20 +128,30 @@ test("files open beside their conversation, below the page's menus", {
   }
 });
 
-test("slides that a teammate made open, and scroll", { timeout: 150_000 }, async () => {
+test("slides and documents that a teammate made open, and scroll", {
+  timeout: 150_000,
+}, async () => {
   const app = await startSignedIn();
   const { pressOn, middleOf, wheel, sees } = handsOn(app);
   try {
-    const composer = "document.querySelector('textarea[data-composer]')";
-    await pressOn(composer);
-    await app.protocol("Input.insertText", { text: "I need slides" });
-    await pressOn(`document.querySelector("button[aria-label=Send]")`);
+    const ask = async (text: string) => {
+      await pressOn("document.querySelector('textarea[data-composer]')");
+      await app.protocol("Input.insertText", { text });
+      await pressOn(`document.querySelector("button[aria-label=Send]")`);
+    };
+    await ask("I need slides");
     await pressOn(`document.querySelector("[title='monday-meeting.pptx']")`);
     const [x] = await middleOf(panel);
     // The first slide is blue, and the lower half of the second one empty.
     await sees(x, 200, (red, blue) => blue - red > 60);
     await wheel(x, 200, 330);
     await sees(x, 200, (red, blue) => red > 240 && blue > 240);
+
+    await ask("I need a one-page brief");
+    await pressOn(`document.querySelector("[title='launch-brief.docx']")`);
+    // One white page, where slides went on further down.
+    await sees(x, 740, (red, blue) => red > 240 && red - blue > 2);
+    await sees(x, 500, (red, blue) => red > 253 && blue > 253);
   } finally {
     await app.discard();
   }

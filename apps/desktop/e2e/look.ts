@@ -31,6 +31,8 @@ const stops: readonly Stop[] = [
   { name: "thread-info", press: ["Thread info"], overlay: true },
   { name: "file", ask: "I need slides", shows: "monday-meeting.pptx" },
   { name: "slides", press: ["[title='monday-meeting.pptx']"], readyMs: 2000 },
+  { name: "brief", ask: "I need a one-page brief", shows: "launch-brief.docx" },
+  { name: "document", press: ["[title='launch-brief.docx']"], readyMs: 2000 },
   { name: "group", press: ["Launch week"] },
   { name: "model", press: ["Open 3D view"], readyMs: 4000 },
   { name: "thread", press: ["Close preview", "2 replies"] },
