@@ -1,0 +1,21 @@
+import { paragraph, part, readDocument, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { documentFontDemand } from "./document-font-demand.ts";
+
+test("fonts are asked for wherever text stands", () => {
+  const set = (font: string) => paragraph(run("a", `<w:rFonts w:ascii="${font}"/>`));
+  const document = readDocument(
+    `<w:tbl><w:tblGrid><w:gridCol w:w="9"/></w:tblGrid><w:tr><w:tc>${set("Cell")}</w:tc></w:tr></w:tbl>
+     ${set("Body")}<w:sectPr><w:headerReference w:type="default" r:id="h"/></w:sectPr>`,
+    {
+      links: ["h header header1.xml"],
+      files: { "word/header1.xml": part("w:hdr", set("Header")) },
+      footnotes: `<w:footnote w:id="2">${set("Note")}</w:footnote>
+        <w:footnote w:id="1" w:type="separator">${set("Separator")}</w:footnote>`,
+    },
+  );
+  const named = [...documentFontDemand(document)].flatMap(({ fontFamilies }) => fontFamilies);
+  expect([...new Set(named)]).toEqual(
+    expect.arrayContaining(["Cell", "Body", "Header", "Note", "Separator"]),
+  );
+});
