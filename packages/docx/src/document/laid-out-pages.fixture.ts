@@ -1,6 +1,7 @@
 // The pages of small documents, written as markup. Text is measured by estimate: half an
 // em for each letter.
 
+import type { DocModel } from "@orvane/core/models/word-document";
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
@@ -10,10 +11,22 @@ import { createLayoutServices } from "../text/create-layout-services.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 
 export function pagesOf(...document: Parameters<typeof readDocument>): readonly LaidOutPage[] {
-  const prepared = prepareBody(readDocument(...document));
-  const source = buildLayoutSource(prepared, new Map(), createLayoutServices({}));
+  return layoutPages(openDocument(readDocument(...document)));
+}
+
+export interface OpenedDocument {
+  readonly openPass: ReturnType<typeof openLayoutSession>;
+  readonly showsTotalPages: boolean;
+}
+
+export function openDocument(document: DocModel): OpenedDocument {
+  const source = buildLayoutSource(prepareBody(document), new Map(), createLayoutServices({}));
   const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });
-  const walk = paginateDocument(openPass, source.showsTotalPages);
+  return { openPass, showsTotalPages: source.showsTotalPages };
+}
+
+export function layoutPages(document: OpenedDocument): readonly LaidOutPage[] {
+  const walk = paginateDocument(document.openPass, document.showsTotalPages);
   let step = walk.next();
   while (!step.done) step = walk.next();
   return step.value.pages;

@@ -1,21 +1,33 @@
 // Which notes a piece of laid out text refers to, in the order of its text.
 
 import type { BlockNode } from "../blocks/paragraph-node.ts";
-import type { RetainedLine } from "../text/placement-records.ts";
+import type { NoteReference, RetainedLine } from "../text/placement-records.ts";
 import type { NoteKind } from "./note-layout-settings.ts";
 
 export function noteIdsOfLines(
   lines: readonly RetainedLine[],
   kind: NoteKind = "footnote",
 ): readonly string[] {
-  const ids = lines.flatMap(({ placements }) =>
-    placements.flatMap((item) => {
-      const note =
-        item.kind === "text" || item.kind === "anchor-host" ? item.noteReference : undefined;
-      return note?.kind === kind ? [note.id] : [];
-    }),
-  );
-  return [...new Set(ids)];
+  const ids = new Set<string>();
+  for (const line of lines) {
+    for (const note of referencesOf(line)) if (note.kind === kind) ids.add(note.id);
+  }
+  return [...ids];
+}
+
+const references = new WeakMap<RetainedLine, readonly NoteReference[]>();
+
+/** Most lines have none, and pages ask about each line again and again. */
+function referencesOf(line: RetainedLine): readonly NoteReference[] {
+  const known = references.get(line);
+  if (known) return known;
+  const found: NoteReference[] = [];
+  for (const item of line.placements) {
+    const isText = item.kind === "text" || item.kind === "anchor-host";
+    if (isText && item.noteReference) found.push(item.noteReference);
+  }
+  references.set(line, found);
+  return found;
 }
 
 export function noteIdsOfNode(node: BlockNode, kind: NoteKind = "footnote"): readonly string[] {

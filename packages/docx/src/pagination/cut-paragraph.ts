@@ -36,11 +36,12 @@ export function cutParagraph(
   const areas: (NoteArea | undefined)[] = [];
   let notes: NoteArea | undefined;
   let fitting = 0;
+  const owed = new Set<string>();
   for (const line of lines) {
     const endPt = lineEndPt(line);
-    const owed = newNotes(page, noteIdsOfLines(lines.slice(0, fitting + 1)));
-    if (owed.length > (notes?.noteIds.length ?? 0)) {
-      const planned = planNotes(session, page, owed, wholeBottomPt - endPt);
+    for (const id of noteIdsOfLines([line])) if (!page.start.placedNoteIds.has(id)) owed.add(id);
+    if (owed.size > (notes?.noteIds.length ?? 0)) {
+      const planned = planNotes(session, page, [...owed], wholeBottomPt - endPt);
       if (!planned) break;
       notes = planned;
     } else if (!fits(endPt, notes ? wholeBottomPt - notes.heightPt : ownBottomPt)) break;
@@ -72,8 +73,4 @@ export function cutParagraph(
 
 export function lineEndPt(line: ParagraphMeasurement["layout"]["lines"][number]): number {
   return line.bounds.yPt + line.advancePt - (line.gridAfterLeadingPt ?? 0);
-}
-
-function newNotes(page: PageDraft, ids: readonly string[]): string[] {
-  return ids.filter((id) => !page.start.placedNoteIds.has(id));
 }
