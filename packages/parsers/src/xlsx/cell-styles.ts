@@ -1,0 +1,103 @@
+// The looks that a workbook's cells choose from by number.
+
+import type {
+  CellBorders,
+  CellFill,
+  CellFont,
+  CellFormat,
+  WorkbookStyles,
+} from "@orvane/core/models/workbook";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import type { CellColors } from "./cell-colors.ts";
+import { readFont } from "./rich-text.ts";
+
+const plainFont: CellFont = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strike: false,
+  size: 11,
+  color: null,
+  name: "Calibri",
+};
+const plainFill: CellFill = { patternType: "none", fgColor: null, bgColor: null };
+const plainBorders: CellBorders = { left: null, right: null, top: null, bottom: null };
+const plainFormat: CellFormat = {
+  fontId: 0,
+  fillId: 0,
+  borderId: 0,
+  numFmtId: 0,
+  alignH: null,
+  alignV: null,
+  wrapText: false,
+};
+
+export function readStyles(root: XmlElement | undefined, colors: CellColors): WorkbookStyles {
+  const list = <Record>(name: string, plain: Record, read: (element: XmlElement) => Record) => {
+    const records = child(root, name)?.children.map(read) ?? [];
+    return records.length > 0 ? records : [plain];
+  };
+  return {
+    fonts: list("x:fonts", plainFont, (font) => ({ ...plainFont, ...readFont(font, colors) })),
+    fills: list("x:fills", plainFill, (fill) => readFill(fill, colors)),
+    borders: list("x:borders", plainBorders, (borders) => readBorders(borders, colors)),
+    cellXfs: list("x:cellXfs", plainFormat, readFormat),
+    numFmts: childrenOf(child(root, "x:numFmts"), "x:numFmt").map((format) => ({
+      numFmtId: numberAttribute(format, "numFmtId") ?? 0,
+      formatCode: attribute(format, "formatCode") ?? "General",
+    })),
+  };
+}
+
+function readFill(fill: XmlElement, colors: CellColors): CellFill {
+  const pattern = child(fill, "x:patternFill");
+  const gradient = child(fill, "x:gradientFill");
+  // A gradient shows as its first colour.
+  const stop = child(child(gradient, "x:stop"), "x:color");
+  if (stop) return { patternType: "solid", fgColor: colors.read(stop), bgColor: null };
+  return {
+    patternType: attribute(pattern, "patternType") ?? "none",
+    fgColor: colors.read(child(pattern, "x:fgColor")),
+    bgColor: colors.read(child(pattern, "x:bgColor")),
+  };
+}
+
+function readBorders(borders: XmlElement, colors: CellColors): CellBorders {
+  const side = (...names: readonly string[]) => {
+    const line = names.map((name) => child(borders, name)).find((found) => found);
+    const style = attribute(line, "style");
+    if (!style || style === "none") return null;
+    return { style, color: colors.read(child(line, "x:color")) };
+  };
+  return {
+    left: side("x:left", "x:start"),
+    right: side("x:right", "x:end"),
+    top: side("x:top"),
+    bottom: side("x:bottom"),
+  };
+}
+
+function readFormat(format: XmlElement): CellFormat {
+  const alignment = child(format, "x:alignment");
+  const textRotation = numberAttribute(alignment, "textRotation");
+  const indent = numberAttribute(alignment, "indent");
+  return {
+    fontId: numberAttribute(format, "fontId") ?? 0,
+    fillId: numberAttribute(format, "fillId") ?? 0,
+    borderId: numberAttribute(format, "borderId") ?? 0,
+    numFmtId: numberAttribute(format, "numFmtId") ?? 0,
+    alignH: attribute(alignment, "horizontal") ?? null,
+    alignV: attribute(alignment, "vertical") ?? null,
+    wrapText: booleanAttribute(alignment, "wrapText") ?? false,
+    ...(textRotation && { textRotation }),
+    ...(indent && { indent }),
+    ...(booleanAttribute(alignment, "shrinkToFit") && { shrinkToFit: true }),
+  };
+}

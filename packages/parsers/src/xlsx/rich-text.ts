@@ -1,0 +1,54 @@
+// Texts of cells, and the fonts in which they and the cells are written.
+
+import type { CellFont, RichText } from "@orvane/core/models/workbook";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import type { CellColors } from "./cell-colors.ts";
+
+export function readRichText(item: XmlElement, colors: CellColors): RichText {
+  const texts = item.children.filter(({ name }) => name === "x:t" || name === "x:r");
+  const runs = texts.map((element) => {
+    if (element.name === "x:t") return { text: unescaped(element.text) };
+    const properties = child(element, "x:rPr");
+    return {
+      text: unescaped(child(element, "x:t")?.text ?? ""),
+      ...(properties && { font: readFont(properties, colors) }),
+    };
+  });
+  const text = runs.map((run) => run.text).join("");
+  return runs.some((run) => "font" in run) ? { text, runs } : { text };
+}
+
+/** What XML cannot hold is written as "_x000D_". */
+function unescaped(text: string): string {
+  return text.replace(/_x([0-9a-f]{4})_/gi, (_, code) =>
+    String.fromCharCode(Number.parseInt(code, 16)),
+  );
+}
+
+/** Only what the element says. */
+export function readFont(element: XmlElement, colors: CellColors): Partial<CellFont> {
+  const isOn = (name: string) => {
+    const found = child(element, name);
+    return found && (booleanAttribute(found, "val") ?? true);
+  };
+  const underline = child(element, "x:u");
+  const name = child(element, "x:name") ?? child(element, "x:rFont");
+  const size = numberAttribute(child(element, "x:sz"), "val");
+  const color = child(element, "x:color");
+  const known = {
+    bold: isOn("x:b"),
+    italic: isOn("x:i"),
+    strike: isOn("x:strike"),
+    underline: underline && attribute(underline, "val") !== "none",
+    size,
+    name: attribute(name, "val"),
+    color: color && colors.read(color),
+  };
+  return Object.fromEntries(Object.entries(known).filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,79 @@
+// The rows of a sheet with the values that were stored for them.
+
+import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import type { CellColors } from "./cell-colors.ts";
+import { lastRow, readCellPlace } from "./cell-places.ts";
+import { readRichText } from "./rich-text.ts";
+
+/** Rows and cells without a place follow the one before them. */
+export function* readRows(sheet: XmlElement, colors: CellColors): Generator<SheetRow> {
+  let index = 0;
+  for (const row of childrenOf(child(sheet, "x:sheetData"), "x:row")) {
+    index = numberAttribute(row, "r") ?? index + 1;
+    if (!(index >= 1 && index <= lastRow)) continue;
+    const styleIndex = booleanAttribute(row, "customFormat") && numberAttribute(row, "s");
+    yield {
+      index,
+      height: numberAttribute(row, "ht") ?? null,
+      cells: readCells(row, index, colors),
+      ...(booleanAttribute(row, "hidden") && { hidden: true }),
+      ...(styleIndex && { styleIndex }),
+    };
+  }
+}
+
+function readCells(row: XmlElement, rowIndex: number, colors: CellColors): SheetCell[] {
+  let col = 0;
+  return childrenOf(row, "x:c").map((cell): SheetCell => {
+    col = readCellPlace(attribute(cell, "r"))?.col ?? col + 1;
+    const styleIndex = numberAttribute(cell, "s");
+    const formula = child(cell, "x:f")?.text;
+    return {
+      row: rowIndex,
+      col,
+      value: readValue(cell, colors),
+      ...(formula && { formula }),
+      ...(styleIndex && { styleIndex }),
+    };
+  });
+}
+
+function readValue(cell: XmlElement, colors: CellColors): CellValue {
+  const type = attribute(cell, "t") ?? "n";
+  if (type === "inlineStr") {
+    const item = child(cell, "x:is");
+    return item ? { type: "text", ...readRichText(item, colors) } : { type: "empty" };
+  }
+  const stored = child(cell, "x:v")?.text;
+  if (stored === undefined) return { type: "empty" };
+  switch (type) {
+    case "s":
+      return { type: "shared", si: Number(stored) };
+    case "str":
+      return { type: "text", text: stored };
+    case "b":
+      return { type: "boolean", boolean: stored.trim() === "1" };
+    case "e":
+      return { type: "error", error: stored };
+    case "d": {
+      // Dates are stored as ISO text there; days count from the end of 1899.
+      const ms = Date.parse(stored.endsWith("Z") ? stored : `${stored}Z`);
+      if (Number.isNaN(ms)) return { type: "text", text: stored };
+      return { type: "number", number: ms / 86_400_000 + 25_569 };
+    }
+    default: {
+      const number = Number(stored);
+      return Number.isFinite(number) && stored.trim() !== ""
+        ? { type: "number", number }
+        : { type: "text", text: stored };
+    }
+  }
+}

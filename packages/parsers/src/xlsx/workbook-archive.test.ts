@@ -1,0 +1,76 @@
+import { expect, test } from "vitest";
+import { openWorkbook, readModel, readSheet } from "./workbook.fixture.ts";
+
+test("cells keep their values, whatever way they are stored", () => {
+  const cells = [
+    '<c r="A1" t="s"><v>0</v></c>',
+    '<c r="C1" s="2"><f>A2*2</f><v>42.5</v></c>',
+    '<c t="b"><v>1</v></c>',
+    '<c t="e"><v>#N/A</v></c>',
+    '<c t="inlineStr"><is><t>in</t><r><rPr><b/></rPr><t>line</t></r></is></c>',
+    '<c t="d"><v>2024-01-01</v></c>',
+    '<c s="1"/>',
+  ];
+  const sheet = `<sheetData><row r="1">${cells.join("")}</row><row><c><v>7</v></c></row></sheetData>`;
+  const archive = openWorkbook({
+    sheets: [sheet],
+    strings: "<si><t>a_x000A_b</t></si>",
+  });
+  expect(readModel(archive).sharedStrings).toEqual([{ text: "a\nb" }]);
+  const [first, second] = readSheet(archive).rows;
+  expect(first?.cells.map(({ col, value }) => [col, value])).toEqual([
+    [1, { type: "shared", si: 0 }],
+    [3, { type: "number", number: 42.5 }],
+    [4, { type: "boolean", boolean: true }],
+    [5, { type: "error", error: "#N/A" }],
+    [
+      6,
+      {
+        type: "text",
+        text: "inline",
+        runs: [{ text: "in" }, { text: "line", font: { bold: true } }],
+      },
+    ],
+    [7, { type: "number", number: 45_292 }],
+    [8, { type: "empty" }],
+  ]);
+  expect(first?.cells[1]).toMatchObject({ formula: "A2*2", styleIndex: 2 });
+  expect(second).toMatchObject({ index: 2, cells: [{ row: 2, col: 1 }] });
+});
+
+test("colours come from the theme, the palette or the file, lighter or darker", () => {
+  const colors = ['rgb="FF123456"', 'indexed="10"', 'theme="1"', 'theme="0" tint="-0.5"'];
+  const fonts = colors.map((color) => `<font><sz val="12"/><color ${color}/></font>`).join("");
+  const { styles } = readModel(openWorkbook({ sheets: [""], styles: `<fonts>${fonts}</fonts>` }));
+  expect(styles.fonts.map(({ color }) => color)).toEqual(["123456", "FF0000", "000000", "808080"]);
+  expect(styles.cellXfs).toHaveLength(1);
+});
+
+test("a sheet's widths, merged cells and frozen panes are told at its end", () => {
+  const sheet = readSheet(
+    openWorkbook({
+      sheets: [
+        `<sheetViews><sheetView showGridLines="0"><pane xSplit="1" ySplit="2" state="frozen"/></sheetView></sheetViews>
+         <cols><col min="2" max="3" width="20"/><col min="4" max="4" width="9" hidden="1"/></cols>
+         <mergeCells><mergeCell ref="B2:C4"/><mergeCell ref="nonsense"/></mergeCells>`,
+      ],
+    }),
+  );
+  expect(sheet).toMatchObject({
+    colWidths: { 2: 20, 3: 20, 4: 0 },
+    mergeCells: [{ startRow: 2, startCol: 2, endRow: 4, endCol: 3 }],
+    freezeRows: 2,
+    freezeCols: 1,
+    hidesGridLines: true,
+  });
+});
+
+test("a damaged sheet says so, and a sheet beyond its limits is refused", () => {
+  const archive = openWorkbook({
+    sheets: ["<broken", "<sheetData><row/><row/><row/></sheetData>"],
+  });
+  expect(readSheet(archive, 0).parseError).toContain("XML");
+  expect(readSheet(archive, 1).rows).toHaveLength(3);
+  archive.set_worksheet_limits(2n, 10n, 100n, 100n);
+  expect(() => readSheet(archive, 1)).toThrow(/rows/);
+});

@@ -1,0 +1,197 @@
+// An opened .xlsx as the parse worker drives it. The workbook comes at once, its sheets
+// one at a time and in pieces: some rows, and at the end the sheet around them.
+
+import { OoxmlResourceLimitError } from "@orvane/core/errors/coded-errors";
+import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import type { SheetRow, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
+import {
+  addWorksheetMeasures,
+  checkWorksheetModelLimits,
+  measureWorksheetRows,
+  type WorksheetMeasures,
+} from "@orvane/core/worker/worksheet-measures";
+import { normalizeWorksheetLimits } from "@orvane/core/worker/worksheet-policy";
+import { callArchive, isDamage } from "../package/archive-call.ts";
+import { OfficePackage } from "../package/office-package.ts";
+import { readStyles } from "./cell-styles.ts";
+import { readRows } from "./sheet-cells.ts";
+import { WorkbookFile } from "./workbook-file.ts";
+import { emptyWorksheet, readWorksheet } from "./worksheet.ts";
+
+const noUsage: ResourceUsage = {
+  archiveEntryCount: 0,
+  declaredInflatedBytes: 0,
+  distinctInflatedBytes: 0,
+  operationInflatedBytes: 0,
+};
+
+/** Of one unit, whose size is estimated. */
+const mostRows = 128;
+const mostBytes = 1024 * 1024;
+const bytesOfCell = 64;
+
+function encode(record: unknown): Uint8Array<ArrayBuffer> {
+  return new TextEncoder().encode(JSON.stringify(record));
+}
+
+export class WorkbookArchive {
+  private workbook: WorkbookFile | undefined;
+  private policy = normalizeWorksheetLimits({});
+  private units: Iterator<WorksheetUnit> | undefined;
+  private hasFinished = false;
+
+  /** A limit of 0 is none. */
+  constructor(
+    bytes: Uint8Array,
+    maxArchiveEntryBytes: bigint,
+    maxTotalInflatedBytes: bigint,
+    maxArchiveEntries: bigint,
+    internalLimitScale: number,
+  ) {
+    this.workbook = this.call("open", () => {
+      const file = new OfficePackage(bytes, {
+        maxArchiveEntryBytes: Number(maxArchiveEntryBytes),
+        maxTotalInflatedBytes: Number(maxTotalInflatedBytes),
+        maxArchiveEntries: Number(maxArchiveEntries),
+        internalLimitScale,
+      });
+      return new WorkbookFile(file);
+    });
+  }
+
+  set_worksheet_limits(
+    maxRows: bigint,
+    maxCells: bigint,
+    maxOwnedUtf8Bytes: bigint,
+    maxJsonBytes: bigint,
+  ): void {
+    const xlsxWorksheetLimits = {
+      maxRows: Number(maxRows),
+      maxCells: Number(maxCells),
+      maxOwnedUtf8Bytes: Number(maxOwnedUtf8Bytes),
+      maxJsonBytes: Number(maxJsonBytes),
+    };
+    this.policy = normalizeWorksheetLimits({ xlsxWorksheetLimits });
+  }
+
+  parse(): Uint8Array<ArrayBuffer> {
+    return this.run("parse", (workbook) => {
+      const { sheets, usesDate1904, activeSheet, colors } = workbook;
+      const model: WorkbookModel = {
+        workbook: { sheets, activeSheet, ...(usesDate1904 && { date1904: true }) },
+        styles: readStyles(workbook.readFirst("styles"), colors),
+        sharedStrings: workbook.readSharedStrings(),
+      };
+      return encode(model);
+    });
+  }
+
+  open_sheet_cursor(sheetIndex: number, _sheetName: string): void {
+    this.opened().file.beginOperation();
+    this.hasFinished = false;
+    this.units = this.readUnits(sheetIndex);
+  }
+
+  /** The caller always asks for as many rows; there are fewer when they hold much. */
+  pull_sheet_cursor(_rows: typeof mostRows): Uint8Array<ArrayBuffer> {
+    const { units } = this;
+    if (!units || this.hasFinished) throw new Error("No sheet is being read");
+    return this.call("sheet", () => {
+      const { value: unit } = units.next();
+      if (!unit) throw new Error("The sheet has no further piece");
+      this.hasFinished = unit.kind === "finished";
+      return encode(unit);
+    });
+  }
+
+  sheet_cursor_pull_finished(): boolean {
+    return this.hasFinished;
+  }
+
+  acknowledge_sheet_cursor_terminal(): void {
+    this.units = undefined;
+  }
+
+  cancel_sheet_cursor(): void {
+    this.units = undefined;
+  }
+
+  close_sheet_cursor(): void {
+    this.units = undefined;
+  }
+
+  assert_healthy(): void {
+    this.opened();
+  }
+
+  extract_image(path: string): Uint8Array<ArrayBuffer> {
+    return this.run("image", ({ file }) => file.read(path));
+  }
+
+  resource_usage(): Uint8Array<ArrayBuffer> {
+    return encode(this.opened().file.usage);
+  }
+
+  sheet_cursor_resource_usage(): Uint8Array<ArrayBuffer> {
+    return this.resource_usage();
+  }
+
+  free(): void {
+    this.workbook = undefined;
+    this.units = undefined;
+  }
+
+  /** A sheet that is damaged says so itself; the others can still be shown. */
+  private *readUnits(sheetIndex: number): Generator<WorksheetUnit> {
+    const sheet = this.opened().sheets[sheetIndex];
+    if (!sheet) throw new Error(`The workbook has no sheet ${sheetIndex}`);
+    try {
+      yield* this.readSheet(sheetIndex, sheet.name);
+    } catch (failure) {
+      if (!isDamage(failure) || failure instanceof OoxmlResourceLimitError) throw failure;
+      const worksheet = { ...emptyWorksheet, name: sheet.name, parseError: failure.message };
+      yield { kind: "finished", worksheet };
+    }
+  }
+
+  private *readSheet(sheetIndex: number, name: string): Generator<WorksheetUnit> {
+    const workbook = this.opened();
+    const part = workbook.partOfSheet(workbook.sheets[sheetIndex]!);
+    if (part === undefined) throw new Error("The package does not have the sheet");
+    const root = workbook.file.readXml(part);
+    let measures: WorksheetMeasures = { rows: 0, cells: 0, ownedUtf8Bytes: 0 };
+    let rows: SheetRow[] = [];
+    let bytes = 0;
+    for (const row of readRows(root, workbook.colors)) {
+      rows.push(row);
+      const added = measureWorksheetRows([row], this.policy);
+      measures = addWorksheetMeasures(measures, added, this.policy);
+      const operation = { operation: "get-worksheet", usage: workbook.file.usage };
+      checkWorksheetModelLimits(measures, operation, this.policy);
+      bytes += added.cells * bytesOfCell + added.ownedUtf8Bytes;
+      if (rows.length < mostRows && bytes < mostBytes) continue;
+      yield { kind: "rows", rows };
+      rows = [];
+      bytes = 0;
+    }
+    if (rows.length > 0) yield { kind: "rows", rows };
+    yield { kind: "finished", worksheet: readWorksheet(workbook, part, root, name) };
+  }
+
+  private opened(): WorkbookFile {
+    if (!this.workbook) throw new Error("The workbook is closed");
+    return this.workbook;
+  }
+
+  private run<Result>(operation: string, read: (workbook: WorkbookFile) => Result): Result {
+    const workbook = this.opened();
+    workbook.file.beginOperation();
+    return this.call(operation, () => read(workbook));
+  }
+
+  private call<Result>(operation: string, run: () => Result): Result {
+    const isOpening = operation === "open" || operation === "parse";
+    const usage = () => this.workbook?.file.usage ?? noUsage;
+    return callArchive({ format: "xlsx", operation, isOpening, usage }, run);
+  }
+}

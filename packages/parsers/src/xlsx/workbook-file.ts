@@ -1,0 +1,75 @@
+// A workbook's package and what all its sheets share: theme, styles and texts.
+
+import type { RichText, SheetRef } from "@orvane/core/models/workbook";
+import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
+import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
+import type { OfficePackage } from "../package/office-package.ts";
+import { NotOoxmlError } from "../package/parser-limits.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { CellColors } from "./cell-colors.ts";
+import { readRichText } from "./rich-text.ts";
+
+export class WorkbookFile {
+  readonly root: XmlElement;
+  readonly theme: Theme;
+  readonly colors: CellColors;
+  readonly sheets: readonly SheetRef[];
+  private readonly part: string;
+
+  constructor(readonly file: OfficePackage) {
+    const part = file.relationshipsOf("").firstPart("officeDocument");
+    const root = part === undefined ? undefined : file.readXml(part);
+    if (part === undefined || root?.name !== "x:workbook") {
+      throw new NotOoxmlError("The package holds no workbook");
+    }
+    this.part = part;
+    this.root = root;
+    const theme = this.readFirst("theme");
+    this.theme = theme ? readTheme(theme) : plainTheme;
+    this.colors = new CellColors(this.theme, this.readFirst("styles"));
+    this.sheets = childrenOf(child(root, "x:sheets"), "x:sheet").map((sheet, index) => {
+      const state = attribute(sheet, "state");
+      return {
+        name: attribute(sheet, "name") ?? `Sheet${index + 1}`,
+        sheetId: numberAttribute(sheet, "sheetId") ?? index + 1,
+        rId: attribute(sheet, "r:id") ?? "",
+        ...((state === "hidden" || state === "veryHidden") && { state }),
+      };
+    });
+  }
+
+  get usesDate1904(): boolean {
+    return booleanAttribute(child(this.root, "x:workbookPr"), "date1904") ?? false;
+  }
+
+  get activeSheet(): number {
+    const view = child(child(this.root, "x:bookViews"), "x:workbookView");
+    return numberAttribute(view, "activeTab") ?? 0;
+  }
+
+  readSharedStrings(): RichText[] {
+    const items = childrenOf(this.readFirst("sharedStrings"), "x:si");
+    return items.map((item) => readRichText(item, this.colors));
+  }
+
+  readFirst(kind: string): XmlElement | undefined {
+    const part = this.file.relationshipsOf(this.part).firstPart(kind);
+    return part === undefined ? undefined : this.file.readXml(part);
+  }
+
+  /** Undefined for a sheet that the package does not have. */
+  partOfSheet({ rId }: SheetRef): string | undefined {
+    return this.file.relationshipsOf(this.part).partOf(rId);
+  }
+
+  drawingContextOf(part: string): DrawingContext {
+    return drawingContext(this.theme, standardColorMap, pictureFinder(this.file, part));
+  }
+}

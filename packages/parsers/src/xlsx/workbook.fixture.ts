@@ -1,0 +1,68 @@
+// Small workbooks for tests, written as markup and read as the worker reads them.
+
+import type {
+  SheetRow,
+  WorkbookModel,
+  Worksheet,
+  WorksheetUnit,
+} from "@orvane/core/models/workbook";
+import { themeMarkup } from "../drawing/drawing-markup.fixture.ts";
+import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
+import { WorkbookArchive } from "./workbook-archive.ts";
+
+const openXml = "http://schemas.openxmlformats.org";
+const names = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;
+
+export interface WorkbookParts {
+  /** Contents of `worksheet`. */
+  readonly sheets: readonly string[];
+  /** Contents of `styleSheet` and `sst`. */
+  readonly styles?: string;
+  readonly strings?: string;
+}
+
+export function workbookFile({ sheets, styles = "", strings = "" }: WorkbookParts): Uint8Array {
+  const list = sheets.map(
+    (_, at) => `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}"/>`,
+  );
+  return zipParts({
+    "_rels/.rels": relationships("r1 officeDocument xl/workbook.xml"),
+    "xl/workbook.xml": `<workbook ${names}><sheets>${list.join("")}</sheets></workbook>`,
+    "xl/_rels/workbook.xml.rels": relationships(
+      "theme theme theme.xml",
+      "styles styles styles.xml",
+      "strings sharedStrings strings.xml",
+      ...sheets.map((_, at) => `s${at} worksheet sheet${at}.xml`),
+    ),
+    "xl/theme.xml": themeMarkup,
+    "xl/styles.xml": `<styleSheet ${names}>${styles}</styleSheet>`,
+    "xl/strings.xml": `<sst ${names}>${strings}</sst>`,
+    ...Object.fromEntries(
+      sheets.map((content, at) => [
+        `xl/sheet${at}.xml`,
+        `<worksheet ${names}>${content}</worksheet>`,
+      ]),
+    ),
+  });
+}
+
+export function openWorkbook(parts: WorkbookParts): WorkbookArchive {
+  return new WorkbookArchive(workbookFile(parts), 0n, 0n, 0n, 1);
+}
+
+export function readModel(archive: WorkbookArchive): WorkbookModel {
+  return JSON.parse(new TextDecoder().decode(archive.parse()));
+}
+
+/** With its rows. */
+export function readSheet(archive: WorkbookArchive, index = 0): Worksheet {
+  archive.open_sheet_cursor(index, "");
+  const rows: SheetRow[] = [];
+  for (;;) {
+    const unit: WorksheetUnit = JSON.parse(
+      new TextDecoder().decode(archive.pull_sheet_cursor(128)),
+    );
+    if (unit.kind === "finished") return { ...unit.worksheet, rows };
+    rows.push(...unit.rows);
+  }
+}

@@ -1,0 +1,144 @@
+// Everything of a sheet but its cells: widths, merged cells, frozen panes, and the
+// pictures and charts that lie over it.
+
+import type { AnchorCorner, CellRange, SheetAnchor, Worksheet } from "@orvane/core/models/workbook";
+import { readChart } from "../chart/read-chart.ts";
+import { emuAttribute } from "../drawing/measures.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  descendant,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { lastColumn, readCellPlace, readCellRange } from "./cell-places.ts";
+import type { WorkbookFile } from "./workbook-file.ts";
+
+/** 64 pixels in the usual font. */
+const usualWidth = 64 / 7;
+const usualHeight = 15;
+
+export const emptyWorksheet = {
+  rows: [],
+  colWidths: {},
+  defaultColWidth: usualWidth,
+  defaultRowHeight: usualHeight,
+  mergeCells: [],
+  freezeRows: 0,
+  freezeCols: 0,
+  images: [],
+  charts: [],
+} as const;
+
+export function readWorksheet(
+  workbook: WorkbookFile,
+  part: string,
+  root: XmlElement,
+  name: string,
+): Worksheet {
+  const format = child(root, "x:sheetFormatPr");
+  const view = child(child(root, "x:sheetViews"), "x:sheetView");
+  const merged = childrenOf(child(root, "x:mergeCells"), "x:mergeCell");
+  return {
+    name,
+    rows: [],
+    ...readColumns(root),
+    defaultColWidth: numberAttribute(format, "defaultColWidth") ?? usualWidth,
+    defaultRowHeight: numberAttribute(format, "defaultRowHeight") ?? usualHeight,
+    mergeCells: merged
+      .map((cell) => readCellRange(attribute(cell, "ref")))
+      .filter((range): range is CellRange => range !== undefined),
+    ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
+    ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
+    ...readDrawings(workbook, part),
+  };
+}
+
+function readColumns(root: XmlElement): Pick<Worksheet, "colWidths" | "colStyles"> {
+  const colWidths: Record<number, number> = {};
+  const colStyles: Record<number, number> = {};
+  for (const column of childrenOf(child(root, "x:cols"), "x:col")) {
+    const first = Math.max(1, numberAttribute(column, "min") ?? 1);
+    const last = Math.min(lastColumn, numberAttribute(column, "max") ?? first);
+    const width = booleanAttribute(column, "hidden") ? 0 : numberAttribute(column, "width");
+    const style = numberAttribute(column, "style");
+    for (let index = first; index <= last; index += 1) {
+      if (width !== undefined) colWidths[index] = width;
+      if (style) colStyles[index] = style;
+    }
+  }
+  return { colWidths, ...(Object.keys(colStyles).length > 0 && { colStyles }) };
+}
+
+function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefined) {
+  const isFrozen = attribute(pane, "state")?.startsWith("frozen") ?? false;
+  // What the view had scrolled away when it was frozen stays out of sight.
+  const start = readCellPlace(topLeft) ?? { row: 1, col: 1 };
+  const count = (name: string, before: number) => {
+    const split = isFrozen ? (numberAttribute(pane, name) ?? 0) : 0;
+    return split > 0 ? split + before - 1 : 0;
+  };
+  return { freezeRows: count("ySplit", start.row), freezeCols: count("xSplit", start.col) };
+}
+
+function readDrawings(
+  workbook: WorkbookFile,
+  sheetPart: string,
+): Pick<Worksheet, "images" | "charts"> {
+  const { file } = workbook;
+  const part = file.relationshipsOf(sheetPart).firstPart("drawing");
+  if (part === undefined) return { images: [], charts: [] };
+  const context = workbook.drawingContextOf(part);
+  const relationships = file.relationshipsOf(part);
+  const images: Worksheet["images"][number][] = [];
+  const charts: Worksheet["charts"][number][] = [];
+  for (const element of file.readXml(part).children) {
+    const anchor = readAnchor(element);
+    if (!anchor) continue;
+    const blip = descendant(child(element, "xdr:pic"), "xdr:blipFill", "a:blip");
+    const picture = context.findPicture(attribute(blip, "r:embed"));
+    if (picture) images.push({ ...picture, anchor });
+    const data = descendant(child(element, "xdr:graphicFrame"), "a:graphic", "a:graphicData");
+    const link = attribute(data?.children[0], "r:id");
+    const chart = link && readChart(file, relationships.partOf(link), context);
+    if (chart) charts.push({ chart, anchor });
+  }
+  return { images, charts };
+}
+
+function readAnchor(element: XmlElement): SheetAnchor | undefined {
+  const size = child(element, "xdr:ext");
+  const width = emuAttribute(size, "cx");
+  const height = emuAttribute(size, "cy");
+  const extent = { ...(width !== undefined && { width }), ...(height !== undefined && { height }) };
+  const to = child(element, "xdr:to");
+  switch (element.name) {
+    case "xdr:twoCellAnchor":
+    case "xdr:oneCellAnchor":
+      return {
+        from: readCorner(child(element, "xdr:from")),
+        ...(to && { to: readCorner(to) }),
+        ...extent,
+      };
+    case "xdr:absoluteAnchor": {
+      const place = child(element, "xdr:pos");
+      const colOff = emuAttribute(place, "x") ?? 0;
+      const rowOff = emuAttribute(place, "y") ?? 0;
+      return { from: { col: 0, colOff, row: 0, rowOff }, ...extent };
+    }
+    default:
+      return undefined;
+  }
+}
+
+function readCorner(corner: XmlElement | undefined): AnchorCorner {
+  const number = (name: string) => Math.max(0, Number(child(corner, name)?.text) || 0);
+  return {
+    col: number("xdr:col"),
+    colOff: number("xdr:colOff"),
+    row: number("xdr:row"),
+    rowOff: number("xdr:rowOff"),
+  };
+}
