@@ -1,0 +1,242 @@
+// Writes the text of a cell: as many lines as it wraps into, or one that may run on over
+// the empty cells beside it.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { formatGeneralNumber } from "@orvane/core/excel-number-format/format-number";
+import type { CellFont } from "@orvane/core/models/workbook";
+import { type CellLook, type CellText, cellFont } from "../sheet/cell-book.ts";
+
+export interface TextArea {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  /** Of the empty cells beside it. */
+  readonly roomLeft: number;
+  readonly roomRight: number;
+}
+
+const padding = 3;
+const indentWidth = 9;
+const lineSpacing = 1.22;
+const pixelsPerPoint = 4 / 3;
+
+interface Piece {
+  readonly text: string;
+  readonly font: CellFont;
+}
+
+export function paintCellText(
+  context: Context2d,
+  cell: CellText,
+  look: CellLook,
+  area: TextArea,
+): void {
+  const { format, font } = look;
+  const rotation = format.textRotation ?? 0;
+  const ink = cell.color ?? (font.color ? `#${font.color}` : "#000000");
+  context.save();
+  context.fillStyle = ink;
+  context.strokeStyle = ink;
+  context.textBaseline = "alphabetic";
+  context.textAlign = "left";
+  if (rotation > 0) paintTurned(context, cell, font, area, rotation);
+  else paintUpright(context, cell, look, area);
+  context.restore();
+}
+
+function paintUpright(
+  context: Context2d,
+  cell: CellText,
+  { format, font }: CellLook,
+  area: TextArea,
+): void {
+  const indent = (format.indent ?? 0) * indentWidth;
+  const inner = Math.max(0, area.width - 2 * padding - indent);
+  const side = sideOf(format.alignH, cell);
+  const wraps = format.wrapText && cell.number === undefined;
+  const lines = wraps ? wrapped(context, cell, font, inner) : [oneLine(context, cell, font, inner)];
+  const lineHeight = font.size * pixelsPerPoint * lineSpacing;
+  const height = lines.length * lineHeight;
+  const free = area.height - height;
+  const top =
+    format.alignV === "top"
+      ? area.y + 1
+      : area.y + (format.alignV === "center" ? free / 2 : free - 1);
+
+  const widths = lines.map((pieces) => widthOf(context, pieces));
+  const widest = Math.max(0, ...widths);
+  const runsOver = widest > area.width - 2 * padding || free < 0;
+  if (runsOver) clipTo(context, area, side, wraps || cell.number !== undefined);
+  const shrink = format.shrinkToFit && widest > inner ? inner / widest : 1;
+  for (const [index, pieces] of lines.entries()) {
+    const width = (widths[index] ?? 0) * shrink;
+    const left =
+      side === "left"
+        ? area.x + padding + indent
+        : side === "right"
+          ? area.x + area.width - padding - indent - width
+          : area.x + (area.width - width) / 2;
+    const baseline = top + index * lineHeight + lineHeight * 0.8;
+    drawPieces(context, pieces, left, baseline, shrink);
+  }
+}
+
+function sideOf(alignH: string | null, { side }: CellText): CellText["side"] {
+  switch (alignH) {
+    case "left":
+    case "fill":
+    case "justify":
+      return "left";
+    case "right":
+      return "right";
+    case "center":
+    case "centerContinuous":
+    case "distributed":
+      return "center";
+    default:
+      return side;
+  }
+}
+
+function clipTo(
+  context: Context2d,
+  { x, y, width, height, roomLeft, roomRight }: TextArea,
+  side: CellText["side"],
+  isBound: boolean,
+): void {
+  const before = isBound || side === "left" ? 0 : roomLeft;
+  const behind = isBound || side === "right" ? 0 : roomRight;
+  context.beginPath();
+  context.rect(x - before, y, before + width + behind, height);
+  context.clip();
+}
+
+function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
+  if (!runs) return [{ text, font }];
+  return runs.map((run) => ({ text: run.text, font: { ...font, ...run.font } }));
+}
+
+/** A number that does not fit shows less of itself, or nothing at all. */
+function oneLine(context: Context2d, cell: CellText, font: CellFont, width: number): Piece[] {
+  const pieces = piecesOf(cell, font).map((piece) => ({
+    ...piece,
+    text: piece.text.replaceAll("\n", ""),
+  }));
+  const { number, isGeneral } = cell;
+  if (number === undefined || widthOf(context, pieces) <= width + 2) return pieces;
+  if (isGeneral) {
+    for (let digits = 10; digits > 0; digits -= 1) {
+      const shorter = [{ text: formatGeneralNumber(Number(number.toPrecision(digits))), font }];
+      const isWhole = digits >= Math.trunc(Math.abs(number)).toString().length;
+      if (isWhole && widthOf(context, shorter) <= width + 2) return shorter;
+    }
+  }
+  const one = widthOf(context, [{ text: "#", font }]);
+  return [{ text: "#".repeat(Math.max(1, Math.floor(width / one))), font }];
+}
+
+/** Between words where it can, else between letters. */
+function wrapped(context: Context2d, cell: CellText, font: CellFont, width: number): Piece[][] {
+  const lines: Piece[][] = [[]];
+  let used = 0;
+  const breakLine = () => {
+    lines.push([]);
+    used = 0;
+  };
+  const add = (text: string, own: CellFont) => {
+    const line = lines.at(-1)!;
+    const last = line.at(-1);
+    if (last?.font === own) line[line.length - 1] = { text: last.text + text, font: own };
+    else line.push({ text, font: own });
+    used += widthOf(context, [{ text, font: own }]);
+  };
+  for (const piece of piecesOf(cell, font)) {
+    for (const [index, paragraph] of piece.text.split("\n").entries()) {
+      if (index > 0) breakLine();
+      for (const word of paragraph.split(/(?<=[\s-])/)) {
+        const needed = widthOf(context, [{ text: word.trimEnd(), font: piece.font }]);
+        if (used > 0 && used + needed > width) breakLine();
+        if (needed <= width) {
+          add(word, piece.font);
+          continue;
+        }
+        for (const letter of word) {
+          const own = widthOf(context, [{ text: letter, font: piece.font }]);
+          if (used > 0 && used + own > width) breakLine();
+          add(letter, piece.font);
+        }
+      }
+    }
+  }
+  return lines;
+}
+
+function widthOf(context: Context2d, pieces: readonly Piece[]): number {
+  let width = 0;
+  for (const { text, font } of pieces) {
+    setFont(context, font);
+    width += context.measureText(text).width;
+  }
+  return width;
+}
+
+function drawPieces(
+  context: Context2d,
+  pieces: readonly Piece[],
+  left: number,
+  baseline: number,
+  shrink = 1,
+): void {
+  let x = 0;
+  context.save();
+  context.translate(left, baseline);
+  context.scale(shrink, shrink);
+  const ink = context.fillStyle;
+  for (const { text, font } of pieces) {
+    setFont(context, font);
+    const width = context.measureText(text).width;
+    context.fillStyle = font.color ? `#${font.color}` : ink;
+    context.fillText(text, x, 0);
+    const size = font.size * pixelsPerPoint;
+    if (font.underline) context.fillRect(x, size * 0.12, width, Math.max(1, size / 16));
+    if (font.strike) context.fillRect(x, -size * 0.28, width, Math.max(1, size / 16));
+    x += width;
+  }
+  context.restore();
+}
+
+/** By the record of the font: composing the text for each cell would be dear. */
+const fonts = new WeakMap<CellFont, string>();
+function setFont(context: Context2d, font: CellFont): void {
+  const text = fonts.get(font) ?? cellFont(font);
+  fonts.set(font, text);
+  context.font = text;
+}
+
+function paintTurned(
+  context: Context2d,
+  cell: CellText,
+  font: CellFont,
+  { x, y, width, height }: TextArea,
+  rotation: number,
+): void {
+  context.beginPath();
+  context.rect(x, y, width, height);
+  context.clip();
+  const size = font.size * pixelsPerPoint;
+  if (rotation === 255) {
+    const letters = Array.from(cell.text);
+    const top = y + (height - letters.length * size) / 2 + size * 0.85;
+    for (const [index, text] of letters.entries()) {
+      const piece = [{ text, font }];
+      const left = x + (width - widthOf(context, piece)) / 2;
+      drawPieces(context, piece, left, top + index * size);
+    }
+    return;
+  }
+  const pieces = piecesOf(cell, font);
+  context.translate(x + width / 2, y + height / 2);
+  context.rotate(((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180);
+  drawPieces(context, pieces, -widthOf(context, pieces) / 2, size * 0.35);
+}

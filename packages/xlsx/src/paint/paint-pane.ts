@@ -1,0 +1,253 @@
+// Paints the cells of one pane: grid, fills, texts, borders, and what lies over them. The
+// context stands at the first cell's corner, and one unit is a CSS pixel at zoom 1.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { CellBorder, CellFill, CellRange, SheetCell } from "@orvane/core/models/workbook";
+import type { CellBook, CellText } from "../sheet/cell-book.ts";
+import { cellsOfRow, type OpenSheet, styleAt } from "../sheet/open-sheet.ts";
+import type { Pane } from "../sheet/sheet-window.ts";
+import { paintCellText } from "./cell-text.ts";
+
+const gridColor = "#e2e2e2";
+/** How far a text may run on over empty cells. */
+const farthestRun = 60;
+
+/** How much of the ground the pattern covers. */
+const patternShares: Readonly<Record<string, number>> = {
+  solid: 1,
+  darkGray: 0.75,
+  mediumGray: 0.5,
+  lightGray: 0.25,
+  gray125: 0.125,
+  gray0625: 0.0625,
+};
+
+interface Area {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export class PanePainter {
+  readonly #context: Context2d;
+  readonly #sheet: OpenSheet;
+  readonly #cells: CellBook;
+  /** Of a device pixel. */
+  readonly #hairline: number;
+  readonly #shown: CellRange;
+  readonly #merged: readonly CellRange[];
+
+  constructor(
+    context: Context2d,
+    sheet: OpenSheet,
+    cells: CellBook,
+    { cellsX, cellsY, width, height }: Pane,
+    pixelsPerUnit: number,
+  ) {
+    this.#context = context;
+    this.#sheet = sheet;
+    this.#cells = cells;
+    this.#hairline = 1 / pixelsPerUnit;
+    const { columns, rows, lastColumn, lastRow, worksheet } = sheet;
+    const shown = {
+      startRow: rows.placeAt(cellsY, lastRow),
+      endRow: rows.placeAt(cellsY + height, lastRow),
+      startCol: columns.placeAt(cellsX, lastColumn),
+      endCol: columns.placeAt(cellsX + width, lastColumn),
+    };
+    this.#shown = shown;
+    this.#merged = worksheet.mergeCells.filter(
+      (one) =>
+        one.startRow <= shown.endRow &&
+        one.endRow >= shown.startRow &&
+        one.startCol <= shown.endCol &&
+        one.endCol >= shown.startCol,
+    );
+  }
+
+  paint(): void {
+    if (!this.#sheet.worksheet.hidesGridLines) this.#paintGrid();
+    this.#eachPlace((row, col, cell) => this.#paintFill(row, col, cell));
+    for (const range of this.#merged) this.#paintMergedGround(range);
+    for (let row = this.#shown.startRow; row <= this.#shown.endRow; row += 1) this.#paintTexts(row);
+    for (const range of this.#merged) this.#paintMergedText(range);
+    this.#eachPlace((row, col, cell) => this.#paintBorders(row, col, cell));
+  }
+
+  #eachPlace(paint: (row: number, col: number, cell: SheetCell | undefined) => void): void {
+    const { startRow, endRow, startCol, endCol } = this.#shown;
+    for (let row = startRow; row <= endRow; row += 1) {
+      if (this.#sheet.rows.size(row) === 0) continue;
+      const own = cellsOfRow(this.#sheet, row);
+      for (let col = startCol; col <= endCol; col += 1) {
+        if (this.#sheet.columns.size(col) > 0) paint(row, col, own.get(col));
+      }
+    }
+  }
+
+  #areaOf({ startRow, startCol, endRow, endCol }: CellRange): Area {
+    const { columns, rows } = this.#sheet;
+    const [x, y] = [columns.start(startCol), rows.start(startRow)];
+    return { x, y, width: columns.start(endCol + 1) - x, height: rows.start(endRow + 1) - y };
+  }
+
+  #areaOfCell(row: number, col: number): Area {
+    return this.#areaOf({ startRow: row, endRow: row, startCol: col, endCol: col });
+  }
+
+  #mergeAt(row: number, col: number): CellRange | undefined {
+    return this.#merged.find(
+      ({ startRow, endRow, startCol, endCol }) =>
+        startRow <= row && row <= endRow && startCol <= col && col <= endCol,
+    );
+  }
+
+  #lookAt(row: number, col: number, cell: SheetCell | undefined) {
+    return this.#cells.lookOf(styleAt(this.#sheet, row, col, cell));
+  }
+
+  #paintGrid(): void {
+    const context = this.#context;
+    const { x, y, width, height } = this.#areaOf(this.#shown);
+    const { columns, rows } = this.#sheet;
+    const thin = this.#hairline;
+    context.fillStyle = gridColor;
+    for (let col = this.#shown.startCol; col <= this.#shown.endCol; col += 1) {
+      context.fillRect(this.#sharp(columns.start(col + 1)) - thin, y, thin, height);
+    }
+    for (let row = this.#shown.startRow; row <= this.#shown.endRow; row += 1) {
+      context.fillRect(x, this.#sharp(rows.start(row + 1)) - thin, width, thin);
+    }
+  }
+
+  /** Lines lie on whole device pixels as far as the scrolling does. */
+  #sharp(length: number): number {
+    return Math.round(length / this.#hairline) * this.#hairline;
+  }
+
+  #paintFill(row: number, col: number, cell: SheetCell | undefined): void {
+    this.#fill(this.#areaOfCell(row, col), this.#lookAt(row, col, cell).fill);
+  }
+
+  #fill({ x, y, width, height }: Area, { patternType, fgColor, bgColor }: CellFill): void {
+    if (patternType === "none") return;
+    const context = this.#context;
+    const share = patternShares[patternType] ?? 0.3;
+    const paint = (color: string, alpha: number) => {
+      context.globalAlpha = alpha;
+      context.fillStyle = `#${color}`;
+      const [left, top] = [this.#sharp(x), this.#sharp(y)];
+      context.fillRect(left, top, this.#sharp(x + width) - left, this.#sharp(y + height) - top);
+    };
+    if (share < 1 && bgColor) paint(bgColor, 1);
+    if (share < 1 || fgColor) paint(fgColor ?? "000000", share);
+    context.globalAlpha = 1;
+  }
+
+  #paintMergedGround(range: CellRange): void {
+    const { startRow, startCol } = range;
+    const area = this.#areaOf(range);
+    const thin = this.#hairline;
+    this.#context.fillStyle = "#ffffff";
+    this.#context.fillRect(area.x, area.y, area.width - thin, area.height - thin);
+    const cell = cellsOfRow(this.#sheet, startRow).get(startCol);
+    this.#fill(area, this.#lookAt(startRow, startCol, cell).fill);
+  }
+
+  #paintMergedText({ startRow, startCol, ...end }: CellRange): void {
+    const cell = cellsOfRow(this.#sheet, startRow).get(startCol);
+    const text = this.#textOf(cell);
+    if (!cell || !text) return;
+    const area = this.#areaOf({ startRow, startCol, ...end });
+    const look = this.#lookAt(startRow, startCol, cell);
+    paintCellText(this.#context, text, look, { ...area, roomLeft: 0, roomRight: 0 });
+  }
+
+  #textOf(cell: SheetCell | undefined): CellText | undefined {
+    if (!cell || cell.value.type === "empty") return undefined;
+    const text = this.#cells.textOf(cell.value, this.#lookAt(cell.row, cell.col, cell));
+    return text?.text ? text : undefined;
+  }
+
+  /** Texts may run into view from the nearest cells outside of it. */
+  #paintTexts(row: number): void {
+    if (this.#sheet.rows.size(row) === 0) return;
+    const { startCol, endCol } = this.#shown;
+    const own = cellsOfRow(this.#sheet, row);
+    const from = this.#nextText(own, startCol, -1) ?? startCol;
+    const to = this.#nextText(own, endCol, 1) ?? endCol;
+    for (let col = from; col <= to; col += 1) {
+      const cell = own.get(col);
+      const text = this.#textOf(cell);
+      if (!cell || !text || this.#mergeAt(row, col)) continue;
+      if (this.#sheet.columns.size(col) === 0) continue;
+      paintCellText(this.#context, text, this.#lookAt(row, col, cell), {
+        ...this.#areaOfCell(row, col),
+        roomLeft: this.#roomBeside(own, col, -1),
+        roomRight: this.#roomBeside(own, col, 1),
+      });
+    }
+  }
+
+  #nextText(own: ReadonlyMap<number, SheetCell>, col: number, step: 1 | -1): number | undefined {
+    for (let at = col + step, tries = 0; at > 0 && tries < farthestRun; at += step, tries += 1) {
+      if (this.#textOf(own.get(at))) return at;
+    }
+    return undefined;
+  }
+
+  #roomBeside(own: ReadonlyMap<number, SheetCell>, col: number, step: 1 | -1): number {
+    let room = 0;
+    for (let at = col + step, tries = 0; at > 0 && tries < farthestRun; at += step, tries += 1) {
+      if (this.#textOf(own.get(at))) break;
+      room += this.#sheet.columns.size(at);
+    }
+    return room;
+  }
+
+  #paintBorders(row: number, col: number, cell: SheetCell | undefined): void {
+    const { borders } = this.#lookAt(row, col, cell);
+    const { left, right, top, bottom } = borders;
+    if (!left && !right && !top && !bottom) return;
+    const merge = this.#mergeAt(row, col);
+    const { x, y, width, height } = this.#areaOfCell(row, col);
+    const isInside = (edge: boolean) => merge !== undefined && !edge;
+    if (!isInside(col === merge?.startCol)) this.#line(left, x, y, x, y + height);
+    if (!isInside(col === merge?.endCol)) this.#line(right, x + width, y, x + width, y + height);
+    if (!isInside(row === merge?.startRow)) this.#line(top, x, y, x + width, y);
+    if (!isInside(row === merge?.endRow)) this.#line(bottom, x, y + height, x + width, y + height);
+  }
+
+  #line(border: CellBorder | null, x1: number, y1: number, x2: number, y2: number): void {
+    if (!border) return;
+    const context = this.#context;
+    const { style } = border;
+    const width = style.startsWith("medium") ? 2 : style === "thick" ? 3 : 1;
+    context.strokeStyle = `#${border.color ?? "000000"}`;
+    context.lineWidth = Math.max(width, this.#hairline);
+    context.setLineDash(dashesOf(style));
+    const isLevel = y1 === y2;
+    const draw = (shift: number) => {
+      // The line lies before the edge, where the grid's line does.
+      const offset = shift - width / 2;
+      context.beginPath();
+      context.moveTo(x1 + (isLevel ? 0 : offset), y1 + (isLevel ? offset : 0));
+      context.lineTo(x2 + (isLevel ? 0 : offset), y2 + (isLevel ? offset : 0));
+      context.stroke();
+    };
+    if (style === "double") {
+      draw(-1);
+      draw(1);
+    } else draw(width === 3 ? 1 : 0);
+    context.setLineDash([]);
+  }
+}
+
+function dashesOf(style: string): number[] {
+  if (style === "hair") return [1, 1];
+  if (style === "dotted") return [2, 2];
+  if (/dashdotdot/i.test(style)) return [8, 3, 3, 3, 3, 3];
+  if (/dashdot/i.test(style)) return [8, 3, 3, 3];
+  return /dashed/i.test(style) ? [4, 2] : [];
+}

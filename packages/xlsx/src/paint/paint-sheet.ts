@@ -1,0 +1,135 @@
+// Paints what a viewer shows of a sheet.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { CellRange } from "@orvane/core/models/workbook";
+import type { CellBook } from "../sheet/cell-book.ts";
+import type { OpenSheet } from "../sheet/open-sheet.ts";
+import {
+  columnName,
+  headingHeight,
+  headingWidth,
+  type Pane,
+  panesOf,
+  type SheetWindow,
+} from "../sheet/sheet-window.ts";
+import { PanePainter } from "./paint-pane.ts";
+import type { SheetObjects } from "./sheet-objects.ts";
+
+const headingGround = "#f5f5f5";
+const headingLine = "#d4d4d4";
+const selectionColor = "#217346";
+
+export interface SheetPainting {
+  readonly sheet: OpenSheet;
+  readonly cells: CellBook;
+  readonly objects: SheetObjects;
+  readonly window: SheetWindow;
+  readonly selection: CellRange | undefined;
+  /** Device pixels for a CSS pixel at zoom 1. */
+  readonly pixelsPerUnit: number;
+}
+
+export function paintSheet(context: Context2d, painting: SheetPainting): void {
+  const { sheet, window, pixelsPerUnit } = painting;
+  context.setTransform(pixelsPerUnit, 0, 0, pixelsPerUnit, 0, 0);
+  context.fillStyle = "#ffffff";
+  context.fillRect(0, 0, window.width, window.height);
+  const panes = panesOf(sheet, window);
+  for (const pane of panes) paintPane(context, pane, painting);
+  paintHeadings(context, panes, painting);
+}
+
+function paintPane(context: Context2d, pane: Pane, painting: SheetPainting): void {
+  const { sheet, cells, objects, selection, pixelsPerUnit } = painting;
+  const { left, top, width, height, cellsX, cellsY } = pane;
+  context.save();
+  context.beginPath();
+  context.rect(left, top, width, height);
+  context.clip();
+  context.translate(left - cellsX, top - cellsY);
+  new PanePainter(context, sheet, cells, pane, pixelsPerUnit).paint();
+  objects.paint(context, sheet, { x: cellsX, y: cellsY, width, height }, pixelsPerUnit);
+  if (selection) paintSelection(context, sheet, selection);
+  context.restore();
+}
+
+function paintSelection(
+  context: Context2d,
+  { columns, rows }: OpenSheet,
+  { startRow, startCol, endRow, endCol }: CellRange,
+): void {
+  const [x, y] = [columns.start(startCol), rows.start(startRow)];
+  const [width, height] = [columns.start(endCol + 1) - x, rows.start(endRow + 1) - y];
+  if (startRow !== endRow || startCol !== endCol) {
+    context.fillStyle = `${selectionColor}1a`;
+    context.fillRect(x, y, width, height);
+  }
+  context.strokeStyle = selectionColor;
+  context.lineWidth = 2;
+  context.strokeRect(x, y, width - 1, height - 1);
+}
+
+function paintHeadings(
+  context: Context2d,
+  panes: readonly Pane[],
+  { sheet, window, selection, pixelsPerUnit }: SheetPainting,
+): void {
+  const { columns, rows, lastColumn, lastRow, worksheet } = sheet;
+  const thin = 1 / pixelsPerUnit;
+  context.fillStyle = headingGround;
+  context.fillRect(0, 0, window.width, headingHeight);
+  context.fillRect(0, 0, headingWidth, window.height);
+  context.font = "12px system-ui, sans-serif";
+  context.textAlign = "center";
+  context.textBaseline = "middle";
+  const write = (text: string, isPicked: boolean, x: number, y: number) => {
+    context.fillStyle = isPicked ? selectionColor : "#5c5c5c";
+    context.fillText(text, x, y);
+  };
+  const inStrip = (x: number, y: number, width: number, height: number, paint: () => void) => {
+    context.save();
+    context.beginPath();
+    context.rect(x, y, width, height);
+    context.clip();
+    paint();
+    context.restore();
+  };
+  for (const { left, width, cellsX } of panes.filter(({ top }) => top === headingHeight)) {
+    inStrip(left, 0, width, headingHeight, () => {
+      const end = columns.placeAt(cellsX + width, lastColumn);
+      for (let col = columns.placeAt(cellsX, lastColumn); col <= end; col += 1) {
+        const size = columns.size(col);
+        const x = left + columns.start(col) - cellsX;
+        const isPicked = selection && selection.startCol <= col && col <= selection.endCol;
+        if (size > 0) write(columnName(col), isPicked === true, x + size / 2, headingHeight / 2);
+        context.fillStyle = headingLine;
+        context.fillRect(x + size - thin, 0, thin, headingHeight);
+      }
+    });
+  }
+  for (const { top, height, cellsY } of panes.filter(({ left }) => left === headingWidth)) {
+    inStrip(0, top, headingWidth, height, () => {
+      const end = rows.placeAt(cellsY + height, lastRow);
+      for (let row = rows.placeAt(cellsY, lastRow); row <= end; row += 1) {
+        const size = rows.size(row);
+        const y = top + rows.start(row) - cellsY;
+        const isPicked = selection && selection.startRow <= row && row <= selection.endRow;
+        if (size > 0) write(String(row), isPicked === true, headingWidth / 2, y + size / 2);
+        context.fillStyle = headingLine;
+        context.fillRect(0, y + size - thin, headingWidth, thin);
+      }
+    });
+  }
+  context.fillStyle = headingGround;
+  context.fillRect(0, 0, headingWidth, headingHeight);
+  context.fillStyle = headingLine;
+  context.fillRect(0, headingHeight - thin, window.width, thin);
+  context.fillRect(headingWidth - thin, 0, thin, window.height);
+  // Below and beside what is frozen.
+  context.fillStyle = "#9a9a9a";
+  const second = panes.at(-1);
+  if (second && worksheet.freezeCols > 0)
+    context.fillRect(second.left - thin, 0, thin, window.height);
+  if (second && worksheet.freezeRows > 0)
+    context.fillRect(0, second.top - thin, window.width, thin);
+}

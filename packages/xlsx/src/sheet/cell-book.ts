@@ -1,0 +1,103 @@
+// What the cells of all sheets share: their looks, texts and number formats.
+
+import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
+import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
+import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
+import { cssFamilyList } from "@orvane/core/fonts/css-family";
+import { latinSansFallbacks, latinSerifFallbacks } from "@orvane/core/fonts/fallback-families";
+import { classifyFamily } from "@orvane/core/fonts/family-class";
+import type {
+  CellBorders,
+  CellFill,
+  CellFont,
+  CellFormat,
+  CellValue,
+  RichText,
+  WorkbookModel,
+} from "@orvane/core/models/workbook";
+import { builtInFormat } from "./number-formats.ts";
+
+export interface CellLook {
+  readonly format: CellFormat;
+  readonly font: CellFont;
+  readonly fill: CellFill;
+  readonly borders: CellBorders;
+  readonly numberFormat: string;
+}
+
+export interface CellText extends RichText {
+  /** Where the cell does not say how it is aligned. */
+  readonly side: "left" | "center" | "right";
+  /** Of the number format. */
+  readonly color?: string;
+  /** Numbers are never cut, and general ones may lose decimals. */
+  readonly number?: number;
+  readonly isGeneral?: boolean;
+}
+
+export class CellBook {
+  readonly #model: WorkbookModel;
+  readonly #regionalFormat: string;
+  readonly #looks = new Map<number, CellLook>();
+  readonly #numberFormats: ReadonlyMap<number, string>;
+
+  constructor(model: WorkbookModel, regionalFormat: string) {
+    this.#model = model;
+    this.#regionalFormat = regionalFormat;
+    this.#numberFormats = new Map(
+      model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
+    );
+  }
+
+  lookOf(styleIndex = 0): CellLook {
+    const known = this.#looks.get(styleIndex);
+    if (known) return known;
+    const { cellXfs, fonts, fills, borders } = this.#model.styles;
+    const format = cellXfs[styleIndex] ?? cellXfs[0]!;
+    const look: CellLook = {
+      format,
+      font: fonts[format.fontId] ?? fonts[0]!,
+      fill: fills[format.fillId] ?? fills[0]!,
+      borders: borders[format.borderId] ?? borders[0]!,
+      numberFormat: this.#numberFormats.get(format.numFmtId) ?? builtInFormat(format.numFmtId),
+    };
+    this.#looks.set(styleIndex, look);
+    return look;
+  }
+
+  textOf(value: CellValue, { numberFormat }: Pick<CellLook, "numberFormat">): CellText | undefined {
+    switch (value.type) {
+      case "text":
+        return { ...value, side: "left" };
+      case "shared":
+        return { text: "", ...this.#model.sharedStrings[value.si], side: "left" };
+      case "boolean":
+        return { text: value.boolean ? "TRUE" : "FALSE", side: "center" };
+      case "error":
+        return { text: value.error, side: "center" };
+      case "number":
+        return this.#numberText(value.number, numberFormat);
+      case "empty":
+        return undefined;
+    }
+  }
+
+  #numberText(number: number, code: string): CellText {
+    const { date1904 } = this.#model.workbook;
+    const text = formatNumberText(number, code, date1904, undefined, this.#regionalFormat);
+    const section = pickFormatSection(number, code);
+    const color = section === "none" ? undefined : section?.section.color;
+    const isGeneral = isGeneralCode(code);
+    return { text, side: "right", number, isGeneral, ...(color?.startsWith("#") && { color }) };
+  }
+}
+
+/** In CSS pixels: a point is 4/3 of one. */
+export function cellFont({ name, size, bold, italic }: CellFont): string {
+  const kind = classifyFamily(name);
+  const generic = kind === "mono" ? "monospace" : kind === "serif" ? "serif" : "sans-serif";
+  const fallbacks = kind === "serif" ? latinSerifFallbacks : latinSansFallbacks;
+  const families = cssFamilyList([name, ...(kind === "mono" ? [] : fallbacks)]);
+  const style = `${italic ? "italic " : ""}${bold ? "bold " : ""}`;
+  return `${style}${(size * 4) / 3}px ${families}, ${generic}`;
+}

@@ -1,0 +1,93 @@
+// What of a sheet a viewer shows: headings at two edges, then up to four panes. Frozen
+// rows and columns keep their place while the others scroll. Lengths are CSS pixels at
+// zoom 1, counted from the corner of the window, or of the cells.
+
+import type { OpenSheet } from "./open-sheet.ts";
+
+export interface SheetWindow {
+  readonly width: number;
+  readonly height: number;
+  /** Of the cells that are not frozen. */
+  readonly scrollX: number;
+  readonly scrollY: number;
+}
+
+export interface Pane {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  /** What of the cells stands at its corner. */
+  readonly cellsX: number;
+  readonly cellsY: number;
+}
+
+export const headingWidth = 44;
+export const headingHeight = 22;
+
+interface Strip {
+  readonly at: number;
+  readonly length: number;
+  readonly cellsAt: number;
+}
+
+function strips(heading: number, frozen: number, scroll: number, end: number): Strip[] {
+  const rest = heading + frozen;
+  return [
+    { at: heading, length: Math.min(frozen, end - heading), cellsAt: 0 },
+    { at: rest, length: end - rest, cellsAt: frozen + scroll },
+  ].filter(({ length }) => length > 0);
+}
+
+export function frozenSize({ worksheet, columns, rows }: OpenSheet) {
+  const { freezeCols, freezeRows } = worksheet;
+  return { width: columns.start(freezeCols + 1), height: rows.start(freezeRows + 1) };
+}
+
+export function panesOf(sheet: OpenSheet, window: SheetWindow): Pane[] {
+  const frozen = frozenSize(sheet);
+  const across = strips(headingWidth, frozen.width, window.scrollX, window.width);
+  const down = strips(headingHeight, frozen.height, window.scrollY, window.height);
+  return down.flatMap((row) =>
+    across.map((column) => ({
+      left: column.at,
+      top: row.at,
+      width: column.length,
+      height: row.length,
+      cellsX: column.cellsAt,
+      cellsY: row.cellsAt,
+    })),
+  );
+}
+
+export interface CellPlace {
+  readonly row: number;
+  readonly col: number;
+}
+
+/** Undefined on the headings. */
+export function placeInWindow(
+  sheet: OpenSheet,
+  window: SheetWindow,
+  x: number,
+  y: number,
+): CellPlace | undefined {
+  const pane = panesOf(sheet, window).find(
+    ({ left, top, width, height }) => left <= x && x < left + width && top <= y && y < top + height,
+  );
+  if (!pane) return undefined;
+  const { columns, rows, lastColumn, lastRow } = sheet;
+  return {
+    row: rows.placeAt(y - pane.top + pane.cellsY, lastRow),
+    col: columns.placeAt(x - pane.left + pane.cellsX, lastColumn),
+  };
+}
+
+/** "A", "Z", "AA" … */
+export function columnName(column: number): string {
+  let name = "";
+  for (let rest = column; rest > 0; rest = Math.floor((rest - 1) / 26)) {
+    name = String.fromCharCode(65 + ((rest - 1) % 26)) + name;
+  }
+  return name;
+}

@@ -1,0 +1,64 @@
+// The cells that the reader has picked: one, or all between two corners.
+
+import type { CellRange } from "@orvane/core/models/workbook";
+import type { CellBook } from "../sheet/cell-book.ts";
+import { cellsOfRow, mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
+import type { CellPlace } from "../sheet/sheet-window.ts";
+
+export interface CellSelection {
+  /** Stays when the selection grows. */
+  readonly anchor: CellPlace;
+  readonly focus: CellPlace;
+}
+
+/** Merged cells are picked as one. */
+export function rangeOf(sheet: OpenSheet, { anchor, focus }: CellSelection): CellRange {
+  const corners = [anchor, focus].map(
+    ({ row, col }): CellRange =>
+      mergeAt(sheet, row, col) ?? { startRow: row, endRow: row, startCol: col, endCol: col },
+  );
+  return {
+    startRow: Math.min(...corners.map(({ startRow }) => startRow)),
+    endRow: Math.max(...corners.map(({ endRow }) => endRow)),
+    startCol: Math.min(...corners.map(({ startCol }) => startCol)),
+    endCol: Math.max(...corners.map(({ endCol }) => endCol)),
+  };
+}
+
+/** One step from the focus, past hidden places. */
+export function stepFrom(
+  { columns, rows, lastColumn, lastRow }: OpenSheet,
+  { row, col }: CellPlace,
+  across: number,
+  down: number,
+): CellPlace {
+  const next = (place: number, step: number, last: number, sizeOf: (place: number) => number) => {
+    let at = place + step;
+    while (at > 0 && at <= last && sizeOf(at) === 0) at += step;
+    return at > 0 && at <= last ? at : place;
+  };
+  return {
+    row: down === 0 ? row : next(row, down, lastRow, (place) => rows.size(place)),
+    col: across === 0 ? col : next(col, across, lastColumn, (place) => columns.size(place)),
+  };
+}
+
+/** As spreadsheets exchange it: tabs between columns, lines for rows. */
+export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
+  const lines: string[] = [];
+  for (let row = range.startRow; row <= range.endRow; row += 1) {
+    const own = cellsOfRow(sheet, row);
+    const texts: string[] = [];
+    for (let col = range.startCol; col <= range.endCol; col += 1) {
+      const cell = own.get(col);
+      const text = cell ? cells.textOf(cell.value, cells.lookOf(cell.styleIndex))?.text : undefined;
+      texts.push(quoted(text ?? ""));
+    }
+    lines.push(texts.join("\t"));
+  }
+  return lines.join("\n");
+}
+
+function quoted(text: string): string {
+  return /[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}

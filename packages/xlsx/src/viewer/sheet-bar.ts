@@ -1,0 +1,75 @@
+// The bar below the cells: a tab for each sheet, and the zoom.
+
+import type { SheetRef } from "@orvane/core/models/workbook";
+
+export interface SheetBarHooks {
+  readonly showZoomSlider: boolean;
+  onSheet(index: number): void;
+  onZoom(zoom: number): void;
+}
+
+export const leastZoom = 0.25;
+export const mostZoom = 4;
+
+export class SheetBar {
+  readonly element: HTMLElement;
+  readonly #hooks: SheetBarHooks;
+  readonly #tabs: HTMLElement;
+  readonly #slider: HTMLInputElement;
+  readonly #label: HTMLElement;
+
+  constructor(document: Document, hooks: SheetBarHooks) {
+    this.#hooks = hooks;
+    this.element = document.createElement("div");
+    this.element.style.cssText =
+      "display:flex;flex:none;align-items:center;gap:12px;height:36px;padding:0 12px;" +
+      "border-top:1px solid #d4d4d4;background:#f5f5f5;color:#333;font:13px system-ui,sans-serif";
+    this.#tabs = document.createElement("div");
+    this.#tabs.role = "tablist";
+    this.#tabs.style.cssText =
+      "display:flex;flex:1;gap:2px;min-width:0;overflow-x:auto;height:100%";
+    this.#slider = document.createElement("input");
+    // Equal ways on the slider zoom by equal factors.
+    Object.assign(this.#slider, { type: "range", min: "-2", max: "2", step: "0.01", value: "0" });
+    this.#slider.ariaLabel = "Zoom";
+    this.#slider.style.width = "110px";
+    this.#slider.addEventListener("input", () => hooks.onZoom(2 ** Number(this.#slider.value)));
+    this.#label = document.createElement("span");
+    this.#label.style.cssText = "min-width:40px;text-align:right;font-variant-numeric:tabular-nums";
+    this.element.append(this.#tabs);
+    if (hooks.showZoomSlider) this.element.append(this.#slider, this.#label);
+    this.showZoom(1);
+  }
+
+  showZoom(zoom: number): void {
+    this.#slider.value = String(Math.log2(zoom));
+    this.#label.textContent = `${Math.round(zoom * 100)}%`;
+    this.#slider.ariaValueText = this.#label.textContent;
+  }
+
+  /** Hidden sheets have no tab. */
+  showSheets(sheets: readonly SheetRef[], active: number): void {
+    const tabs = sheets.flatMap(({ name, state }, index) => {
+      if (state && state !== "visible") return [];
+      const tab = this.element.ownerDocument.createElement("button");
+      const isActive = index === active;
+      Object.assign(tab, { type: "button", role: "tab", textContent: name });
+      tab.ariaSelected = String(isActive);
+      tab.style.cssText =
+        "flex:none;max-width:220px;padding:0 14px;overflow:hidden;text-overflow:ellipsis;" +
+        "white-space:nowrap;border:0;border-top:2px solid transparent;background:none;" +
+        "color:inherit;font:inherit;cursor:pointer";
+      if (isActive) {
+        Object.assign(tab.style, {
+          background: "#fff",
+          borderTopColor: "#217346",
+          fontWeight: "600",
+        });
+      }
+      tab.addEventListener("click", () => this.#hooks.onSheet(index));
+      return [tab];
+    });
+    this.#tabs.replaceChildren(...tabs);
+    tabs.find(({ ariaSelected }) => ariaSelected === "true")?.scrollIntoView({ block: "nearest" });
+  }
+}

@@ -1,0 +1,63 @@
+import { workbookFile } from "@orvane/parsers/xlsx/workbook.fixture";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { XlsxViewer } from "./xlsx-viewer.ts";
+
+let container: HTMLElement;
+let viewer: XlsxViewer;
+const onError = vi.fn();
+
+beforeEach(() => {
+  onError.mockReset();
+  container = document.createElement("div");
+  container.style.cssText = "position:fixed;inset:0 auto auto 0;width:600px;height:400px";
+  document.body.append(container);
+  viewer = new XlsxViewer(container, { showZoomSlider: true, onError });
+});
+
+afterEach(() => {
+  viewer.destroy();
+  expect(container.childElementCount).toBe(0);
+  container.remove();
+  expect(onError).not.toHaveBeenCalled();
+});
+
+const styles = `<numFmts><numFmt numFmtId="170" formatCode="0.0&quot; kg&quot;"/></numFmts>
+  <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFF0000"/></patternFill></fill></fills>
+  <cellXfs><xf/><xf numFmtId="170"/><xf fillId="1"/></cellXfs>`;
+const first = `<sheetData>
+  <row r="1"><c t="str"><v>Weight</v></c><c s="1"><v>2.25</v></c></row>
+  <row r="2"><c t="b"><v>1</v></c><c t="str"><v>a "b"\tc</v></c></row>
+  <row r="40"><c s="2"/></row></sheetData>`;
+const second = `<sheetData><row r="1"><c s="2"/></row></sheetData>`;
+
+function colourAt(x: number, y: number): readonly number[] {
+  const context = container.querySelector("canvas")!.getContext("2d")!;
+  const { data } = context.getImageData(x * devicePixelRatio, y * devicePixelRatio, 1, 1);
+  return [...data.slice(0, 3)];
+}
+const red = [255, 0, 0];
+
+test("sheets are painted where the reader scrolls and by their tabs", async () => {
+  await viewer.load(workbookFile({ sheets: [first, second], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  expect(colourAt(80, 34)).not.toEqual(red);
+  host.scrollTop = 39 * 20;
+  await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
+  host.scrollTop = 0;
+  await vi.waitFor(() => expect(colourAt(80, 34)).not.toEqual(red));
+  const tabs = [...container.querySelectorAll<HTMLElement>("[role=tab]")];
+  expect(tabs.map(({ textContent }) => textContent)).toEqual(["Sheet 1", "Sheet 2"]);
+  tabs[1]!.click();
+  await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
+});
+
+test("picked cells are copied as they are shown", async () => {
+  await viewer.load(workbookFile({ sheets: [first], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  host.focus();
+  await userEvent.keyboard("{Shift>}{ArrowRight}{ArrowDown}{/Shift}");
+  const clipboardData = new DataTransfer();
+  host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect(clipboardData.getData("text/plain")).toBe('Weight\t2.3 kg\nTRUE\t"a ""b""\tc"');
+});

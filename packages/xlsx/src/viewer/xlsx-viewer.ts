@@ -1,0 +1,293 @@
+// Shows the sheets of a workbook, one at a time. One canvas covers the viewer; scrolling
+// and zooming paint it anew with what is in sight.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
+import type { TiffCodec } from "@orvane/core/image/decode-image";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
+import { DocumentOwner } from "@orvane/core/viewer/document-owner";
+import { ErrorRouter } from "@orvane/core/viewer/error-router";
+import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
+import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
+import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
+import { paintSheet } from "../paint/paint-sheet.ts";
+import { SheetObjects } from "../paint/sheet-objects.ts";
+import type { OpenSheet } from "../sheet/open-sheet.ts";
+import {
+  type CellPlace,
+  frozenSize,
+  headingHeight,
+  headingWidth,
+  placeInWindow,
+  type SheetWindow,
+} from "../sheet/sheet-window.ts";
+import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
+import { type CellSelection, copiedText, rangeOf, stepFrom } from "./cell-selection.ts";
+import { leastZoom, mostZoom, SheetBar } from "./sheet-bar.ts";
+
+export interface XlsxViewerOptions extends XlsxLoadOptions {
+  readonly showZoomSlider?: boolean;
+  readonly tiff?: TiffCodec;
+  /** Failures that reject no promise. */
+  readonly onError?: (error: Error) => void;
+}
+
+const paintSheetError = sheetErrorOverlay({ clampPartFailureMessage, graphemeClusterOffsets });
+
+const arrowSteps: Readonly<Record<string, readonly [across: number, down: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+const firstCell: CellPlace = { row: 1, col: 1 };
+
+export class XlsxViewer {
+  readonly #errors: ErrorRouter;
+  readonly #owner = new DocumentOwner<XlsxWorkbook>("XlsxViewer");
+  readonly #loader: ViewerLoader<string | ArrayBuffer, XlsxWorkbook>;
+  readonly #root: HTMLElement;
+  readonly #scrollHost: HTMLElement;
+  readonly #spacer: HTMLElement;
+  readonly #canvas: HTMLCanvasElement;
+  readonly #bar: SheetBar;
+  readonly #resizes: ResizeObserver;
+  #sheet: OpenSheet | undefined;
+  #objects: SheetObjects | undefined;
+  #selection: CellSelection = { anchor: firstCell, focus: firstCell };
+  #zoom = 1;
+  #frame = 0;
+  #isDestroyed = false;
+
+  constructor(container: HTMLElement, options: XlsxViewerOptions = {}) {
+    this.#errors = new ErrorRouter("XlsxViewer", options.onError);
+    const { ownerDocument } = container;
+    const add = (parent: HTMLElement, name: "div" | "canvas", style: string) => {
+      const element = ownerDocument.createElement(name);
+      element.style.cssText = style;
+      parent.append(element);
+      return element;
+    };
+    this.#root = add(container, "div", "display:flex;flex-direction:column;width:100%;height:100%");
+    this.#scrollHost = add(
+      this.#root,
+      "div",
+      "position:relative;flex:1;min-height:0;overflow:auto;outline:none;background:#fff",
+    );
+    this.#scrollHost.tabIndex = 0;
+    this.#canvas = add(
+      this.#scrollHost,
+      "canvas",
+      "position:sticky;top:0;left:0;display:block",
+    ) as HTMLCanvasElement;
+    this.#spacer = add(
+      this.#scrollHost,
+      "div",
+      "position:absolute;top:0;left:0;pointer-events:none",
+    );
+    this.#bar = new SheetBar(ownerDocument, {
+      showZoomSlider: options.showZoomSlider ?? false,
+      onSheet: (index) => void this.showSheet(index).catch((error) => this.#errors.report(error)),
+      onZoom: (zoom) => this.setZoom(zoom),
+    });
+    this.#root.append(this.#bar.element);
+    this.#resizes = new ResizeObserver(() => this.#paintSoon());
+    this.#resizes.observe(this.#scrollHost);
+    this.#listen();
+    this.#loader = new ViewerLoader({
+      name: "XlsxViewer",
+      owner: this.#owner,
+      borrowed: false,
+      borrowedMessage: "",
+      destroyed: () => this.#isDestroyed,
+      acquire: (source) => XlsxWorkbook.load(source, options),
+      beforeReplace: () => {
+        this.#sheet = undefined;
+      },
+      afterReplace: (workbook) => {
+        this.#objects = new SheetObjects({
+          fetchImage: workbook.fetchImage,
+          tiff: options.tiff,
+          onReady: () => this.#paintSoon(),
+          onError: (error) => this.#errors.report(error),
+        });
+      },
+      mountOpeningWindow: () => this.showSheet(this.#owner.current?.activeSheet ?? 0),
+      selectionChanged: () => {},
+    });
+  }
+
+  /** Ends when the first sheet is painted. */
+  load(source: string | ArrayBuffer): Promise<void> {
+    return this.#loader.load(source);
+  }
+
+  async showSheet(index: number): Promise<void> {
+    const workbook = this.#owner.current;
+    if (!workbook) return;
+    this.#bar.showSheets(workbook.sheets, index);
+    const sheet = await workbook.openSheet(index);
+    if (workbook !== this.#owner.current) return;
+    this.#sheet = sheet;
+    this.#selection = { anchor: firstCell, focus: firstCell };
+    this.#sizeSpacer();
+    this.#scrollHost.scrollTo(0, 0);
+    this.#paint();
+  }
+
+  /** The cell at the corner stays there. */
+  setZoom(zoom: number): void {
+    const next = clampZoom(zoom, leastZoom, mostZoom);
+    const { scrollLeft, scrollTop } = this.#scrollHost;
+    const factor = next / this.#zoom;
+    this.#zoom = next;
+    this.#bar.showZoom(next);
+    this.#sizeSpacer();
+    this.#scrollHost.scrollTo(scrollLeft * factor, scrollTop * factor);
+    this.#paintSoon();
+  }
+
+  destroy(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.#errors.close();
+    cancelAnimationFrame(this.#frame);
+    this.#resizes.disconnect();
+    this.#owner.close();
+    this.#root.remove();
+  }
+
+  #listen(): void {
+    const host = this.#scrollHost;
+    host.addEventListener("scroll", () => this.#paintSoon(), { passive: true });
+    host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
+    host.addEventListener("pointerdown", (event) => {
+      if (event.button === 0) this.#pick(event, event.shiftKey);
+    });
+    host.addEventListener("pointermove", (event) => {
+      if (event.buttons === 1) this.#pick(event, true);
+    });
+    host.addEventListener("keydown", (event) => this.#onKey(event));
+    host.addEventListener("copy", (event) => this.#onCopy(event));
+  }
+
+  #onWheel(event: WheelEvent): void {
+    if (!event.ctrlKey && !event.metaKey) return;
+    event.preventDefault();
+    const { deltaY, deltaMode } = event;
+    this.setZoom(wheelZoomStep(this.#zoom, deltaY, deltaMode, this.#scrollHost.clientHeight));
+  }
+
+  #pick(event: PointerEvent, extends_: boolean): void {
+    const sheet = this.#sheet;
+    if (!sheet) return;
+    const { left, top } = this.#scrollHost.getBoundingClientRect();
+    const x = (event.clientX - left) / this.#zoom;
+    const y = (event.clientY - top) / this.#zoom;
+    const focus = placeInWindow(sheet, this.#window(), x, y);
+    if (!focus) return;
+    this.#selection = { anchor: extends_ ? this.#selection.anchor : focus, focus };
+    this.#paintSoon();
+  }
+
+  #onKey(event: KeyboardEvent): void {
+    const step = arrowSteps[event.key];
+    const sheet = this.#sheet;
+    if (!step || !sheet || event.ctrlKey || event.metaKey || event.altKey) return;
+    event.preventDefault();
+    const focus = stepFrom(sheet, this.#selection.focus, ...step);
+    this.#selection = { anchor: event.shiftKey ? this.#selection.anchor : focus, focus };
+    this.#reveal(sheet, focus);
+    this.#paintSoon();
+  }
+
+  #onCopy(event: ClipboardEvent): void {
+    const workbook = this.#owner.current;
+    const sheet = this.#sheet;
+    if (!workbook || !sheet) return;
+    event.preventDefault();
+    const range = rangeOf(sheet, this.#selection);
+    event.clipboardData?.setData("text/plain", copiedText(sheet, workbook.cells, range));
+  }
+
+  #reveal(sheet: OpenSheet, { row, col }: CellPlace): void {
+    const { columns, rows, worksheet } = sheet;
+    const { width, height, scrollX, scrollY } = this.#window();
+    const frozen = frozenSize(sheet);
+    const near = (start: number, size: number, scroll: number, room: number) =>
+      Math.max(Math.min(scroll, start), start + size - room);
+    const x = near(
+      columns.start(col) - frozen.width,
+      columns.size(col),
+      scrollX,
+      width - headingWidth - frozen.width,
+    );
+    const y = near(
+      rows.start(row) - frozen.height,
+      rows.size(row),
+      scrollY,
+      height - headingHeight - frozen.height,
+    );
+    if (col > worksheet.freezeCols) this.#scrollHost.scrollLeft = x * this.#zoom;
+    if (row > worksheet.freezeRows) this.#scrollHost.scrollTop = y * this.#zoom;
+  }
+
+  #window(): SheetWindow {
+    const { clientWidth, clientHeight, scrollLeft, scrollTop } = this.#scrollHost;
+    const zoom = this.#zoom;
+    return {
+      width: clientWidth / zoom,
+      height: clientHeight / zoom,
+      scrollX: scrollLeft / zoom,
+      scrollY: scrollTop / zoom,
+    };
+  }
+
+  #sizeSpacer(): void {
+    const sheet = this.#sheet;
+    if (!sheet) return;
+    const width = headingWidth + sheet.columns.start(sheet.lastColumn + 1);
+    const height = headingHeight + sheet.rows.start(sheet.lastRow + 1);
+    this.#spacer.style.width = `${width * this.#zoom}px`;
+    this.#spacer.style.height = `${height * this.#zoom}px`;
+  }
+
+  #paintSoon(): void {
+    cancelAnimationFrame(this.#frame);
+    this.#frame = requestAnimationFrame(() => this.#paint());
+  }
+
+  #paint(): void {
+    const workbook = this.#owner.current;
+    const sheet = this.#sheet;
+    const objects = this.#objects;
+    if (this.#isDestroyed || !workbook || !sheet || !objects) return;
+    const { clientWidth, clientHeight } = this.#scrollHost;
+    const dpr = defaultDevicePixelRatio();
+    const canvas = this.#canvas;
+    const [width, height] = [Math.round(clientWidth * dpr), Math.round(clientHeight * dpr)];
+    if (canvas.width !== width || canvas.height !== height) {
+      Object.assign(canvas, { width, height });
+      canvas.style.width = `${clientWidth}px`;
+      canvas.style.height = `${clientHeight}px`;
+    }
+    const context: Context2d | null = canvas.getContext("2d", { alpha: false });
+    if (!context) return;
+    const { name, parseError } = sheet.worksheet;
+    if (parseError !== undefined) {
+      context.setTransform(dpr, 0, 0, dpr, 0, 0);
+      paintSheetError(context, clientWidth, clientHeight, name, parseError);
+      return;
+    }
+    paintSheet(context, {
+      sheet,
+      cells: workbook.cells,
+      objects,
+      window: this.#window(),
+      selection: rangeOf(sheet, this.#selection),
+      pixelsPerUnit: this.#zoom * dpr,
+    });
+  }
+}

@@ -1,0 +1,161 @@
+// A loaded workbook. Its sheets are read when they are first shown; the ones shown last
+// are kept.
+
+import type { ImageLoader } from "@orvane/core/image/fetch-picture";
+import type {
+  SheetRef,
+  SheetRow,
+  WorkbookModel,
+  WorksheetUnit,
+} from "@orvane/core/models/workbook";
+import { resolveRegionalFormat } from "@orvane/core/regional-format";
+import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
+import { readSource } from "@orvane/core/source/read-source";
+import { DocumentWorker } from "@orvane/core/worker/document-worker";
+import { largestByteCredit } from "@orvane/core/worker/pull-protocol";
+import {
+  type ResourceMetrics,
+  ResourceMetricsRecorder,
+  type ResourceOptions,
+  resolveResourceOptions,
+} from "@orvane/core/worker/resource-metrics";
+import { readRecord } from "@orvane/core/worker/serve-document";
+import {
+  normalizeWorksheetLimits,
+  type WorksheetLimitOptions,
+} from "@orvane/core/worker/worksheet-policy";
+import { CellBook } from "../sheet/cell-book.ts";
+import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
+import type { WorkbookCalls } from "./serve-workbook.ts";
+
+export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
+  /** How long the worker may be silent when it has something to answer. */
+  readonly workerTimeoutMs?: number | undefined;
+  readonly regionalFormat?: string | undefined;
+  /** Readers of other formats; the first that claims a file gets it. */
+  readonly legacyXls?: ModelSource<"xlsx"> | undefined;
+  readonly ods?: ModelSource<"xlsx"> | undefined;
+}
+
+const sheetsKept = 4;
+
+function startWorkbookWorker(): Worker {
+  return new Worker(new URL("./workbook.worker.ts", import.meta.url), { type: "module" });
+}
+
+export class XlsxWorkbook {
+  readonly cells: CellBook;
+  /** The same function as long as the workbook lives: decoded pictures hang on it. */
+  readonly fetchImage: ImageLoader;
+  readonly #worker: DocumentWorker<WorkbookCalls>;
+  readonly #model: WorkbookModel;
+  readonly #byteCredit: number;
+  readonly #recorder: ResourceMetricsRecorder;
+  readonly #sheets = new Map<number, Promise<OpenSheet>>();
+  /** One sheet is read at a time. */
+  #lastRead: Promise<unknown> = Promise.resolve();
+
+  static async load(
+    source: string | ArrayBuffer,
+    options: XlsxLoadOptions = {},
+  ): Promise<XlsxWorkbook> {
+    const worksheetPolicy = normalizeWorksheetLimits(options);
+    const { worksheet: worksheetLimits } = worksheetPolicy;
+    const { policy, onResourceMetrics, debug } = resolveResourceOptions(options);
+    const recorder = new ResourceMetricsRecorder({
+      enabled: true,
+      format: "xlsx",
+      mode: "main",
+      policy,
+      formatLimits: { xlsxWorksheetLimits: worksheetPolicy },
+      onMetrics: onResourceMetrics,
+      emitToConsole: debug,
+    });
+    let worker: DocumentWorker<WorkbookCalls> | undefined;
+    try {
+      const file = await readSource(source);
+      recorder.setSourceBytes(file.byteLength);
+      const { legacyXls, ods, workerTimeoutMs: timeoutMs } = options;
+      const otherFormat = selectModelSource([legacyXls, ods], new Uint8Array(file));
+      recorder.checkpoint("container ready");
+      worker = new DocumentWorker(otherFormat?.startWorker() ?? startWorkbookWorker(), {
+        timeoutMs,
+        onUsage: (usage) => recorder.observeUsage(usage),
+      });
+      const record = await worker.call("parse", { file, resourcePolicy: policy, worksheetLimits });
+      const model = readRecord<WorkbookModel>(record);
+      const credit = largestByteCredit(policy.internalLimitScale);
+      const format = resolveRegionalFormat(options.regionalFormat);
+      const workbook = new XlsxWorkbook(worker, model, credit, format, recorder);
+      recorder.checkpoint("workbook index ready");
+      recorder.succeed({ sheets: workbook.sheets.length });
+      return workbook;
+    } catch (error) {
+      worker?.stop(new Error("The workbook cannot be read"));
+      recorder.fail(error);
+      throw error;
+    }
+  }
+
+  private constructor(
+    worker: DocumentWorker<WorkbookCalls>,
+    model: WorkbookModel,
+    byteCredit: number,
+    regionalFormat: string,
+    recorder: ResourceMetricsRecorder,
+  ) {
+    this.#worker = worker;
+    this.#model = model;
+    this.#byteCredit = byteCredit;
+    this.#recorder = recorder;
+    this.cells = new CellBook(model, regionalFormat);
+    this.fetchImage = async (path, type) =>
+      new Blob([await worker.call("extractImage", path)], { type });
+  }
+
+  get sheets(): readonly SheetRef[] {
+    return this.#model.workbook.sheets;
+  }
+
+  /** The one that the author looked at last. */
+  get activeSheet(): number {
+    return this.#model.workbook.activeSheet ?? 0;
+  }
+
+  openSheet(index: number): Promise<OpenSheet> {
+    const known = this.#sheets.get(index);
+    const sheet = known ?? this.#readNext(index);
+    this.#sheets.delete(index);
+    this.#sheets.set(index, sheet);
+    const [oldest] = this.#sheets.keys();
+    if (this.#sheets.size > sheetsKept && oldest !== undefined) this.#sheets.delete(oldest);
+    return sheet;
+  }
+
+  getResourceMetrics(): ResourceMetrics | undefined {
+    return this.#recorder.metrics;
+  }
+
+  destroy(): void {
+    this.#sheets.clear();
+    this.#worker.stop(new Error("The workbook is closed"));
+  }
+
+  #readNext(index: number): Promise<OpenSheet> {
+    const sheet = this.#lastRead.then(() => this.#read(index));
+    this.#lastRead = sheet.catch(() => {});
+    return sheet;
+  }
+
+  async #read(index: number): Promise<OpenSheet> {
+    const name = this.sheets[index]?.name ?? "";
+    const session = await this.#worker.call("openSheet", { index, name });
+    const rows: SheetRow[] = [];
+    for await (const piece of this.#worker.pull(session, this.#byteCredit)) {
+      const unit = readRecord<WorksheetUnit>(piece);
+      if (unit.kind === "finished") return openSheet({ ...unit.worksheet, rows }, this.cells);
+      for (const row of unit.rows) rows.push(row);
+    }
+    throw new Error(`The sheet ${name} has no end`);
+  }
+}
