@@ -3,7 +3,7 @@
 
 import "../design/styles.css";
 import { fetchFile } from "./fetch-file.ts";
-import { type DocumentViewer, viewers } from "./office/viewers.ts";
+import { type DocumentViewer, hasUnits, type UnitViewer, viewers } from "./office/viewers.ts";
 
 class OfficeSandboxPage {
   private readonly query = new URLSearchParams(location.search);
@@ -37,6 +37,11 @@ class OfficeSandboxPage {
     });
     this.viewer = viewer;
     await viewer.load(file);
+    part("status").hidden = true;
+    if (hasUnits(viewer)) this.showControls(viewer);
+  }
+
+  private showControls(viewer: UnitViewer): void {
     tellScale(viewer.getScale());
     const actions = {
       previous: () => viewer.scrollToUnit(Math.max(0, this.current - 1)),
@@ -46,7 +51,6 @@ class OfficeSandboxPage {
       "zoom-in": () => viewer.zoomIn(),
     };
     for (const [id, act] of Object.entries(actions)) part(id).addEventListener("click", act);
-    part("status").hidden = true;
     part("bar").hidden = false;
   }
 

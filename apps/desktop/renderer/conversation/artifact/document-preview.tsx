@@ -20,7 +20,7 @@ export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
 
 const MIB = 1024 * 1024;
 /** What the shell's viewer of office documents reads. */
-const shownOfficeFiles: readonly string[] = ["docx", "pptx"];
+const shownOfficeFiles: readonly string[] = ["docx", "pptx", "xlsx"];
 const mostBytes = { pdf: 100 * MIB, office: 50 * MIB, model3d: 50 * MIB };
 
 interface DocumentPreviewProps extends FileExits {

@@ -9,15 +9,22 @@ export interface ViewerNotices {
   readonly onScaleChange: (scale: number) => void;
 }
 
-/** Scrolls through the units of a document. */
 export interface DocumentViewer {
   load(document: ArrayBuffer): Promise<void>;
+  destroy(): void;
+}
+
+/** Scrolls through the units of a document, and leaves the controls for it to the page. */
+export interface UnitViewer extends DocumentViewer {
   scrollToUnit(unit: number): void;
   getScale(): number;
   zoomIn(): void;
   zoomOut(): void;
   fitWidth(): void;
-  destroy(): void;
+}
+
+export function hasUnits(viewer: DocumentViewer): viewer is UnitViewer {
+  return "scrollToUnit" in viewer;
 }
 
 type CreateViewer = (host: HTMLElement, notices: ViewerNotices) => DocumentViewer;
@@ -67,6 +74,18 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           scrollToUnit: (slide: number) => viewer.scrollToSlide(slide, { behavior: "smooth" }),
         });
       };
+    },
+  ],
+  [
+    "xlsx",
+    async () => {
+      const { XlsxViewer } = await import("@orvane/xlsx");
+      return (host) =>
+        new XlsxViewer(host, {
+          showZoomSlider: true,
+          tiff: tiffCodec,
+          onError: (error) => console.warn("[OfficeSandbox] xlsx render error:", error),
+        });
     },
   ],
 ]);
