@@ -10,7 +10,11 @@ import type {
   ParagraphLayoutRequest,
   ReflowedParagraph,
 } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
+import type {
+  ParagraphContinuation,
+  ParagraphLineLayout,
+} from "../blocks/paragraph-line-layout.ts";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { buildParagraphWrap } from "../blocks/paragraph-wrap.ts";
 import type { WrapFrame } from "../text/float-records.ts";
 import type { NumberingFirstLine } from "../text/line-records.ts";
@@ -44,10 +48,27 @@ export function reflowParagraphAnchors(
     const found = anchors.flatMap(({ exclusion }) =>
       exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
     );
-    if (pass === MAX_PASSES || areSameExclusions(found, own))
-      return { measured, layout: assembleParagraph(paragraph, ownRequest, measured, anchors) };
+    if (pass === MAX_PASSES || areSameExclusions(found, own)) {
+      const layout = assembleParagraph(paragraph, ownRequest, measured, anchors);
+      return { layout, lineEnds: lineEndsOf(measured, layout) };
+    }
     own = found;
   }
+}
+
+/** The pieces of a line beside a float are one line once it is painted. */
+function lineEndsOf(
+  { lines: measured, uniformRubyAdvancePt }: ParagraphLineLayout,
+  { lines }: ParagraphNode,
+): readonly ParagraphContinuation[] {
+  const ends = measured.filter(
+    ({ layout }, at) => measured[at + 1]?.layout.physicalLineIndex !== layout.physicalLineIndex,
+  );
+  return ends.map(({ layout }, at) => ({
+    boundary: layout.consumedEnd,
+    sourceRangeStart: lines[at + 1]?.range.start ?? lines.at(-1)?.range.end ?? 0,
+    uniformRubyAdvancePt,
+  }));
 }
 
 function ownContext(

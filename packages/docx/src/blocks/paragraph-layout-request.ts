@@ -13,7 +13,7 @@ import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { TextEnvironment } from "../text/text-environment.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
-import type { ParagraphLineLayout, ParagraphPlacement } from "./paragraph-line-layout.ts";
+import type { ParagraphContinuation, ParagraphPlacement } from "./paragraph-line-layout.ts";
 import type { ParagraphNode } from "./paragraph-node.ts";
 import type { StorySource } from "./story-source.ts";
 
@@ -65,6 +65,7 @@ export interface ParagraphBorderEdges {
 }
 
 export interface ReflowedParagraph {
-  readonly measured: ParagraphLineLayout;
   readonly layout: ParagraphNode;
+  /** Where the text goes on behind each of its lines. */
+  readonly lineEnds: readonly ParagraphContinuation[];
 }

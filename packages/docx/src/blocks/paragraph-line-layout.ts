@@ -26,9 +26,11 @@ export interface ParagraphWrap {
   readonly numberingFirstLine?: NumberingFirstLine;
 }
 
-/** The paragraph began on an earlier page or in an earlier column. */
+/** Where a paragraph goes on in the next column or on the next page. */
 export interface ParagraphContinuation {
   readonly boundary: SourceBoundary;
+  /** The same place in the paragraph's text. */
+  readonly sourceRangeStart: number;
   readonly uniformRubyAdvancePt?: number;
 }
 

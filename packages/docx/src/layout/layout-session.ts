@@ -6,6 +6,7 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { AnchorCollision, PageFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { BodyLayoutInput, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
@@ -19,7 +20,6 @@ import type {
   TablePlacement,
 } from "../tables/table-measurement.ts";
 import type { Point } from "../text/placement-records.ts";
-import type { SourceBoundary } from "../text/segment-records.ts";
 import type { PageNumber } from "./laid-out-page.ts";
 
 /** What only a finished pass over the document can tell the next one. */
@@ -55,12 +55,7 @@ export interface ParagraphMeasureRequest {
   readonly suppressSpaceBefore: boolean;
   readonly cursor?: ParagraphCursor;
 }
-/** Where a paragraph goes on in the next column or on the next page. */
-export interface ParagraphCursor {
-  readonly boundary: SourceBoundary;
-  readonly sourceRangeStart: number;
-  readonly uniformRubyAdvancePt?: number;
-}
+export type ParagraphCursor = ParagraphContinuation;
 export interface ParagraphMeasurement {
   readonly layout: ParagraphNode;
   readonly blockExtentPt: number;

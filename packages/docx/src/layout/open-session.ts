@@ -11,7 +11,6 @@ import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
 } from "../blocks/paragraph-layout-request.ts";
-import type { PositionedLine } from "../blocks/paragraph-line-layout.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
@@ -24,7 +23,6 @@ import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import type {
   LayoutSession,
   PageScene,
-  ParagraphCursor,
   ParagraphMeasurement,
   ParagraphMeasureRequest,
   PassFacts,
@@ -151,11 +149,11 @@ export function openLayoutSession(
           }).layout;
         });
       }
-      const { measured, layout } = paragraphs.layout(acquired, layoutRequest, cursor);
+      const { layout, lineEnds } = paragraphs.layout(acquired, layoutRequest, cursor);
       return {
         layout,
         blockExtentPt: layout.advancePt,
-        lineEnds: lineEnds(measured.lines, layout, measured.uniformRubyAdvancePt),
+        lineEnds,
         flowRegistryDelta: registryDelta(layout),
       };
     };
@@ -173,24 +171,6 @@ export function openLayoutSession(
 function borderEdges(blocks: readonly Block[], { source, paragraph }: ParagraphBlockInput) {
   const index = source.path[0] ?? 0;
   return paragraphBorderEdgesOf(blocks[index - 1], paragraph, blocks[index + 1]);
-}
-
-/** Where the text goes on behind each line as it is painted; pieces beside a float are one. */
-function lineEnds(
-  measured: readonly PositionedLine[],
-  { lines }: ParagraphNode,
-  uniformRubyAdvancePt: number,
-): readonly ParagraphCursor[] {
-  const ends = measured.filter(
-    ({ layout }, at) => measured[at + 1]?.layout.physicalLineIndex !== layout.physicalLineIndex,
-  );
-  return ends.map(
-    ({ layout }, at): ParagraphCursor => ({
-      boundary: layout.consumedEnd,
-      sourceRangeStart: lines[at + 1]?.range.start ?? lines.at(-1)?.range.end ?? 0,
-      uniformRubyAdvancePt,
-    }),
-  );
 }
 
 function registryDelta(layout: ParagraphNode): FlowRegistryDelta {

@@ -17,6 +17,7 @@ import type {
   RetainedRuby,
   RetainedSegment,
   RetainedTabSegment,
+  RetainedText,
   RetainedTextSegment,
   RetainedTypography,
   TabPlacement,
@@ -39,23 +40,8 @@ export function placeText(
   { xPt, stretch, isRtl }: TextPlace,
   { line, exactLineSpacing, underlineOverSide }: LinePlacementRequest,
 ): TextPlacement {
-  const {
-    measuredWidthPt,
-    rtl,
-    digitsAsAN,
-    textShapeRequest,
-    basePaintOps,
-    baselineShiftPt,
-    selectedFaceFontBox,
-    retainedGeometry,
-    joinsPrevious,
-    fixedPitch,
-    fitText,
-    autoSpace,
-    leadingSeamPairPt,
-    rubyCell,
-    ...text
-  } = segment;
+  const { measuredWidthPt, baselineShiftPt, selectedFaceFontBox, retainedGeometry } = segment;
+  const text = textOf(segment);
   const gapPt = stretch?.trailingDelta ?? 0;
   // A space is as wide as its gap, and behind right-to-left text is to the left of it.
   const ownsGap = isRtl || segment.text === " ";
@@ -99,6 +85,37 @@ export function placeText(
       ? [{ rect: fillsLine ? lineBox : highlightBounds, color: ground }]
       : undefined,
     ownedTrailingSlackPt: trailingPt || undefined,
+  };
+}
+
+/**
+ * What the placed text keeps, member by member: there are as many as a document has words,
+ * and a copy without the rest of the members is several times as large and slow.
+ */
+function textOf(segment: RetainedTextSegment): RetainedText {
+  return {
+    kind: "text",
+    range: segment.range,
+    text: segment.text,
+    role: segment.role,
+    sourceRunIndex: segment.sourceRunIndex,
+    sourceRuns: segment.sourceRuns,
+    noteReference: segment.noteReference,
+    hyperlink: segment.hyperlink,
+    fontRoute: segment.fontRoute,
+    fontSizePt: segment.fontSizePt,
+    fontWeight: segment.fontWeight,
+    fontStyle: segment.fontStyle,
+    color: segment.color,
+    highlight: segment.highlight,
+    background: segment.background,
+    runBorder: segment.runBorder,
+    clusters: segment.clusters,
+    ruby: segment.ruby,
+    rubyBasePiece: segment.rubyBasePiece,
+    tateChuYoko: segment.tateChuYoko,
+    optionalHyphenGlyph: segment.optionalHyphenGlyph,
+    trailingSpaceCompressionPt: segment.trailingSpaceCompressionPt,
   };
 }
 
