@@ -46,6 +46,12 @@ test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[
     ["The quick brown fox jumps over"],
   ],
   [
+    "a long text without spaces fills its lines as a short one does",
+    "一二三四五六七八九十".repeat(60),
+    { maxWidth: 500 },
+    Array.from({ length: 6 }, () => "一二三四五六七八九十".repeat(10)),
+  ],
+  [
     "a line may not begin with a closing mark",
     "一二三四五六七八九十。次の行",
     { maxWidth: 50 },

@@ -7,8 +7,6 @@ import type { BreakRequest, MeasuredLine, NumberingWindow } from "./line-records
 import type {
   BreakSegment,
   MeasuredSegment,
-  RubyCell,
-  RubyGroup,
   SourceBoundary,
   TextSegment,
 } from "./segment-records.ts";
@@ -185,8 +183,6 @@ export interface SegmentMeasurer {
   naturalAdvance(segment: TextSegment, start?: number, end?: number): number;
   /** In whole cells, on a grid that has them; elsewhere the same. */
   advance(segment: TextSegment, start?: number, end?: number): number;
-  /** Of a text with a guide over it. */
-  rubyCell(group: RubyGroup): RubyCell;
   /** The kerning between two segments with a space on one side of the seam. */
   seamAdvance(previous: TextSegment, next: TextSegment): number;
 }

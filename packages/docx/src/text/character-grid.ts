@@ -30,16 +30,13 @@ export function gridCellCount(width: number, pitch: number): number {
   return Math.max(1, Math.ceil(width / pitch - tolerance));
 }
 
-export function clusterCells(
+export function clusterCellCount(
   segment: TextSegment,
-  clusters: readonly ShapedCluster[],
+  { range, advancePt }: ShapedCluster,
   grid: LineGrid | undefined,
-): NonNullable<SnapGridPlace["clusterCells"]> {
-  const pitch = cellPitch(grid)!;
-  return clusters.map(({ range, advancePt }) => {
-    const width = segmentAdvance(segment, range.start, range.end, advancePt, grid);
-    return { ...range, cells: gridCellCount(width, pitch) };
-  });
+  pitch: number,
+): number {
+  return gridCellCount(segmentAdvance(segment, range.start, range.end, advancePt, grid), pitch);
 }
 
 /** How much wider the head of the text makes the line; it may fill up a cell that is begun. */
@@ -65,15 +62,18 @@ export function placeInCells(breaker: Breaker, item: MeasuredSegment): number {
     state.snapBlock = undefined;
     return item.measuredWidth;
   }
+  const cellPitchPt = cellPitch(grid)!;
   const addedPt = advanceOnLine(breaker, item);
   const naturalWidthPt = measurer.naturalAdvance(item);
-  const place = { class: cellClass, cellPitchPt: cellPitch(grid)!, naturalWidthPt };
+  const place = { class: cellClass, cellPitchPt };
   if (cellClass === "eastAsia") {
     item.snapGrid = {
       ...place,
       leadingPadPt: 0,
       trailingPadPt: addedPt - naturalWidthPt,
-      clusterCells: clusterCells(item, measurer.clusters(item), grid),
+      clusterCells: measurer
+        .clusters(item)
+        .map((cluster) => clusterCellCount(item, cluster, grid, cellPitchPt)),
     };
     item.measuredWidth = addedPt;
     state.snapBlock = undefined;

@@ -29,7 +29,7 @@ import { boundPieces, fitsMixedSpaces } from "./mixed-spaces.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { sliceSegment } from "./slice-segment.ts";
 import { hangsAtLineEnd, splitAtSeaBreaks, splitEastAsianText } from "./split-east-asian.ts";
-import { breakableEastAsianText } from "./text-classes.ts";
+import { breakableEastAsianText, hasEastAsianCharacter } from "./text-classes.ts";
 import { emergencyTextSplit, explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
 import { isWholeWordSegment } from "./whole-words.ts";
 import {
@@ -224,10 +224,12 @@ function placeTogether(breaker: Breaker, candidate: TextCandidate, width: number
 }
 
 /** Several wide spaces at a paragraph's end go to the next line together. */
-function keepFinalSpaces(breaker: Breaker, { segment, width }: TextCandidate): boolean {
+function keepFinalSpaces(breaker: Breaker, candidate: TextCandidate): boolean {
   const { state, measurer } = breaker;
+  const { segment, width } = candidate;
   const { finalIdeographicSpaces: tail, text } = segment;
-  if (!tail || tail.toEnd < 2 || fitsLine(breaker, width)) return false;
+  if (!tail || fitsLine(breaker, width)) return false;
+  if (tail.toEnd === 1) return hangFinalSpace(breaker, candidate);
   const start = text.length - tail.own;
   if (start > 0) {
     const spaces = sliceSegment(segment, start, text.length);
@@ -242,6 +244,16 @@ function keepFinalSpaces(breaker: Breaker, { segment, width }: TextCandidate): b
     if (next.kind === "text") tailWidth += measurer.advance(next);
   }
   breakLineBefore(breaker, segment, tailWidth);
+  return true;
+}
+
+/** A single one, in a run of its own, stays with the ideograph before it. */
+function hangFinalSpace(breaker: Breaker, candidate: TextCandidate): boolean {
+  const { text, joinPrev } = candidate.segment;
+  const previous = breaker.state.currentLine.at(-1);
+  if (text.length > 1 || !joinPrev || previous?.kind !== "text") return false;
+  if (!hasEastAsianCharacter(previous.text.slice(-1))) return false;
+  placeWhole(breaker, candidate);
   return true;
 }
 

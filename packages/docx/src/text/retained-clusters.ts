@@ -71,7 +71,7 @@ function centreInCells(
 ): RetainedCluster[] {
   let cellPt = clusters[0]?.offsetPt ?? 0;
   return clusters.map((cluster, index) => {
-    const advancePt = (clusterCells[index]?.cells ?? 1) * cellPitchPt;
+    const advancePt = (clusterCells[index] ?? 1) * cellPitchPt;
     const offsetPt = cellPt + (advancePt - cluster.advancePt) / 2;
     cellPt += advancePt;
     return { ...cluster, offsetPt, advancePt };

@@ -2,12 +2,12 @@
 
 import { autoSpaceLeading } from "./add-to-line.ts";
 import type { Breaker, SegmentMeasurer } from "./breaker-records.ts";
-import { cellPitch, clusterCells, gridCellClass, gridCellCount } from "./character-grid.ts";
+import { cellPitch, clusterCellCount, gridCellClass, gridCellCount } from "./character-grid.ts";
 import { routeCanvasFont, sameFontRoute } from "./font-routes.ts";
 import type { BreakRequest } from "./line-records.ts";
 import { computeRubyCell, rubyPieceExtra } from "./ruby-cells.ts";
 import { effectiveFontSize, isCondensed, segmentAdvance } from "./segment-advance.ts";
-import type { RubyCell, RubyGroup, TextSegment } from "./segment-records.ts";
+import type { TextSegment } from "./segment-records.ts";
 import { scriptGroup } from "./shape-request.ts";
 import type { ShapedCluster, ShapeRequest } from "./shaping-records.ts";
 
@@ -64,45 +64,35 @@ export function createSegmentMeasurer({
     return segmentAdvance(segment, start, end, rawAdvance(segment, start, end), grid);
   }
 
-  function naturalAdvance(segment: TextSegment, start = 0, end = segment.text.length): number {
-    const { rubyGroup, text } = segment;
-    const width = ownAdvance(segment, start, end);
-    if (!rubyGroup || end - start < text.length) return width;
-    rubyCell(rubyGroup);
-    return width + rubyPieceExtra(segment);
-  }
-
-  /** The width in cells, and what a guide adds to it. */
+  /** In whole cells, on a grid that has them. */
   function cellsAdvance(segment: TextSegment, start: number, end: number): number {
-    const cellClass = gridCellClass(segment, grid);
-    if (!cellClass || end <= start) return ownAdvance(segment, start, end);
+    const cellClass = pitch && gridCellClass(segment, grid);
+    if (!pitch || !cellClass || end <= start) return ownAdvance(segment, start, end);
     if (cellClass !== "eastAsia") {
-      return gridCellCount(ownAdvance(segment, start, end), pitch!) * pitch!;
+      return gridCellCount(ownAdvance(segment, start, end), pitch) * pitch;
     }
-    const inside = clusters(segment).filter(
-      ({ range }) => range.start >= start && range.end <= end,
-    );
-    return clusterCells(segment, inside, grid).reduce((sum, { cells }) => sum + cells * pitch!, 0);
+    let cells = 0;
+    for (const cluster of clusters(segment)) {
+      if (cluster.range.end > end) break;
+      if (cluster.range.start >= start) cells += clusterCellCount(segment, cluster, grid, pitch);
+    }
+    return cells * pitch;
   }
 
-  function advance(segment: TextSegment, start = 0, end = segment.text.length): number {
-    if (pitch === undefined) return naturalAdvance(segment, start, end);
-    const width = cellsAdvance(segment, start, end);
-    if (!segment.rubyGroup || end - start < segment.text.length) return width;
-    rubyCell(segment.rubyGroup);
-    return width + rubyPieceExtra(segment);
-  }
-
-  function rubyCell(group: RubyGroup): RubyCell {
+  /** What a guide that is wider than its base adds to a whole piece of it. */
+  function guideExtra(segment: TextSegment, start: number, end: number): number {
+    const { rubyGroup: group, text } = segment;
+    if (!group || end - start < text.length) return 0;
     group.cell ??= computeRubyCell(group, {
       services: layoutServices,
       cellPitchPt: pitch,
       baseAdvance(piece) {
-        const space = piece.rubyPieceIndex === 0 ? 0 : autoSpaceLeading(piece);
-        return cellsAdvance(piece, 0, piece.text.length) + space;
+        const advanceOf = piece.script === "eastAsia" ? cellsAdvance : ownAdvance;
+        const spacePt = piece.rubyPieceIndex === 0 ? 0 : autoSpaceLeading(piece);
+        return advanceOf(piece, 0, piece.text.length) + spacePt;
       },
     });
-    return group.cell;
+    return rubyPieceExtra(segment);
   }
 
   return {
@@ -115,9 +105,10 @@ export function createSegmentMeasurer({
     },
     clusters,
     rawAdvance,
-    naturalAdvance,
-    advance,
-    rubyCell,
+    naturalAdvance: (segment, start = 0, end = segment.text.length) =>
+      ownAdvance(segment, start, end) + guideExtra(segment, start, end),
+    advance: (segment, start = 0, end = segment.text.length) =>
+      cellsAdvance(segment, start, end) + guideExtra(segment, start, end),
     seamAdvance(previous, next) {
       if (!kernsAcrossSeam(previous, next)) return 0;
       if (gridCellClass(previous, grid) || gridCellClass(next, grid)) return 0;

@@ -198,10 +198,10 @@ export interface MeasuredText {
 export interface SnapGridPlace {
   readonly class: "eastAsia" | "complexScript" | "latin";
   readonly cellPitchPt: number;
-  readonly naturalWidthPt: number;
   leadingPadPt: number;
   trailingPadPt: number;
-  readonly clusterCells?: readonly (TextRange & { readonly cells: number })[];
+  /** How many cells each grapheme fills. */
+  readonly clusterCells?: readonly number[];
 }
 
 export interface SourcePiece extends TextRange {

@@ -31,13 +31,21 @@ export function lastFitting(
   ends: readonly number[],
   width: number,
 ): number {
+  const fits = (at: number) =>
+    advanceOnLine(breaker, segment, ends[at]) <= width + tolerance && breaker.chargePrefixWork(0);
   if (width <= 0) return 0;
+  // A line holds little of a long text: what is measured grows from the beginning.
   let low = 0;
-  let high = ends.length;
+  let high = 0;
+  while (high < ends.length && fits(high)) {
+    low = high + 1;
+    high = 2 * low;
+  }
+  high = Math.min(high, ends.length);
   // Below `low` everything fits, from `high` on nothing does.
-  while (low < high && breaker.chargePrefixWork(0)) {
+  while (low < high) {
     const middle = (low + high) >> 1;
-    if (advanceOnLine(breaker, segment, ends[middle]) <= width + tolerance) low = middle + 1;
+    if (fits(middle)) low = middle + 1;
     else high = middle;
   }
   return ends[low - 1] ?? 0;

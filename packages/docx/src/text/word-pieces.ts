@@ -7,6 +7,10 @@ const space = new RegExp(`[${spaces}]`);
 const words = new RegExp(`(?=[^])[^${spaces}${dashes}]*[${dashes}]*[${spaces}]*`, "g");
 const numbersAndText = /\d+(?:[.,:/]\d+)*|\D+/g;
 
+/** Chapters without a space are cut between two ideographs, so that no line looks at all of one. */
+const mostAtOnce = 200;
+const stretches = new RegExp(`[^]{${mostAtOnce},}?[一-鿿](?=[一-鿿])|[^]+`, "g");
+
 export interface WordOptions {
   /** They run from left to right in text that runs the other way. */
   readonly cutsNumbers?: boolean;
@@ -16,6 +20,7 @@ export interface WordOptions {
 
 export function wordPieces(text: string, options: WordOptions = {}): readonly string[] {
   let pieces: readonly string[] = text.match(words) ?? [];
+  if (text.length > mostAtOnce) pieces = pieces.flatMap((word) => word.match(stretches)!);
   if (options.cutsWideSpaces) pieces = pieces.flatMap((word) => word.match(/\u3000+|[^\u3000]+/g)!);
   if (options.cutsNumbers) pieces = pieces.flatMap((word) => word.match(numbersAndText)!);
   return pieces;
