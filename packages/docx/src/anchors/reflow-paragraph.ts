@@ -19,7 +19,9 @@ import { buildParagraphWrap } from "../blocks/paragraph-wrap.ts";
 import type { WrapFrame } from "../text/float-records.ts";
 import type { NumberingFirstLine } from "../text/line-records.ts";
 import { planNumberingFirstLine } from "../text/numbering-placement.ts";
+import type { Point } from "../text/placement-records.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
+import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 import { areSameExclusions, type WrapExclusion } from "./wrap-exclusion.ts";
 
 /** Objects that do not settle stay where the last pass left them. */
@@ -34,6 +36,7 @@ export function reflowParagraphAnchors(
   const ownRequest = { ...request, context };
   const known = new Set(request.exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
   let own: readonly WrapExclusion[] = [];
+  let frozenAnchorFrames = request.frozenAnchorFrames;
   for (let pass = 1; ; pass += 1) {
     const exclusions = [...request.exclusions, ...own];
     const measured = layoutParagraphLines(
@@ -43,7 +46,12 @@ export function reflowParagraphAnchors(
       request.environment,
       continuation,
     );
-    const anchors = layoutAnchoredObjects(paragraph, ownRequest, measured);
+    const anchors = layoutAnchoredObjects(
+      paragraph,
+      { ...ownRequest, ...(frozenAnchorFrames && { frozenAnchorFrames }) },
+      measured,
+    );
+    if (pass === 1) frozenAnchorFrames = withLineObjects(frozenAnchorFrames, anchors);
     // What the page knows already is not counted twice.
     const found = anchors.flatMap(({ exclusion }) =>
       exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
@@ -54,6 +62,20 @@ export function reflowParagraphAnchors(
     }
     own = found;
   }
+}
+
+/** What hangs on a line and pushes it aside would follow the line forever. */
+function withLineObjects(
+  frozen: ParagraphLayoutRequest["frozenAnchorFrames"],
+  anchors: readonly AnchorOccurrenceLayout[],
+): ParagraphLayoutRequest["frozenAnchorFrames"] {
+  const places = anchors.flatMap(({ result, exclusion }): [string, Point][] => {
+    if (result.status !== "resolved" || !exclusion) return [];
+    const { vertical, occurrenceId, objectFrame } = result;
+    const { xPt, yPt } = objectFrame;
+    return vertical.referenceFrame === "line" ? [[occurrenceId, { xPt, yPt }]] : [];
+  });
+  return places.length > 0 ? new Map([...(frozen ?? []), ...places]) : frozen;
 }
 
 /** The pieces of a line beside a float are one line once it is painted. */

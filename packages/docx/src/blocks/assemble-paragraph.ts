@@ -35,7 +35,7 @@ export function assembleParagraph(
   const heightPt = measured.contentEndYPt + belowPt - startYPt;
   const flowBounds = { xPt: paragraphXPt, yPt: startYPt, widthPt: availableWidthPt, heightPt };
   const box = borderBox(paragraph, request, measured, lines);
-  const color = request.containerShading ?? paragraph.shading;
+  const color = paragraph.shading;
   const markBounds = {
     ...flowBounds,
     yPt: measured.contentStartYPt,

@@ -82,3 +82,16 @@ test("the first tab of hanging text leads to its other lines", () => {
   const texts = hanging?.lines[0]?.placements.filter((item) => item.kind === "text");
   expect(texts?.[1]?.origin.xPt).toBeCloseTo((texts?.[0]?.origin.xPt ?? 0) + 100);
 });
+
+test("an object that hangs on a line stays where it pushes the line away", () => {
+  const object = anchoredPicture("<wp:wrapTopAndBottom/>").replace(
+    'relativeFrom="paragraph"',
+    'relativeFrom="line"',
+  );
+  const [host] = paragraphsOf(paragraph(run("word ".repeat(60)) + object + run("text")));
+  const tops = host?.lines.map(({ bounds }) => bounds.yPt) ?? [];
+  const objectTop = host?.drawings[0]?.flowBounds.yPt ?? 0;
+  const [before, after] = tops.slice(-2);
+  expect(objectTop).toBeCloseTo((before ?? 0) + (host?.lines[0]?.advancePt ?? 0));
+  expect(after).toBeCloseTo(objectTop + 72);
+});

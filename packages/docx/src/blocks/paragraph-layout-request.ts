@@ -42,7 +42,6 @@ export interface ParagraphLayoutRequest {
   readonly deferredAnchorOccurrenceIds?: ReadonlySet<string>;
   readonly acquireCompleteStory: (request: TextBoxStoryRequest) => LaidOutStory;
 
-  readonly containerShading?: string;
   readonly paragraphBorderEdges: ParagraphBorderEdges;
   readonly frameGroupMember?: true;
   readonly continuesFromPrevious?: true;
