@@ -74,7 +74,7 @@ function geometryOf(shape: DrawingmlShape, scale: number): ResolvedShapeGeometry
 
 export function applyShapeTransform(
   context: Context2d,
-  shape: DrawingmlShape,
+  shape: Pick<DrawingmlShape, "rect" | "transform">,
   paint: () => void,
 ): void {
   const { a, b, c, d, e, f } = shapeTransform(shape);

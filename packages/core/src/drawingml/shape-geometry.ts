@@ -132,7 +132,10 @@ export function isUsableFrame({ rect, transform }: DrawingmlShape, scale: number
 }
 
 /** Turns and mirrors the shape about the centre of its frame. */
-export function shapeTransform({ rect, transform }: DrawingmlShape): Affine {
+export function shapeTransform({
+  rect,
+  transform,
+}: Pick<DrawingmlShape, "rect" | "transform">): Affine {
   const { rotationDeg, flipH, flipV } = transform;
   const [x, y] = [rect.x + rect.w / 2, rect.y + rect.h / 2];
   return multiply(

@@ -90,8 +90,9 @@ function layoutObject(
   const blockers = [...request.anchorCollisions, ...placedBefore].filter(
     (other) => other.occurrenceId !== occurrenceId,
   );
-  const frame = settle(place.frame, anchor, request, frames, blockers);
-  const { commands, textBoxes } = paintMembers(ordered, frame, request);
+  const settled = settle(place.frame, anchor, request, frames, blockers);
+  const { commands, textBoxes } = paintMembers(ordered, settled, request);
+  const frame = (!anchor.group && textBoxes[0]?.flowBounds) || settled;
   const id = `${request.id}:anchor-drawing:${occurrenceId}`;
   const drawing: DrawingNode = {
     kind: "drawing",
@@ -253,11 +254,18 @@ function paintMembers(
         }
       : frame;
     const source = { ...request.source, path: [...request.source.path, index] };
-    const imageKey = (path: string) => imageResourceKey(source, path);
+    const { text } = request.environment.layoutServices;
+    const services = { text, imageKey: (path: string) => imageResourceKey(source, path) };
+    const turn = child && {
+      rotationDeg: child.rotationDeg,
+      flipH: child.flipH,
+      flipV: child.flipV,
+    };
+    const place = { rect, ...(turn && { turn }) };
     switch (run.type) {
       case "image": {
         const { resourceKey } = run;
-        commands.push({ kind: "resource", resourceKind: "image", resourceKey, rect });
+        commands.push({ kind: "resource", resourceKind: "image", resourceKey, ...place });
         break;
       }
       case "chart": {
@@ -266,14 +274,10 @@ function paintMembers(
         break;
       }
       case "shape": {
-        const turn = child && {
-          rotationDeg: child.rotationDeg,
-          flipH: child.flipH,
-          flipV: child.flipV,
-        };
-        commands.push(...planShapePaint(run, { rect, ...(turn && { turn }) }, imageKey).commands);
         const id = `${request.id}:anchor-textbox:${anchor.occurrenceId}:${index}`;
-        const box = layoutTextBoxStory(run, rect, id, source, request);
+        const box = layoutTextBoxStory(run, place, id, source, request);
+        const fitted = box ? { ...place, rect: box.flowBounds } : place;
+        commands.push(...planShapePaint(run, fitted, services));
         if (box) textBoxes.push(box);
       }
     }

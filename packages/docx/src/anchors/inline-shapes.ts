@@ -27,9 +27,16 @@ export function inlineShapes(
     if (item.kind !== "drawing" || run?.type !== "shape") continue;
     const { drawingId: id, bounds: rect } = item;
     const source = { ...request.source, path: [...request.source.path, index] };
-    const box = layoutTextBoxStory(run, rect, `${id}:textbox`, source, request);
+    const box = layoutTextBoxStory(run, { rect }, `${id}:textbox`, source, request);
     if (box) textBoxes.push(box);
-    const { commands } = planShapePaint(run, { rect }, (path) => imageResourceKey(source, path));
+    const commands = planShapePaint(
+      run,
+      { rect },
+      {
+        text: request.environment.layoutServices.text,
+        imageKey: (path) => imageResourceKey(source, path),
+      },
+    );
     drawings.push({
       kind: "drawing",
       id,

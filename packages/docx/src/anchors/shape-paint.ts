@@ -1,63 +1,114 @@
-// How a shape of a document is painted: its geometry with fill and outline, in points.
+// How a shape of a document is painted: its shadow, its geometry with fill and outline, or
+// the text that fills it. Points.
 
-import type { Fill, ImageFill, Line } from "@orvane/core/drawingml/drawing-records";
-import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
+import type { Line } from "@orvane/core/drawingml/drawing-records";
+import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { Rect } from "../text/float-records.ts";
 import type { ParagraphShapeRun } from "../text/paragraph-run.ts";
-import type { DrawingCommand, ShapePaintPlan } from "./drawing-command.ts";
+import type { TextLayoutService } from "../text/shaping-records.ts";
+import type { DrawingCommand } from "./drawing-command.ts";
+import { planTextPath, showsTextPath } from "./text-path.ts";
 
 export interface ShapePlace {
   readonly rect: Rect;
   /** Of a member of a group: in place of its own. */
-  readonly turn?: {
-    readonly rotationDeg: number;
-    readonly flipH: boolean;
-    readonly flipV: boolean;
-  };
+  readonly turn?: ShapeTransform;
+}
+
+export interface ShapeServices {
+  readonly text: TextLayoutService;
+  readonly imageKey: (path: string) => string;
 }
 
 export function planShapePaint(
   shape: ParagraphShapeRun,
-  { rect, turn }: ShapePlace,
-  imageKey: (path: string) => string,
-): ShapePaintPlan {
-  const { rotation = 0, flipH = false, flipV = false, fill, vmlPicture } = shape;
+  place: ShapePlace,
+  { text, imageKey }: ShapeServices,
+): readonly DrawingCommand[] {
+  if (showsTextPath(shape)) return planTextPath(shape, place, text);
+  const { fill, fillOpacity: opacity } = shape;
   const stroke = shapeLine(shape);
-  const isPicture = fill?.fillType === "image";
-  const plan: DrawingmlShape = {
-    rect: { x: rect.xPt, y: rect.yPt, w: rect.widthPt, h: rect.heightPt },
-    transform: turn ?? { rotationDeg: rotation, flipH, flipV },
-    geometry: shape.subpaths?.length
-      ? {
-          kind: "custom",
-          subpaths: shape.subpaths,
-          ...(shape.subpathPaint && { paint: shape.subpathPaint }),
-        }
-      : {
-          kind: "preset",
-          name: shape.presetGeometry ?? "rect",
-          adjustments: (shape.adjValues ?? []).map((value) => value ?? undefined),
-        },
+  const outline: DrawingmlShape = {
+    rect: frameOf(place.rect),
+    transform: turnOfShape(shape, place),
+    geometry: geometryOf(shape),
     ...(stroke && { stroke }),
-    ...(fill && !isPicture && { fill: fill as Exclude<Fill, ImageFill> }),
   };
-  const commands: DrawingCommand[] = [];
-  if (isPicture) {
-    const { fillRect, imagePath } = fill;
-    commands.push({
-      kind: "drawingml-image-fill",
-      plan: { ...plan, stroke: undefined },
-      resourceKey: imageKey(imagePath),
-      ...(fillRect && { fillRect }),
-    });
+  const shadows = shadowPasses(shape, place.rect).map(
+    ({ rect, color, opacity }): DrawingCommand => ({
+      kind: "drawingml-shape",
+      plan: {
+        ...outline,
+        rect: frameOf(rect),
+        ...(stroke && { stroke: { ...stroke, color, fill: undefined } }),
+        ...(fill && { fill: { fillType: "solid", color } }),
+      },
+      opacity,
+    }),
+  );
+  if (fill?.fillType === "image") {
+    const resourceKey = imageKey(fill.imagePath);
+    return [...shadows, { kind: "drawingml-image-fill", plan: outline, resourceKey }];
   }
-  const { fillOpacity: opacity } = shape;
-  commands.push({ kind: "drawingml-shape", plan, ...(opacity !== undefined && { opacity }) });
-  if (vmlPicture) {
-    const resourceKey = imageKey(vmlPicture.imagePath);
-    commands.push({ kind: "resource", resourceKind: "image", resourceKey, rect });
-  }
-  return { commands, diagnostics: [] };
+  if (!fill || opacity === undefined || opacity === 1)
+    return [...shadows, { kind: "drawingml-shape", plan: { ...outline, ...(fill && { fill }) } }];
+  // The fill alone is seen through, not the line about it.
+  const inside: DrawingmlShape = { ...outline, stroke: undefined, fill };
+  return [
+    ...shadows,
+    { kind: "drawingml-shape", plan: inside, opacity },
+    ...(stroke ? [{ kind: "drawingml-shape", plan: outline } as const] : []),
+  ];
+}
+
+export function turnOfShape(
+  { rotation = 0, flipH = false, flipV = false }: ParagraphShapeRun,
+  { turn }: ShapePlace,
+): ShapeTransform {
+  return turn ?? { rotationDeg: rotation, flipH, flipV };
+}
+
+interface ShadowPass {
+  readonly rect: Rect;
+  readonly color: string;
+  readonly opacity: number;
+}
+
+/** Copies of the shape in one colour, painted before it. */
+export function shadowPasses(
+  { vmlShadow }: ParagraphShapeRun,
+  { xPt, yPt, widthPt, heightPt }: Rect,
+): readonly ShadowPass[] {
+  if (!vmlShadow || vmlShadow.kind === "perspective" || !(vmlShadow.opacity > 0)) return [];
+  const { offset, color, offset2, color2, opacity } = vmlShadow;
+  const passes = [
+    { offset, color },
+    { offset: offset2, color: color2 ?? color },
+  ];
+  return passes.flatMap(({ offset, color }) => {
+    if (!offset) return [];
+    const rect = {
+      xPt: xPt + offset.xPt + offset.xFraction * widthPt,
+      yPt: yPt + offset.yPt + offset.yFraction * heightPt,
+      widthPt,
+      heightPt,
+    };
+    return { rect, color, opacity };
+  });
+}
+
+function frameOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect): DrawingmlShape["rect"] {
+  return { x, y, w, h };
+}
+
+function geometryOf(shape: ParagraphShapeRun): DrawingmlShape["geometry"] {
+  const { subpaths, subpathPaint: paint, presetGeometry, adjValues = [] } = shape;
+  if (subpaths?.length) return { kind: "custom", subpaths, ...(paint && { paint }) };
+  return {
+    kind: "preset",
+    name: presetGeometry ?? "rect",
+    adjustments: adjValues.map((value) => value ?? undefined),
+  };
 }
 
 function shapeLine(shape: ParagraphShapeRun): Line | undefined {

@@ -7,28 +7,26 @@ import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { ParagraphShapeRun } from "../text/paragraph-run.ts";
+import { type ShapePlace, turnOfShape } from "./shape-paint.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 
-/** Undefined for a shape without text. */
+/** Undefined for a shape without text. A shape that fits its text takes the text's height. */
 export function layoutTextBoxStory(
   shape: ParagraphShapeRun,
-  box: Rect,
+  place: ShapePlace,
   id: string,
   host: StorySource,
   { flowDomainId, acquireCompleteStory }: ParagraphLayoutRequest,
 ): TextBoxNode | undefined {
-  const { textBoxContent: blocks = [], textInsetL = 0, textInsetR = 0, textInsetT = 0 } = shape;
+  const { textBoxContent: blocks = [], textAnchor = "t", textVert, textWrap } = shape;
   if (blocks.length === 0) return undefined;
-  const { textInsetB = 0, textAnchor = "t", textVert, textWrap, defaultTextColor } = shape;
-  const isTurned = textVert !== undefined && textVert !== "horz";
+  const { textAutofit, textUpright, defaultTextColor } = shape;
+  const isVertical = textVert !== undefined && textVert !== "horz";
   // Vertical text is laid out lying, then turned about the middle of its box.
-  const frame = isTurned ? turnedFrame(box) : box;
-  const bounds = {
-    xPt: frame.xPt + textInsetL,
-    yPt: frame.yPt + textInsetT,
-    widthPt: Math.max(1, frame.widthPt - textInsetL - textInsetR),
-    heightPt: Math.max(0, frame.heightPt - textInsetT - textInsetB),
-  };
+  const frameOf = (box: Rect) => (isVertical ? turnedFrame(box) : box);
+  const insets = insetsOf(shape);
+  const offered = frameOf(place.rect);
+  const bounds = insideInsets(offered, insets);
   const source: StorySource = { story: "textbox", storyInstance: sourceKey(host), path: [] };
   const story = acquireCompleteStory({
     source,
@@ -37,9 +35,16 @@ export function layoutTextBoxStory(
     bounds,
     ...(textWrap === "none" && { noWrap: true }),
   });
-  const restPt = Math.max(0, bounds.heightPt - story.advancePt);
+  const neededPt = story.advancePt + insets.top + insets.bottom;
+  const box =
+    textAutofit === "sp"
+      ? { ...place.rect, [isVertical ? "widthPt" : "heightPt"]: neededPt }
+      : place.rect;
+  const frame = frameOf(box);
+  const restPt = Math.max(0, frame.heightPt - neededPt);
   const shiftPt = textAnchor === "b" ? restPt : textAnchor === "ctr" ? restPt / 2 : 0;
-  const transform = isTurned ? turnOf(box, textVert === "vert270" ? -1 : 1) : identity;
+  const ownTurn = textUpright ? 0 : turnOfShape(shape, place).rotationDeg;
+  const linesTurn = isVertical ? (textVert === "vert270" ? -90 : 90) : 0;
   return {
     kind: "textbox",
     id,
@@ -48,10 +53,55 @@ export function layoutTextBoxStory(
     flowBounds: box,
     inkBounds: box,
     advancePt: 0,
-    story: { ...story, blocks: story.blocks.map((block) => translateBlock(block, 0, shiftPt)) },
-    transform,
+    story: {
+      ...story,
+      blocks: story.blocks.map((block) =>
+        translateBlock(block, frame.xPt - offered.xPt, frame.yPt - offered.yPt + shiftPt),
+      ),
+    },
+    transform: turnAbout(box, ownTurn + linesTurn),
     writingMode: "horizontal-tb",
     ...(defaultTextColor && { defaultTextColor }),
+    ...(textAutofit === "none" && {
+      clipRects: [{ ...frame, yPt: bounds.yPt, heightPt: bounds.heightPt }],
+    }),
+  };
+}
+
+interface Insets {
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+  readonly left: number;
+}
+
+/** As the lines see them: from the inner edge of the outline. */
+function insetsOf(shape: ParagraphShapeRun): Insets {
+  const { textInsetT = 0, textInsetR = 0, textInsetB = 0, textInsetL = 0, textVert } = shape;
+  const { stroke, strokeWidth = 0, vmlTextBox } = shape;
+  const outline = stroke && !vmlTextBox ? strokeWidth / 2 : 0;
+  const [top, right, bottom, left] = [textInsetT, textInsetR, textInsetB, textInsetL].map(
+    (inset) => inset + outline,
+  ) as [number, number, number, number];
+  switch (textVert) {
+    case "vert":
+    case "eaVert":
+    case "wordArtVert":
+    case "wordArtVertRtl":
+      return { top: right, right: bottom, bottom: left, left: top };
+    case "vert270":
+      return { top: left, right: top, bottom: right, left: bottom };
+    default:
+      return { top, right, bottom, left };
+  }
+}
+
+function insideInsets(frame: Rect, { top, right, bottom, left }: Insets): Rect {
+  return {
+    xPt: frame.xPt + left,
+    yPt: frame.yPt + top,
+    widthPt: Math.max(1, frame.widthPt - left - right),
+    heightPt: Math.max(0, frame.heightPt - top - bottom),
   };
 }
 
@@ -65,7 +115,7 @@ function turnedFrame({ xPt, yPt, widthPt, heightPt }: Rect): Rect {
   };
 }
 
-function turnOf({ xPt, yPt, widthPt, heightPt }: Rect, quarterTurns: 1 | -1): Affine {
-  const middle = { x: xPt + widthPt / 2, y: yPt + heightPt / 2 };
-  return rotationAbout(middle, (quarterTurns * Math.PI) / 2);
+function turnAbout({ xPt, yPt, widthPt, heightPt }: Rect, degrees: number): Affine {
+  if (degrees % 360 === 0) return identity;
+  return rotationAbout({ x: xPt + widthPt / 2, y: yPt + heightPt / 2 }, (degrees * Math.PI) / 180);
 }

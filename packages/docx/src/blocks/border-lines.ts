@@ -4,25 +4,41 @@ import type { Border } from "@orvane/core/models/word-text";
 import type { Point } from "../text/placement-records.ts";
 import type { BorderLine } from "./paragraph-node.ts";
 
-/** Two or three lines with gaps as wide as themselves, or nearly so. */
-const timesWidth = new Map([
-  ["double", 3],
-  ["triple", 5],
-  ["thinThickSmallGap", 3],
-  ["thickThinSmallGap", 3],
-  ["thinThickThinSmallGap", 5],
-  ["thinThickMediumGap", 4],
-  ["thickThinMediumGap", 4],
-  ["thinThickThinMediumGap", 6],
-  ["thinThickLargeGap", 5],
-  ["thickThinLargeGap", 5],
-  ["thinThickThinLargeGap", 8],
-]);
-
+/** All of its lines and gaps together, from the width that the document gives. */
 export function borderWidthByStyle(style: string, widthPt: number): number {
-  if (style === "none" || style === "nil") return 0;
-  if (style === "wave" || style === "doubleWave") return widthPt >= 1.5 ? 3.75 : 3;
-  return widthPt * (timesWidth.get(style) ?? 1);
+  const width = Math.max(0, widthPt);
+  switch (style) {
+    case "none":
+    case "nil":
+      return 0;
+    case "double":
+    case "thinThickThinMediumGap":
+      return 3 * width;
+    case "triple":
+      return 5 * width;
+    case "thinThickSmallGap":
+    case "thickThinSmallGap":
+      return width + 1.5;
+    case "thinThickThinSmallGap":
+      return width + 3;
+    case "thinThickMediumGap":
+    case "thickThinMediumGap":
+      return 2 * width;
+    case "thinThickLargeGap":
+    case "thickThinLargeGap":
+      return width + 2.25;
+    case "thinThickThinLargeGap":
+      return 2 * width + 3;
+    case "threeDEmboss":
+    case "threeDEngrave":
+      return width + 2 * Math.min(1.5, Math.max(0.75, width / 2));
+    case "wave":
+      return width === 1.5 ? 3.75 : 3;
+    case "doubleWave":
+      return 5.25;
+    default:
+      return width;
+  }
 }
 
 /** Undefined for a border that is not drawn. */
@@ -48,7 +64,7 @@ export function borderLineOf(
 
 function lineStyle(style: string): BorderLine["style"] {
   if (style === "double") return "double";
-  if (timesWidth.has(style)) return "compound";
+  if (style === "triple" || /^thi(n|ck)Thi/.test(style)) return "compound";
   if (style.startsWith("dot") && !style.includes("Dash")) return "dotted";
   return /dash/i.test(style) ? "dashed" : "solid";
 }

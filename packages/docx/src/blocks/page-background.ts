@@ -26,12 +26,10 @@ export function paintPageBackground(
     ...(color && { color: `#${color}` }),
     commands: fills.map((fill, index): DrawingCommand => {
       if (fill.fillType !== "image") return { kind: "drawingml-shape", plan: { ...page, fill } };
-      const { fillRect, imagePath } = fill;
       return {
         kind: "drawingml-image-fill",
         plan: page,
-        resourceKey: backgroundResourceKey(index, imagePath),
-        ...(fillRect && { fillRect }),
+        resourceKey: backgroundResourceKey(index, fill.imagePath),
       };
     }),
   };

@@ -1,5 +1,7 @@
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
 
 /** What anchored objects are measured from, as far as the page knows it. */
 export function pageAnchorFrames(
@@ -23,4 +25,15 @@ export function pageAnchorFrames(
     pageParity: pageIndex % 2 === 0 ? "odd" : "even",
     pageBandDistances: { headerPt: headerDistance, footerPt: footerDistance },
   };
+}
+
+/** The same frames in the coordinates of a story that begins at `origin`. */
+export function anchorFramesFrom(frames: PageAnchorFrames, origin: Point): PageAnchorFrames {
+  const seen = (rect: Rect): Rect => ({
+    ...rect,
+    xPt: rect.xPt - origin.xPt,
+    yPt: rect.yPt - origin.yPt,
+  });
+  const { page, margin, column } = frames;
+  return { ...frames, page: seen(page), margin: seen(margin), column: seen(column) };
 }

@@ -26,7 +26,7 @@ import type { Rect } from "../text/float-records.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
-import { pageAnchorFrames } from "./page-anchor-frames.ts";
+import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
 
 export interface StoryLayouterParts {
@@ -70,6 +70,7 @@ export class StoryLayouter {
       flowBounds,
       inkBounds: flowBounds,
       advancePt,
+      ...(request.bandTranslationPt && laidOut.some(hangsOnPage) && { bandDependent: true }),
       diagnostics: [],
     };
   }
@@ -121,13 +122,17 @@ export class StoryLayouter {
     flowDomainId: string,
     context: StoryContext,
     scene: PageScene,
-    options: Pick<StoryLayoutRequest, "note" | "noWrap"> = {},
+    options: Pick<StoryLayoutRequest, "note" | "noWrap" | "bandTranslationPt"> = {},
   ): readonly BlockNode[] {
     const { options: settings } = this.#parts.source;
     const laidOut: BlockNode[] = [];
     let yPt = bounds.yPt;
     let previous: ReturnType<typeof buildParagraphBlockInput> | undefined;
     const environment = this.#environment(scene, options.note);
+    const pageFrames = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
+    const anchorFrames = options.bandTranslationPt
+      ? anchorFramesFrom(pageFrames, options.bandTranslationPt)
+      : pageFrames;
     for (const [index, block] of blocks.entries()) {
       const own = { ...source, path: [...source.path, index] };
       if (block.type === "table") {
@@ -168,7 +173,7 @@ export class StoryLayouter {
         environment,
         exclusions: [],
         anchorCollisions: [],
-        anchorFrames: pageAnchorFrames(scene.section, undefined, scene.pageIndex),
+        anchorFrames,
         acquireCompleteStory: (story: TextBoxStoryRequest) => this.layout(story, scene),
         paragraphBorderEdges: paragraphBorderEdgesOf(blocks[index - 1], block, blocks[index + 1]),
       };
@@ -229,4 +234,11 @@ export class StoryLayouter {
     this.#tables.set(table, { widthPt, scene, acquired });
     return acquired;
   }
+}
+
+function hangsOnPage(block: BlockNode): boolean {
+  return (
+    block.kind === "paragraph" &&
+    block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page")
+  );
 }

@@ -35,14 +35,6 @@ export function collectPaintResources(document: DocModel): PaintResources {
             const picture = run.fill;
             resources.set(imageResourceKey(own, picture.imagePath), { kind: "fill", picture });
           }
-          if (run.vmlPicture) {
-            const { imagePath, mimeType = "" } = run.vmlPicture;
-            resources.set(imageResourceKey(own, imagePath), {
-              kind: "bullet",
-              imagePath,
-              mimeType,
-            });
-          }
       }
     }
   }

@@ -3,10 +3,10 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { ensureClassicChartRenderer, renderChart } from "@orvane/core/chart/classic-chart-loader";
+import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
-import { acquirePictureImage } from "@orvane/core/image/effect-image";
-import { rasterizeMathSvg } from "@orvane/core/image/equation-raster";
+import { type EquationRaster, rasterizeMathSvg } from "@orvane/core/image/equation-raster";
 import type { EquationSvg } from "@orvane/core/image/equation-svg";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import {
@@ -16,6 +16,7 @@ import {
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 import type { Rect } from "../text/float-records.ts";
+import { preparePicture } from "./prepare-picture.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -30,7 +31,7 @@ export interface PictureSources {
   readonly onFailure?: (error: unknown) => void;
 }
 
-type Painting = (rect: Rect, context: Context2d) => void;
+type Painting = (rect: Rect, context: Context2d, turn?: ShapeTransform) => void;
 
 /** `pixelsPerPt` decides how large pictures are decoded. */
 export async function preparePageResources(
@@ -38,35 +39,40 @@ export async function preparePageResources(
   pixelsPerPt: number,
   sources: PictureSources,
 ): Promise<ResourcePainter> {
-  const wanted = new Map<string, Rect>();
-  const want = (key: string, rect: Rect) => {
-    const known = wanted.get(key);
-    if (!known || known.widthPt < rect.widthPt) wanted.set(key, rect);
-  };
-  walkPage(page, {
-    placements: (placements) => {
-      for (const item of placements)
-        if (item.kind === "resource") want(item.resourceKey, item.bounds);
-    },
-    drawing: ({ commands }) => {
-      for (const command of commands) {
-        if (command.kind === "resource") want(command.resourceKey, command.rect);
-        if (command.kind !== "drawingml-image-fill") continue;
-        const { x: xPt, y: yPt, w: widthPt, h: heightPt } = command.plan.rect;
-        want(command.resourceKey, { xPt, yPt, widthPt, heightPt });
-      }
-    },
-  });
   const paintings = new Map<string, Painting>();
   await Promise.all(
-    Array.from(wanted, async ([key, rect]) => {
+    Array.from(shownResources(page), async ([key, rect]) => {
       const resource = sources.resources.get(key);
       const formula = sources.formulas.get(key);
       if (formula) paintings.set(key, await prepareFormula(formula));
       else if (resource) paintings.set(key, await prepare(resource, rect, pixelsPerPt, sources));
     }),
   );
-  return { paint: (key, rect, context) => paintings.get(key)?.(rect, context) };
+  return { paint: (key, ...at) => paintings.get(key)?.(...at) };
+}
+
+/** Each with the largest place that it has on the page. */
+function shownResources(page: LaidOutPage): ReadonlyMap<string, Rect> {
+  const shown = new Map<string, Rect>();
+  const show = (key: string, rect: Rect) => {
+    const known = shown.get(key);
+    if (!known || known.widthPt < rect.widthPt) shown.set(key, rect);
+  };
+  walkPage(page, {
+    placements: (placements) => {
+      for (const item of placements)
+        if (item.kind === "resource") show(item.resourceKey, item.bounds);
+    },
+    drawing: ({ commands }) => {
+      for (const command of commands) {
+        if (command.kind === "resource") show(command.resourceKey, command.rect);
+        if (command.kind !== "drawingml-image-fill") continue;
+        const { x: xPt, y: yPt, w: widthPt, h: heightPt } = command.plan.rect;
+        show(command.resourceKey, { xPt, yPt, widthPt, heightPt });
+      }
+    },
+  });
+  return shown;
 }
 
 async function prepare(
@@ -95,35 +101,13 @@ async function prepare(
   }
 }
 
-async function preparePicture(
-  resource: Exclude<PaintResource, { kind: "chart" | "math" }>,
-  { widthPt, heightPt }: Rect,
-  pixelsPerPt: number,
-  { fetchImage, tiff }: PictureSources,
-): Promise<Painting> {
-  const picture = resource.kind === "bullet" ? undefined : resource.picture;
-  const { imagePath, mimeType } = resource.kind === "bullet" ? resource : resource.picture;
-  const effects = picture?.blipEffects;
-  const change = effects?.length ? { effects, duotone: picture?.duotone } : picture?.duotone;
-  const image = await acquirePictureImage(imagePath, mimeType, change, fetchImage, {
-    targetWidthPx: widthPt * pixelsPerPt,
-    targetHeightPx: heightPt * pixelsPerPt,
-    widthPt,
-    heightPt,
-    ...(tiff && { tiff }),
-  });
-  if (!image) return () => {};
-  const { srcRect, alpha = 1 } = picture ?? {};
-  const turned = resource.kind === "image" ? resource.picture : undefined;
-  const { rotation = 0, flipH = false, flipV = false } = turned ?? {};
-  return (at, context) =>
-    drawCroppedImage(context, image, srcRect, at.xPt, at.yPt, at.widthPt, at.heightPt, {
-      transform: { rotation, flipH, flipV, alpha },
-    });
-}
+/** Formulas are drawn once, whatever their size. */
+const rasters = new WeakMap<EquationSvg, Promise<EquationRaster>>();
 
 async function prepareFormula(formula: EquationSvg): Promise<Painting> {
-  const { source } = await rasterizeMathSvg(formula, "#000000");
+  const raster = rasters.get(formula) ?? rasterizeMathSvg(formula, "#000000");
+  rasters.set(formula, raster);
+  const { source } = await raster;
   return (at, context) =>
     drawCroppedImage(context, source, undefined, at.xPt, at.yPt, at.widthPt, at.heightPt);
 }

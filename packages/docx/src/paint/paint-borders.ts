@@ -1,66 +1,185 @@
-// Borders of paragraphs, tables and pages. Thin lines lie on whole device pixels, so that
-// all of a table's are equally dark.
+// Borders of paragraphs, tables and pages. They are filled in whole device pixels, so that
+// equal lines look equal, and lines of a border turn into those of the border that they meet.
 
+import { type Affine, scaling, transformPoint } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
+import type { Point } from "../text/placement-records.ts";
+import { borderRails, type Rail } from "./border-rails.ts";
 
-/** `pixelPt` is the size of a device pixel. */
+/** In device pixels; `from` lies above or to the left of `to`. */
+interface PlacedBorder {
+  readonly border: BorderLine;
+  readonly isFlat: boolean;
+  readonly from: number;
+  readonly to: number;
+  readonly across: number;
+  readonly rails: readonly Rail[];
+}
+
+/** The borders that end in one point, by where they lie from it. */
+interface Crossing {
+  left?: PlacedBorder;
+  right?: PlacedBorder;
+  above?: PlacedBorder;
+  below?: PlacedBorder;
+}
+
+/** `toDevice` leads from the borders' coordinates to pixels. */
 export function paintBorders(
   context: Context2d,
   borders: readonly BorderLine[],
-  pixelPt: number,
+  toDevice: Affine,
 ): void {
+  const { a, b, c, d } = toDevice;
+  const pixelsPerPt = Math.hypot(a, b);
+  const isUpright = b === 0 && c === 0 && a > 0 && d > 0;
+  // Turned borders keep their own grid, which the context turns.
+  const toGrid = isUpright ? toDevice : scaling(pixelsPerPt, pixelsPerPt);
+  const placed = borders.map((border) => placeBorder(border, toGrid, pixelsPerPt));
+  const crossings = crossingsOf(placed);
+  context.save();
+  if (isUpright) context.setTransform(1, 0, 0, 1, 0, 0);
+  else context.scale(1 / pixelsPerPt, 1 / pixelsPerPt);
+  for (const one of placed) {
+    const { color, wave, style } = one.border;
+    context.strokeStyle = context.fillStyle = color.startsWith("#") ? color : `#${color}`;
+    if (wave) strokeWave(context, one, pixelsPerPt);
+    else if (style === "dashed" || style === "dotted") strokeDashes(context, one);
+    else fillRails(context, one, crossings);
+  }
+  context.restore();
+}
+
+function placeBorder(border: BorderLine, toGrid: Affine, pixelsPerPt: number): PlacedBorder {
+  const place = ({ xPt, yPt }: Point) => transformPoint(toGrid, { x: xPt, y: yPt });
+  const [one, other] = [place(border.from), place(border.to)];
+  const isFlat = Math.abs(one.y - other.y) <= Math.abs(one.x - other.x);
+  const [from, to] = isFlat ? [one.x, other.x] : [one.y, other.y];
+  const across = isFlat ? one.y : one.x;
+  return {
+    border,
+    isFlat,
+    from: Math.min(from, to),
+    to: Math.max(from, to),
+    across,
+    rails: borderRails(border, across, pixelsPerPt),
+  };
+}
+
+function crossingsOf(borders: readonly PlacedBorder[]): ReadonlyMap<string, Crossing> {
+  const crossings = new Map<string, Crossing>();
   for (const border of borders) {
-    context.strokeStyle = border.color.startsWith("#") ? border.color : `#${border.color}`;
-    for (const stripe of stripesOf(border)) paintStripe(context, border, stripe, pixelPt);
+    const { isFlat, from, to } = border;
+    for (const [at, side] of [
+      [from, isFlat ? "right" : "below"],
+      [to, isFlat ? "left" : "above"],
+    ] as const) {
+      const key = crossingKey(border, at);
+      const crossing = crossings.get(key) ?? {};
+      crossing[side] = border;
+      crossings.set(key, crossing);
+    }
+  }
+  return crossings;
+}
+
+function crossingKey({ isFlat, across }: PlacedBorder, at: number): string {
+  const [x, y] = isFlat ? [at, across] : [across, at];
+  // Ends that should meet may differ in their last digits.
+  return `${Math.round(x + 1e-4)} ${Math.round(y + 1e-4)}`;
+}
+
+function fillRails(
+  context: Context2d,
+  border: PlacedBorder,
+  crossings: ReadonlyMap<string, Crossing>,
+): void {
+  const { isFlat, from, to, rails } = border;
+  const [start, end] = [from, to].map((at) => crossings.get(crossingKey(border, at)) ?? {});
+  for (const [index, { low, high }] of rails.entries()) {
+    const first = railEnd(border, index, start ?? {}, false) ?? Math.round(from);
+    const last = railEnd(border, index, end ?? {}, true) ?? Math.round(to);
+    if (last <= first) continue;
+    if (isFlat) context.fillRect(first, low, last - first, high - low);
+    else context.fillRect(low, first, high - low, last - first);
   }
 }
 
-interface Stripe {
-  /** Across the line, from its middle. */
-  readonly offsetPt: number;
-  readonly widthPt: number;
+/**
+ * At a corner a rail turns into the rail of the other border that lies as far out. Where a
+ * border comes from the rail's side, it stops at that border's nearest rail; where none
+ * does, and its own border goes on, it goes on too.
+ */
+function railEnd(
+  { border, isFlat, rails }: PlacedBorder,
+  index: number,
+  { left, right, above, below }: Crossing,
+  isEnd: boolean,
+): number | undefined {
+  const [before, after] = isFlat ? [above, below] : [left, right];
+  const other = before ?? after;
+  if (!other) return undefined;
+  const next = isFlat ? (isEnd ? right : left) : isEnd ? below : above;
+  const isPassed = before !== undefined && after !== undefined;
+  const middle = (rails.length - 1) / 2;
+  const beside = index < middle ? before : index > middle ? after : isPassed && after;
+  if (next && !beside) return undefined;
+  const isCorner = !next && !isPassed && border.edge !== "between";
+  const count = other.rails.length;
+  let depth = 0;
+  if (isCorner && count !== rails.length) depth = count - 1;
+  else if (isCorner) depth = before ? index : count - 1 - index;
+  const rail = (beside || other).rails[isEnd ? depth : count - 1 - depth];
+  return isEnd ? rail?.high : rail?.low;
 }
 
-function stripesOf({ style, widthPt, authoredStyle }: BorderLine): readonly Stripe[] {
-  if (style !== "double" && style !== "compound") return [{ offsetPt: 0, widthPt }];
-  const totalPt = borderWidthByStyle(authoredStyle, widthPt);
-  const edgePt = (totalPt - widthPt) / 2;
-  const outer = { widthPt };
-  const both = [
-    { ...outer, offsetPt: -edgePt },
-    { ...outer, offsetPt: edgePt },
-  ];
-  const hasMiddle = authoredStyle === "triple" || authoredStyle.startsWith("thinThickThin");
-  return hasMiddle ? [...both, { ...outer, offsetPt: 0 }] : both;
-}
+const dashes = new Map([
+  ["dotted", [1, 1]],
+  ["dashSmallGap", [3, 1]],
+  ["dotDash", [4, 2, 1, 2]],
+  ["dashDotStroked", [4, 2, 1, 2]],
+  ["dotDotDash", [4, 2, 1, 2, 1, 2]],
+]);
 
-function paintStripe(
-  context: Context2d,
-  { from, to, style }: BorderLine,
-  { offsetPt, widthPt }: Stripe,
-  pixelPt: number,
-): void {
-  const width = Math.max(pixelPt, Math.round(widthPt / pixelPt) * pixelPt);
-  const isFlat = Math.abs(from.yPt - to.yPt) < Math.abs(from.xPt - to.xPt);
-  // The line's edge, not its middle, meets the pixels.
-  const snap = (at: number) =>
-    Math.round((at + offsetPt - width / 2) / pixelPt) * pixelPt + width / 2;
+function strokeDashes(context: Context2d, { border, isFlat, from, to, rails }: PlacedBorder): void {
+  const { low, high } = rails[0]!;
+  const width = high - low;
   context.lineWidth = width;
   context.lineCap = "butt";
-  context.setLineDash(
-    style === "dotted" ? [width, width] : style === "dashed" ? [width * 4, width * 3] : [],
-  );
+  context.setLineDash((dashes.get(border.authoredStyle) ?? [4, 2]).map((part) => part * width));
+  const middle = low + width / 2;
   context.beginPath();
-  if (isFlat) {
-    const y = snap(from.yPt);
-    context.moveTo(from.xPt - width / 2, y);
-    context.lineTo(to.xPt + width / 2, y);
-  } else {
-    const x = snap(from.xPt);
-    context.moveTo(x, from.yPt);
-    context.lineTo(x, to.yPt);
+  context.moveTo(isFlat ? from : middle, isFlat ? middle : from);
+  context.lineTo(isFlat ? to : middle, isFlat ? middle : to);
+  context.stroke();
+  context.setLineDash([]);
+}
+
+const waveLinePt = 0.375;
+
+function strokeWave(
+  context: Context2d,
+  { border, isFlat, from, to, across }: PlacedBorder,
+  pixelsPerPt: number,
+): void {
+  const rows = border.authoredStyle === "doubleWave" ? 2 : 1;
+  const band = borderWidthByStyle(border.authoredStyle, border.widthPt) * pixelsPerPt;
+  const pitch = band / rows;
+  context.lineWidth = Math.max(1, waveLinePt * pixelsPerPt);
+  context.lineJoin = "bevel";
+  const height = Math.max(0, pitch - context.lineWidth) / 2;
+  context.beginPath();
+  for (let row = 0; row < rows; row++) {
+    const middle = across - band / 2 + pitch * (row + 0.5);
+    for (let step = 0, at = from; at < to; step++) {
+      at = Math.min(to, from + step * pitch);
+      const aside = middle + (step % 2 === 0 ? -height : height);
+      const [x, y] = isFlat ? [at, aside] : [aside, at];
+      if (step === 0) context.moveTo(x, y);
+      else context.lineTo(x, y);
+    }
   }
   context.stroke();
 }

@@ -1,6 +1,6 @@
 // Paints a laid-out page. The context's unit becomes the point.
 
-import { multiply, scaling } from "@orvane/core/canvas/affine";
+import { type Affine, multiply, scaling } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedPlacement } from "../text/placement-records.ts";
@@ -62,7 +62,7 @@ class CanvasVisitor implements PageVisitor {
     });
 
   borders: PageVisitor["borders"] = (borders, frame) =>
-    this.#within(frame, (context) => paintBorders(context, borders, 1 / this.#pixelsPerPt));
+    this.#within(frame, (context, toDevice) => paintBorders(context, borders, toDevice));
 
   drawing: PageVisitor["drawing"] = ({ commands }, frame) =>
     this.#within(frame, (context) => paintCommandList(commands, context, this.#resources));
@@ -90,7 +90,10 @@ class CanvasVisitor implements PageVisitor {
     }
   }
 
-  #within({ pointToPage, clips }: PaintFrame, paint: (context: Context2d) => void): void {
+  #within(
+    { pointToPage, clips }: PaintFrame,
+    paint: (context: Context2d, toDevice: Affine) => void,
+  ): void {
     const context = this.#context;
     const base = scaling(this.#pixelsPerPt, this.#pixelsPerPt);
     context.save();
@@ -102,9 +105,10 @@ class CanvasVisitor implements PageVisitor {
         context.rect(xPt, yPt, widthPt, heightPt);
       context.clip();
     }
-    const { a, b, c, d, e, f } = multiply(base, pointToPage);
+    const toDevice = multiply(base, pointToPage);
+    const { a, b, c, d, e, f } = toDevice;
     context.setTransform(a, b, c, d, e, f);
-    paint(context);
+    paint(context, toDevice);
     context.restore();
   }
 }

@@ -100,10 +100,15 @@ class PageWalk {
     }
   }
 
-  #textBox({ story, transform, defaultTextColor }: TextBoxNode, frame: PaintFrame): void {
+  #textBox(
+    { story, transform, defaultTextColor, clipRects: rects }: TextBoxNode,
+    frame: PaintFrame,
+  ): void {
+    const pointToPage = multiply(frame.pointToPage, transform);
     const inner: PaintFrame = {
       ...frame,
-      pointToPage: multiply(frame.pointToPage, transform),
+      pointToPage,
+      ...(rects && { clips: [...frame.clips, { pointToPage, rects }] }),
       ...(defaultTextColor && { defaultTextColor: withHash(defaultTextColor) }),
     };
     this.#blocks(story.blocks.map((node) => ({ node, frame: inner })));

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import type { ParagraphShapeRun } from "../text/paragraph-run.ts";
+import { measuredBy } from "../text/segments-of.fixture.ts";
+import { planShapePaint } from "./shape-paint.ts";
+
+const rect = { xPt: 10, yPt: 20, widthPt: 200, heightPt: 100 };
+const { layoutServices } = measuredBy({});
+
+function planOf(shape: Partial<ParagraphShapeRun>) {
+  const { widthPt, heightPt } = rect;
+  return planShapePaint(
+    { type: "shape", widthPt, heightPt, fill: { fillType: "solid", color: "C0C0C0" }, ...shape },
+    { rect },
+    { text: layoutServices.text, imageKey: (path) => path },
+  );
+}
+
+test("a translucent fill leaves the line about it opaque", () => {
+  expect(planOf({ fillOpacity: 0.5, stroke: "FF0000" })).toMatchObject([
+    { kind: "drawingml-shape", opacity: 0.5, plan: { fill: { color: "C0C0C0" } } },
+    { kind: "drawingml-shape", plan: { stroke: { color: "FF0000" } } },
+  ]);
+});
+
+test("a watermark is stretched text, with its shadow behind it", () => {
+  const none = { xFraction: 0, yFraction: 0 };
+  const commands = planOf({
+    rotation: 315,
+    fillOpacity: 0.5,
+    textPath: { string: "DRAFT", on: true, textPathOk: true, fitShape: true, fontSizePt: 1 },
+    vmlShadow: { kind: "single", opacity: 1, color: "808080", offset: { xPt: 2, yPt: 3, ...none } },
+  });
+  expect(commands).toMatchObject([
+    { kind: "watermark-text", rect: { xPt: 12, yPt: 23 }, fill: { color: "808080" }, opacity: 1 },
+    { kind: "watermark-text", rect, opacity: 0.5, fitShape: true, turn: { rotationDeg: 315 } },
+  ]);
+});
+
+test("a text path that is switched off leaves the shape itself", () => {
+  const [command] = planOf({ textPath: { string: "DRAFT", on: false, textPathOk: true } });
+  expect(command?.kind).toBe("drawingml-shape");
+});
