@@ -45,7 +45,7 @@ export function layoutMarkLine(
     },
     environment.layoutServices.text,
   );
-  const { ascentPt, descentPt, intendedSinglePt, gridAfterLeadingPt } = metrics;
+  const { ascentPt, descentPt, intendedSinglePt } = metrics;
   const heightPt = joinsNextParagraph && !isEmpty ? 0 : metrics.advancePt;
   const { wrap } = request.placement;
   const window = wrap && besideFloats(request, wrap, startYPt, heightPt);
@@ -65,11 +65,9 @@ export function layoutMarkLine(
     lines: [],
     mark: {
       ...window?.mark,
-      gridAfterLeadingPt,
       ...(hangsOnBullet && {
         pictureBaselineOffsetPt: (singlePt - ascentPt - descentPt) / 2 + ascentPt,
       }),
-      ...(isMultiple && !grid.linePitchPt && { multipleLeadingPt: heightPt - singlePt }),
     },
     uniformRubyAdvancePt: 0,
     contentStartYPt: topPt,

@@ -38,12 +38,9 @@ export interface ParagraphLayoutRequest {
   readonly hostPageFrames?: PageFrames;
   /** By occurrence: where an earlier pass left the object. */
   readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;
-  readonly hostAnchorLiftsPt?: ReadonlyMap<string, number>;
-  readonly deferredAnchorOccurrenceIds?: ReadonlySet<string>;
   readonly acquireCompleteStory: (request: TextBoxStoryRequest) => LaidOutStory;
 
   readonly paragraphBorderEdges: ParagraphBorderEdges;
-  readonly frameGroupMember?: true;
   readonly continuesFromPrevious?: true;
   readonly sourceRangeStart?: number;
 }

@@ -38,8 +38,6 @@ export interface PositionedLine {
   readonly layout: MeasuredLine;
   readonly topYPt: number;
   readonly advancePt: number;
-  /** From the top, where the line's box has a baseline of its own. */
-  readonly baselineOffsetPt?: number;
 }
 
 export interface ParagraphLineLayout {
@@ -61,6 +59,4 @@ export interface MarkLine {
   readonly wrapBounds?: Rect;
   readonly numberingLeadingEdgePt?: number;
   readonly pictureBaselineOffsetPt?: number;
-  readonly gridAfterLeadingPt: number;
-  readonly multipleLeadingPt?: number;
 }

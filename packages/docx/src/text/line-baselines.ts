@@ -47,9 +47,7 @@ export function lineAxis(line: PositionedLine, request: RetainedLinesRequest): L
   const gapPt = (singlePt - ascent - descent) / 2;
   const extraPt = advancePt - singlePt;
   const baselineOffset = (): number => {
-    const isExact = hasExactAxis || (!line.baselineOffsetPt && (isObjectLine || isPlainExact));
-    if (isExact) return exactShare * exactPt;
-    if (line.baselineOffsetPt !== undefined) return line.baselineOffsetPt;
+    if (hasExactAxis || isObjectLine || isPlainExact) return exactShare * exactPt;
     if (grid.linePitchPt || exactPt > 0) return (advancePt + ascent - descent) / 2;
     if (lineSpacing?.rule !== "atLeast") return Math.min(0, extraPt) + gapPt + ascent;
     const isMeasuredByText =
@@ -93,14 +91,11 @@ export function isVerticalLrPageFrame({
 
 /** Pages whose lines follow each other from left to right have what is extra on the other side. */
 function mirroredExtra(
-  { layout, advancePt, baselineOffsetPt }: PositionedLine,
+  { layout, advancePt }: PositionedLine,
   { context: { grid, lineSpacing }, environment }: RetainedLinesRequest,
 ): number {
   const isMirrored =
-    isVerticalLrPageFrame(environment) &&
-    baselineOffsetPt === undefined &&
-    !grid.linePitchPt &&
-    layout.segments.some(isUprightText);
+    isVerticalLrPageFrame(environment) && !grid.linePitchPt && layout.segments.some(isUprightText);
   if (!isMirrored || !lineSpacing || lineSpacing.rule === "exact") return 0;
   if (lineSpacing.rule === "auto" && lineSpacing.value <= 1) return 0;
   const { visibleAscent, visibleDescent, visibleIntendedSingle } = layout;
