@@ -22,6 +22,7 @@ test.each([
   ["numPages", "NUMPAGES \\* ROMAN", "XX"],
   ["date", 'DATE \\@ "dddd, d MMMM yyyy"', "Tuesday, 5 March 2024"],
   ["time", "TIME \\@ \"h:mm AM/PM 'sharp'\"", "3:07 PM sharp"],
+  ["date", 'DATE \\@"MMMM\\ d"', "March 5"],
   ["author", "AUTHOR", "stored"],
 ])("a field of type %s with %s shows %s", (type, instruction, text) => {
   expect(shownBy(type, instruction)).toBe(text);

@@ -53,9 +53,9 @@ function numberSwitch(instruction: string): string | undefined {
 }
 
 const datePicture = /\\@\s*(?:"([^"]*)"|(\S+))/;
-/** Minutes are small, months are not. */
+/** Minutes are small, months are not; a backslash stands before what is meant as it is. */
 const dateFields =
-  /'([^']*)'|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|[yY]{1,4}|H{1,2}|h{1,2}|m{1,2}|[sS]{1,2}/g;
+  /'([^']*)'|\\(.)|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|[yY]{1,4}|H{1,2}|h{1,2}|m{1,2}|[sS]{1,2}/g;
 
 function dateText(
   date: Date,
@@ -70,7 +70,8 @@ function dateText(
   if (picture === undefined) return inLanguage({ [`${kind}Style`]: "short" });
 
   const padded = (value: number, { length }: string) => String(value).padStart(length, "0");
-  return picture.replace(dateFields, (field, literal?: string) => {
+  return picture.replace(dateFields, (field, quotedText?: string, escaped?: string) => {
+    const literal = quotedText ?? escaped;
     if (literal !== undefined) return literal;
     const letter = field.charAt(0);
     switch (letter) {
