@@ -5,7 +5,7 @@ import { multiply, translation } from "@orvane/core/canvas/affine";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
-import type { TableNode } from "../tables/table-node.ts";
+import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
 import type { Rect } from "../text/float-records.ts";
 import type {
   DecorationLine,
@@ -135,6 +135,15 @@ function mover(dx: number, dy: number) {
       paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
     }),
   });
+  const placedBlock = (block: PlacedBlock): PlacedBlock => ({
+    ...block,
+    layout: block.layout.kind === "paragraph" ? paragraph(block.layout) : table(block.layout),
+  });
+  // The text keeps its place; its way into the table changes.
+  const turnedText = (text: NonNullable<TableCellNode["verticalText"]>) => ({
+    ...text,
+    transform: multiply(translation(dx, dy), text.transform),
+  });
   const table = (node: TableNode): TableNode => ({
     ...base(node),
     borders: node.borders.map(border),
@@ -153,10 +162,9 @@ function mover(dx: number, dy: number) {
         ...base(cell),
         contentBounds: rect(cell.contentBounds),
         ...(cell.contentClipBounds && { contentClipBounds: rect(cell.contentClipBounds) }),
-        blocks: cell.blocks.map((block) => ({
-          ...block,
-          layout: block.layout.kind === "paragraph" ? paragraph(block.layout) : table(block.layout),
-        })),
+        ...(cell.verticalText
+          ? { verticalText: turnedText(cell.verticalText) }
+          : { blocks: cell.blocks.map(placedBlock) }),
       })),
     })),
   });

@@ -3,12 +3,27 @@
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import { createLayoutServices } from "../text/create-layout-services.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
+
+/** Cells are parted by "|" and rows by ";". */
+export function textOf(node: BlockNode): string {
+  if (node.kind === "table")
+    return `[${node.rows
+      .map(({ cells }) =>
+        cells.map(({ blocks }) => blocks.map(({ layout }) => textOf(layout)).join("/")).join("|"),
+      )
+      .join(";")}]`;
+  const lines = node.lines.map(({ placements }) =>
+    placements.map((item) => (item.kind === "text" ? item.text : "")).join(""),
+  );
+  return lines.join("_");
+}
 
 export function pagesOf(...document: Parameters<typeof readDocument>): readonly LaidOutPage[] {
   return layoutPages(openDocument(readDocument(...document)));

@@ -1,20 +1,6 @@
 import { expect, test } from "vitest";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import { pagesOf } from "./laid-out-pages.fixture.ts";
-
-function textOf(node: BlockNode): string {
-  if (node.kind === "table")
-    return `[${node.rows
-      .map(({ cells }) =>
-        cells.map(({ blocks }) => blocks.map(({ layout }) => textOf(layout)).join("/")).join("|"),
-      )
-      .join(";")}]`;
-  const lines = node.lines.map(({ placements }) =>
-    placements.map((item) => (item.kind === "text" ? item.text : "")).join(""),
-  );
-  return lines.join("_");
-}
+import { pagesOf, textOf } from "./laid-out-pages.fixture.ts";
 
 const texts = (pages: readonly LaidOutPage[]) =>
   pages.map(({ roots }) => roots.map(({ node }) => textOf(node)));

@@ -38,6 +38,11 @@ export interface StoryLayouterParts {
 /** Longer than any page. */
 const ENDLESS_PT = 1e6;
 
+interface StackOptions extends Pick<StoryLayoutRequest, "note" | "noWrap" | "bandTranslationPt"> {
+  /** East Asian characters stand upright in lines that run downwards. */
+  readonly isUpright?: boolean;
+}
+
 const bodyStory: StoryContext = { story: "body", containers: [] };
 
 interface AcquiredAt {
@@ -122,13 +127,16 @@ export class StoryLayouter {
     flowDomainId: string,
     context: StoryContext,
     scene: PageScene,
-    options: Pick<StoryLayoutRequest, "note" | "noWrap" | "bandTranslationPt"> = {},
+    options: StackOptions = {},
   ): readonly BlockNode[] {
     const { options: settings } = this.#parts.source;
     const laidOut: BlockNode[] = [];
     let yPt = bounds.yPt;
     let previous: ReturnType<typeof buildParagraphBlockInput> | undefined;
-    const environment = this.#environment(scene, options.note);
+    const ownEnvironment = this.#environment(scene, options.note);
+    const environment = options.isUpright
+      ? { ...ownEnvironment, verticalCJK: true }
+      : ownEnvironment;
     const pageFrames = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
     const anchorFrames = options.bandTranslationPt
       ? anchorFramesFrom(pageFrames, options.bandTranslationPt)
@@ -140,7 +148,7 @@ export class StoryLayouter {
         const origin = { xPt: bounds.xPt, yPt };
         const band = { flowDomainId, origin, heightPt: ENDLESS_PT, freshHeightPt: ENDLESS_PT };
         const { fragment } = cutTable(acquired, { ...band, mustTake: true });
-        laidOut.push(fragment);
+        laidOut.push({ ...fragment, uncut: acquired });
         yPt += fragment.advancePt;
         previous = undefined;
         continue;
@@ -217,9 +225,12 @@ export class StoryLayouter {
       compat: options.compat,
       pageWidthPt: scene.section.geometry.pageWidth,
       isNested,
-      layoutCell: (blocks, own, cellPt) => {
-        const bounds = { xPt: 0, yPt: 0, widthPt: cellPt, heightPt: ENDLESS_PT };
-        const laidOut = this.#stack(blocks, own, bounds, sourceKey(own), context, scene);
+      layoutCell: (blocks, at) => {
+        const bounds = { xPt: 0, yPt: 0, widthPt: at.widthPt, heightPt: ENDLESS_PT };
+        const key = sourceKey(at.source);
+        const laidOut = this.#stack(blocks, at.source, bounds, key, context, scene, {
+          isUpright: at.isUpright,
+        });
         const end = laidOut.at(-1)?.flowBounds;
         return { blocks: laidOut, heightPt: end ? end.yPt + end.heightPt : 0 };
       },

@@ -1,7 +1,7 @@
 // The one walk over a laid-out page, in the order in which it is painted: layer by layer,
 // and in each the drawings behind the text, the text, and the drawings before it.
 
-import { identity, multiply } from "@orvane/core/canvas/affine";
+import { type Affine, identity, multiply } from "@orvane/core/canvas/affine";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
@@ -83,9 +83,10 @@ class PageWalk {
         if (background) this.#visitor.fill?.([flowBounds], withHash(background), frame);
     }
     for (const { cells } of rows) {
-      for (const { blocks, clipBounds, background } of cells) {
+      for (const { blocks, clipBounds, background, verticalText } of cells) {
         const ground = background ? { ...frame, ground: withHash(background) } : frame;
-        const inner = clipBounds ? clipped(ground, clipBounds) : ground;
+        const upright = clipBounds ? clipped(ground, clipBounds) : ground;
+        const inner = verticalText ? turned(upright, verticalText.transform) : upright;
         for (const { layout } of blocks) this.#node(layout, inner);
       }
     }
@@ -131,6 +132,10 @@ function clipped(frame: PaintFrame, rect: Rect): PaintFrame {
   return { ...frame, clips: [...clips, { pointToPage, rects: [rect] }] };
 }
 
+function turned(frame: PaintFrame, transform: Affine): PaintFrame {
+  return { ...frame, pointToPage: multiply(frame.pointToPage, transform) };
+}
+
 function withHash(color: string): string {
   return color.startsWith("#") ? color : `#${color}`;
 }
@@ -142,7 +147,10 @@ function anchoredDrawings(node: BlockNode, frame: PaintFrame): AnchoredDrawing[]
     );
   }
   return node.rows.flatMap(({ cells }) =>
-    cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => anchoredDrawings(layout, frame))),
+    cells.flatMap(({ blocks, verticalText }) => {
+      const inner = verticalText ? turned(frame, verticalText.transform) : frame;
+      return blocks.flatMap(({ layout }) => anchoredDrawings(layout, inner));
+    }),
   );
 }
 

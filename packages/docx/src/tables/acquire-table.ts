@@ -3,21 +3,20 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
-import type { Paragraph } from "@orvane/core/models/word-text";
-import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import type { CompatSwitches } from "../text/compat-switches.ts";
+import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
+import { sumOf } from "./column-limits.ts";
 import {
   cellMarginsOf,
-  type MeasureCell,
+  type TableBandWidth,
   type TableFrame,
   tableFrame,
-  tableIntrinsicWidths,
 } from "./table-columns.ts";
 import type { SideLengths } from "./table-format-input.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
-import { borderOf, borderWidthPt } from "./table-rules.ts";
+import { ruledCell, ruleRoomPt, type TableRules, tableRules } from "./table-rules.ts";
+import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
 export interface CellContent {
   /** From the top left corner of the content. */
@@ -26,13 +25,15 @@ export interface CellContent {
 }
 
 /** The flow that a table stands in. */
-export interface TableHost {
-  readonly compat: CompatSwitches;
-  readonly pageWidthPt: number;
-  readonly isNested: boolean;
+export interface TableHost extends Omit<TableBandWidth, "widthPt">, ParagraphMeasurer {
   /** Lays the blocks of a cell out, one below the other. */
-  layoutCell(blocks: readonly Block[], source: StorySource, widthPt: number): CellContent;
-  measureParagraph(paragraph: Paragraph, source: StorySource, widthPt: number): IntrinsicWidths;
+  layoutCell(blocks: readonly Block[], at: CellPlace): CellContent;
+}
+export interface CellPlace {
+  readonly source: StorySource;
+  readonly widthPt: number;
+  /** The lines run downwards, with East Asian characters upright. */
+  readonly isUpright: boolean;
 }
 
 export interface AcquiredCell extends GridCell {
@@ -41,6 +42,13 @@ export interface AcquiredCell extends GridCell {
   /** From the left edge of the table. */
   readonly xPt: number;
   readonly content: CellContent;
+  /** The content is as high as the cell is wide, and stands on its side. */
+  readonly vertical?: VerticalText;
+}
+export interface VerticalText {
+  readonly mode: VerticalMode;
+  readonly lineLengthPt: number;
+  layoutAt(lineLengthPt: number): CellContent;
 }
 export interface AcquiredRow {
   readonly row: TableRow;
@@ -63,35 +71,70 @@ export function acquireTable(
   host: TableHost,
 ): AcquiredTable {
   const grid = tableGrid(table);
-  const frame = tableFrame(
+  const measureCell = measureCells(source, availablePt, host);
+  const frame = tableFrame(table, grid, { ...host, widthPt: availablePt }, measureCell);
+  const cells = grid.map((row) =>
+    row.map((place) => acquireCell(table, source, frame, place, host)),
+  );
+  const rules = tableRules(
     table,
-    grid,
-    { ...host, widthPt: availablePt },
-    measureCells(source, availablePt, host),
+    grid
+      .flat()
+      .filter(({ mergedInto }) => !mergedInto)
+      .map((place) => ruledCell(table, place, place.rowIndex, place.rowIndex + place.rowSpan)),
+    grid.length,
+    frame.columnWidthsPt.length,
   );
-  const { columnWidthsPt } = frame;
-  const widthPt = sumOf(columnWidthsPt);
-  const rows = grid.map((cells, rowIndex) =>
-    cells.map((place): AcquiredCell => {
-      const { cell, cellIndex, columnStart, columnSpan, rowSpan } = place;
-      const startPt = sumOf(columnWidthsPt.slice(0, columnStart));
-      const ownPt = sumOf(columnWidthsPt.slice(columnStart, columnStart + columnSpan));
-      const margins = cellMarginsOf(table, cell);
-      const contentPt = Math.max(1, ownPt - margins.left - margins.right);
-      const path = [...source.path, rowIndex, cellIndex];
-      return {
-        ...place,
-        margins,
-        widthPt: ownPt,
-        xPt: table.bidiVisual ? widthPt - startPt - ownPt : startPt,
-        content:
-          rowSpan === 0
-            ? { blocks: [], heightPt: 0 }
-            : host.layoutCell(flowingBlocks(cell), { ...source, path }, contentPt),
-      };
-    }),
-  );
-  return { table, source, frame, rows: withHeights(table, rows) };
+  const rows = withHeights(table, cells, rules);
+  return { table, source, frame, rows: rows.map((row) => fillWithVerticalText(row, rows)) };
+}
+
+/** Its lines may be longer in a row that other cells have made high. */
+function fillWithVerticalText(row: AcquiredRow, rows: readonly AcquiredRow[]): AcquiredRow {
+  if (!row.cells.some(({ vertical }) => vertical)) return row;
+  const cells = row.cells.map((cell): AcquiredCell => {
+    const { vertical, margins, rowIndex, rowSpan } = cell;
+    if (!vertical) return cell;
+    const spanned = rows.slice(rowIndex, rowIndex + rowSpan);
+    const heightPt = sumOf(spanned, (one) => one.heightPt) - row.topRulePt;
+    const lineLengthPt = heightPt - margins.top - margins.bottom;
+    if (lineLengthPt <= vertical.lineLengthPt + 0.01) return cell;
+    const content = vertical.layoutAt(lineLengthPt);
+    return { ...cell, content, vertical: { ...vertical, lineLengthPt } };
+  });
+  return { ...row, cells };
+}
+
+function acquireCell(
+  table: Table,
+  source: StorySource,
+  { columnWidthsPt }: TableFrame,
+  place: GridCell,
+  host: TableHost,
+): AcquiredCell {
+  const { cell, rowIndex, cellIndex, columnStart, columnSpan, mergedInto } = place;
+  const startPt = sumOf(columnWidthsPt.slice(0, columnStart), Number);
+  const ownPt = sumOf(columnWidthsPt.slice(columnStart, columnStart + columnSpan), Number);
+  const margins = cellMarginsOf(table, cell);
+  const widthPt = Math.max(1, ownPt - margins.left - margins.right);
+  const own = { ...source, path: [...source.path, rowIndex, cellIndex] };
+  const blocks = flowingBlocks(cell);
+  const acquired = {
+    ...place,
+    margins,
+    widthPt: ownPt,
+    xPt: table.bidiVisual ? sumOf(columnWidthsPt, Number) - startPt - ownPt : startPt,
+  };
+  if (mergedInto) return { ...acquired, content: { blocks: [], heightPt: 0 } };
+  const mode = verticalModeOf(cell);
+  const isUpright = mode === "eaVert";
+  const layoutAt = (atPt: number) =>
+    host.layoutCell(blocks, { source: own, widthPt: atPt, isUpright });
+  if (!mode) return { ...acquired, content: layoutAt(widthPt) };
+  const authoredPt = authoredHeight(table.rows[rowIndex]) - margins.top - margins.bottom;
+  const isExact = table.rows[rowIndex]?.heightRule === "exact";
+  const { content, lineLengthPt } = layoutVerticalText(authoredPt, isExact, widthPt, layoutAt);
+  return { ...acquired, content, vertical: { mode, lineLengthPt, layoutAt } };
 }
 
 /** The empty paragraph that has to follow a nested table takes no room. */
@@ -101,66 +144,27 @@ function flowingBlocks({ content, hideMark = false }: TableCell): readonly Block
   return isBare && (hideMark || content.at(-2)?.type === "table") ? content.slice(0, -1) : content;
 }
 
-function measureCells(source: StorySource, widthPt: number, host: TableHost): MeasureCell {
-  return ({ cell, rowIndex, cellIndex, rowSpan }) => {
-    const blocks = rowSpan === 0 ? [] : cell.content;
-    const widths = blocks.map((block, index): IntrinsicWidths => {
-      const own = { ...source, path: [...source.path, rowIndex, cellIndex, index] };
-      if (block.type === "table") {
-        const band = { ...host, widthPt, isNested: true };
-        return tableIntrinsicWidths(
-          block,
-          tableGrid(block),
-          band,
-          measureCells(own, widthPt, host),
-        );
-      }
-      const isEmpty = block.type !== "paragraph" || (block.runs.length === 0 && !block.numbering);
-      return isEmpty
-        ? { minWidthPt: 0, maxWidthPt: 0 }
-        : host.measureParagraph(block, own, widthPt);
-    });
-    return {
-      minWidthPt: Math.max(0, ...widths.map(({ minWidthPt }) => minWidthPt)),
-      maxWidthPt: Math.max(0, ...widths.map(({ maxWidthPt }) => maxWidthPt)),
-    };
-  };
+export function authoredHeight(row: TableRow | undefined): number {
+  return row?.heightRule === "auto" ? 0 : (row?.height ?? 0);
 }
 
-function withHeights(table: Table, rows: readonly (readonly AcquiredCell[])[]): AcquiredRow[] {
-  const topRules = rows.map((cells, rowIndex) =>
-    Math.max(
-      0,
-      ...cells.map(({ cell }) => borderWidthPt(borderOf(cell, table, "top", rowIndex === 0))),
-    ),
-  );
-  const heights = rows.map((cells, rowIndex) => {
-    const { height = 0, heightRule = "auto" } = table.rows[rowIndex] ?? {};
-    if (heightRule === "exact" && height > 0) return height;
-    const single = cells.filter(({ rowSpan }) => rowSpan === 1).map(neededPt);
-    return Math.max(height, ...single) + (topRules[rowIndex] ?? 0);
+/** Merged cells stretch their last row once it is known what stands on its page. */
+function withHeights(
+  table: Table,
+  rows: readonly (readonly AcquiredCell[])[],
+  rules: TableRules,
+): AcquiredRow[] {
+  return rows.map((cells, rowIndex) => {
+    const row = table.rows[rowIndex]!;
+    const topRulePt = ruleRoomPt(rules, rowIndex);
+    const authoredPt = authoredHeight(row);
+    const isExact = row.heightRule === "exact" && authoredPt > 0;
+    const needed = cells.filter(({ rowSpan }) => rowSpan === 1).map(neededPt);
+    const heightPt = isExact ? authoredPt : Math.max(authoredPt, ...needed) + topRulePt;
+    return { row, cells, topRulePt, heightPt };
   });
-  // A merged cell that needs more than its rows offer stretches the last of them.
-  for (const cell of rows.flat()) {
-    if (cell.rowSpan < 2) continue;
-    const last = Math.min(rows.length, cell.rowIndex + cell.rowSpan) - 1;
-    const offeredPt = sumOf(heights.slice(cell.rowIndex, last + 1));
-    const missingPt = neededPt(cell) - offeredPt;
-    if (missingPt > 0 && table.rows[last]?.heightRule !== "exact")
-      heights[last] = (heights[last] ?? 0) + missingPt;
-  }
-  return rows.map((cells, index) => ({
-    row: table.rows[index]!,
-    cells,
-    topRulePt: topRules[index] ?? 0,
-    heightPt: heights[index] ?? 0,
-  }));
 }
 
-export function neededPt({ content, margins }: AcquiredCell): number {
-  return content.heightPt + margins.top + margins.bottom;
-}
-
-function sumOf(lengths: readonly number[]): number {
-  return lengths.reduce((sum, length) => sum + length, 0);
+export function neededPt({ content, margins, vertical }: AcquiredCell): number {
+  return (vertical?.lineLengthPt ?? content.heightPt) + margins.top + margins.bottom;
 }

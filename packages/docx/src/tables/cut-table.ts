@@ -1,21 +1,13 @@
 // Cuts a table into pages: whole rows as long as they fit, the heading rows again on every
 // page, and a row that is too high between the lines of its cells.
 
-import type { BlockNode } from "../blocks/paragraph-node.ts";
-import { sourceKey } from "../blocks/resource-keys.ts";
-import { sliceParagraph } from "../blocks/slice-paragraph.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
-import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
-import {
-  type AcquiredCell,
-  type AcquiredRow,
-  type AcquiredTable,
-  neededPt,
-} from "./acquire-table.ts";
-import type { PlacedBlock, TableCellNode, TableNode, TableRowNode } from "./table-node.ts";
+import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
+import { assembleFragment } from "./assemble-fragment.ts";
+import { type CellFit, type CellRoom, cellStart, endless, fitCell } from "./fit-cell.ts";
+import { type CellPart, type MergedCell, MergedCells } from "./merged-cells.ts";
+import type { TableNode } from "./table-node.ts";
 import type { CellCursor, TableCursor } from "./table-pagination-records.ts";
-import { type RuledCell, tableRules } from "./table-rules.ts";
 
 const TOLERANCE_PT = 0.01;
 
@@ -35,280 +27,156 @@ export interface TableCut {
   readonly next?: TableCursor;
 }
 
-interface RowPiece {
+/** A row, or a part of one, as it stands on the page. */
+export interface RowPiece {
   readonly row: AcquiredRow;
   readonly rowIndex: number;
   readonly heightPt: number;
-  readonly cells: readonly (readonly PlacedBlock[])[];
+  /** One for each cell; those of merged cells only count in the last row of the merge. */
+  readonly fits: readonly CellFit[];
   readonly repeatedHeader: boolean;
   readonly fragmentIndex: number;
 }
 
 export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCursor): TableCut {
   const { rows } = table;
-  const pieces: RowPiece[] = [];
-  let roomPt = band.heightPt;
-  let rowIndex = cursor?.rowIndex ?? 0;
-  const headers = headerRows(rows);
-  if (cursor && rowIndex >= headers.length && headers.length > 0) {
-    const headerPt = headers.reduce((sum, { heightPt }) => sum + heightPt, 0);
-    if (headerPt < band.freshHeightPt / 2) {
-      pieces.push(...headers.map((row, at) => wholeRow(row, at, true)));
-      roomPt -= headerPt;
-    }
-  }
+  const headers = cursor ? repeatedHeaders(table, cursor, band) : undefined;
+  const pieces = headers?.pieces ?? [];
+  const merges = new MergedCells(table, cursor);
   const headerCount = pieces.length;
-  let cells = cursor?.cells ?? [];
-  let fragmentIndex = cursor?.rowFragmentIndex ?? 0;
-  let next: TableCursor | undefined;
-  for (; rowIndex < rows.length; rowIndex += 1) {
-    const row = rows[rowIndex]!;
-    const rest =
-      cells.length > 0
-        ? restOfRow(row, rowIndex, cells, fragmentIndex)
-        : wholeRow(row, rowIndex, false);
-    if (rest.heightPt <= roomPt + TOLERANCE_PT) {
-      pieces.push(rest);
-      roomPt -= rest.heightPt;
-      cells = [];
-      fragmentIndex = 0;
-      continue;
-    }
-    const isFirst = pieces.length === headerCount;
-    const mustTake = band.mustTake && isFirst;
-    const isUncut = row.row.cantSplit || row.row.heightRule === "exact" || row.row.isHeader;
-    const fitsFreshPage = rest.heightPt <= band.freshHeightPt + TOLERANCE_PT;
-    const cut =
-      isUncut && (fitsFreshPage || mustTake) ? undefined : cutRow(rest, cells, roomPt, mustTake);
-    if (cut) {
-      pieces.push(cut.piece);
-      next = { rowIndex, rowFragmentIndex: fragmentIndex + 1, cells: cut.cells };
-    } else if (mustTake) {
-      pieces.push(rest);
-      next = rowIndex + 1 < rows.length ? rowCursor(rowIndex + 1) : undefined;
-    } else next = { rowIndex, rowFragmentIndex: fragmentIndex, cells };
-    break;
+  const freshHeightPt = band.freshHeightPt - heightOf(pieces);
+  let roomPt = band.heightPt - heightOf(pieces);
+  let at = cursor ?? rowStart(0);
+  while (at.rowIndex < rows.length) {
+    const row = rows[at.rowIndex]!;
+    const canRelocate = pieces.length > headerCount || !band.mustTake;
+    const room = { heightPt: roomPt, freshHeightPt, canRelocate, mustTake: false };
+    const { piece, next } = takeRow(row, at, room, merges);
+    if (!piece) break;
+    const isComplete = next.rowIndex > at.rowIndex;
+    merges.advance(row, pieces.length, piece.heightPt, piece.fits, isComplete);
+    pieces.push(piece);
+    roomPt -= piece.heightPt;
+    at = next;
+    if (!isComplete) break;
   }
-  const isEmpty = pieces.length === headerCount;
-  return {
-    fragment: assemble(table, isEmpty ? [] : pieces, band),
-    ...(next && { next }),
-  };
+  const open = merges.close(pieces.length);
+  const isPlaced = pieces.length > headerCount;
+  const merged = [...(headers?.merged ?? []), ...merges.placed];
+  const fragment = isPlaced
+    ? assembleFragment(table, pieces, merged, band)
+    : assembleFragment(table, [], [], band);
+  if (at.rowIndex >= rows.length) return { fragment };
+  if (!isPlaced) return { fragment, next: cursor ?? at };
+  return { fragment, next: { ...at, ...(open.length > 0 && { merges: open }) } };
 }
 
-function rowCursor(rowIndex: number): TableCursor {
+function rowStart(rowIndex: number): TableCursor {
   return { rowIndex, rowFragmentIndex: 0, cells: [] };
 }
 
-/** Only those at the very top count. */
-function headerRows(rows: readonly AcquiredRow[]): readonly AcquiredRow[] {
+function heightOf(pieces: readonly RowPiece[]): number {
+  return pieces.reduce((sum, { heightPt }) => sum + heightPt, 0);
+}
+
+/** Only rows at the very top count as headings, and only if they leave room for others. */
+function repeatedHeaders(
+  table: AcquiredTable,
+  { rowIndex }: TableCursor,
+  { freshHeightPt }: TableBand,
+): { readonly pieces: RowPiece[]; readonly merged: readonly MergedCell[] } | undefined {
+  const { rows } = table;
   const end = rows.findIndex(({ row }) => !row.isHeader);
-  return end < 0 ? [] : rows.slice(0, end);
-}
-
-function wholeRow(row: AcquiredRow, rowIndex: number, repeatedHeader: boolean): RowPiece {
-  return {
-    row,
-    rowIndex,
-    heightPt: row.heightPt,
-    cells: row.cells.map(({ content }) => content.blocks.map(placedBlock)),
-    repeatedHeader,
-    fragmentIndex: 0,
-  };
-}
-
-function placedBlock(layout: BlockNode): PlacedBlock {
-  return { layout, offsetPt: layout.flowBounds.yPt, advancePt: layout.advancePt };
-}
-
-function restOfRow(
-  row: AcquiredRow,
-  rowIndex: number,
-  cursors: readonly CellCursor[],
-  fragmentIndex: number,
-): RowPiece {
-  const cells = row.cells.map((cell, at) => restOfCell(cell, cursors[at]));
-  const heights = row.cells.map(
-    ({ margins }, at) => endOf(cells[at]) + margins.top + margins.bottom,
-  );
-  return {
-    row,
-    rowIndex,
-    heightPt: Math.max(...heights, 0) + row.topRulePt,
-    cells,
-    repeatedHeader: false,
-    fragmentIndex,
-  };
-}
-
-function restOfCell({ content }: AcquiredCell, cursor: CellCursor | undefined): PlacedBlock[] {
-  if (!cursor) return [];
-  const { blockIndex, paragraphLineStart } = cursor;
-  const rest = content.blocks
-    .slice(blockIndex)
-    .map((block, at) =>
-      at === 0 && paragraphLineStart > 0 && block.kind === "paragraph"
-        ? sliceParagraph(block, paragraphLineStart, block.lines.length)
-        : block,
-    );
-  const topPt = rest[0]?.flowBounds.yPt ?? 0;
-  return rest.map((block) => placedBlock(translateBlock(block, 0, -topPt)));
-}
-
-function endOf(blocks: readonly PlacedBlock[] | undefined): number {
-  const last = blocks?.at(-1);
-  return last ? last.offsetPt + last.advancePt : 0;
-}
-
-/** Undefined when no cell has a line that fits. */
-function cutRow(
-  piece: RowPiece,
-  before: readonly CellCursor[],
-  roomPt: number,
-  mustTake: boolean,
-): { readonly piece: RowPiece; readonly cells: readonly CellCursor[] } | undefined {
-  let takesAny = false;
-  const cursors: CellCursor[] = [];
-  const cells = piece.cells.map((blocks, at) => {
-    const cell = piece.row.cells[at]!;
-    const { margins } = cell;
-    const limitPt = roomPt - piece.row.topRulePt - margins.top - margins.bottom;
-    const start = before[at] ?? { blockIndex: 0, paragraphLineStart: 0, nestedFragmentIndex: 0 };
-    const taken: PlacedBlock[] = [];
-    for (const [index, block] of blocks.entries()) {
-      const { layout, offsetPt, advancePt } = block;
-      const blockIndex = start.blockIndex + index;
-      const lineStart = index === 0 ? start.paragraphLineStart : 0;
-      if (offsetPt + advancePt <= limitPt + TOLERANCE_PT) {
-        taken.push(block);
-        continue;
-      }
-      let lines = layout.kind === "paragraph" ? linesWithin(layout, limitPt) : 0;
-      if (lines === 0 && mustTake && taken.length === 0 && layout.kind === "paragraph") lines = 1;
-      if (lines > 0 && layout.kind === "paragraph" && lines < layout.lines.length) {
-        taken.push(placedBlock(sliceParagraph(layout, 0, lines)));
-      } else if (lines > 0 || (mustTake && taken.length === 0)) {
-        taken.push(block);
-        lines = 0;
-        cursors.push({ blockIndex: blockIndex + 1, paragraphLineStart: 0, nestedFragmentIndex: 0 });
-        takesAny = true;
-        return taken;
-      }
-      const paragraphLineStart = lines > 0 ? lineStart + lines : lineStart;
-      cursors.push({ blockIndex, paragraphLineStart, nestedFragmentIndex: 0 });
-      takesAny ||= taken.length > 0;
-      return taken;
-    }
-    cursors.push({
-      blockIndex: start.blockIndex + blocks.length,
-      paragraphLineStart: 0,
-      nestedFragmentIndex: 0,
-    });
-    takesAny ||= taken.length > 0;
-    return taken;
+  if (end < 1 || rowIndex < end) return undefined;
+  const merges = new MergedCells(table, undefined);
+  const pieces = rows.slice(0, end).map((row, index): RowPiece => {
+    const { piece } = takeRow(row, rowStart(index), endless, merges);
+    merges.advance(row, index, piece?.heightPt ?? 0, piece?.fits ?? [], true);
+    return { ...piece!, repeatedHeader: true };
   });
-  if (!takesAny) return undefined;
-  return { piece: { ...piece, cells, heightPt: Math.max(0, roomPt) }, cells: cursors };
+  merges.close(end);
+  return heightOf(pieces) > freshHeightPt / 2 ? undefined : { pieces, merged: merges.placed };
 }
 
-function linesWithin(
-  { lines }: Extract<BlockNode, { kind: "paragraph" }>,
-  limitPt: number,
-): number {
-  const beyond = lines.findIndex(
-    ({ bounds, advancePt }) => bounds.yPt + advancePt > limitPt + TOLERANCE_PT,
-  );
-  return beyond < 0 ? lines.length : beyond;
+interface TakenRow {
+  /** Absent when the row belongs to the next page. */
+  readonly piece?: RowPiece;
+  readonly next: TableCursor;
 }
 
-function assemble(
-  { table, source, frame, rows }: AcquiredTable,
-  pieces: readonly RowPiece[],
-  { flowDomainId, origin }: TableBand,
-): TableNode {
-  const xPt = origin.xPt + frame.offsetPt;
-  const widthPt = frame.columnWidthsPt.reduce((sum, width) => sum + width, 0);
-  const ruled: RuledCell[] = [];
-  let yPt = origin.yPt;
-  const placed = pieces.map((piece, at): TableRowNode => {
-    const { row, rowIndex, heightPt, repeatedHeader, fragmentIndex } = piece;
-    const bounds = { xPt, yPt, widthPt, heightPt };
-    const cells = row.cells.flatMap((cell, index): TableCellNode[] => {
-      if (cell.rowSpan === 0) return [];
-      const spanned = pieces.slice(at, at + cell.rowSpan);
-      const cellPt = spanned.reduce((sum, one) => sum + one.heightPt, 0);
-      const box = { xPt: xPt + cell.xPt, yPt, widthPt: cell.widthPt, heightPt: cellPt };
-      ruled.push({
-        bounds: box,
-        borders: cell.cell.borders,
-        outer: {
-          top: at === 0,
-          bottom: at + spanned.length >= pieces.length,
-          left: cell.xPt < TOLERANCE_PT,
-          right: cell.xPt + cell.widthPt > widthPt - TOLERANCE_PT,
-        },
-      });
-      return [placeCell(cell, piece.cells[index] ?? [], box, row)];
-    });
-    yPt += heightPt;
+function takeRow(row: AcquiredRow, at: TableCursor, room: CellRoom, merges: MergedCells): TakenRow {
+  const { rowIndex, rowFragmentIndex, cells } = at;
+  const next = rowStart(rowIndex + 1);
+  const isStart = cells.length === 0;
+  const parts = row.cells.map((cell, index) => partOf(cell, cells[index], at, row, merges));
+  const fill = (limits: CellRoom, leastPt = 0): RowPiece => {
+    const { fits, heightPt } = fitParts(parts, limits);
     return {
-      logicalRowIndex: rowIndex,
-      flowBounds: bounds,
-      inkBounds: bounds,
-      heightPt,
-      contentHeightPt: heightPt,
-      repeatedHeader,
-      fragmentIndex,
-      cells,
+      row,
+      rowIndex,
+      heightPt: Math.max(leastPt, heightPt),
+      fits,
+      repeatedHeader: false,
+      fragmentIndex: rowFragmentIndex,
     };
-  });
-  const flowBounds = { xPt, yPt: origin.yPt, widthPt, heightPt: yPt - origin.yPt };
-  return {
-    kind: "table",
-    id: `${sourceKey(source)}:${pieces[0]?.rowIndex ?? rows.length}`,
-    source,
-    flowDomainId,
-    flowBounds,
-    inkBounds: flowBounds,
-    advancePt: flowBounds.heightPt,
-    ordinaryFlow: true,
-    columnWidthsPt: frame.columnWidthsPt,
-    rows: placed,
-    borders: tableRules(table, ruled),
   };
+  const { cantSplit, isHeader, heightRule, height = 0 } = row.row;
+  const isExact = heightRule === "exact" && height > 0;
+  const filled = fill(endless, isStart ? row.heightPt : 0);
+  const whole = isExact ? { ...filled, heightPt: row.heightPt } : filled;
+  if (whole.heightPt <= room.heightPt + TOLERANCE_PT) return { piece: whole, next };
+  const { canRelocate, freshHeightPt } = room;
+  const fitsFreshPage = whole.heightPt <= freshHeightPt + TOLERANCE_PT;
+  const isTall = isStart && heightRule === "atLeast" && height > room.heightPt;
+  const isOnePiece = cantSplit || isHeader || isExact || isTall;
+  if (isOnePiece && canRelocate && fitsFreshPage) return { next: at };
+  if (isExact) return canRelocate ? { next: at } : { piece: whole, next };
+
+  const gentle = fill(room);
+  const isStuck = ({ blocks, next: rest }: CellFit) => rest !== undefined && blocks.length === 0;
+  const isForced = !canRelocate && gentle.fits.some(isStuck);
+  const piece = isForced ? fill({ ...room, mustTake: true }) : gentle;
+  if (piece.fits.some(isStuck)) return { next: at };
+  if (piece.fits.every((fit) => !fit.next)) return { piece, next };
+  const ends = piece.fits.map(
+    (fit, index): CellCursor =>
+      fit.next ?? { ...cellStart, blockIndex: row.cells[index]?.content.blocks.length ?? 0 },
+  );
+  return { piece, next: { rowIndex, rowFragmentIndex: rowFragmentIndex + 1, cells: ends } };
 }
 
-function placeCell(
+/** Merged cells only count where they end. */
+function partOf(
   cell: AcquiredCell,
-  blocks: readonly PlacedBlock[],
-  box: Rect,
-  { topRulePt, row }: AcquiredRow,
-): TableCellNode {
-  const { margins, cell: own, cellIndex, rowSpan } = cell;
-  const { vAlign = "top", background } = own;
-  const contentPt = endOf(blocks);
-  const restPt = Math.max(0, box.heightPt - topRulePt - margins.top - margins.bottom - contentPt);
-  const blockShiftPt = vAlign === "bottom" ? restPt : vAlign === "center" ? restPt / 2 : 0;
-  const contentBounds = {
-    xPt: box.xPt + margins.left,
-    yPt: box.yPt + topRulePt + margins.top + blockShiftPt,
-    widthPt: Math.max(0, box.widthPt - margins.left - margins.right),
-    heightPt: contentPt,
-  };
-  const isClipped = row.heightRule === "exact" && neededPt(cell) > box.heightPt;
-  return {
-    cellIndex,
-    verticalMerge: rowSpan > 1 ? "restart" : "none",
-    vAlign,
-    ...(background && { background }),
-    flowBounds: box,
-    inkBounds: box,
-    ...(isClipped && { clipBounds: box }),
-    contentBounds,
-    blockShiftPt,
-    blocks: blocks.map((block) => ({
-      ...block,
-      layout: translateBlock(block.layout, contentBounds.xPt, contentBounds.yPt),
-    })),
-  };
+  start: CellCursor | undefined,
+  { rowIndex }: TableCursor,
+  { topRulePt }: AcquiredRow,
+  merges: MergedCells,
+): CellPart | undefined {
+  if (cell.rowSpan === 1) return { cell, start: start ?? cellStart, abovePt: -topRulePt };
+  return merges.endingAt(cell, rowIndex, topRulePt);
+}
+
+const nothing: CellFit = { blocks: [], heightPt: 0 };
+
+function fitParts(
+  parts: readonly (CellPart | undefined)[],
+  room: CellRoom,
+): { readonly fits: readonly CellFit[]; readonly heightPt: number } {
+  let rowPt = 0;
+  const fits = parts.map((part): CellFit => {
+    if (!part) return nothing;
+    const { cell, start, abovePt } = part;
+    const marginsPt = cell.margins.top + cell.margins.bottom;
+    const roomPt = room.heightPt + abovePt - marginsPt;
+    // Text on its side is never parted.
+    const { vertical } = cell;
+    const fit = fitCell(cell, start, vertical ? endless : { ...room, heightPt: roomPt });
+    const textPt = vertical && fit.blocks.length > 0 ? vertical.lineLengthPt : fit.heightPt;
+    // The space below the last line may be more than there is room for.
+    const ownPt = room.mustTake || vertical ? textPt : Math.min(textPt, Math.max(0, roomPt));
+    rowPt = Math.max(rowPt, ownPt + marginsPt - abovePt);
+    return fit;
+  });
+  return { fits, heightPt: rowPt };
 }

@@ -10,42 +10,55 @@ export interface GridCell {
   readonly columnSpan: number;
   /** 0 for a cell that a merge from above covers. */
   readonly rowSpan: number;
+  /** The cell that covers this one. */
+  readonly mergedInto?: GridCell;
 }
 
 export function tableGrid({ rows, colWidths }: Table): readonly (readonly GridCell[])[] {
-  const grid = rows.map(({ cells, gridBefore = 0 }, rowIndex) => {
+  const grid: GridCell[][] = [];
+  for (const [rowIndex, { cells, gridBefore = 0 }] of rows.entries()) {
     // Some writers skip columns that the table does not have.
     let columnStart = colWidths.length > 0 && gridBefore > colWidths.length ? 0 : gridBefore;
-    return cells.map((cell, cellIndex) => {
+    const above = grid.at(-1) ?? [];
+    const placed = cells.map((cell, cellIndex): GridCell => {
       const columnSpan = Math.max(1, cell.colSpan ?? 1);
       const place = { cell, cellIndex, rowIndex, columnStart, columnSpan };
       columnStart += columnSpan;
-      return place;
+      const opener = cell.vMerge === false ? mergeAbove(above, place) : undefined;
+      return opener ? { ...place, rowSpan: 0, mergedInto: opener } : { ...place, rowSpan: 1 };
     });
-  });
-  const continues = (rowIndex: number, columnStart: number, columnSpan: number) =>
-    grid[rowIndex]?.some(
-      (other) =>
-        other.cell.vMerge === false &&
-        other.columnStart === columnStart &&
-        other.columnSpan === columnSpan,
-    ) === true;
+    grid.push(placed);
+  }
+  return withRowSpans(grid);
+}
+
+function mergeAbove(
+  above: readonly GridCell[],
+  { columnStart, columnSpan }: Pick<GridCell, "columnStart" | "columnSpan">,
+): GridCell | undefined {
+  const cell = above.find(
+    (one) =>
+      one.cell.vMerge !== undefined &&
+      one.columnStart === columnStart &&
+      one.columnSpan === columnSpan,
+  );
+  return cell?.mergedInto ?? cell;
+}
+
+function withRowSpans(grid: readonly (readonly GridCell[])[]): readonly (readonly GridCell[])[] {
+  const openers = new Map<GridCell, { -readonly [Key in keyof GridCell]: GridCell[Key] }>();
   return grid.map((cells) =>
-    cells.map((place): GridCell => {
-      const { cell, rowIndex, columnStart, columnSpan } = place;
-      const isBelowMerge =
-        cell.vMerge === false &&
-        grid[rowIndex - 1]?.some(
-          (above) =>
-            above.cell.vMerge !== undefined &&
-            above.columnStart === columnStart &&
-            above.columnSpan === columnSpan,
-        );
-      if (isBelowMerge) return { ...place, rowSpan: 0 };
-      let rowSpan = 1;
-      if (cell.vMerge !== undefined)
-        while (continues(rowIndex + rowSpan, columnStart, columnSpan)) rowSpan += 1;
-      return { ...place, rowSpan };
+    cells.map((cell): GridCell => {
+      const { mergedInto } = cell;
+      if (!mergedInto) {
+        const own = { ...cell };
+        openers.set(cell, own);
+        return own;
+      }
+      const opener = openers.get(mergedInto);
+      if (!opener) return cell;
+      opener.rowSpan += 1;
+      return { ...cell, mergedInto: opener };
     }),
   );
 }

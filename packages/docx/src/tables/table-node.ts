@@ -4,6 +4,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { BlockNode, BorderLine, NodeBase } from "../blocks/paragraph-node.ts";
 import type { Rect } from "../text/float-records.ts";
+import type { AcquiredTable } from "./acquire-table.ts";
 import type { FloatingTablePlacement } from "./floating-table.ts";
 import type { TableCellInput } from "./table-layout-input.ts";
 import type { ContentRange } from "./table-pagination-records.ts";
@@ -19,6 +20,8 @@ export interface TableNode extends NodeBase {
   readonly borderClipBounds?: Rect;
   /** What a row cut off at the page's end still had to show. */
   readonly unpaintedOverflowPt?: number;
+  /** The whole table, where the flow around it may yet have to cut it. */
+  readonly uncut?: AcquiredTable;
   readonly resolvedFloatingTables?: readonly FloatingTablePlacement[];
 }
 

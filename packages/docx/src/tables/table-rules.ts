@@ -1,30 +1,61 @@
-// The lines of a table. Where two cells meet, both may ask for a border: the wider one is
-// drawn, and among equals the one of the cell before.
+// The lines of a table. Where two cells meet, both may ask for a border, and one of them
+// is drawn. A line between rows takes its room from the row below it; the last one from
+// the row above.
 
+import { parseColor } from "@orvane/core/drawingml/colours";
 import type { Table, TableBorders } from "@orvane/core/models/word-tables";
 import type { Border } from "@orvane/core/models/word-text";
 import { borderLineOf, borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
-import type { Rect } from "../text/float-records.ts";
+import type { GridCell } from "./table-grid.ts";
 
 type Side = "top" | "right" | "bottom" | "left";
 
+/** Rows are counted in what stands on the page; the ends lie behind the cell. */
 export interface RuledCell {
-  readonly bounds: Rect;
-  readonly borders?: TableBorders | undefined;
-  /** Which of its sides lie on the outside of the table, as far as it stands on this page. */
-  readonly outer: Readonly<Record<Side, boolean>>;
+  readonly borders?: TableBorders;
+  readonly rowStart: number;
+  readonly rowEnd: number;
+  readonly columnStart: number;
+  readonly columnEnd: number;
+  /** The first or last cell of its row, which may be shorter than others. */
+  readonly startsRow: boolean;
+  readonly endsRow: boolean;
 }
 
-/** Null says no to what the table would draw. */
+export interface TableRules {
+  /** By the row below them, then by column. */
+  readonly horizontal: readonly (readonly (Border | undefined)[])[];
+  /** By row, then by the column behind them. */
+  readonly vertical: readonly (readonly (Border | undefined)[])[];
+}
+
+export function ruledCell(
+  { rows }: Table,
+  { cell, cellIndex, rowIndex, columnStart, columnSpan }: GridCell,
+  rowStart: number,
+  rowEnd: number,
+): RuledCell {
+  return {
+    ...(cell.borders && { borders: cell.borders }),
+    rowStart,
+    rowEnd,
+    columnStart,
+    columnEnd: columnStart + columnSpan,
+    startsRow: cellIndex === 0,
+    endsRow: cellIndex === (rows[rowIndex]?.cells.length ?? 0) - 1,
+  };
+}
+
 export function borderOf(
-  { borders: own }: Pick<RuledCell, "borders">,
+  own: TableBorders | undefined,
   { borders: table }: Pick<Table, "borders">,
   side: Side,
   isOuter: boolean,
 ): Border | undefined {
   const authored = own?.[side];
   const inner = side === "top" || side === "bottom" ? "insideH" : "insideV";
+  // Null says no to what the table would draw.
   const border = authored === undefined ? table?.[isOuter ? side : inner] : authored;
   return border && border.style !== "none" && border.style !== "nil" ? border : undefined;
 }
@@ -33,26 +64,111 @@ export function borderWidthPt(border: Border | undefined): number {
   return border ? borderWidthByStyle(border.style, border.width) : 0;
 }
 
-export function tableRules(table: Table, cells: readonly RuledCell[]): readonly BorderLine[] {
-  const rules = new Map<string, { readonly border: Border; readonly line: BorderLine }>();
-  for (const cell of cells) {
-    const { xPt, yPt, widthPt, heightPt } = cell.bounds;
-    const corner = (x: number, y: number) => ({ xPt: xPt + x, yPt: yPt + y });
-    const sides = [
-      ["top", corner(0, 0), corner(widthPt, 0)],
-      ["bottom", corner(0, heightPt), corner(widthPt, heightPt)],
-      ["left", corner(0, 0), corner(0, heightPt)],
-      ["right", corner(widthPt, 0), corner(widthPt, heightPt)],
-    ] as const;
-    for (const [side, from, to] of sides) {
-      const border = borderOf(cell, table, side, cell.outer[side]);
-      const line = border && borderLineOf(border, from, to, side);
-      if (!border || !line) continue;
-      const key = [from.xPt, from.yPt, to.xPt, to.yPt].map((at) => at.toFixed(2)).join(" ");
-      const known = rules.get(key);
-      if (!known || borderWidthPt(border) > borderWidthPt(known.border))
-        rules.set(key, { border, line });
+export function tableRules(
+  table: Table,
+  cells: readonly RuledCell[],
+  rowCount: number,
+  columnCount: number,
+): TableRules {
+  const linesOf = (count: number, length: number) =>
+    Array.from({ length: count }, () => new Array<Border | undefined>(length).fill(undefined));
+  const horizontal = linesOf(rowCount + 1, columnCount);
+  const vertical = linesOf(rowCount, columnCount + 1);
+  const ask = (line: (Border | undefined)[] | undefined, at: number, border: Border) => {
+    if (line && prevails(border, line[at])) line[at] = border;
+  };
+  for (const { borders, rowStart, rowEnd, columnStart, columnEnd, ...ends } of cells) {
+    const top = borderOf(borders, table, "top", rowStart === 0);
+    const bottom = borderOf(borders, table, "bottom", rowEnd === rowCount);
+    const left = borderOf(borders, table, "left", ends.startsRow);
+    const right = borderOf(borders, table, "right", ends.endsRow);
+    for (let column = columnStart; column < columnEnd; column += 1) {
+      if (top) ask(horizontal[rowStart], column, top);
+      if (bottom) ask(horizontal[rowEnd], column, bottom);
+    }
+    for (let row = rowStart; row < rowEnd; row += 1) {
+      if (left) ask(vertical[row], columnStart, left);
+      if (right) ask(vertical[row], columnEnd, right);
     }
   }
-  return Array.from(rules.values(), ({ line }) => line);
+  return { horizontal, vertical };
+}
+
+const byStrength = ["dotted", "dashed", "single", "double"];
+
+/** The wider, then the stronger, then the darker; among equals the first. */
+function prevails(border: Border, known: Border | undefined): boolean {
+  if (!known || border === known) return !known;
+  const widthPt = borderWidthPt(border) - borderWidthPt(known);
+  if (widthPt !== 0) return widthPt > 0;
+  const strength = byStrength.indexOf(border.style) - byStrength.indexOf(known.style);
+  if (strength !== 0) return strength > 0;
+  return lightness(border) < lightness(known);
+}
+
+function lightness({ color = "000000" }: Border): number {
+  const { r, g, b } = parseColor(`#${color}`);
+  return r + b + 2 * g;
+}
+
+/** The room that the line above a row takes, or that below the last one. */
+export function ruleRoomPt({ horizontal }: TableRules, row: number): number {
+  return Math.max(0, ...(horizontal[row] ?? []).map(borderWidthPt));
+}
+
+/** Grid lines by column and row, as they lie on the page. */
+export function ruleLines(
+  { horizontal, vertical }: TableRules,
+  columnsPt: readonly number[],
+  rowsPt: readonly number[],
+): readonly BorderLine[] {
+  const lines: BorderLine[] = [];
+  const add = (line: BorderLine | undefined) => line && lines.push(line);
+  const lastRow = rowsPt.length - 1;
+  for (const [row, borders] of horizontal.entries()) {
+    for (const { border, start, end } of stretches(borders)) {
+      const halfPt = borderWidthPt(border) / 2;
+      const yPt = (rowsPt[row] ?? 0) + (row === lastRow ? -halfPt : halfPt);
+      const [from, to] = [columnsPt[start] ?? 0, columnsPt[end] ?? 0];
+      const edge = row === lastRow ? "bottom" : "top";
+      add(borderLineOf(border, { xPt: from, yPt }, { xPt: to, yPt }, edge));
+    }
+  }
+  for (const column of columnsPt.keys()) {
+    const borders = vertical.map((row) => row[column]);
+    for (const { border, start, end } of stretches(borders)) {
+      const xPt = columnsPt[column] ?? 0;
+      const [from, to] = [rowsPt[start] ?? 0, rowsPt[end] ?? 0];
+      const edge = column === columnsPt.length - 1 ? "right" : "left";
+      add(borderLineOf(border, { xPt, yPt: from }, { xPt, yPt: to }, edge));
+    }
+  }
+  return lines;
+}
+
+interface Stretch {
+  readonly border: Border;
+  readonly start: number;
+  readonly end: number;
+}
+
+function stretches(borders: readonly (Border | undefined)[]): readonly Stretch[] {
+  const found: Stretch[] = [];
+  for (let start = 0, end = 0; start < borders.length; start = end) {
+    const border = borders[start];
+    end = start + 1;
+    if (!border) continue;
+    while (end < borders.length && isSameBorder(border, borders[end])) end += 1;
+    found.push({ border, start, end });
+  }
+  return found;
+}
+
+function isSameBorder(one: Border, other: Border | undefined): boolean {
+  return (
+    other !== undefined &&
+    one.style === other.style &&
+    one.width === other.width &&
+    one.color === other.color
+  );
 }

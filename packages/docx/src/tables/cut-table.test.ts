@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+
+/** A page has room for eight lines, and a line for sixteen letters. */
+const page = `<w:sectPr><w:pgSz w:w="4000" w:h="2400"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
+const paragraph = (text: string) =>
+  `<w:p><w:pPr><w:widowControl w:val="0"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
+const lines = (name: string, count: number) =>
+  Array.from({ length: count }, (_, at) => paragraph(`${name}${at}`)).join("");
+const cell = (content: string, properties = "") =>
+  `<w:tc><w:tcPr><w:tcW w:w="1600" w:type="dxa"/>${properties}</w:tcPr>${content}</w:tc>`;
+const row = (cells: string, properties = "") =>
+  `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
+const table = (rows: string) =>
+  `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/></w:tblPr><w:tblGrid><w:gridCol w:w="1600"/><w:gridCol w:w="1600"/></w:tblGrid>${rows}</w:tbl>`;
+
+test.each<[string, string, readonly string[]]>([
+  [
+    "is cut between the lines of its cells",
+    table(row(cell(lines("a", 10)) + cell(lines("b", 2)))),
+    ["[a0/a1/a2/a3/a4/a5/a6/a7|b0/b1]", "[a8/a9|] end"],
+  ],
+  [
+    "that may not be cut begins the next page",
+    lines("p", 4) + table(row(cell(lines("a", 5)) + cell(lines("b", 1)), "<w:cantSplit/>")),
+    ["p0 p1 p2 p3", "[a0/a1/a2/a3/a4|b0] end"],
+  ],
+  [
+    "lets a merged cell flow on beside the rows that follow",
+    table(
+      row(cell(lines("m", 10), '<w:vMerge w:val="restart"/>') + cell(lines("a", 4))) +
+        row(cell(paragraph(""), "<w:vMerge/>") + cell(lines("b", 4))) +
+        row(cell(paragraph(""), "<w:vMerge/>") + cell(lines("c", 1))),
+    ),
+    ["[m0/m1/m2/m3/m4/m5/m6/m7|a0/a1/a2/a3;b0/b1/b2/b3]", "[m8/m9|c0] end"],
+  ],
+  [
+    "is cut inside the table in its cell",
+    table(
+      row(
+        cell(
+          table(Array.from({ length: 9 }, (_, at) => row(cell(paragraph(`n${at}`)))).join("")) +
+            paragraph(""),
+        ) + cell(lines("b", 1)),
+      ),
+    ),
+    ["[[n0;n1;n2;n3;n4;n5;n6;n7]|b0]", "[[n8]|] end"],
+  ],
+])("a row %s", (_name, body, expected) => {
+  const pages = pagesOf(`${body}${paragraph("end")}${page}`);
+  expect(pages.map(({ roots }) => roots.map(({ node }) => textOf(node)).join(" "))).toEqual(
+    expected,
+  );
+});

@@ -1,0 +1,73 @@
+// Cells whose text stands on its side. Their lines are as long as the row is high, so the
+// text is laid out at the shortest length at which its lines fit side by side.
+
+import { type Affine, multiply, rotationAbout, translation } from "@orvane/core/canvas/affine";
+import type { TableCell } from "@orvane/core/models/word-tables";
+import type { Rect } from "../text/float-records.ts";
+import type { CellContent } from "./acquire-table.ts";
+
+/** "vert" reads downwards, "vert270" upwards. */
+export type VerticalMode = "vert" | "vert270" | "eaVert";
+
+const longestLinePt = 1584;
+const precisionPt = 0.5;
+
+export function verticalModeOf({ textDirection, content }: TableCell): VerticalMode | undefined {
+  if (content.some(({ type }) => type === "table")) return undefined;
+  switch (textDirection) {
+    case "tbRl":
+      return "vert";
+    case "btLr":
+      return "vert270";
+    case "tbRlV":
+      return "eaVert";
+    default:
+      return undefined;
+  }
+}
+
+export function layoutVerticalText(
+  authoredPt: number,
+  isExact: boolean,
+  widthPt: number,
+  layoutAt: (lineLengthPt: number) => CellContent,
+): { readonly content: CellContent; readonly lineLengthPt: number } {
+  const fits = ({ heightPt }: CellContent) => heightPt <= widthPt + 0.01;
+  let lineLengthPt = Math.max(1, authoredPt);
+  let content = layoutAt(lineLengthPt);
+  if (isExact || (authoredPt > 0 && fits(content))) return { content, lineLengthPt };
+  const endless = layoutAt(longestLinePt);
+  let [lowPt, highPt] = [lineLengthPt, Math.min(longestLinePt, longestLineOf(endless))];
+  content = layoutAt(highPt);
+  lineLengthPt = highPt;
+  if (!fits(content)) return { content, lineLengthPt };
+  while (highPt - lowPt > precisionPt) {
+    const middlePt = (lowPt + highPt) / 2;
+    const tried = layoutAt(middlePt);
+    if (fits(tried) && longestLineOf(tried) <= middlePt + 0.01) {
+      highPt = middlePt;
+      content = tried;
+      lineLengthPt = middlePt;
+    } else lowPt = middlePt;
+  }
+  return { content, lineLengthPt };
+}
+
+function longestLineOf({ blocks }: CellContent): number {
+  const ends = blocks.flatMap((block) =>
+    block.kind === "paragraph"
+      ? block.lines.flatMap(({ placements }) =>
+          placements.map(({ bounds }) => bounds.xPt + bounds.widthPt - block.flowBounds.xPt),
+        )
+      : [],
+  );
+  return Math.max(1, ...ends) + 0.01;
+}
+
+/** From the lying text to the box that it stands in. */
+export function verticalTransform(mode: VerticalMode, box: Rect): Affine {
+  const { xPt, yPt, widthPt, heightPt } = box;
+  const turn = rotationAbout({ x: 0, y: 0 }, mode === "vert270" ? -Math.PI / 2 : Math.PI / 2);
+  const corner = mode === "vert270" ? [xPt, yPt + heightPt] : [xPt + widthPt, yPt];
+  return multiply(translation(corner[0] ?? 0, corner[1] ?? 0), turn);
+}
