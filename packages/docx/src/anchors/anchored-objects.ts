@@ -54,7 +54,12 @@ export function layoutAnchoredObjects(
   if (occurrences.size === 0) return [];
   const lines = assembleLines(paragraph, request, measured);
   const placed: AnchorCollision[] = [];
-  return Array.from(occurrences.values(), (members) => {
+  return Array.from(occurrences).flatMap(([occurrenceId, members]) => {
+    // Of a paragraph that is cut, each part shows the objects of its own lines.
+    const isHere = lines.some(({ placements }) =>
+      placements.some((item) => isHost(item, occurrenceId)),
+    );
+    if (!isHere || request.deferredAnchorIds?.has(occurrenceId)) return [];
     const layout = layoutObject(members, request, measured, lines, placed);
     if (layout.collision) placed.push(layout.collision);
     return layout;

@@ -33,7 +33,11 @@ export function reflowParagraphAnchors(
   continuation?: ParagraphContinuation,
 ): ReflowedParagraph {
   const context = ownContext(paragraph, request);
-  const ownRequest = { ...request, context };
+  const edges = request.paragraphBorderEdges;
+  const paragraphBorderEdges = request.continuesFromPrevious
+    ? { ...edges, top: "none" as const }
+    : edges;
+  const ownRequest = { ...request, context, paragraphBorderEdges };
   const known = new Set(request.exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
   let own: readonly WrapExclusion[] = [];
   let frozenAnchorFrames = request.frozenAnchorFrames;

@@ -38,6 +38,8 @@ export interface ParagraphLayoutRequest {
   readonly hostPageFrames?: PageFrames;
   /** By occurrence: where an earlier pass left the object. */
   readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;
+  /** Objects whose lines belong to the next column or page. */
+  readonly deferredAnchorIds?: ReadonlySet<string>;
   readonly acquireCompleteStory: (request: TextBoxStoryRequest) => LaidOutStory;
 
   readonly paragraphBorderEdges: ParagraphBorderEdges;

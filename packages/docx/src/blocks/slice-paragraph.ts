@@ -76,7 +76,8 @@ export function fragmentBorderBox(
   return { box, borders: kept };
 }
 
-function anchorIds({ placements }: RetainedLine): string[] {
+/** The objects that hang on the line. */
+export function anchorIds({ placements }: RetainedLine): string[] {
   return placements.flatMap((item) =>
     item.kind === "anchor-host" && item.anchorOccurrenceId ? [item.anchorOccurrenceId] : [],
   );

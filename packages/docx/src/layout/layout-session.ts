@@ -54,6 +54,8 @@ export interface ParagraphMeasureRequest {
   readonly location: BodyAcquisitionLocation;
   readonly suppressSpaceBefore: boolean;
   readonly cursor?: ParagraphCursor;
+  /** Objects whose lines belong to the next column or page. */
+  readonly deferredAnchorIds?: ReadonlySet<string>;
 }
 export type ParagraphCursor = ParagraphContinuation;
 export interface ParagraphMeasurement {

@@ -127,6 +127,7 @@ export function openLayoutSession(
         anchorCollisions: scene.drawingCollisions,
         anchorFrames: pageAnchorFrames(section, column, location.pageIndex),
         frozenAnchorFrames: scene.frozenAnchorFrames,
+        ...(request.deferredAnchorIds && { deferredAnchorIds: request.deferredAnchorIds }),
         acquireCompleteStory,
         paragraphBorderEdges: borderEdges(document.body, block),
         ...(cursor && {

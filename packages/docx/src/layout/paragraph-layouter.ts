@@ -91,9 +91,12 @@ function hasSameObjects(
     anchorFrames,
     anchorCollisions,
     frozenAnchorFrames: frozen,
+    deferredAnchorIds: deferred,
     cell,
-  }: ParagraphLayoutRequest) =>
-    JSON.stringify([anchorFrames, anchorCollisions, cell, ownIds.map((id) => frozen?.get(id))]);
+  }: ParagraphLayoutRequest) => {
+    const places = ownIds.map((id) => (deferred?.has(id) ? "deferred" : frozen?.get(id)));
+    return JSON.stringify([anchorFrames, anchorCollisions, cell, places]);
+  };
   return surroundings(before) === surroundings(request);
 }
 

@@ -17,6 +17,8 @@ export interface ParagraphCut {
 }
 
 export interface CutRules {
+  /** Of these, the rest belongs further on anyhow. */
+  readonly mostLines?: number;
   readonly widowControl: boolean;
   readonly keepLines: boolean;
   /** There is a better place to go to. */
@@ -28,7 +30,7 @@ export function cutParagraph(
   session: LayoutSession,
   page: PageDraft,
   { layout, lineEnds }: ParagraphMeasurement,
-  { widowControl, keepLines, canRelocate, freshRoomPt }: CutRules,
+  { mostLines, widowControl, keepLines, canRelocate, freshRoomPt }: CutRules,
 ): ParagraphCut {
   const { lines } = layout;
   const ownBottomPt = columnBottomPt(page);
@@ -37,7 +39,7 @@ export function cutParagraph(
   let notes: NoteArea | undefined;
   let fitting = 0;
   const owed = new Set<string>();
-  for (const line of lines) {
+  for (const line of lines.slice(0, mostLines)) {
     const endPt = lineEndPt(line);
     for (const id of noteIdsOfLines([line])) if (!page.start.placedNoteIds.has(id)) owed.add(id);
     if (owed.size > (notes?.noteIds.length ?? 0)) {

@@ -3,8 +3,12 @@
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
-import { sliceParagraph } from "../blocks/slice-paragraph.ts";
-import type { LayoutSession, ParagraphCursor } from "../layout/layout-session.ts";
+import { anchorIds, sliceParagraph } from "../blocks/slice-paragraph.ts";
+import type {
+  LayoutSession,
+  ParagraphCursor,
+  ParagraphMeasurement,
+} from "../layout/layout-session.ts";
 import { cutParagraph, lineEndPt } from "./cut-paragraph.ts";
 import { fits } from "./fits.ts";
 import { keepChainFits } from "./keep-with-next.ts";
@@ -27,17 +31,20 @@ export function placeParagraph(
   const moved: EntryResult = { kind: "moved", to: "column" };
   if (relocates && isDeferred(page, block)) return moved;
   if (!cursor) region.cursorPt = startPt(session, page, block);
-  const measurement = session.measureParagraph(
-    {
-      input: block,
-      location: locationOf(page),
-      suppressSpaceBefore: !!cursor || (region.dropsTopSpace && !region.columnHasContent),
-      ...(cursor && { cursor }),
-    },
-    page.scene,
-  );
-  const { layout, blockExtentPt, lineEnds, placement, flowRegistryDelta } = measurement;
-  if (placement) {
+  const measure = (deferredAnchorIds?: ReadonlySet<string>) =>
+    session.measureParagraph(
+      {
+        input: block,
+        location: locationOf(page),
+        suppressSpaceBefore: !!cursor || (region.dropsTopSpace && !region.columnHasContent),
+        ...(cursor && { cursor }),
+        ...(deferredAnchorIds && { deferredAnchorIds }),
+      },
+      page.scene,
+    );
+  let measurement = measure();
+  if (measurement.placement) {
+    const { layout, blockExtentPt, placement, flowRegistryDelta } = measurement;
     if (relocates && !fits(blockExtentPt, roomIn(page)) && fits(blockExtentPt, freshRoomPt(page)))
       return moved;
     placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
@@ -51,7 +58,8 @@ export function placeParagraph(
   )
     return moved;
 
-  if (layout.lines.length === 0) {
+  if (measurement.layout.lines.length === 0) {
+    const { layout, blockExtentPt, flowRegistryDelta } = measurement;
     // An empty end may hang over where a new page or section begins anyway.
     const hangs = block.inkless && endsPage(session, entryIndex);
     if (relocates && !hangs && !fits(blockExtentPt - block.spaceAfterPt, roomIn(page)))
@@ -60,12 +68,23 @@ export function placeParagraph(
     remember(page, block);
     return { kind: "placed" };
   }
-  const { lineCount, notes } = cutParagraph(session, page, measurement, {
+  const rules = {
     widowControl: block.widowControl,
     keepLines: block.keepLines && !cursor,
     canRelocate: relocates,
     freshRoomPt: freshRoomPt(page),
-  });
+  };
+  let cut = cutParagraph(session, page, measurement, rules);
+  const leaving = floatsBehind(measurement, cut.lineCount);
+  if (leaving.size > 0) {
+    // Their lines go on elsewhere, so nothing has to make room for them here.
+    measurement = measure(leaving);
+    const { lines } = measurement.layout;
+    const mostLines = lines.findIndex((line) => anchorIds(line).some((id) => leaving.has(id)));
+    cut = cutParagraph(session, page, measurement, { ...rules, mostLines });
+  }
+  const { lineCount, notes } = cut;
+  const { layout, blockExtentPt, lineEnds, flowRegistryDelta } = measurement;
   if (lineCount === 0)
     return cursor ? { ...moved, cursor: { kind: "paragraph", paragraph: cursor } } : moved;
   const isWhole = lineCount === layout.lines.length;
@@ -81,6 +100,16 @@ export function placeParagraph(
   if (next) return { ...moved, cursor: { kind: "paragraph", paragraph: next } };
   remember(page, block);
   return { kind: "placed" };
+}
+
+function floatsBehind(
+  { layout, flowRegistryDelta }: ParagraphMeasurement,
+  lineCount: number,
+): ReadonlySet<string> {
+  const floats = new Set(flowRegistryDelta?.floats.map(({ occurrenceId }) => occurrenceId));
+  if (lineCount === 0 || floats.size === 0) return new Set();
+  const behind = layout.lines.slice(lineCount).flatMap(anchorIds);
+  return new Set(behind.filter((id) => floats.has(id)));
 }
 
 function remember(page: PageDraft, block: ParagraphBlockInput): void {

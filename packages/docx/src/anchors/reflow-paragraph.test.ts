@@ -1,0 +1,25 @@
+import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+
+const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/>
+  <w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="0" w:footer="0"/></w:sectPr>`;
+const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>');
+const words = (count: number) => run("word ".repeat(count));
+const isNarrowed = ({ lines }: ParagraphNode) => lines.some(({ wrapBounds }) => wrapBounds);
+
+test.each([
+  ["first", 1, 140],
+  ["second", 150, 30],
+])("an object is shown once, on the %s page with its line", (page, before, after) => {
+  const pages = pagesOf(paragraph(words(before) + picture + words(after)) + section, pictureFiles);
+  const parts = pages.flatMap(({ roots }) =>
+    roots.flatMap(({ node }) => (node.kind === "paragraph" ? node : [])),
+  );
+  expect(parts).toHaveLength(2);
+  const isHere = [page === "first", page === "second"];
+  expect(parts.map(({ drawings }) => drawings.length > 0)).toEqual(isHere);
+  expect(parts.map(isNarrowed)).toEqual(isHere);
+});
