@@ -74,7 +74,7 @@ function mover(dx: number, dy: number) {
             })),
           }),
           ...(item.runBorderFragments && {
-            runBorderFragments: item.runBorderFragments.map(decoration),
+            runBorderFragments: item.runBorderFragments.map(border),
           }),
         };
       case "tab":

@@ -1,4 +1,3 @@
-import { scaling } from "@orvane/core/canvas/affine";
 import { expect, test } from "vitest";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import { paintBorders } from "./paint-borders.ts";
@@ -17,7 +16,7 @@ function drawn(authoredStyle: string, widthPt: number, lines: readonly Corners[]
       style: "solid",
     }),
   );
-  paintBorders(context, borders, scaling(1, 1));
+  paintBorders(context, borders);
   const { data } = context.getImageData(0, 0, 17, 11);
   return Array.from({ length: 11 }, (_, y) =>
     Array.from({ length: 17 }, (_, x) => (data[(y * 17 + x) * 4 + 3] ? "#" : ".")).join(""),

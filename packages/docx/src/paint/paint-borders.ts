@@ -1,8 +1,8 @@
 // Borders of paragraphs, tables and pages. They are filled in whole device pixels, so that
 // equal lines look equal, and lines of a border turn into those of the border that they meet.
 
-import { type Affine, scaling, transformPoint } from "@orvane/core/canvas/affine";
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Affine, identity, scaling, transformPoint } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { Point } from "../text/placement-records.ts";
@@ -26,12 +26,8 @@ interface Crossing {
   below?: PlacedBorder;
 }
 
-/** `toDevice` leads from the borders' coordinates to pixels. */
-export function paintBorders(
-  context: Context2d,
-  borders: readonly BorderLine[],
-  toDevice: Affine,
-): void {
+export function paintBorders(context: Context2d, borders: readonly BorderLine[]): void {
+  const toDevice = currentTransform(context) ?? identity;
   const { a, b, c, d } = toDevice;
   const pixelsPerPt = Math.hypot(a, b);
   const isUpright = b === 0 && c === 0 && a > 0 && d > 0;

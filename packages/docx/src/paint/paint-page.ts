@@ -1,9 +1,10 @@
 // Paints a laid-out page. The context's unit becomes the point.
 
-import { type Affine, multiply, scaling } from "@orvane/core/canvas/affine";
+import { multiply, scaling } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedPlacement } from "../text/placement-records.ts";
+import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 import { paintCommandList } from "./paint-drawing.ts";
@@ -41,11 +42,7 @@ class CanvasVisitor implements PageVisitor {
   }
 
   fill: PageVisitor["fill"] = (rects, color, frame) =>
-    this.#within(frame, (context) => {
-      context.fillStyle = color;
-      for (const { xPt, yPt, widthPt, heightPt } of rects)
-        context.fillRect(xPt, yPt, widthPt, heightPt);
-    });
+    this.#within(frame, (context) => fillRects(context, rects, color));
 
   lineNumbers: PageVisitor["lineNumbers"] = (numbers, frame) =>
     this.#within(frame, (context) => {
@@ -62,7 +59,7 @@ class CanvasVisitor implements PageVisitor {
     });
 
   borders: PageVisitor["borders"] = (borders, frame) =>
-    this.#within(frame, (context, toDevice) => paintBorders(context, borders, toDevice));
+    this.#within(frame, (context) => paintBorders(context, borders));
 
   drawing: PageVisitor["drawing"] = ({ commands }, frame) =>
     this.#within(frame, (context) => paintCommandList(commands, context, this.#resources));
@@ -90,10 +87,7 @@ class CanvasVisitor implements PageVisitor {
     }
   }
 
-  #within(
-    { pointToPage, clips }: PaintFrame,
-    paint: (context: Context2d, toDevice: Affine) => void,
-  ): void {
+  #within({ pointToPage, clips }: PaintFrame, paint: (context: Context2d) => void): void {
     const context = this.#context;
     const base = scaling(this.#pixelsPerPt, this.#pixelsPerPt);
     context.save();
@@ -105,10 +99,9 @@ class CanvasVisitor implements PageVisitor {
         context.rect(xPt, yPt, widthPt, heightPt);
       context.clip();
     }
-    const toDevice = multiply(base, pointToPage);
-    const { a, b, c, d, e, f } = toDevice;
+    const { a, b, c, d, e, f } = multiply(base, pointToPage);
     context.setTransform(a, b, c, d, e, f);
-    paint(context, toDevice);
+    paint(context);
     context.restore();
   }
 }

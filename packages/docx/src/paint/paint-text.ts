@@ -13,7 +13,9 @@ import type {
 } from "../text/placement-records.ts";
 import type { FontRoute } from "../text/shaping-records.ts";
 import { resolveTextColor } from "../text/text-colors.ts";
+import { fillRects } from "./fill-rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
+import { paintBorders } from "./paint-borders.ts";
 
 const softHyphens = /\u00ad/g;
 
@@ -22,18 +24,18 @@ export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
 
 export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
   const { highlightFragments, highlight, background, bounds } = text;
-  if (highlightFragments) {
-    for (const { rect, color } of highlightFragments) fillRect(context, rect, color);
-  } else if (highlight || background) fillRect(context, bounds, highlight ?? background ?? "");
   const own = highlight ?? background;
+  if (highlightFragments) {
+    for (const { rect, color } of highlightFragments) fillRects(context, [rect], withHash(color));
+  } else if (own) fillRects(context, [bounds], withHash(own));
   const ground = own ? { ...outer, ground: withHash(own) } : outer;
   context.fillStyle = colorOf(text.color, ground);
   setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
   for (const op of text.paintOps) paintOp(context, op, text.origin.xPt, text.origin.yPt);
   for (const op of text.ruby?.paintOps ?? []) paintRuby(context, op);
   for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, ground);
-  for (const line of [...text.decorations, ...(text.runBorderFragments ?? [])])
-    paintDecoration(context, line);
+  for (const line of text.decorations) paintDecoration(context, line);
+  if (text.runBorderFragments) paintBorders(context, text.runBorderFragments);
 }
 
 export function paintGlyph(context: Context2d, glyph: PositionedGlyph, ground: TextGround): void {
@@ -45,6 +47,10 @@ export function paintGlyph(context: Context2d, glyph: PositionedGlyph, ground: T
 
 export function paintDecoration(context: Context2d, line: DecorationLine): void {
   const { from, to, color, widthPt, style, dashPatternPt, path } = line;
+  if (style === "solid" && !path && !dashPatternPt) {
+    paintBorders(context, [{ from, to, color, widthPt, style, authoredStyle: "single" }]);
+    return;
+  }
   context.strokeStyle = withHash(color);
   context.lineWidth = Math.max(0.25, widthPt);
   const dashes = {
@@ -121,15 +127,6 @@ function setFont(
 
 function colorOf(color: TextColor, { ground, defaultTextColor }: TextGround): string {
   return resolveTextColor(color, ground, defaultTextColor);
-}
-
-function fillRect(
-  context: Context2d,
-  { xPt, yPt, widthPt, heightPt }: TextPlacement["bounds"],
-  color: string,
-): void {
-  context.fillStyle = withHash(color);
-  context.fillRect(xPt, yPt, widthPt, heightPt);
 }
 
 function withHash(color: string): string {

@@ -63,12 +63,12 @@ class PageWalk {
   }
 
   #paragraph(paragraph: ParagraphNode, outer: PaintFrame): void {
-    const { shading, lines, lineNumbers, borders, drawings, inkBounds, clipBounds } = paragraph;
+    const { shading, lines, lineNumbers, borders, drawings, clipBounds } = paragraph;
     const ground = shading ? { ...outer, ground: withHash(shading.color) } : outer;
     const frame = clipBounds ? clipped(ground, clipBounds) : ground;
     const visitor = this.#visitor;
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
-    if (shading) visitor.fill?.([inkBounds], withHash(shading.color), frame);
+    if (shading) visitor.fill?.(shadedAreas(paragraph), withHash(shading.color), frame);
     const readingOrder = this.#readingOrder++;
     for (const line of lines)
       visitor.placements?.(line.placements, { paragraph, line, readingOrder }, frame);
@@ -114,6 +114,17 @@ class PageWalk {
     };
     this.#blocks(story.blocks.map((node) => ({ node, frame: inner })));
   }
+}
+
+/** Beside floats, only what the text has for itself is shaded. */
+function shadedAreas({ lines, inkBounds, paragraphMark }: ParagraphNode): readonly Rect[] {
+  if (!lines.some(({ wrapBounds, wrapFragments }) => wrapBounds ?? wrapFragments))
+    return [paragraphMark?.wrapBounds ?? inkBounds];
+  const { xPt, widthPt } = inkBounds;
+  return lines.flatMap(
+    ({ wrapFragments, wrapBounds, bounds }) =>
+      wrapFragments ?? wrapBounds ?? { ...bounds, xPt, widthPt },
+  );
 }
 
 const frames = new WeakMap<object, PaintFrame>();

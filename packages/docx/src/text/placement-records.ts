@@ -3,6 +3,7 @@
 // paragraph's text, in which objects and tabs are one unit long.
 
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
+import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { Rect } from "./float-records.ts";
 import type { FontDecoration, SegmentStyle } from "./segment-records.ts";
 import type {
@@ -132,7 +133,7 @@ export interface TextPlacement extends RetainedText {
   readonly decorations: readonly DecorationLine[];
   readonly emphasisGlyphs?: readonly PositionedGlyph[];
   readonly highlightFragments?: readonly { readonly rect: Rect; readonly color: string }[];
-  readonly runBorderFragments?: readonly DecorationLine[];
+  readonly runBorderFragments?: readonly BorderLine[];
   /** Room that justification left behind the text. */
   readonly ownedTrailingSlackPt?: number;
 }

@@ -1,7 +1,9 @@
 // A border around characters. Neighbours with equal borders stand in one box.
 
 import type { Border } from "@orvane/core/models/word-text";
-import type { DecorationLine, RetainedPlacement, TextPlacement } from "./placement-records.ts";
+import { borderLineOf, borderWidthByStyle } from "../blocks/border-lines.ts";
+import type { BorderLine } from "../blocks/paragraph-node.ts";
+import type { RetainedPlacement, TextPlacement } from "./placement-records.ts";
 
 export function addRunBorders(placements: RetainedPlacement[]): void {
   for (let from = 0, to = 0; from < placements.length; from = to) {
@@ -28,28 +30,20 @@ function isEqualBorder(one: Border, other: Border | undefined): boolean {
   );
 }
 
-function borderBox(first: TextPlacement, last: TextPlacement, border: Border): DecorationLine[] {
-  const { style, width, space = 0, color = "000000" } = border;
-  if (style === "none" || style === "nil") return [];
-  const outsetPt = space + width / 2;
-  const { xPt: left, yPt, heightPt } = first.highlightBounds;
-  const xPt = left - outsetPt;
+function borderBox(first: TextPlacement, last: TextPlacement, border: Border): BorderLine[] {
+  const outsetPt = (border.space ?? 0) + borderWidthByStyle(border.style, border.width) / 2;
+  const { xPt, yPt, heightPt } = first.highlightBounds;
+  const left = xPt - outsetPt;
   const right = last.bounds.xPt + last.bounds.widthPt + outsetPt;
   const top = yPt - outsetPt;
   const bottom = yPt + heightPt + outsetPt;
   const corners = [
-    { xPt, yPt: top },
+    { xPt: left, yPt: top },
     { xPt: right, yPt: top },
     { xPt: right, yPt: bottom },
-    { xPt, yPt: bottom },
+    { xPt: left, yPt: bottom },
   ];
-  return corners.map((from, index) => ({
-    kind: "border",
-    from,
-    to: corners[(index + 1) % 4]!,
-    color: `#${color}`,
-    widthPt: width,
-    style: style.startsWith("dot") ? "dotted" : style.includes("dash") ? "dashed" : "solid",
-    authoredStyle: style,
-  }));
+  return corners.flatMap(
+    (from, index) => borderLineOf(border, from, corners[(index + 1) % 4]!) ?? [],
+  );
 }
