@@ -128,7 +128,7 @@ test("files open beside their conversation, below the page's menus", {
   }
 });
 
-test("slides and documents that a teammate made open, and scroll", {
+test("office documents that a teammate made open, and scroll", {
   timeout: 150_000,
 }, async () => {
   const app = await startSignedIn();
@@ -152,6 +152,13 @@ test("slides and documents that a teammate made open, and scroll", {
     // One white page, where slides went on further down.
     await sees(x, 740, (red, blue) => red > 240 && red - blue > 2);
     await sees(x, 500, (red, blue) => red > 253 && blue > 253);
+
+    await pressOn(
+      `[...document.querySelectorAll("button")].find(({ textContent }) => textContent.includes("Here you are"))`,
+    );
+    await pressOn(`document.querySelector("[title='launch-week.xlsx']")`);
+    // The first row is the table's heading.
+    await sees(x - 100, 110, (red, blue) => blue - red > 100);
   } finally {
     await app.discard();
   }

@@ -36,7 +36,11 @@ const stops: readonly Stop[] = [
   { name: "group", press: ["Launch week"] },
   { name: "model", press: ["Open 3D view"], readyMs: 4000 },
   { name: "thread", press: ["Close preview", "2 replies"] },
-  { name: "sheet", press: ["Close", "Here you are", "[title='launch-week.xlsx']"] },
+  {
+    name: "sheet",
+    press: ["Close", "Here you are", "[title='launch-week.xlsx']"],
+    readyMs: 2000,
+  },
   { name: "page", press: ["Done. It", "[title='launch-page.html']"] },
   { name: "new-menu", press: ["Close preview", "New"], overlay: true },
   { name: "palette", press: ["Command palette"], overlay: true },
