@@ -82,15 +82,16 @@ function layoutObject(
   );
   const { anchor, index: sourceOrder } = ordered[0]!;
   const { occurrenceId, behavior, wrap } = anchor;
-  const { frames, hostLineIndex } = anchorFrames(occurrenceId, request, measured, lines);
+  const { frames, hostLineIndex } = anchorFrames(anchor, request, measured, lines);
   const place = resolvePlace(anchor, frames);
   if (!place) {
     const result: AnchorResolution = { status: "unresolved", occurrenceId, diagnostics: [] };
     return { result, textBoxes: [], hostLineIndex };
   }
+  const isOwn = (axis: ResolvedAnchorAxis) => request.cell !== undefined || isHosted(axis);
   const ownership: AnchorOwnership = {
-    horizontalOwnership: isHosted(place.horizontal) ? "host" : "page",
-    verticalOwnership: isHosted(place.vertical) ? "host" : "page",
+    horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
+    verticalOwnership: isOwn(place.vertical) ? "host" : "page",
   };
   const blockers = [...request.anchorCollisions, ...placedBefore].filter(
     (other) => other.occurrenceId !== occurrenceId,
@@ -142,9 +143,9 @@ function layoutObject(
   };
 }
 
-/** In a table, the cell stands for the page where the object is laid out in it. */
+/** In a table, the cell stands for the page. */
 function anchorFrames(
-  occurrenceId: string,
+  { occurrenceId, extent }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
   lines: readonly RetainedLine[],
@@ -162,9 +163,8 @@ function anchorFrames(
   const host = line?.placements.find((item) => isHost(item, occurrenceId));
   const own = { page: paragraph, margin: paragraph, column: paragraph, pageParity: "odd" } as const;
   const page = request.anchorFrames ?? own;
-  const outer = cell
-    ? { ...page, page: cell.bounds, margin: cell.bounds, column: cell.bounds }
-    : page;
+  const box = cell && { ...cell, heightPt: Math.max(cell.heightPt, extent.heightPt) };
+  const outer = box ? { ...page, page: box, margin: box, column: box } : page;
   return {
     hostLineIndex,
     frames: {
@@ -232,7 +232,7 @@ function settle(
   const frozen: Point | undefined = frozenAnchorFrames?.get(occurrenceId);
   if (frozen) return { ...frame, ...frozen };
   if (behavior.allowOverlap || blockers.length === 0) return frame;
-  const limit = cell?.bounds ?? page;
+  const limit = cell ?? page;
   const { xPt, yPt } = avoidFloatBlockers({
     moving: frame,
     blockers: blockers.map(({ bounds }) => bounds),

@@ -23,3 +23,20 @@ test.each([
   expect(parts.map(({ drawings }) => drawings.length > 0)).toEqual(isHere);
   expect(parts.map(isNarrowed)).toEqual(isHere);
 });
+
+test("an object in a table cell stands beside all of the cell's text, and the row holds it", () => {
+  const cell = (content: string) =>
+    `<w:tc><w:tcPr><w:tcW w:w="2400" w:type="dxa"/></w:tcPr>${content}</w:tc>`;
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="2400"/><w:gridCol w:w="2400"/></w:tblGrid>
+    <w:tr>${cell(paragraph(run("a")))}${cell(paragraph(picture + run("b")) + paragraph(run("c")))}</w:tr></w:tbl>`;
+  const [page] = pagesOf(table + paragraph(run("end")) + section, pictureFiles);
+  const node = page?.roots[0]?.node;
+  const row = node?.kind === "table" ? node.rows[0] : undefined;
+  const inCell = row?.cells[1]?.blocks.flatMap(({ layout }) =>
+    layout.kind === "paragraph" ? layout : [],
+  );
+  const [host] = inCell ?? [];
+  expect(host?.drawings[0]?.flowBounds.xPt).toBe(host?.flowBounds.xPt);
+  expect(inCell?.map(isNarrowed)).toEqual([true, true]);
+  expect(row?.heightPt).toBeGreaterThanOrEqual(72);
+});

@@ -32,7 +32,8 @@ export interface ParagraphLayoutRequest {
   readonly exclusions: readonly WrapExclusion[];
   readonly anchorCollisions: readonly AnchorCollision[];
   readonly anchorFrames?: PageAnchorFrames;
-  readonly cell?: AnchorCell;
+  /** The table cell around the paragraph; how high it is depends on what it holds. */
+  readonly cell?: Rect;
   /** From the flow to the page, where that is known. */
   readonly hostFlowPageTranslationPt?: HostFlowTranslation;
   readonly hostPageFrames?: PageFrames;
@@ -45,15 +46,6 @@ export interface ParagraphLayoutRequest {
   readonly paragraphBorderEdges: ParagraphBorderEdges;
   readonly continuesFromPrevious?: true;
   readonly sourceRangeStart?: number;
-}
-
-/** The table cell around a paragraph, for the objects that are anchored there. */
-export interface AnchorCell {
-  readonly bounds: Rect;
-  /** Absent where the cell's height is nobody's to know. */
-  readonly contentHeightPt?: number;
-  readonly splitRow?: true;
-  readonly paragraphAnchorReferenceDeltaPt?: number;
 }
 
 /** Paragraphs with equal borders share a box, with lines between them at most. */

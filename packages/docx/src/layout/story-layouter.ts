@@ -41,6 +41,7 @@ const ENDLESS_PT = 1e6;
 interface StackOptions extends Pick<StoryLayoutRequest, "note" | "noWrap" | "bandTranslationPt"> {
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
+  readonly cell?: Rect;
 }
 
 const bodyStory: StoryContext = { story: "body", containers: [] };
@@ -141,6 +142,7 @@ export class StoryLayouter {
     const anchorFrames = options.bandTranslationPt
       ? anchorFramesFrom(pageFrames, options.bandTranslationPt)
       : pageFrames;
+    let exclusions: ParagraphLayoutRequest["exclusions"] = [];
     for (const [index, block] of blocks.entries()) {
       const own = { ...source, path: [...source.path, index] };
       if (block.type === "table") {
@@ -179,15 +181,17 @@ export class StoryLayouter {
           ...(options.noWrap && { noWrap: true }),
         },
         environment,
-        exclusions: [],
+        exclusions,
         anchorCollisions: [],
         anchorFrames,
+        ...(options.cell && { cell: options.cell }),
         acquireCompleteStory: (story: TextBoxStoryRequest) => this.layout(story, scene),
         paragraphBorderEdges: paragraphBorderEdgesOf(blocks[index - 1], block, blocks[index + 1]),
       };
       const acquired = paragraphAcquisitionInput(block, own);
       const { layout } = this.#parts.paragraphs.layout(acquired, request);
       laidOut.push(layout);
+      exclusions = layout.exclusions;
       yPt += layout.advancePt;
       previous = input;
     }
@@ -230,9 +234,9 @@ export class StoryLayouter {
         const key = sourceKey(at.source);
         const laidOut = this.#stack(blocks, at.source, bounds, key, context, scene, {
           isUpright: at.isUpright,
+          cell: { ...bounds, heightPt: 0 },
         });
-        const end = laidOut.at(-1)?.flowBounds;
-        return { blocks: laidOut, heightPt: end ? end.yPt + end.heightPt : 0 };
+        return { blocks: laidOut, heightPt: Math.max(0, ...laidOut.map(blockEndPt)) };
       },
       measureParagraph: (paragraph, own, availablePt) =>
         measureIntrinsicWidths(
@@ -245,6 +249,13 @@ export class StoryLayouter {
     this.#tables.set(table, { widthPt, scene, acquired });
     return acquired;
   }
+}
+
+/** With the objects beside its text, which no cell leaves out. */
+function blockEndPt(block: BlockNode): number {
+  const { yPt, heightPt } = block.flowBounds;
+  const objects = block.kind === "paragraph" ? block.exclusions : [];
+  return Math.max(yPt + heightPt, ...objects.map(({ bounds }) => bounds.yPt + bounds.heightPt));
 }
 
 function hangsOnPage(block: BlockNode): boolean {
