@@ -1,5 +1,5 @@
-// Lays the cells of a table out at their widths, and finds how high its rows are. The
-// result is kept while the table is cut into pages.
+// Lays the cells of a table out at their widths, and finds how high its rows are. Rows are
+// only laid out when a page asks for them: a long table shows its first page at once.
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
@@ -15,7 +15,7 @@ import {
 } from "./table-columns.ts";
 import type { SideLengths } from "./table-format-input.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
-import { ruledCell, ruleRoomPt, type TableRules, tableRules } from "./table-rules.ts";
+import { ruledCell, ruleRoomPt, tableRules } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
 export interface CellContent {
@@ -61,7 +61,7 @@ export interface AcquiredTable {
   readonly table: Table;
   readonly source: StorySource;
   readonly frame: TableFrame;
-  readonly rows: readonly AcquiredRow[];
+  row(index: number): AcquiredRow;
 }
 
 export function acquireTable(
@@ -73,31 +73,37 @@ export function acquireTable(
   const grid = tableGrid(table);
   const measureCell = measureCells(source, availablePt, host);
   const frame = tableFrame(table, grid, { ...host, widthPt: availablePt }, measureCell);
-  const cells = grid.map((row) =>
-    row.map((place) => acquireCell(table, source, frame, place, host)),
-  );
-  const rules = tableRules(
-    table,
-    grid
-      .flat()
-      .filter(({ mergedInto }) => !mergedInto)
-      .map((place) => ruledCell(table, place, place.rowIndex, place.rowIndex + place.rowSpan)),
-    grid.length,
-    frame.columnWidthsPt.length,
-  );
-  const rows = withHeights(table, cells, rules);
-  return { table, source, frame, rows: rows.map((row) => fillWithVerticalText(row, rows)) };
+  const ruled = grid
+    .flat()
+    .filter(({ mergedInto }) => !mergedInto)
+    .map((place) => ruledCell(table, place, place.rowIndex, place.rowIndex + place.rowSpan));
+  const rules = tableRules(table, ruled, grid.length, frame.columnWidthsPt.length);
+  const rowAlone = remembered((index) => {
+    const cells = (grid[index] ?? []).map((place) =>
+      acquireCell(table, source, frame, place, host),
+    );
+    return withHeight(table.rows[index]!, cells, ruleRoomPt(rules, index));
+  });
+  const row = remembered((index) => fillWithVerticalText(rowAlone(index), rowAlone));
+  return { table, source, frame, row };
+}
+
+function remembered(make: (index: number) => AcquiredRow): (index: number) => AcquiredRow {
+  const known: AcquiredRow[] = [];
+  return (index) => (known[index] ??= make(index));
 }
 
 /** Its lines may be longer in a row that other cells have made high. */
-function fillWithVerticalText(row: AcquiredRow, rows: readonly AcquiredRow[]): AcquiredRow {
+function fillWithVerticalText(
+  row: AcquiredRow,
+  rowAt: (index: number) => AcquiredRow,
+): AcquiredRow {
   if (!row.cells.some(({ vertical }) => vertical)) return row;
   const cells = row.cells.map((cell): AcquiredCell => {
     const { vertical, margins, rowIndex, rowSpan } = cell;
     if (!vertical) return cell;
-    const spanned = rows.slice(rowIndex, rowIndex + rowSpan);
-    const heightPt = sumOf(spanned, (one) => one.heightPt) - row.topRulePt;
-    const lineLengthPt = heightPt - margins.top - margins.bottom;
+    let lineLengthPt = -row.topRulePt - margins.top - margins.bottom;
+    for (let at = rowIndex; at < rowIndex + rowSpan; at += 1) lineLengthPt += rowAt(at).heightPt;
     if (lineLengthPt <= vertical.lineLengthPt + 0.01) return cell;
     const content = vertical.layoutAt(lineLengthPt);
     return { ...cell, content, vertical: { ...vertical, lineLengthPt } };
@@ -144,27 +150,19 @@ function flowingBlocks({ content, hideMark = false }: TableCell): readonly Block
   return isBare && (hideMark || content.at(-2)?.type === "table") ? content.slice(0, -1) : content;
 }
 
-export function authoredHeight(row: TableRow | undefined): number {
+function authoredHeight(row: TableRow | undefined): number {
   return row?.heightRule === "auto" ? 0 : (row?.height ?? 0);
 }
 
 /** Merged cells stretch their last row once it is known what stands on its page. */
-function withHeights(
-  table: Table,
-  rows: readonly (readonly AcquiredCell[])[],
-  rules: TableRules,
-): AcquiredRow[] {
-  return rows.map((cells, rowIndex) => {
-    const row = table.rows[rowIndex]!;
-    const topRulePt = ruleRoomPt(rules, rowIndex);
-    const authoredPt = authoredHeight(row);
-    const isExact = row.heightRule === "exact" && authoredPt > 0;
-    const needed = cells.filter(({ rowSpan }) => rowSpan === 1).map(neededPt);
-    const heightPt = isExact ? authoredPt : Math.max(authoredPt, ...needed) + topRulePt;
-    return { row, cells, topRulePt, heightPt };
-  });
+function withHeight(row: TableRow, cells: readonly AcquiredCell[], topRulePt: number): AcquiredRow {
+  const authoredPt = authoredHeight(row);
+  const isExact = row.heightRule === "exact" && authoredPt > 0;
+  const needed = cells.filter(({ rowSpan }) => rowSpan === 1).map(neededPt);
+  const heightPt = isExact ? authoredPt : Math.max(authoredPt, ...needed) + topRulePt;
+  return { row, cells, topRulePt, heightPt };
 }
 
-export function neededPt({ content, margins, vertical }: AcquiredCell): number {
+function neededPt({ content, margins, vertical }: AcquiredCell): number {
   return (vertical?.lineLengthPt ?? content.heightPt) + margins.top + margins.bottom;
 }

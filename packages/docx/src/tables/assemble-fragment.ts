@@ -15,7 +15,7 @@ import { ruledCell, ruleLines, ruleRoomPt, tableRules } from "./table-rules.ts";
 import { verticalTransform } from "./vertical-cells.ts";
 
 export function assembleFragment(
-  { table, source, frame, rows }: AcquiredTable,
+  { table, source, frame }: AcquiredTable,
   pieces: readonly RowPiece[],
   merged: readonly MergedCell[],
   { flowDomainId, origin }: TableBand,
@@ -61,7 +61,7 @@ export function assembleFragment(
   const edges = columnEdges(columnWidthsPt, xPt, table.bidiVisual === true);
   return {
     kind: "table",
-    id: `${sourceKey(source)}:${pieces[0]?.rowIndex ?? rows.length}`,
+    id: `${sourceKey(source)}:${pieces[0]?.rowIndex ?? table.rows.length}`,
     source,
     flowDomainId,
     flowBounds,

@@ -39,7 +39,7 @@ export interface RowPiece {
 }
 
 export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCursor): TableCut {
-  const { rows } = table;
+  const rowCount = table.table.rows.length;
   const headers = cursor ? repeatedHeaders(table, cursor, band) : undefined;
   const pieces = headers?.pieces ?? [];
   const merges = new MergedCells(table, cursor);
@@ -47,8 +47,8 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
   const freshHeightPt = band.freshHeightPt - heightOf(pieces);
   let roomPt = band.heightPt - heightOf(pieces);
   let at = cursor ?? rowStart(0);
-  while (at.rowIndex < rows.length) {
-    const row = rows[at.rowIndex]!;
+  while (at.rowIndex < rowCount) {
+    const row = table.row(at.rowIndex);
     const canRelocate = pieces.length > headerCount || !band.mustTake;
     const room = { heightPt: roomPt, freshHeightPt, canRelocate, mustTake: false };
     const { piece, next } = takeRow(row, at, room, merges);
@@ -66,7 +66,7 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
   const fragment = isPlaced
     ? assembleFragment(table, pieces, merged, band)
     : assembleFragment(table, [], [], band);
-  if (at.rowIndex >= rows.length) return { fragment };
+  if (at.rowIndex >= rowCount) return { fragment };
   if (!isPlaced) return { fragment, next: cursor ?? at };
   return { fragment, next: { ...at, ...(open.length > 0 && { merges: open }) } };
 }
@@ -85,11 +85,11 @@ function repeatedHeaders(
   { rowIndex }: TableCursor,
   { freshHeightPt }: TableBand,
 ): { readonly pieces: RowPiece[]; readonly merged: readonly MergedCell[] } | undefined {
-  const { rows } = table;
-  const end = rows.findIndex(({ row }) => !row.isHeader);
+  const end = table.table.rows.findIndex(({ isHeader }) => !isHeader);
   if (end < 1 || rowIndex < end) return undefined;
   const merges = new MergedCells(table, undefined);
-  const pieces = rows.slice(0, end).map((row, index): RowPiece => {
+  const pieces = Array.from({ length: end }, (_, index): RowPiece => {
+    const row = table.row(index);
     const { piece } = takeRow(row, rowStart(index), endless, merges);
     merges.advance(row, index, piece?.heightPt ?? 0, piece?.fits ?? [], true);
     return { ...piece!, repeatedHeader: true };

@@ -1,7 +1,7 @@
 // Cells that reach over several rows, while their table is cut into pages. Their content
 // flows through the rows that stand on a page, and goes on where the merge goes on.
 
-import type { AcquiredCell, AcquiredTable } from "./acquire-table.ts";
+import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { type CellFit, cellStart, endless, fitCell } from "./fit-cell.ts";
 import type { CellCursor, MergeCursor, TableCursor } from "./table-pagination-records.ts";
 
@@ -45,7 +45,7 @@ export class MergedCells {
 
   /** A row, or a part of it, goes to the page. */
   advance(
-    { cells, topRulePt }: AcquiredTable["rows"][number],
+    { cells, topRulePt }: AcquiredRow,
     pieceIndex: number,
     heightPt: number,
     fits: readonly CellFit[],
@@ -83,9 +83,8 @@ export class MergedCells {
 
   #openerOf(cell: AcquiredCell): AcquiredCell {
     const { mergedInto } = cell;
-    return (
-      (mergedInto && this.#table.rows[mergedInto.rowIndex]?.cells[mergedInto.cellIndex]) ?? cell
-    );
+    if (!mergedInto) return cell;
+    return this.#table.row(mergedInto.rowIndex).cells[mergedInto.cellIndex] ?? cell;
   }
 
   #begin(cell: AcquiredCell, topRulePt: number, pieceStart: number): OpenMerge {
