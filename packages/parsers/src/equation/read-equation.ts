@@ -60,7 +60,9 @@ function readNode(element: XmlElement): MathNode | undefined {
         ...(!isSet("m:subHide") && { sub: part("m:sub") }),
         ...(!isSet("m:supHide") && { sup: part("m:sup") }),
         body: part("m:e"),
-        limLoc: setting("m:limLoc") === "undOvr" ? "undOvr" : "subSup",
+        ...(setting("m:limLoc") && {
+          limLoc: setting("m:limLoc") === "undOvr" ? "undOvr" : "subSup",
+        }),
       };
     case "m:d":
       return {
