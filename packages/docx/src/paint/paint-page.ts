@@ -76,10 +76,13 @@ class CanvasVisitor implements PageVisitor {
       case "resource":
         context.save();
         if (item.lineClip) {
-          const { xPt, yPt, widthPt } = item.bounds;
+          const { xPt, yPt, widthPt, heightPt } = item.bounds;
           const { topPt, bottomPt } = item.lineClip;
+          // A turned picture may reach out sideways, as far as its diagonal.
+          const reachPt = Math.hypot(widthPt, heightPt);
+          const leftPt = xPt + widthPt / 2 - reachPt;
           context.beginPath();
-          context.rect(xPt, yPt + topPt, widthPt, Math.max(0, bottomPt - topPt));
+          context.rect(leftPt, yPt + topPt, 2 * reachPt, Math.max(0, bottomPt - topPt));
           context.clip();
         }
         this.#resources.paint(item.resourceKey, item.bounds, context);
