@@ -70,7 +70,11 @@ export class XlsxViewer {
       parent.append(element);
       return element;
     };
-    this.#root = add(container, "div", "display:flex;flex-direction:column;width:100%;height:100%");
+    this.#root = add(
+      container,
+      "div",
+      "display:flex;flex-direction:column;width:100%;height:100%;color-scheme:light",
+    );
     this.#scrollHost = add(
       this.#root,
       "div",
