@@ -29,6 +29,13 @@ export interface WorkbookStyles {
   readonly cellXfs: readonly CellFormat[];
   /** Without those that every workbook has. */
   readonly numFmts: readonly { readonly numFmtId: number; readonly formatCode: string }[];
+  /** What conditional formats change. */
+  readonly dxfs: readonly CellChange[];
+}
+
+export interface CellChange {
+  readonly font?: Partial<CellFont>;
+  readonly fill?: CellFill;
 }
 
 /** Colours are RRGGBB; null leaves the choice to the viewer. */
@@ -116,6 +123,8 @@ export interface Worksheet {
   readonly freezeRows: number;
   readonly freezeCols: number;
   readonly hidesGridLines?: boolean;
+  /** The first ones count most. */
+  readonly conditionalFormats: readonly ConditionalFormat[];
   readonly images: readonly SheetImage[];
   readonly charts: readonly SheetChart[];
 }
@@ -149,3 +158,37 @@ export interface AnchorCorner {
   readonly row: number;
   readonly rowOff: number;
 }
+
+export interface ConditionalFormat {
+  readonly ranges: readonly CellRange[];
+  readonly rule: ConditionalRule;
+}
+export type ConditionalRule =
+  | { readonly kind: "scale"; readonly stops: readonly (ScalePoint & { readonly color: string })[] }
+  | {
+      readonly kind: "bar";
+      readonly from: ScalePoint;
+      readonly to: ScalePoint;
+      readonly color: string;
+    }
+  | ({ readonly dxfId: number } & CellTest);
+export interface ScalePoint {
+  readonly type: "min" | "max" | "num" | "percent" | "percentile";
+  readonly value: number;
+}
+export type CellTest =
+  /** With one operand, or two for what lies between. */
+  | {
+      readonly kind: "compare";
+      readonly operator: string;
+      readonly operands: readonly (number | string)[];
+    }
+  | { readonly kind: "text"; readonly operator: string; readonly text: string }
+  | {
+      readonly kind: "top";
+      readonly rank: number;
+      readonly percent: boolean;
+      readonly bottom: boolean;
+    }
+  | { readonly kind: "average"; readonly above: boolean; readonly equal: boolean }
+  | { readonly kind: "duplicates"; readonly unique: boolean };

@@ -2,6 +2,7 @@
 
 import type {
   CellBorders,
+  CellChange,
   CellFill,
   CellFont,
   CellFormat,
@@ -53,7 +54,25 @@ export function readStyles(root: XmlElement | undefined, colors: CellColors): Wo
       numFmtId: numberAttribute(format, "numFmtId") ?? 0,
       formatCode: attribute(format, "formatCode") ?? "General",
     })),
+    dxfs: childrenOf(child(root, "x:dxfs"), "x:dxf").map((change) => readChange(change, colors)),
   };
+}
+
+function readChange(change: XmlElement, colors: CellColors): CellChange {
+  const font = child(change, "x:font");
+  const fill = child(change, "x:fill");
+  return {
+    ...(font && { font: readFont(font, colors) }),
+    ...(fill && { fill: changedFill(readFill(fill, colors)) }),
+  };
+}
+
+/** Without a pattern a changed ground is solid, and its colour the one behind a pattern. */
+function changedFill({ patternType, fgColor, bgColor }: CellFill): CellFill {
+  const isSolid = patternType === "none" || patternType === "solid";
+  return isSolid
+    ? { patternType: "solid", fgColor: bgColor ?? fgColor, bgColor: null }
+    : { patternType, fgColor, bgColor };
 }
 
 function readFill(fill: XmlElement, colors: CellColors): CellFill {

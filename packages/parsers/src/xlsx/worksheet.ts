@@ -14,6 +14,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { lastColumn, readCellPlace, readCellRange } from "./cell-places.ts";
+import { readConditionalFormats } from "./conditional-formats.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 /** 64 pixels in the usual font. */
@@ -28,6 +29,7 @@ export const emptyWorksheet = {
   mergeCells: [],
   freezeRows: 0,
   freezeCols: 0,
+  conditionalFormats: [],
   images: [],
   charts: [],
 } as const;
@@ -52,6 +54,7 @@ export function readWorksheet(
       .filter((range): range is CellRange => range !== undefined),
     ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
+    conditionalFormats: readConditionalFormats(root, workbook.colors),
     ...readDrawings(workbook, part),
   };
 }

@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { CellBorder, CellFill, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
+import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, styleAt } from "../sheet/open-sheet.ts";
 import type { Pane } from "../sheet/sheet-window.ts";
 import { paintCellText } from "./cell-text.ts";
@@ -103,8 +104,9 @@ export class PanePainter {
     );
   }
 
-  #lookAt(row: number, col: number, cell: SheetCell | undefined) {
-    return this.#cells.lookOf(styleAt(this.#sheet, row, col, cell));
+  #lookAt(row: number, col: number, cell: SheetCell | undefined): ShownLook {
+    const own = this.#cells.lookOf(styleAt(this.#sheet, row, col, cell));
+    return cell ? this.#sheet.conditions.lookOf(cell, own) : own;
   }
 
   #paintGrid(): void {
@@ -127,7 +129,13 @@ export class PanePainter {
   }
 
   #paintFill(row: number, col: number, cell: SheetCell | undefined): void {
-    this.#fill(this.#areaOfCell(row, col), this.#lookAt(row, col, cell).fill);
+    const { fill, bar } = this.#lookAt(row, col, cell);
+    if (fill.patternType === "none" && !bar) return;
+    const area = this.#areaOfCell(row, col);
+    this.#fill(area, fill);
+    if (!bar) return;
+    this.#context.fillStyle = `#${bar.color}`;
+    this.#context.fillRect(area.x + 1, area.y + 1, (area.width - 3) * bar.share, area.height - 3);
   }
 
   #fill({ x, y, width, height }: Area, { patternType, fgColor, bgColor }: CellFill): void {

@@ -8,6 +8,7 @@ import { latinSansFallbacks, latinSerifFallbacks } from "@orvane/core/fonts/fall
 import { classifyFamily } from "@orvane/core/fonts/family-class";
 import type {
   CellBorders,
+  CellChange,
   CellFill,
   CellFont,
   CellFormat,
@@ -63,6 +64,11 @@ export class CellBook {
     };
     this.#looks.set(styleIndex, look);
     return look;
+  }
+
+  /** Of a conditional format. */
+  changeOf(dxfId: number): CellChange {
+    return this.#model.styles.dxfs[dxfId] ?? {};
   }
 
   textOf(value: CellValue, { numberFormat }: Pick<CellLook, "numberFormat">): CellText | undefined {

@@ -2,6 +2,7 @@
 
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
+import { ConditionalLooks } from "./conditional-looks.ts";
 import { SheetAxis } from "./sheet-axis.ts";
 
 export interface OpenSheet {
@@ -12,6 +13,7 @@ export interface OpenSheet {
   readonly lastColumn: number;
   readonly lastRow: number;
   readonly rowsByIndex: ReadonlyMap<number, SheetRow>;
+  readonly conditions: ConditionalLooks;
 }
 
 const mostColumns = 16_384;
@@ -49,6 +51,7 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     lastColumn: Math.min(mostColumns, Math.max(26, lastColumn + 4)),
     lastRow: Math.min(mostRows, Math.max(60, lastRow + 20)),
     rowsByIndex: new Map(rows.map((row) => [row.index, row])),
+    conditions: new ConditionalLooks(worksheet, cells),
   };
 }
 

@@ -1,0 +1,116 @@
+// Looks that depend on what stands in the cells. Rules that would need a formula to be
+// calculated are left out.
+
+import type {
+  CellRange,
+  CellTest,
+  ConditionalFormat,
+  ConditionalRule,
+  ScalePoint,
+} from "@orvane/core/models/workbook";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import type { CellColors } from "./cell-colors.ts";
+import { readCellRange } from "./cell-places.ts";
+
+export function readConditionalFormats(root: XmlElement, colors: CellColors): ConditionalFormat[] {
+  const formats = childrenOf(root, "x:conditionalFormatting").flatMap((formatting) => {
+    const ranges = (attribute(formatting, "sqref") ?? "")
+      .split(/\s+/)
+      .map(readCellRange)
+      .filter((range): range is CellRange => range !== undefined);
+    return childrenOf(formatting, "x:cfRule").flatMap((element) => {
+      const rule = readRule(element, colors);
+      return rule ? [{ ranges, rule, priority: numberAttribute(element, "priority") ?? 0 }] : [];
+    });
+  });
+  return formats
+    .sort((one, other) => one.priority - other.priority)
+    .map(({ ranges, rule }) => ({ ranges, rule }));
+}
+
+function readRule(element: XmlElement, colors: CellColors): ConditionalRule | undefined {
+  const scale = child(element, "x:colorScale") ?? child(element, "x:dataBar");
+  if (scale) return readScale(scale, colors);
+  const dxfId = numberAttribute(element, "dxfId");
+  const test = readTest(element);
+  return test && dxfId !== undefined ? { dxfId, ...test } : undefined;
+}
+
+function readScale(scale: XmlElement, colors: CellColors): ConditionalRule | undefined {
+  const points = childrenOf(scale, "x:cfvo").map(readPoint);
+  const shades = childrenOf(scale, "x:color").map((color) => colors.read(color) ?? "000000");
+  const [from, to] = points;
+  if (!from || !to || points.some((point) => point === undefined)) return undefined;
+  if (scale.name === "x:dataBar") return { kind: "bar", from, to, color: shades[0] ?? "638EC6" };
+  const stops = points.flatMap((point, at) => {
+    const color = shades[at];
+    return point && color ? [{ ...point, color }] : [];
+  });
+  return stops.length > 1 ? { kind: "scale", stops } : undefined;
+}
+
+function readPoint(element: XmlElement): ScalePoint | undefined {
+  const type = attribute(element, "type");
+  const value = numberAttribute(element, "val") ?? 0;
+  switch (type) {
+    case "min":
+    case "max":
+    case "num":
+    case "percent":
+    case "percentile":
+      return { type, value };
+    default:
+      return undefined;
+  }
+}
+
+function readTest(element: XmlElement): CellTest | undefined {
+  const type = attribute(element, "type");
+  const operator = attribute(element, "operator") ?? type ?? "";
+  switch (type) {
+    case "cellIs": {
+      const operands = childrenOf(element, "x:formula").map(({ text }) => readConstant(text));
+      const known = operands.filter((operand) => operand !== undefined);
+      const isKnown = known.length > 0 && known.length === operands.length;
+      return isKnown ? { kind: "compare", operator, operands: known } : undefined;
+    }
+    case "containsText":
+    case "notContainsText":
+    case "beginsWith":
+    case "endsWith":
+      return { kind: "text", operator: type, text: attribute(element, "text") ?? "" };
+    case "top10":
+      return {
+        kind: "top",
+        rank: numberAttribute(element, "rank") ?? 10,
+        percent: booleanAttribute(element, "percent") ?? false,
+        bottom: booleanAttribute(element, "bottom") ?? false,
+      };
+    case "aboveAverage":
+      return {
+        kind: "average",
+        above: booleanAttribute(element, "aboveAverage") ?? true,
+        equal: booleanAttribute(element, "equalAverage") ?? false,
+      };
+    case "duplicateValues":
+    case "uniqueValues":
+      return { kind: "duplicates", unique: type === "uniqueValues" };
+    default:
+      return undefined;
+  }
+}
+
+function readConstant(formula: string): number | string | undefined {
+  const text = formula.trim();
+  const [, quoted] = /^"((?:[^"]|"")*)"$/.exec(text) ?? [];
+  if (quoted !== undefined) return quoted.replaceAll('""', '"');
+  const number = Number(text);
+  return text !== "" && Number.isFinite(number) ? number : undefined;
+}

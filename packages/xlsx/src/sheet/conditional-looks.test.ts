@@ -1,0 +1,45 @@
+import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
+import { expect, test } from "vitest";
+import { CellBook } from "./cell-book.ts";
+import { ConditionalLooks } from "./conditional-looks.ts";
+
+const values = [10, 20, 30, 40, 40];
+const column = values
+  .map((value, at) => `<row r="${at + 1}"><c><v>${value}</v></c></row>`)
+  .join("");
+
+/** The grounds that a rule gives to the numbers above. */
+function groundsOf(rule: string): (string | null | undefined)[] {
+  const archive = openWorkbook({
+    sheets: [
+      `<sheetData>${column}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
+    ],
+    styles: `<dxfs><dxf><fill><patternFill><bgColor rgb="FFFF0000"/></patternFill></fill></dxf></dxfs>`,
+  });
+  const cells = new CellBook(readModel(archive), "en-US");
+  const sheet = readSheet(archive);
+  const looks = new ConditionalLooks(sheet, cells);
+  return sheet.rows.map(({ cells: [cell] }) => looks.lookOf(cell!, cells.lookOf()).fill.fgColor);
+}
+
+const red = "FF0000";
+test.each([
+  ['type="cellIs" operator="between"', "<formula>15</formula><formula>30</formula>", [2, 3]],
+  ['type="cellIs" operator="equal"', "<formula>B1</formula>", []],
+  ['type="containsText" text="4"', "", [4, 5]],
+  ['type="top10" rank="1"', "", [4, 5]],
+  ['type="top10" rank="40" percent="1" bottom="1"', "", [1, 2]],
+  ['type="aboveAverage" aboveAverage="0"', "", [1, 2]],
+  ['type="uniqueValues"', "", [1, 2, 3]],
+])("rule %s %s", (attributes, content, rows) => {
+  const grounds = groundsOf(`<cfRule ${attributes} dxfId="0" priority="1">${content}</cfRule>`);
+  expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
+});
+
+test("a scale mixes the colours of its stops", () => {
+  const stops = `<cfvo type="min"/><cfvo type="num" val="20"/><cfvo type="max"/><color rgb="FF000000"/><color rgb="FFFFFFFF"/><color rgb="FF0000FF"/>`;
+  const grounds = groundsOf(
+    `<cfRule type="colorScale" priority="1"><colorScale>${stops}</colorScale></cfRule>`,
+  );
+  expect(grounds).toEqual(["000000", "ffffff", "8080ff", "0000ff", "0000ff"]);
+});

@@ -1,0 +1,209 @@
+// What conditional formats make of a sheet's cells. What a rule has to know of all its
+// cells, such as their average, is found out once.
+
+import { parseColor } from "@orvane/core/drawingml/colours";
+import type {
+  CellChange,
+  CellRange,
+  CellTest,
+  ConditionalFormat,
+  ScalePoint,
+  SheetCell,
+  Worksheet,
+} from "@orvane/core/models/workbook";
+import type { CellBook, CellLook } from "./cell-book.ts";
+
+export interface ShownLook extends CellLook {
+  /** Behind the text, as long as the value is large. */
+  readonly bar?: DataBar;
+}
+export interface DataBar {
+  readonly share: number;
+  readonly color: string;
+}
+
+interface Change extends CellChange {
+  readonly bar?: DataBar;
+}
+type Answer = (value: number | string) => Change | undefined;
+
+export class ConditionalLooks {
+  readonly #worksheet: Worksheet;
+  readonly #cells: CellBook;
+  readonly #answers = new Map<ConditionalFormat, Answer>();
+  readonly #looks = new WeakMap<SheetCell, ShownLook>();
+
+  constructor(worksheet: Worksheet, cells: CellBook) {
+    this.#worksheet = worksheet;
+    this.#cells = cells;
+  }
+
+  lookOf(cell: SheetCell, own: CellLook): ShownLook {
+    if (this.#worksheet.conditionalFormats.length === 0) return own;
+    const known = this.#looks.get(cell);
+    if (known) return known;
+    const { font, fill, bar } = this.#changeOf(cell);
+    const look = {
+      ...own,
+      ...(font && { font: { ...own.font, ...font } }),
+      ...(fill && { fill }),
+      ...(bar && { bar }),
+    };
+    this.#looks.set(cell, look);
+    return look;
+  }
+
+  /** Where several rules hold, each adds what those before it have left open. */
+  #changeOf(cell: SheetCell): Change {
+    let change: Change = {};
+    for (const format of this.#worksheet.conditionalFormats) {
+      if (!format.ranges.some((range) => contains(range, cell))) continue;
+      const value = this.#valueOf(cell);
+      const added = value === undefined ? undefined : this.#answerOf(format)(value);
+      if (added) change = { ...added, ...change, font: { ...added.font, ...change.font } };
+    }
+    return change;
+  }
+
+  #valueOf({ value }: SheetCell): number | string | undefined {
+    if (value.type === "number") return value.number;
+    return this.#cells.textOf(value, { numberFormat: "" })?.text;
+  }
+
+  #answerOf(format: ConditionalFormat): Answer {
+    const known = this.#answers.get(format) ?? this.#prepare(format);
+    this.#answers.set(format, known);
+    return known;
+  }
+
+  #prepare({ ranges, rule }: ConditionalFormat): Answer {
+    const values = this.#worksheet.rows
+      .flatMap(({ cells }) => cells)
+      .filter((cell) => ranges.some((range) => contains(range, cell)))
+      .flatMap((cell) => this.#valueOf(cell) ?? []);
+    const numbers = values
+      .filter((value) => typeof value === "number")
+      .sort((one, other) => one - other);
+    if (rule.kind === "scale") {
+      const stops = rule.stops.map((stop) => ({ ...stop, at: pointOf(stop, numbers) }));
+      return (value) => {
+        if (typeof value !== "number") return undefined;
+        const next = stops.findIndex(({ at }) => value <= at);
+        const end = stops[next < 0 ? stops.length - 1 : next]!;
+        const start = stops[Math.max(0, (next < 0 ? stops.length : next) - 1)]!;
+        const share = end.at > start.at ? Math.min(1, (value - start.at) / (end.at - start.at)) : 1;
+        const fgColor = mixed(start.color, end.color, share);
+        return { fill: { patternType: "solid", fgColor, bgColor: null } };
+      };
+    }
+    if (rule.kind === "bar") {
+      const [from, to] = [pointOf(rule.from, numbers), pointOf(rule.to, numbers)];
+      return (value) => {
+        if (typeof value !== "number" || to <= from) return undefined;
+        // Even the smallest value has a bar that can be seen.
+        const share = 0.1 + 0.8 * Math.min(1, Math.max(0, (value - from) / (to - from)));
+        return { bar: { share, color: rule.color } };
+      };
+    }
+    const holds = testOf(rule, values, numbers);
+    const change = this.#cells.changeOf(rule.dxfId);
+    return (value) => (holds(value) ? change : undefined);
+  }
+}
+
+function contains({ startRow, endRow, startCol, endCol }: CellRange, { row, col }: SheetCell) {
+  return startRow <= row && row <= endRow && startCol <= col && col <= endCol;
+}
+
+/** The numbers ascend. */
+function pointOf({ type, value }: ScalePoint, numbers: readonly number[]): number {
+  const [least = 0, most = least] = [numbers[0], numbers.at(-1)];
+  switch (type) {
+    case "min":
+      return least;
+    case "max":
+      return most;
+    case "num":
+      return value;
+    case "percent":
+      return least + ((most - least) * value) / 100;
+    case "percentile":
+      return numbers[Math.round(((numbers.length - 1) * value) / 100)] ?? 0;
+  }
+}
+
+function testOf(
+  test: CellTest,
+  values: readonly (number | string)[],
+  numbers: readonly number[],
+): (value: number | string) => boolean {
+  switch (test.kind) {
+    case "compare":
+      return (value) => compares(value, test.operator, test.operands);
+    case "text": {
+      const wanted = test.text.toLowerCase();
+      return (value) => {
+        const text = String(value).toLowerCase();
+        if (test.operator === "beginsWith") return text.startsWith(wanted);
+        if (test.operator === "endsWith") return text.endsWith(wanted);
+        return text.includes(wanted) === (test.operator === "containsText");
+      };
+    }
+    case "top": {
+      const count = test.percent ? Math.floor((numbers.length * test.rank) / 100) : test.rank;
+      const taken = Math.max(1, Math.min(count, numbers.length));
+      const limit = (test.bottom ? numbers[taken - 1] : numbers.at(-taken)) ?? 0;
+      return (value) =>
+        typeof value === "number" && (test.bottom ? value <= limit : value >= limit);
+    }
+    case "average": {
+      const average = numbers.reduce((sum, number) => sum + number, 0) / numbers.length;
+      return (value) =>
+        typeof value === "number" &&
+        (value === average ? test.equal : value > average === test.above);
+    }
+    case "duplicates": {
+      const counts = new Map<number | string, number>();
+      for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
+      return (value) => (counts.get(value) ?? 0) > 1 !== test.unique;
+    }
+  }
+}
+
+function compares(
+  value: number | string,
+  operator: string,
+  [first = "", second = first]: readonly (number | string)[],
+): boolean {
+  // Texts of any case are equal, and no number is ever a text.
+  const [own, one, other] = [value, first, second].map((operand) =>
+    typeof operand === "string" ? operand.toLowerCase() : operand,
+  ) as [number | string, number | string, number | string];
+  if (operator === "equal") return own === one;
+  if (operator === "notEqual") return own !== one;
+  if (typeof own !== typeof one) return false;
+  switch (operator) {
+    case "greaterThan":
+      return own > one;
+    case "greaterThanOrEqual":
+      return own >= one;
+    case "lessThan":
+      return own < one;
+    case "lessThanOrEqual":
+      return own <= one;
+    case "between":
+      return own >= one && own <= other;
+    case "notBetween":
+      return own < one || own > other;
+    default:
+      return false;
+  }
+}
+
+function mixed(from: string, to: string, share: number): string {
+  const [one, other] = [parseColor(from), parseColor(to)];
+  return (["r", "g", "b"] as const)
+    .map((channel) => Math.round(one[channel] + (other[channel] - one[channel]) * share))
+    .map((value) => value.toString(16).padStart(2, "0"))
+    .join("");
+}
