@@ -21,6 +21,7 @@ import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { type AcquiredTable, acquireTable } from "../tables/acquire-table.ts";
 import { cutTable } from "../tables/cut-table.ts";
+import { measureTable } from "../tables/measure-table.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
 import type { Rect } from "../text/float-records.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
@@ -82,32 +83,10 @@ export class StoryLayouter {
   }
 
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement {
-    const { input, location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
-    const { table, source } = input;
-    const acquired = this.#acquire(
-      table,
-      source,
-      location.availableBounds.widthPt,
-      scene,
-      bodyStory,
-    );
-    const { fragment, next } = cutTable(
-      acquired,
-      {
-        flowDomainId: location.flowDomainId,
-        origin: location.cursorPt,
-        heightPt: availableBlockExtentPt,
-        freshHeightPt: freshPageBlockExtentPt,
-        mustTake: !request.pageHasContent,
-      },
-      cursor,
-    );
-    return {
-      layout: fragment,
-      blockExtentPt: fragment.advancePt,
-      ...(next && { nextCursor: next }),
-      ...(fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
-    };
+    const { input, location } = request;
+    const { widthPt } = location.availableBounds;
+    const acquired = this.#acquire(input.table, input.source, widthPt, scene, bodyStory);
+    return measureTable(acquired, request, scene.floats);
   }
 
   #context(source: StorySource, containers: readonly StoryContainer[]): StoryContext {

@@ -1,0 +1,50 @@
+// Where a floating table stands: by an offset or an alignment in the page, its margins or
+// the text, and out of the way of floats that it may not overlap.
+
+import type { Table } from "@orvane/core/models/word-tables";
+import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
+import { alignedSide } from "../text/anchor-axis.ts";
+import { avoidFloatBlockers } from "../text/float-avoidance.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
+import type { FloatRegistry } from "./float-registry.ts";
+import type { BodyAcquisitionLocation } from "./table-measurement.ts";
+
+export function floatingTableOrigin(
+  { tblpPr = {}, overlap, cellMarginLeft }: Table,
+  { widthPt, heightPt }: Rect,
+  { availableBounds, cursorPt }: Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt">,
+  frames: PageAnchorFrames,
+  floats: FloatRegistry,
+  isContinued: boolean,
+): Point {
+  const { horzAnchor = "text", vertAnchor = "text", xAlign, yAlign, xPt = 0, yPt = 0 } = tblpPr;
+  const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
+  const across = horzAnchor === "text" ? text : frames[horzAnchor];
+  const down = vertAnchor === "text" || isContinued ? text : frames[vertAnchor];
+  const sideOf = (align: NonNullable<typeof xAlign | typeof yAlign>) =>
+    align === "inline" ? "leading" : alignedSide(align, frames.pageParity);
+  const shares = { leading: 0, center: 0.5, trailing: 1 };
+  const moving = {
+    // An offset leads to the text in the first column, not to the line around it.
+    xPt:
+      across.xPt +
+      (xAlign ? shares[sideOf(xAlign)] * (across.widthPt - widthPt) : xPt - cellMarginLeft),
+    yPt:
+      down.yPt +
+      (isContinued ? 0 : yAlign ? shares[sideOf(yAlign)] * (down.heightPt - heightPt) : yPt),
+    widthPt,
+    heightPt,
+  };
+  const blockers = floats.flatMap((float) => {
+    const isBlocker = float.kind === "table" && (overlap === "never" || float.overlap === "never");
+    return isBlocker ? [float.exclusionBounds] : [];
+  });
+  const by = avoidFloatBlockers({
+    moving,
+    blockers,
+    rightBoundaryPt: frames.page.widthPt,
+    pageVerticalBoundsPt: { topPt: 0, bottomPt: frames.page.heightPt },
+  });
+  return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };
+}

@@ -1,0 +1,153 @@
+// The body's question for each table, page after page: which part of it goes here, and
+// where does it go on? Tables in the flow keep clear of floats; floating tables are floats
+// themselves.
+
+import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { AcquiredTable } from "./acquire-table.ts";
+import { cutTable } from "./cut-table.ts";
+import type { FloatRegistry, FloatRegistryEntry, TableFloat } from "./float-registry.ts";
+import { floatingTableOrigin } from "./floating-table-origin.ts";
+import type {
+  TableFlowCursor,
+  TableMeasurement,
+  TableMeasureRequest,
+} from "./table-measurement.ts";
+
+const TOLERANCE_PT = 0.01;
+
+export function measureTable(
+  acquired: AcquiredTable,
+  request: TableMeasureRequest,
+  floats: FloatRegistry,
+): TableMeasurement {
+  if (acquired.table.tblpPr) return measureFloatingTable(acquired, request, floats);
+  const { location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
+  const band = {
+    flowDomainId: location.flowDomainId,
+    origin: location.cursorPt,
+    heightPt: availableBlockExtentPt,
+    freshHeightPt: freshPageBlockExtentPt,
+    mustTake: !request.pageHasContent,
+  };
+  const { fragment, next } = cutTable(acquired, band, cursor);
+  const clearPt = clearOfFloats(fragment.flowBounds, floats);
+  return {
+    layout: fragment,
+    blockExtentPt: fragment.advancePt,
+    ...(next && { nextCursor: next }),
+    ...(fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
+    ...(clearPt > location.cursorPt.yPt && { retryAtBlockStartPt: clearPt }),
+  };
+}
+
+/** The first height at or below the box's own at which no float is in its way. */
+function clearOfFloats(box: Rect, floats: FloatRegistry): number {
+  let { yPt } = box;
+  for (;;) {
+    const inTheWay = floats.filter((float) => meets({ ...box, yPt }, float));
+    if (inTheWay.length === 0) return yPt;
+    yPt = Math.min(...inTheWay.map(({ exclusionBounds: one }) => one.yPt + one.heightPt));
+  }
+}
+
+function meets(box: Rect, float: FloatRegistryEntry): boolean {
+  const { xPt, yPt, widthPt, heightPt } = float.exclusionBounds;
+  const isBeside =
+    !takesWholeLines(float) &&
+    (box.xPt + box.widthPt <= xPt + TOLERANCE_PT || xPt + widthPt <= box.xPt + TOLERANCE_PT);
+  const isAbove = yPt + heightPt <= box.yPt + TOLERANCE_PT;
+  return !isBeside && !isAbove && box.yPt + box.heightPt > yPt + TOLERANCE_PT;
+}
+
+function takesWholeLines(float: FloatRegistryEntry): boolean {
+  if (float.kind === "shape") return float.exclusion.wrap === "topAndBottom";
+  return float.kind === "frame" && float.exclusionMode === "topAndBottom";
+}
+
+function measureFloatingTable(
+  acquired: AcquiredTable,
+  request: TableMeasureRequest,
+  floats: FloatRegistry,
+): TableMeasurement {
+  const { location, cursor, freshPageBlockExtentPt, pageHasContent } = request;
+  const { availableBounds, section, pageIndex, flowDomainId } = location;
+  const { table, source, frame } = acquired;
+  const { tblpPr: position = {}, overlap = "overlap" } = table;
+  const isContinued = cursor?.floatingContinuationFrame === "fresh-text";
+  const frames = pageAnchorFrames(section, undefined, pageIndex);
+  const isOnPage = !isContinued && (position.vertAnchor ?? "text") !== "text";
+  const bottomPt = isOnPage
+    ? frames.page.heightPt
+    : availableBounds.yPt + request.availableBlockExtentPt;
+  const cutAt = (origin: Pick<Rect, "xPt" | "yPt">) =>
+    cutTable(
+      acquired,
+      {
+        flowDomainId,
+        origin: { ...origin, xPt: origin.xPt - frame.offsetPt },
+        heightPt: bottomPt - origin.yPt,
+        freshHeightPt: freshPageBlockExtentPt,
+        mustTake: !pageHasContent,
+      },
+      cursor,
+    );
+
+  const whole = cutAt({ xPt: 0, yPt: Number.MIN_SAFE_INTEGER }).fragment.flowBounds;
+  const origin = floatingTableOrigin(table, whole, location, frames, floats, isContinued);
+  const { fragment, next } = cutAt(origin);
+  const elsewhere: TableFlowCursor = {
+    ...(cursor ?? { rowIndex: 0, rowFragmentIndex: 0, cells: [] }),
+    floatingContinuationFrame: isOnPage ? "authored" : "fresh-text",
+  };
+  const endPt = fragment.flowBounds.yPt + fragment.advancePt;
+  const marginPt = frames.margin.yPt + frames.margin.heightPt;
+  const leavesMargin =
+    isOnPage && endPt > marginPt + TOLERANCE_PT && whole.heightPt <= freshPageBlockExtentPt;
+  const isFirst = cursor?.floatingContinuationFrame === undefined;
+  if (fragment.rows.length === 0 || (isFirst && leavesMargin && pageHasContent))
+    return {
+      layout: fragment,
+      blockExtentPt: 0,
+      nextCursor: elsewhere,
+      requiresFreshFlowRegion: true,
+      ...(isOnPage && { requiresFreshPage: true }),
+    };
+  const { xPt, yPt } = fragment.flowBounds;
+  const float: TableFloat = {
+    kind: "table",
+    occurrenceId: `table:${source.path.join(".")}:${cursor?.rowIndex ?? 0}`,
+    bounds: fragment.flowBounds,
+    exclusionBounds: withDistances(fragment.flowBounds, position),
+    overlap,
+  };
+  return {
+    layout: fragment,
+    blockExtentPt: 0,
+    ...(next && { nextCursor: { ...next, floatingContinuationFrame: "fresh-text" } }),
+    flowRegistryDelta: { floats: [float], drawingCollisions: [] },
+    placement: {
+      coordinateSpace: "logical-body",
+      xPt,
+      yPt,
+      sectionFlowOwnership: isOnPage ? "page" : "host-flow",
+    },
+  };
+}
+
+function withDistances(
+  { xPt, yPt, widthPt, heightPt }: Rect,
+  {
+    leftFromTextPt: left = 0,
+    rightFromTextPt: right = 0,
+    topFromTextPt: top = 0,
+    bottomFromTextPt: bottom = 0,
+  }: NonNullable<AcquiredTable["table"]["tblpPr"]>,
+): Rect {
+  return {
+    xPt: xPt - left,
+    yPt: yPt - top,
+    widthPt: widthPt + left + right,
+    heightPt: heightPt + top + bottom,
+  };
+}
