@@ -5,6 +5,7 @@ import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import type { PageNumber } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
 import type { FlowPosition, PageHints } from "./flow-position.ts";
+import { firstLineNumber } from "./line-numbers.ts";
 import { pageBands } from "./page-bands.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { startRegion } from "./page-regions.ts";
@@ -15,7 +16,7 @@ export function openPage(
   position: FlowPosition,
   hints: PageHints,
 ): PageDraft {
-  const { section, pageIndex, reason, previousParagraph, nextLineNumber } = position;
+  const { section, pageIndex, reason, previousParagraph } = position;
   const scene: PageScene = {
     pageIndex,
     pageNumber: pageNumberAt(position),
@@ -40,7 +41,7 @@ export function openPage(
     noteAreas: [],
     endnotes: [],
     endnoteRules: [],
-    nextLineNumber,
+    nextLineNumber: firstLineNumber(position),
   };
   startRegion(
     page,

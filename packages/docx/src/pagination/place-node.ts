@@ -1,6 +1,7 @@
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { FlowRegistryDelta } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
+import { numberLines } from "./line-numbers.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";
 
@@ -14,7 +15,7 @@ export function placeNode(
 ): void {
   const region = regionOf(page);
   page.nodes.push({
-    node,
+    node: node.kind === "paragraph" && !placement ? numberLines(page, node) : node,
     regionIndex: page.regions.length - 1,
     columnIndex: region.columnIndex,
     floats: delta.floats,

@@ -20,6 +20,8 @@ export function placeSection(page: PageDraft, incoming: BodySectionOwner): Entry
   if (startType !== "continuous") return { kind: "moved", to: "page" };
   region.isBalanced = region.columns.length > 1;
   startRegion(page, section, region.deepestPt, false);
+  const { start = 1, restart } = section.context.lineNumbering ?? {};
+  if (restart === "newSection") page.nextLineNumber = start;
   return { kind: "placed" };
 }
 

@@ -1,0 +1,28 @@
+import type { LineNumbering } from "@orvane/core/models/word-section";
+import { expect, test } from "vitest";
+import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
+import { begin, lineSession, lines, section } from "./line-session.fixture.ts";
+import { paginateDocument } from "./paginate-document.ts";
+
+test.each<[LineNumbering["restart"], string[]]>([
+  ["newPage", ["5 10", "5", "5 10"]],
+  ["continuous", ["5 10", "15", "20 25"]],
+  ["newSection", ["5 10", "15", "5 10"]],
+])("every fifth line is numbered, from one for: %s", (restart, expected) => {
+  const numbered = (id: string): BodySectionOwner => {
+    const owner = section(id);
+    return { ...owner, context: { ...owner.context, lineNumbering: { countBy: 5, restart } } };
+  };
+  const document = {
+    initialSection: numbered("first"),
+    sequence: [lines("a", 17), begin(numbered("second")), lines("b", 10)],
+  };
+  const walk = paginateDocument((facts) => lineSession(document, facts), false);
+  const pages = Array.from(walk, ({ roots }) =>
+    roots
+      .flatMap(({ node }) => (node.kind === "paragraph" ? (node.lineNumbers ?? []) : []))
+      .map(({ text }) => text)
+      .join(" "),
+  );
+  expect(pages).toEqual(expected);
+});
