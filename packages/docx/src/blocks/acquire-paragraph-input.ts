@@ -47,14 +47,14 @@ export function scopedOccurrenceId(source: StorySource, occurrenceId: string): s
 }
 
 function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphRun {
-  const source = { ...paragraph, path: [...paragraph.path, index] };
+  const sourceOfRun = () => ({ ...paragraph, path: [...paragraph.path, index] });
   switch (run.type) {
     case "break":
     case "ptab":
       return run;
     case "math": {
       const { nodes, ...rest } = run;
-      const resourceKey = mathResourceKey(source, run.display);
+      const resourceKey = mathResourceKey(sourceOfRun(), run.display);
       return { ...rest, resourceKey, fallbackText: mathLinearText(nodes) };
     }
     case "anchorHost":
@@ -63,12 +63,14 @@ function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphR
         anchorOccurrenceId: scopedOccurrenceId(paragraph, run.__anchorOccurrenceId),
       };
     case "text":
+      if (!hasSideData(run)) return run;
       return { ...withoutSideData(run), ...settledText(run), ...settledOptions(run) };
     case "field":
+      if (!hasSideData(run)) return run;
       return { ...withoutSideData(run), ...settledText(run) };
     case "chart": {
       const { chart: _painted, ...rest } = run;
-      const resourceKey = chartResourceKey(source);
+      const resourceKey = chartResourceKey(sourceOfRun());
       return { ...withoutSideData(rest), ...settledObject(run, paragraph), resourceKey };
     }
     case "shape": {
@@ -80,7 +82,7 @@ function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphR
       };
     }
     case "image": {
-      const resourceKey = imageResourceKey(source, run.imagePath);
+      const resourceKey = imageResourceKey(sourceOfRun(), run.imagePath);
       return { ...withoutSideData(run), ...settledObject(run, paragraph), resourceKey };
     }
     case "unavailableDrawing":
@@ -137,6 +139,12 @@ function withoutFontFacts({ fontFacts: _settled, ...rest }: NonNullable<Paragrap
 }
 
 type WithoutSideData<T> = { [Key in keyof T as Key extends `__${string}` ? never : Key]: T[Key] };
+
+/** Most text has none, and is taken as it is. */
+function hasSideData(record: object): boolean {
+  for (const key in record) if (key.startsWith("__")) return true;
+  return false;
+}
 
 function withoutSideData<T extends object>(record: T): WithoutSideData<T> {
   const kept = Object.entries(record).filter(([key]) => !key.startsWith("__"));

@@ -49,16 +49,21 @@ interface NoteMention {
   readonly hasOwnMark: boolean;
 }
 
+const none: readonly NoteMention[] = [];
+
 /** In reading order, tables included. */
 export function noteReferences(block: Block, kind: NoteKind): readonly NoteMention[] {
   if (block.type === "table")
     return block.rows.flatMap(({ cells }) =>
       cells.flatMap(({ content }) => content.flatMap((inner) => noteReferences(inner, kind))),
     );
-  if (block.type !== "paragraph") return [];
-  return block.runs.flatMap((run): readonly NoteMention[] => {
-    if (run.type !== "text" || run.noteRef?.kind !== kind) return [];
+  if (block.type !== "paragraph") return none;
+  let found: NoteMention[] | undefined;
+  for (const run of block.runs) {
+    if (run.type !== "text" || run.noteRef?.kind !== kind) continue;
     const { id, customMarkFollows: hasOwnMark = false } = run.noteRef;
-    return [{ id, hasOwnMark }];
-  });
+    found ??= [];
+    found.push({ id, hasOwnMark });
+  }
+  return found ?? none;
 }
