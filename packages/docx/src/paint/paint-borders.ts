@@ -26,7 +26,9 @@ interface Crossing {
   below?: PlacedBorder;
 }
 
-export function paintBorders(context: Context2d, borders: readonly BorderLine[]): void {
+export function paintBorders(context: Context2d, all: readonly BorderLine[]): void {
+  for (const border of all) if (isDiagonal(border)) strokeDiagonal(context, border);
+  const borders = all.filter((border) => !isDiagonal(border));
   const toDevice = currentTransform(context) ?? identity;
   const { a, b, c, d } = toDevice;
   const pixelsPerPt = Math.hypot(a, b);
@@ -40,12 +42,32 @@ export function paintBorders(context: Context2d, borders: readonly BorderLine[])
   else context.scale(1 / pixelsPerPt, 1 / pixelsPerPt);
   for (const one of placed) {
     const { color, wave, style } = one.border;
-    context.strokeStyle = context.fillStyle = color.startsWith("#") ? color : `#${color}`;
+    context.strokeStyle = context.fillStyle = withHash(color);
     if (wave) strokeWave(context, one, pixelsPerPt);
     else if (style === "dashed" || style === "dotted") strokeDashes(context, one);
     else fillRails(context, one, crossings);
   }
   context.restore();
+}
+
+/** Through a table cell, from corner to corner. */
+function isDiagonal({ from, to }: BorderLine): boolean {
+  return Math.abs(from.xPt - to.xPt) > 1 && Math.abs(from.yPt - to.yPt) > 1;
+}
+
+function strokeDiagonal(context: Context2d, { from, to, color, widthPt }: BorderLine): void {
+  context.save();
+  context.strokeStyle = withHash(color);
+  context.lineWidth = widthPt;
+  context.beginPath();
+  context.moveTo(from.xPt, from.yPt);
+  context.lineTo(to.xPt, to.yPt);
+  context.stroke();
+  context.restore();
+}
+
+function withHash(color: string): string {
+  return color.startsWith("#") ? color : `#${color}`;
 }
 
 function placeBorder(border: BorderLine, toGrid: Affine, pixelsPerPt: number): PlacedBorder {

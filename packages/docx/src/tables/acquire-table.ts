@@ -5,14 +5,10 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { cellMargins, cellSpacingPt } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
 import { sumOf } from "./column-limits.ts";
-import {
-  cellMarginsOf,
-  type TableBandWidth,
-  type TableFrame,
-  tableFrame,
-} from "./table-columns.ts";
+import { type TableBandWidth, type TableFrame, tableFrame } from "./table-columns.ts";
 import type { SideLengths } from "./table-format-input.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
 import { ruledCell, ruleRoomPt, tableRules } from "./table-rules.ts";
@@ -78,11 +74,13 @@ export function acquireTable(
     .filter(({ mergedInto }) => !mergedInto)
     .map((place) => ruledCell(table, place, place.rowIndex, place.rowIndex + place.rowSpan));
   const rules = tableRules(table, ruled, grid.length, frame.columnWidthsPt.length);
+  const isSpaced = cellSpacingPt(table) > 0;
   const rowAlone = remembered((index) => {
     const cells = (grid[index] ?? []).map((place) =>
       acquireCell(table, source, frame, place, host),
     );
-    return withHeight(table.rows[index]!, cells, ruleRoomPt(rules, index));
+    const topRulePt = isSpaced ? 0 : ruleRoomPt(rules, index);
+    return withHeight(table.rows[index]!, cells, topRulePt);
   });
   const row = remembered((index) => fillWithVerticalText(rowAlone(index), rowAlone));
   return { table, source, frame, row };
@@ -121,7 +119,7 @@ function acquireCell(
   const { cell, rowIndex, cellIndex, columnStart, columnSpan, mergedInto } = place;
   const startPt = sumOf(columnWidthsPt.slice(0, columnStart), Number);
   const ownPt = sumOf(columnWidthsPt.slice(columnStart, columnStart + columnSpan), Number);
-  const margins = cellMarginsOf(table, cell);
+  const margins = cellMargins(table, place);
   const widthPt = Math.max(1, ownPt - margins.left - margins.right);
   const own = { ...source, path: [...source.path, rowIndex, cellIndex] };
   const blocks = flowingBlocks(cell);

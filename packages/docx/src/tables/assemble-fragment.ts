@@ -1,17 +1,27 @@
 // The rows that stand on one page, as a table of their own: cells in their places, and the
 // lines around them.
 
+import type { Table } from "@orvane/core/models/word-tables";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
+import { cellGap, cellSpacingPt } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
 import type { RowPiece, TableBand } from "./cut-table.ts";
 import type { CellFit } from "./fit-cell.ts";
 import type { MergedCell } from "./merged-cells.ts";
+import type { SideLengths } from "./table-format-input.ts";
 import type { PlacedBlock, TableCellNode, TableNode, TableRowNode } from "./table-node.ts";
-import { ruledCell, ruleLines, ruleRoomPt, tableRules } from "./table-rules.ts";
+import {
+  diagonalLines,
+  ruledCell,
+  ruleLines,
+  ruleRoomPt,
+  spacedLines,
+  tableRules,
+} from "./table-rules.ts";
 import { verticalTransform } from "./vertical-cells.ts";
 
 export function assembleFragment(
@@ -35,7 +45,9 @@ export function assembleFragment(
     ruledCell(table, cell, pieceStart, pieceEnd),
   );
   const rules = tableRules(table, ruled, pieces.length, columnCount);
-  const rowsPt = rowOffsets(origin.yPt, pieces, ruleRoomPt(rules, pieces.length));
+  const isSpaced = cellSpacingPt(table) > 0;
+  const bottomRulePt = isSpaced ? 0 : ruleRoomPt(rules, pieces.length);
+  const rowsPt = rowOffsets(origin.yPt, pieces, bottomRulePt);
   const placed = pieces.map((piece, at): TableRowNode => {
     const { rowIndex, repeatedHeader, fragmentIndex } = piece;
     const yPt = rowsPt[at] ?? 0;
@@ -44,7 +56,7 @@ export function assembleFragment(
     const cells = shown
       .filter(({ pieceStart }) => pieceStart === at)
       .toSorted((one, other) => one.cell.columnStart - other.cell.columnStart)
-      .map((one) => placeCell(one, piece, { ...bounds, ...rowBand(rowsPt, one) }));
+      .map((one) => placeCell(table, one, piece, cellBox(one, xPt, rowsPt)));
     return {
       logicalRowIndex: rowIndex,
       flowBounds: bounds,
@@ -70,7 +82,10 @@ export function assembleFragment(
     ordinaryFlow: true,
     columnWidthsPt,
     rows: placed,
-    borders: ruleLines(rules, edges, rowsPt),
+    borders: [
+      ...(isSpaced ? spacedLines(table, flowBounds, placed) : ruleLines(rules, edges, rowsPt)),
+      ...shown.flatMap((one) => diagonalLines(one.cell.cell, cellBox(one, xPt, rowsPt))),
+    ],
   };
 }
 
@@ -97,28 +112,35 @@ function columnEdges(
   return [atPt, ...widths.map((width) => (atPt += isMirrored ? -width : width))];
 }
 
-function rowBand(
+function cellBox(
+  { cell, pieceStart, pieceEnd }: MergedCell,
+  tablePt: number,
   rowsPt: readonly number[],
-  { pieceStart, pieceEnd }: MergedCell,
-): Pick<Rect, "yPt" | "heightPt"> {
+): Rect {
   const yPt = rowsPt[pieceStart] ?? 0;
-  return { yPt, heightPt: (rowsPt[pieceEnd] ?? yPt) - yPt };
+  return {
+    xPt: tablePt + cell.xPt,
+    yPt,
+    widthPt: cell.widthPt,
+    heightPt: (rowsPt[pieceEnd] ?? yPt) - yPt,
+  };
 }
 
 function placeCell(
+  table: Table,
   { cell, fit }: MergedCell,
   { row: { row, topRulePt } }: RowPiece,
-  band: Rect,
+  box: Rect,
 ): TableCellNode {
   const { margins, cell: own, cellIndex, rowSpan, vertical } = cell;
   const { vAlign = "top", background } = own;
-  const box = { ...band, xPt: band.xPt + cell.xPt, widthPt: cell.widthPt };
   const inner: Rect = {
     xPt: box.xPt + margins.left,
     yPt: box.yPt + topRulePt + margins.top,
     widthPt: Math.max(0, box.widthPt - margins.left - margins.right),
     heightPt: Math.max(0, box.heightPt - topRulePt - margins.top - margins.bottom),
   };
+  const bounds = within(box, cellGap(table, cell));
   // Lines that stand on their side are stacked from one side of the cell to the other.
   const stackedPt = vertical ? inner.widthPt : inner.heightPt;
   const restPt = Math.max(0, stackedPt - fit.heightPt);
@@ -132,15 +154,24 @@ function placeCell(
     verticalMerge: rowSpan > 1 ? "restart" : "none",
     vAlign,
     ...(background && { background }),
-    flowBounds: box,
-    inkBounds: box,
-    ...(isClipped && { clipBounds: box }),
+    flowBounds: bounds,
+    inkBounds: bounds,
+    ...(isClipped && { clipBounds: bounds }),
     contentBounds: inner,
     blockShiftPt,
     blocks: placeBlocks(fit, origin),
     ...(vertical && {
       verticalText: { mode: vertical.mode, transform: verticalTransform(vertical.mode, inner) },
     }),
+  };
+}
+
+function within({ xPt, yPt, widthPt, heightPt }: Rect, inset: SideLengths): Rect {
+  return {
+    xPt: xPt + inset.left,
+    yPt: yPt + inset.top,
+    widthPt: Math.max(0, widthPt - inset.left - inset.right),
+    heightPt: Math.max(0, heightPt - inset.top - inset.bottom),
   };
 }
 

@@ -1,11 +1,11 @@
 // Where a table begins in its column, and how wide its columns are.
 
-import type { Table, TableCell } from "@orvane/core/models/word-tables";
+import type { Table } from "@orvane/core/models/word-tables";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
+import { cellMargins } from "./cell-margins.ts";
 import { type ColumnLimits, columnLimits, type MeasuredCell, sumOf } from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
-import type { SideLengths } from "./table-format-input.ts";
 import type { GridCell } from "./table-grid.ts";
 import { borderOf, borderWidthPt } from "./table-rules.ts";
 
@@ -126,7 +126,7 @@ function measuredColumns(
   measureCell: MeasureCell,
 ): readonly ColumnLimits[] {
   const cells = grid.flat().map((place): MeasuredCell => {
-    const { left, right } = cellMarginsOf(table, place.cell);
+    const { left, right } = cellMargins(table, place);
     const insetPt = Math.max(0, left) + Math.max(0, right);
     const { minWidthPt, maxWidthPt } = measureCell(place);
     const keepsLines = place.cell.noWrap && place.cell.widthPt === undefined;
@@ -160,13 +160,4 @@ function wantedWidth(
   const mayLeaveBand = isNew && isLeading && !isNested && !bidiVisual;
   if (mayLeaveBand) return { wantedPt: table.widthPt, mostPt: Math.max(mostPt, table.widthPt) };
   return { wantedPt: Math.min(mostPt, table.widthPt), mostPt };
-}
-
-export function cellMarginsOf(table: Table, cell: TableCell): SideLengths {
-  return {
-    top: cell.marginTop ?? table.cellMarginTop,
-    right: cell.marginRight ?? table.cellMarginRight,
-    bottom: cell.marginBottom ?? table.cellMarginBottom,
-    left: cell.marginLeft ?? table.cellMarginLeft,
-  };
 }

@@ -3,11 +3,14 @@
 // the row above.
 
 import { parseColor } from "@orvane/core/drawingml/colours";
-import type { Table, TableBorders } from "@orvane/core/models/word-tables";
+import type { Table, TableBorders, TableCell } from "@orvane/core/models/word-tables";
 import type { Border } from "@orvane/core/models/word-text";
 import { borderLineOf, borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
 import type { GridCell } from "./table-grid.ts";
+import type { TableRowNode } from "./table-node.ts";
 
 type Side = "top" | "right" | "bottom" | "left";
 
@@ -65,7 +68,7 @@ export function borderWidthPt(border: Border | undefined): number {
 }
 
 export function tableRules(
-  table: Table,
+  table: Pick<Table, "borders">,
   cells: readonly RuledCell[],
   rowCount: number,
   columnCount: number,
@@ -125,25 +128,75 @@ export function ruleLines(
   const lines: BorderLine[] = [];
   const add = (line: BorderLine | undefined) => line && lines.push(line);
   const lastRow = rowsPt.length - 1;
+  const lastColumn = columnsPt.length - 1;
+  const yOf = (row: number, widthPt: number) =>
+    (rowsPt[row] ?? 0) + (row === lastRow ? -widthPt / 2 : widthPt / 2);
+  // Upright lines end in the middle of the lines that they meet.
+  const meetingPt = (row: number, column: number) => {
+    const beside = horizontal[row]?.slice(Math.max(0, column - 1), column + 1) ?? [];
+    return yOf(row, Math.max(0, ...beside.map(borderWidthPt)));
+  };
   for (const [row, borders] of horizontal.entries()) {
     for (const { border, start, end } of stretches(borders)) {
-      const halfPt = borderWidthPt(border) / 2;
-      const yPt = (rowsPt[row] ?? 0) + (row === lastRow ? -halfPt : halfPt);
+      const yPt = yOf(row, borderWidthPt(border));
       const [from, to] = [columnsPt[start] ?? 0, columnsPt[end] ?? 0];
       const edge = row === lastRow ? "bottom" : "top";
       add(borderLineOf(border, { xPt: from, yPt }, { xPt: to, yPt }, edge));
     }
   }
-  for (const column of columnsPt.keys()) {
+  for (const [column, xPt] of columnsPt.entries()) {
     const borders = vertical.map((row) => row[column]);
     for (const { border, start, end } of stretches(borders)) {
-      const xPt = columnsPt[column] ?? 0;
-      const [from, to] = [rowsPt[start] ?? 0, rowsPt[end] ?? 0];
-      const edge = column === columnsPt.length - 1 ? "right" : "left";
+      const [from, to] = [meetingPt(start, column), meetingPt(end, column)];
+      const edge = column === lastColumn ? "right" : "left";
       add(borderLineOf(border, { xPt, yPt: from }, { xPt, yPt: to }, edge));
     }
   }
   return lines;
+}
+
+/** Cells that stand apart have borders of their own, inside those of the table. */
+export function spacedLines(
+  table: Pick<Table, "borders" | "rows">,
+  bounds: Rect,
+  rows: readonly TableRowNode[],
+): readonly BorderLine[] {
+  const cells = rows.flatMap((row) =>
+    row.cells.flatMap(({ cellIndex, flowBounds }) => {
+      const own = table.rows[row.logicalRowIndex]?.cells[cellIndex]?.borders;
+      return boxLines(flowBounds, (side) => borderOf(own, table, side, false));
+    }),
+  );
+  return [...boxLines(bounds, (side) => borderOf({}, table, side, true)), ...cells];
+}
+
+function boxLines(
+  { xPt, yPt, widthPt, heightPt }: Rect,
+  borderAt: (side: Side) => Border | undefined,
+): readonly BorderLine[] {
+  const [left, right] = [xPt, xPt + widthPt];
+  const [top, bottom] = [yPt, yPt + heightPt];
+  const sides: readonly [Side, Point, Point][] = [
+    ["top", { xPt: left, yPt: top }, { xPt: right, yPt: top }],
+    ["bottom", { xPt: left, yPt: bottom }, { xPt: right, yPt: bottom }],
+    ["left", { xPt: left, yPt: top }, { xPt: left, yPt: bottom }],
+    ["right", { xPt: right, yPt: top }, { xPt: right, yPt: bottom }],
+  ];
+  return sides.flatMap(([side, from, to]) => {
+    const border = borderAt(side);
+    return (border && borderLineOf(border, from, to, side)) ?? [];
+  });
+}
+
+/** The lines through a cell. */
+export function diagonalLines(
+  { tl2br, tr2bl }: TableCell,
+  { xPt, yPt, widthPt, heightPt }: Rect,
+): readonly BorderLine[] {
+  const [left, right, bottom] = [xPt, xPt + widthPt, yPt + heightPt];
+  const falling = tl2br && borderLineOf(tl2br, { xPt: left, yPt }, { xPt: right, yPt: bottom });
+  const rising = tr2bl && borderLineOf(tr2bl, { xPt: right, yPt }, { xPt: left, yPt: bottom });
+  return [falling, rising].filter((line) => line !== null && line !== undefined);
 }
 
 interface Stretch {

@@ -1,0 +1,45 @@
+import type { TableBorders } from "@orvane/core/models/word-tables";
+import { expect, test } from "vitest";
+import { ruleLines, tableRules } from "./table-rules.ts";
+
+const border = (width: number, style = "single", color = "000000") => ({ style, width, color });
+const grid = { borders: { insideH: border(1), insideV: border(1) } };
+
+/** The line between two cells, one above the other. */
+function lineBetween(above: TableBorders, below: TableBorders) {
+  const cell = (borders: TableBorders, rowStart: number) => ({
+    ...{ borders, rowStart, rowEnd: rowStart + 1, columnStart: 0, columnEnd: 1 },
+    ...{ startsRow: true, endsRow: true },
+  });
+  const rules = tableRules(grid, [cell(above, 0), cell(below, 1)], 2, 1);
+  return rules.horizontal[1]?.[0];
+}
+
+test.each<[string, TableBorders, TableBorders, ReturnType<typeof border> | undefined]>([
+  ["is the table's own when the cells say nothing", {}, {}, border(1)],
+  ["is the wider one", { bottom: border(2) }, { top: border(3) }, border(3)],
+  ["is drawn when only one cell says no", { bottom: null }, { top: border(1) }, border(1)],
+  ["is left out when both say no", { bottom: null }, { top: border(1, "nil") }, undefined],
+  [
+    "is the darker of two equals",
+    { bottom: border(1, "single", "CCCCCC") },
+    { top: border(1, "single", "333333") },
+    border(1, "single", "333333"),
+  ],
+])("the line between two cells %s", (_name, above, below, expected) => {
+  expect(lineBetween(above, below)).toEqual(expected);
+});
+
+test("a line that runs on is one line, and stops where a wide cell covers the grid", () => {
+  const cell = (rowStart: number, columnStart: number, columnEnd: number) => ({
+    ...{ rowStart, rowEnd: rowStart + 1, columnStart, columnEnd },
+    ...{ startsRow: columnStart === 0, endsRow: columnEnd === 2 },
+  });
+  const cells = [cell(0, 0, 1), cell(0, 1, 2), cell(1, 0, 1), cell(1, 1, 2), cell(2, 0, 2)];
+  const lines = ruleLines(tableRules(grid, cells, 3, 2), [0, 50, 100], [0, 10, 20, 30]);
+  expect(lines.map(({ from, to }) => [from.xPt, from.yPt, to.xPt, to.yPt])).toEqual([
+    [0, 10.5, 100, 10.5],
+    [0, 20.5, 100, 20.5],
+    [50, 0, 50, 20.5],
+  ]);
+});
