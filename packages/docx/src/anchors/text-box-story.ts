@@ -33,6 +33,9 @@ export function layoutTextBoxStory(
     blocks,
     containerId: id,
     bounds,
+    ...(isVertical && {
+      verticalFrameLines: textVert === "vert" || textVert === "vert270" ? "rotated" : "upright",
+    }),
     ...(textWrap === "none" && { noWrap: true }),
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;

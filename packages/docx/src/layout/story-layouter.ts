@@ -39,7 +39,8 @@ export interface StoryLayouterParts {
 /** Longer than any page. */
 const ENDLESS_PT = 1e6;
 
-interface StackOptions extends Pick<StoryLayoutRequest, "note" | "noWrap" | "bandTranslationPt"> {
+interface StackOptions
+  extends Pick<StoryLayoutRequest, "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt"> {
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
   readonly cell?: Rect;
@@ -113,7 +114,7 @@ export class StoryLayouter {
     const laidOut: BlockNode[] = [];
     let yPt = bounds.yPt;
     let previous: ReturnType<typeof buildParagraphBlockInput> | undefined;
-    const ownEnvironment = this.#environment(scene, options.note);
+    const ownEnvironment = this.#environment(scene, options);
     const environment = options.isUpright
       ? { ...ownEnvironment, verticalCJK: true }
       : ownEnvironment;
@@ -177,8 +178,13 @@ export class StoryLayouter {
     return joinBoxes(laidOut);
   }
 
-  #environment(scene: PageScene, note: StoryLayoutRequest["note"]): LayoutEnvironment {
+  #environment(
+    scene: PageScene,
+    { note, verticalFrameLines }: Pick<StoryLayoutRequest, "note" | "verticalFrameLines">,
+  ): LayoutEnvironment {
     const { closingPairRootSource: _body, ...environment } = this.#parts.environmentOf(scene);
+    if (verticalFrameLines)
+      return { ...environment, verticalFrameLines, nonHorizontalContainerFlow: true };
     if (!note) return environment;
     const { noteNumbers, noteNumbering } = environment;
     const key = `${note.kind}:${note.id}`;
@@ -221,7 +227,7 @@ export class StoryLayouter {
         measureIntrinsicWidths(
           paragraphAcquisitionInput(paragraph, own),
           resolveParagraphLineContext(paragraph, options, scene.section, context),
-          this.#environment(scene, undefined),
+          this.#environment(scene, {}),
           availablePt,
         ),
     });

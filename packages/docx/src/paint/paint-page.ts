@@ -8,7 +8,13 @@ import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 import { paintCommandList } from "./paint-drawing.ts";
-import { paintDecoration, paintGlyph, paintText, type TextGround } from "./paint-text.ts";
+import {
+  paintDecoration,
+  paintGlyph,
+  paintHighlight,
+  paintText,
+  type TextGround,
+} from "./paint-text.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -55,6 +61,7 @@ class CanvasVisitor implements PageVisitor {
   placements: PageVisitor["placements"] = (placements, { line }, frame) =>
     this.#within(frame, (context) => {
       for (const rule of line.barTabRules ?? []) paintDecoration(context, rule);
+      for (const item of placements) if (item.kind === "text") paintHighlight(context, item);
       for (const item of placements) this.#placement(context, item, frame);
     });
 

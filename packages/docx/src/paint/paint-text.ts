@@ -22,12 +22,17 @@ const softHyphens = /\u00ad/g;
 /** What text without a colour of its own is painted with. */
 export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
 
-export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
+/** Before any text of the line: letters may lean over into what stands beside them. */
+export function paintHighlight(context: Context2d, text: TextPlacement): void {
   const { highlightFragments, highlight, background, bounds } = text;
-  const own = highlight ?? background;
+  const color = highlight ?? background;
   if (highlightFragments) {
     for (const { rect, color } of highlightFragments) fillRects(context, [rect], withHash(color));
-  } else if (own) fillRects(context, [bounds], withHash(own));
+  } else if (color) fillRects(context, [bounds], withHash(color));
+}
+
+export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
+  const own = text.highlight ?? text.background;
   const ground = own ? { ...outer, ground: withHash(own) } : outer;
   context.fillStyle = colorOf(text.color, ground);
   setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
@@ -114,6 +119,7 @@ function paintRuby(context: Context2d, op: RubyPaintOp): void {
   fillTurned(context, op.text, xPt, yPt, op.glyphOrientation, op.scaleX, op.scaleY ?? 1);
 }
 
+/** In the language that the text was measured in: Han characters look different in each. */
 function setFont(
   context: Context2d,
   route: FontRoute,
@@ -121,6 +127,8 @@ function setFont(
   weight: number,
   style: string,
 ): void {
+  const languageContext: { lang?: string } = context;
+  if (languageContext.lang !== undefined) languageContext.lang = route.lang ?? "inherit";
   const face: FaceStyle = style === "italic" ? "italic" : "normal";
   context.font = routeCanvasFont(route, sizePt, weight, face);
 }
