@@ -15,7 +15,7 @@ export function* walkParagraphs(document: DocModel): Generator<[Paragraph, Story
   }
 }
 
-function* walkBlocks(
+export function* walkBlocks(
   blocks: readonly Block[],
   source: StorySource,
 ): Generator<[Paragraph, StorySource]> {

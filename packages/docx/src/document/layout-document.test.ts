@@ -30,6 +30,22 @@ test("a table goes on with its heading on the next page", () => {
   expect(pages.flat().join("").match(/r\d/g)).toHaveLength(9);
 });
 
+test("a table in a footer shows the number of its page", () => {
+  const field = `<w:p><w:fldSimple w:instr="PAGE"><w:r><w:t>9</w:t></w:r></w:fldSimple></w:p>`;
+  const footer = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid><w:tr><w:tc>${field}</w:tc></w:tr></w:tbl><w:p/>`;
+  const body = `${text("a")}<w:p><w:r><w:br w:type="page"/></w:r></w:p>${text("b")}`;
+  const pages = pagesOf(`${body}${page('<w:footerReference w:type="default" r:id="f"/>')}`, {
+    links: ["f footer footer1.xml"],
+    files: {
+      "word/footer1.xml": `<w:ftr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${footer}</w:ftr>`,
+    },
+  });
+  expect(texts(pages).map((roots) => roots.find((root) => root.startsWith("[")))).toEqual([
+    "[1]",
+    "[2]",
+  ]);
+});
+
 test("headers count the pages, and footnotes stand below their text", () => {
   const header = `<w:p><w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>PAGE</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>9</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r></w:p>`;
   const body = `<w:p><w:r><w:t>a</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p><w:p><w:r><w:br w:type="page"/></w:r></w:p>${text("b")}`;

@@ -19,6 +19,7 @@ import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { walkBlocks } from "../blocks/walk-document.ts";
 import { type AcquiredTable, acquireTable } from "../tables/acquire-table.ts";
 import { cutTable } from "../tables/cut-table.ts";
 import { measureTable } from "../tables/measure-table.ts";
@@ -206,7 +207,9 @@ export class StoryLayouter {
     outer: StoryContext,
   ): AcquiredTable {
     const known = this.#tables.get(table);
-    if (known?.widthPt === widthPt && known.scene.section === scene.section) return known.acquired;
+    const isSamePage = known?.scene.pageIndex === scene.pageIndex || !hasFields(table, source);
+    const isCurrent = known?.widthPt === widthPt && known.scene.section === scene.section;
+    if (known && isCurrent && isSamePage) return known.acquired;
     const { options } = this.#parts.source;
     const isNested = outer.containers.some(({ kind }) => kind === "tableCell");
     const context = this.#context(source, [...outer.containers, { kind: "tableCell" }]);
@@ -234,6 +237,19 @@ export class StoryLayouter {
     this.#tables.set(table, { widthPt, scene, acquired });
     return acquired;
   }
+}
+
+const tablesWithFields = new WeakMap<Table, boolean>();
+
+/** Their text may change from page to page. */
+function hasFields(table: Table, source: StorySource): boolean {
+  const known = tablesWithFields.get(table);
+  if (known !== undefined) return known;
+  const found = [...walkBlocks([table], source)].some(([{ runs }]) =>
+    runs.some(({ type }) => type === "field"),
+  );
+  tablesWithFields.set(table, found);
+  return found;
 }
 
 /** With the objects beside its text, which no cell leaves out. */
