@@ -14,8 +14,6 @@ export interface TextBoxNode extends NodeBase {
   readonly kind: "textbox";
   readonly story: LaidOutStory;
   readonly transform: Affine;
-  readonly writingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";
-  readonly verticalMode?: VerticalTextKind;
   readonly defaultTextColor?: string;
   /** In the story's coordinates, like its blocks. */
   readonly clipRects?: readonly Rect[];
@@ -45,8 +43,6 @@ export interface TextBoxStoryRequest {
   readonly blocks: readonly Block[];
   readonly containerId: string;
   readonly bounds: Rect;
-  readonly quarterTurned?: true;
-  readonly quarterTurnMath?: true;
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly noWrap?: true;
   /** In the story's coordinates. */

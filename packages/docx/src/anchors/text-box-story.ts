@@ -63,7 +63,6 @@ export function layoutTextBoxStory(
       ),
     },
     transform: turnAbout(box, ownTurn + linesTurn),
-    writingMode: "horizontal-tb",
     ...(defaultTextColor && { defaultTextColor }),
     ...(textAutofit === "none" && {
       clipRects: [{ ...frame, yPt: bounds.yPt, heightPt: bounds.heightPt }],

@@ -4,7 +4,6 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
-import type { VerticalTextKind } from "../anchors/text-box-node.ts";
 import type { BorderLine, LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { RetainedLine, RetainedPlacement } from "../text/placement-records.ts";
@@ -14,7 +13,6 @@ export interface PaintFrame {
   readonly pointToPage: Affine;
   /** From the outside in. */
   readonly clips: readonly PaintClip[];
-  readonly textBoxVerticalMode?: VerticalTextKind;
   readonly defaultTextColor: string;
   /** The colour behind the text, where there is one. */
   readonly ground?: string;
