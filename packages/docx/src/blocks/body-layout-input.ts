@@ -5,7 +5,7 @@ import type { PageBackground, StorySet } from "@orvane/core/models/word-document
 import type { FinalSection, PageBorders } from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
+import type { NoteKind, NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import type { SectionLayout } from "./section-layout.ts";
 import type { StorySource } from "./story-source.ts";
@@ -14,10 +14,6 @@ export interface BodyLayoutInput {
   readonly compat: CompatSwitches;
   readonly initialSection: BodySectionOwner;
   readonly sequence: readonly SequenceEntry[];
-  /** In the order in which the text refers to them. */
-  readonly endnoteIds: readonly string[];
-  /** Footnotes with several references, and the entry of the last. */
-  readonly repeatedFootnoteLastEntries: ReadonlyMap<string, number>;
   readonly noteLayoutSettings: NoteLayoutSettingsInput;
   readonly pageBackground?: PageBackground;
 }
@@ -27,7 +23,17 @@ export type SequenceEntry =
   /** The flow passes here without content. */
   | { readonly kind: "consume-source"; readonly source: StorySource }
   | AuthoredBreak
-  | { readonly kind: "body-block"; readonly block: ParagraphBlockInput | TableBlockInput };
+  | { readonly kind: "body-block"; readonly block: ParagraphBlockInput | TableBlockInput }
+  | FlowingNote;
+
+/** An endnote, or a footnote that waits for the end of its section or of the document. */
+export interface FlowingNote {
+  readonly kind: "note";
+  /** Its story is named after it. */
+  readonly source: StorySource & { readonly story: NoteKind };
+  /** The first below the text: a line parts them. */
+  readonly isFirst: boolean;
+}
 
 export interface AuthoredBreak {
   readonly kind: "authored-break";

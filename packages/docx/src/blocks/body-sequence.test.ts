@@ -32,12 +32,6 @@ test("breaks, sections and tables come in the order of the text", () => {
   });
 });
 
-test("a note that is mentioned twice belongs to the entry of its last mention", () => {
-  const mention = (id: number) => `<w:p><w:r><w:footnoteReference w:id="${id}"/></w:r></w:p>`;
-  const { repeatedFootnoteLastEntries } = inputOf(`${mention(3)}${mention(2)}${mention(3)}`);
-  expect([...repeatedFootnoteLastEntries]).toEqual([["3", 2]]);
-});
-
 const end = (start: string) => `<w:sectPr><w:type w:val="${start}"/></w:sectPr>`;
 const hidden = `<w:rPr><w:vanish/></w:rPr>`;
 
@@ -61,7 +55,9 @@ test.each([
   const rest = start ? text("z") + end(start) : text("z");
   const letters = inputOf(body + rest).sequence.map((entry) => {
     if (entry.kind === "body-block") return entry.block.kind.charAt(0);
-    return { "begin-section": "S", "consume-source": "c", "authored-break": "B" }[entry.kind];
+    return { "begin-section": "S", "consume-source": "c", "authored-break": "B", note: "n" }[
+      entry.kind
+    ];
   });
   expect(letters.join("")).toBe(`${expected}p`);
 });

@@ -3,7 +3,7 @@
 import type { Block, DocModel } from "@orvane/core/models/word-document";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
-import { noteReferences } from "../notes/note-numbering.ts";
+import { FlowingNotes } from "../notes/flowing-notes.ts";
 import { buildNoteLayoutSettingsInput } from "../notes/note-settings.ts";
 import { deriveCompatSwitches } from "../text/compat-switches.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
@@ -14,40 +14,37 @@ import type { StorySource } from "./story-source.ts";
 
 /** Of a prepared document. */
 export function buildBodyLayoutInput(document: DocModel): BodyLayoutInput {
-  const { body, endnotes = [], settings, __pageBackground: pageBackground } = document;
+  const { body, settings, __pageBackground: pageBackground } = document;
   const sections = buildBodySections(document);
   const initialSection = sections[0];
   if (!initialSection) throw new Error("A document has at least one section");
+  const noteLayoutSettings = buildNoteLayoutSettingsInput(document);
+  const flowing = new FlowingNotes(document, noteLayoutSettings);
   const sequence: SequenceEntry[] = [];
-  const lastMentions = new Map<string, number[]>();
-  const endnoteIds = new Set<string>();
   let section = 0;
   for (const [index, block] of body.entries()) {
     const source: StorySource = { story: "body", storyInstance: "body", path: [index] };
-    const next = block.type === "sectionBreak" ? sections[++section] : undefined;
+    flowing.collect(block, section);
+    const next = block.type === "sectionBreak" ? sections[section + 1] : undefined;
+    if (next) {
+      sequence.push(...flowing.endSection(), { kind: "begin-section", section: next });
+      section += 1;
+      continue;
+    }
     const following = body[index + 1];
     const isCollapsed =
       following?.type === "sectionBreak" &&
       sections[section + 1]?.startType === "continuous" &&
       isBareMark(block, body[index - 1]);
-    if (next) sequence.push({ kind: "begin-section", section: next });
-    else if (isCollapsed) sequence.push({ kind: "consume-source", source });
+    if (isCollapsed) sequence.push({ kind: "consume-source", source });
     else sequence.push(...entriesOf(block, source, body, index));
-    for (const { id } of noteReferences(block, "footnote"))
-      lastMentions.set(id, [...(lastMentions.get(id) ?? []), sequence.length - 1]);
-    for (const { id } of noteReferences(block, "endnote")) endnoteIds.add(id);
   }
-  const repeated = [...lastMentions].flatMap(([id, entries]): [string, number][] => {
-    const last = entries.at(-1);
-    return entries.length > 1 && last !== undefined ? [[id, last]] : [];
-  });
+  sequence.push(...flowing.endDocument());
   return {
     compat: deriveCompatSwitches(settings),
     initialSection,
     sequence,
-    endnoteIds: [...endnoteIds].filter((id) => endnotes.some((note) => note.id === id)),
-    repeatedFootnoteLastEntries: new Map(repeated),
-    noteLayoutSettings: buildNoteLayoutSettingsInput(document),
+    noteLayoutSettings,
     ...(pageBackground && { pageBackground }),
   };
 }

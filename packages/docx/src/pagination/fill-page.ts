@@ -7,7 +7,7 @@ import { openPage } from "./open-page.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf } from "./page-regions.ts";
 import { placeBreak } from "./place-break.ts";
-import { placeEndnote } from "./place-endnote.ts";
+import { placeFlowingNote } from "./place-flowing-note.ts";
 import { placeParagraph } from "./place-paragraph.ts";
 import { placeSection } from "./place-section.ts";
 import { placeTable } from "./place-table.ts";
@@ -23,10 +23,9 @@ export function fillPage(
   hints: PageHints,
 ): FilledPage {
   const draft = openPage(session, position, hints);
-  const { sequence, endnoteIds } = session.input;
-  const end = sequence.length + endnoteIds.length;
+  const { sequence } = session.input;
   let { entryIndex, cursor } = position;
-  while (entryIndex < end) {
+  while (entryIndex < sequence.length) {
     const result = placeEntry(session, draft, entryIndex, cursor);
     if (result.kind === "placed") {
       entryIndex += 1;
@@ -49,7 +48,7 @@ export function fillPage(
     return { draft, next: { ...next, section: entry.section, sectionHasPages: false } };
   }
   const owesNotes = draft.noteAreas.some(({ pending }) => pending.length > 0);
-  return owesNotes ? { draft, next: positionAfter(draft, end, "overflow") } : { draft };
+  return owesNotes ? { draft, next: positionAfter(draft, sequence.length, "overflow") } : { draft };
 }
 
 function placeEntry(
@@ -60,13 +59,14 @@ function placeEntry(
 ): EntryResult {
   const entry = session.input.sequence[entryIndex];
   switch (entry?.kind) {
-    case undefined:
-      return placeEndnote(
+    case "note":
+      return placeFlowingNote(
         session,
         page,
-        entryIndex,
-        cursor?.kind === "endnote" ? cursor.note : undefined,
+        entry,
+        cursor?.kind === "note" ? cursor.note : undefined,
       );
+    case undefined:
     case "consume-source":
       return { kind: "placed" };
     case "authored-break":

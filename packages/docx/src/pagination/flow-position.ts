@@ -14,14 +14,14 @@ export interface FlowPosition {
   readonly previousDisplayNumber?: number;
   /** The section's first page has come. */
   readonly sectionHasPages: boolean;
-  /** In the sequence of the body, which the endnotes follow one by one. */
+  /** In the sequence of the body. */
   readonly entryIndex: number;
   readonly cursor?: EntryCursor;
   readonly reason: PageStart;
   /** For their spaces, where an entry goes on without a break. */
   readonly previousParagraph?: ParagraphBlockInput;
   readonly pendingNotes: readonly PendingNote[];
-  /** Notes that stand on earlier pages. */
+  /** Footnotes that stand on earlier pages, or at the end of the text. */
   readonly placedNoteIds: ReadonlySet<string>;
   readonly nextLineNumber: number;
 }
@@ -30,7 +30,7 @@ export type PageStart = "document" | "overflow" | "authored-break" | "section";
 export type EntryCursor =
   | { readonly kind: "paragraph"; readonly paragraph: ParagraphCursor }
   | { readonly kind: "table"; readonly table: TableFlowCursor }
-  | { readonly kind: "endnote"; readonly note: NoteCursor };
+  | { readonly kind: "note"; readonly note: NoteCursor };
 
 /** A footnote that is owed to a later page, whole or from a cursor on. */
 export interface PendingNote {

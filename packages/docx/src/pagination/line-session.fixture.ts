@@ -45,6 +45,10 @@ export function lines(name: string, count: number, options: LineParagraph = {}):
   return { kind: "body-block", block };
 }
 
+export function endnote(id: string, isFirst = false): SequenceEntry {
+  return { kind: "note", source: { story: "endnote", storyInstance: id, path: [] }, isFirst };
+}
+
 export function section(
   id: string,
   changes: Partial<Omit<BodySectionOwner, "context">> & { readonly columns?: number } = {},
@@ -118,8 +122,6 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
   const input: BodyLayoutInput = {
     compat: defaultCompatSwitches,
     initialSection: section("first"),
-    endnoteIds: [],
-    repeatedFootnoteLastEntries: new Map(),
     noteLayoutSettings: {
       footnotePosition: "pageBottom",
       endnotePosition: "docEnd",

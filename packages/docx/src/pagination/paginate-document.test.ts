@@ -1,6 +1,13 @@
 import { expect, test } from "vitest";
 import type { SequenceEntry } from "../blocks/body-layout-input.ts";
-import { begin, type LineDocument, lines, pagesOf, section } from "./line-session.fixture.ts";
+import {
+  begin,
+  endnote,
+  type LineDocument,
+  lines,
+  pagesOf,
+  section,
+} from "./line-session.fixture.ts";
 
 const pageBreak: SequenceEntry = {
   kind: "authored-break",
@@ -104,7 +111,7 @@ const cases: [string, LineDocument, string[]][] = [
   ],
   [
     "endnotes follow the text",
-    { sequence: [lines("a", 8)], endnoteIds: ["e", "f"], noteLines: { e: 3, f: 1 } },
+    { sequence: [lines("a", 8), endnote("e", true), endnote("f")], noteLines: { e: 3, f: 1 } },
     ["a8 (e1)", "(e2) (f1)"],
   ],
 ];

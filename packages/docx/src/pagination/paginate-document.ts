@@ -45,6 +45,7 @@ export function* paginateDocument(
 }
 
 function startOf({ input }: LayoutSession): FlowPosition {
+  const flowing = input.sequence.filter((entry) => entry.kind === "note");
   return {
     pageIndex: 0,
     section: input.initialSection,
@@ -52,7 +53,9 @@ function startOf({ input }: LayoutSession): FlowPosition {
     entryIndex: 0,
     reason: "document",
     pendingNotes: [],
-    placedNoteIds: new Set(),
+    placedNoteIds: new Set(
+      flowing.flatMap(({ source }) => (source.story === "footnote" ? [source.storyInstance] : [])),
+    ),
     nextLineNumber: 1,
   };
 }

@@ -1,5 +1,6 @@
-// Endnotes are the last entries of the body: they flow like its text, cut anywhere.
+// Endnotes flow like the text that they follow, cut anywhere.
 
+import type { FlowingNote } from "../blocks/body-layout-input.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { cutNote } from "./cut-note.ts";
 import type { NoteCursor } from "./flow-position.ts";
@@ -7,38 +8,34 @@ import { noteSeparator } from "./note-separators.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { canRelocate, locationOf, regionOf, roomIn } from "./page-regions.ts";
 
-export function placeEndnote(
+export function placeFlowingNote(
   session: LayoutSession,
   page: PageDraft,
-  entryIndex: number,
+  { source, isFirst }: FlowingNote,
   cursor?: NoteCursor,
 ): EntryResult {
-  const { sequence, endnoteIds } = session.input;
-  const noteIndex = entryIndex - sequence.length;
-  const id = endnoteIds[noteIndex];
-  if (id === undefined) return { kind: "placed" };
-  const source = { story: "endnote", storyInstance: id, path: [] } as const;
+  const { story: kind, storyInstance: id } = source;
   const { xPt, widthPt } = locationOf(page).availableBounds;
   const story = session.layoutStory(
     {
       source,
       blocks: session.blocksOf(source),
-      containerId: `endnote:${id}:page:${page.start.pageIndex}`,
+      containerId: `${kind}:${id}:page:${page.start.pageIndex}`,
       bounds: { xPt: 0, yPt: 0, widthPt, heightPt: page.contentBottomPt },
-      note: { kind: "endnote", id },
+      note: { kind, id },
     },
     page.scene,
   );
   if (story.blocks.length === 0) return { kind: "placed" };
   const region = regionOf(page);
-  const opens = noteIndex === 0 || !region.columnHasContent;
+  const opens = isFirst || !region.columnHasContent;
   const separator = opens
-    ? noteSeparator(session, page, "endnote", { xPt, widthPt }, cursor !== undefined)
+    ? noteSeparator(session, page, kind, { xPt, widthPt }, cursor !== undefined)
     : { heightPt: 0, parts: [], rules: [] };
   const cut = cutNote(story, cursor, roomIn(page) - separator.heightPt, !canRelocate(page));
   if (!cut) {
     const moved = { kind: "moved", to: "column" } as const;
-    return cursor ? { ...moved, cursor: { kind: "endnote", note: cursor } } : moved;
+    return cursor ? { ...moved, cursor: { kind: "note", note: cursor } } : moved;
   }
   const topPt = region.cursorPt;
   const noteTopPt = topPt + separator.heightPt - cut.part.flowBounds.yPt;
@@ -60,5 +57,5 @@ export function placeEndnote(
   region.deepestPt = Math.max(region.deepestPt, region.cursorPt);
   region.columnHasContent = true;
   if (!cut.next) return { kind: "placed" };
-  return { kind: "moved", to: "column", cursor: { kind: "endnote", note: cut.next } };
+  return { kind: "moved", to: "column", cursor: { kind: "note", note: cut.next } };
 }
