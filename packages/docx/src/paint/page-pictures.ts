@@ -2,7 +2,6 @@
 // shows its placeholder, and the rest of the page is painted all the same.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { ensureClassicChartRenderer, renderChart } from "@orvane/core/chart/classic-chart-loader";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
@@ -16,6 +15,7 @@ import {
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 import type { Rect } from "../text/float-records.ts";
+import { prepareChart } from "./prepare-chart.ts";
 import { preparePicture } from "./prepare-picture.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
@@ -83,10 +83,8 @@ async function prepare(
 ): Promise<Painting> {
   try {
     switch (resource.kind) {
-      case "chart": {
-        await ensureClassicChartRenderer();
-        return (at, context) => paintChart(resource.chart, at, context, sources.regionalFormat);
-      }
+      case "chart":
+        return await prepareChart(resource.chart, rect, pixelsPerPt, sources);
       case "math":
         return () => {};
       default:
@@ -110,14 +108,4 @@ async function prepareFormula(formula: EquationSvg): Promise<Painting> {
   const { source } = await raster;
   return (at, context) =>
     drawCroppedImage(context, source, undefined, at.xPt, at.yPt, at.widthPt, at.heightPt);
-}
-
-function paintChart(
-  chart: Extract<PaintResource, { kind: "chart" }>["chart"],
-  { xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect,
-  context: Context2d,
-  regionalFormat: string | undefined,
-): void {
-  const none = undefined;
-  renderChart(context, chart, { x, y, w, h }, 1, 0, none, none, none, none, regionalFormat);
 }
