@@ -147,21 +147,13 @@ function mover(dx: number, dy: number) {
   const table = (node: TableNode): TableNode => ({
     ...base(node),
     borders: node.borders.map(border),
-    ...(node.compoundBorderFrames && {
-      compoundBorderFrames: node.compoundBorderFrames.map((frame) => ({
-        ...frame,
-        rect: rect(frame.rect),
-      })),
-    }),
-    ...(node.borderClipBounds && { borderClipBounds: rect(node.borderClipBounds) }),
     rows: node.rows.map((row) => ({
       ...row,
       flowBounds: rect(row.flowBounds),
-      inkBounds: rect(row.inkBounds),
       cells: row.cells.map((cell) => ({
-        ...base(cell),
-        contentBounds: rect(cell.contentBounds),
-        ...(cell.contentClipBounds && { contentClipBounds: rect(cell.contentClipBounds) }),
+        ...cell,
+        flowBounds: rect(cell.flowBounds),
+        ...(cell.clipBounds && { clipBounds: rect(cell.clipBounds) }),
         ...(cell.verticalText
           ? { verticalText: turnedText(cell.verticalText) }
           : { blocks: cell.blocks.map(placedBlock) }),

@@ -4,8 +4,8 @@
 import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import type { ParagraphCursor } from "../layout/layout-session.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
+import type { TableCursor } from "../tables/table-cursor.ts";
 import type { TableFlowCursor } from "../tables/table-measurement.ts";
-import type { TableCursor } from "../tables/table-pagination-records.ts";
 
 export interface FlowPosition {
   readonly pageIndex: number;

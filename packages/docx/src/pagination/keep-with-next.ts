@@ -32,12 +32,9 @@ export function keepChainFits(
         {
           input: block,
           location: locationOf(page, startPt + extentPt),
-          unwrappedLocation: locationOf(page, startPt + extentPt),
-          availableInlineExtentPt: locationOf(page).availableBounds.widthPt,
           availableBlockExtentPt: freshPt,
           freshPageBlockExtentPt: freshPt,
           pageHasContent: true,
-          followsKeepWithNext: true,
         },
         page.scene,
       );

@@ -28,10 +28,10 @@ export function placeTable(
   const entry = session.input.sequence[entryIndex];
   if (entry?.kind !== "body-block" || entry.block.kind !== "table") return { kind: "placed" };
   page.previousParagraph = undefined;
-  const { measurement, notes } = measure(session, page, entry.block, entryIndex, cursor);
+  const { measurement, notes } = measure(session, page, entry.block, cursor);
   const { layout, blockExtentPt, nextCursor, flowRegistryDelta, placement } = measurement;
   const elsewhere = measurement.requiresFreshPage || measurement.requiresFreshFlowRegion;
-  const to = measurement.requiresFreshPage || measurement.endsPhysicalPage ? "page" : "column";
+  const to = measurement.requiresFreshPage ? "page" : "column";
   if (elsewhere && (canRelocate(page) || layout.rows.length === 0)) {
     const rest = nextCursor ?? cursor;
     return { kind: "moved", to, ...(rest && { cursor: { kind: "table", table: rest } }) };
@@ -46,11 +46,9 @@ function measure(
   session: LayoutSession,
   page: PageDraft,
   input: TableBlockInput,
-  entryIndex: number,
   cursor: TableFlowCursor | undefined,
 ): { readonly measurement: TableMeasurement; readonly notes?: NoteArea } {
   const region = regionOf(page);
-  const unwrappedLocation = locationOf(page);
   const knownNotesPt = columnNotes(page)?.heightPt ?? 0;
   let addedNotesPt = 0;
   for (let attempt = 1; ; attempt += 1) {
@@ -59,12 +57,9 @@ function measure(
       {
         input,
         location,
-        unwrappedLocation,
-        availableInlineExtentPt: location.availableBounds.widthPt,
         availableBlockExtentPt: Math.max(0, roomIn(page) - addedNotesPt),
         freshPageBlockExtentPt: freshRoomPt(page),
         pageHasContent: canRelocate(page),
-        ...(followsKeepWithNext(session, entryIndex) && { followsKeepWithNext: true }),
         ...(cursor && { cursor }),
       },
       page.scene,
@@ -82,13 +77,4 @@ function measure(
     if (notes) return { measurement, notes };
     addedNotesPt += Math.max(12, -roomPt);
   }
-}
-
-function followsKeepWithNext({ input }: LayoutSession, entryIndex: number): boolean {
-  const before = input.sequence
-    .slice(0, entryIndex)
-    .findLast(({ kind }) => kind !== "consume-source");
-  return (
-    before?.kind === "body-block" && before.block.kind === "paragraph" && before.block.keepNext
-  );
 }

@@ -7,12 +7,11 @@ import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
-import { cellGap, cellSpacingPt } from "./cell-margins.ts";
+import { cellGap, cellSpacingPt, type SideLengths } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
 import type { RowPiece, TableBand } from "./cut-table.ts";
 import type { CellFit } from "./fit-cell.ts";
 import type { MergedCell } from "./merged-cells.ts";
-import type { SideLengths } from "./table-format-input.ts";
 import type { PlacedBlock, TableCellNode, TableNode, TableRowNode } from "./table-node.ts";
 import {
   diagonalLines,
@@ -49,22 +48,18 @@ export function assembleFragment(
   const bottomRulePt = isSpaced ? 0 : ruleRoomPt(rules, pieces.length);
   const rowsPt = rowOffsets(origin.yPt, pieces, bottomRulePt);
   const placed = pieces.map((piece, at): TableRowNode => {
-    const { rowIndex, repeatedHeader, fragmentIndex } = piece;
+    const { rowIndex, repeatedHeader } = piece;
     const yPt = rowsPt[at] ?? 0;
     const heightPt = (rowsPt[at + 1] ?? 0) - yPt;
-    const bounds = { xPt, yPt, widthPt, heightPt };
     const cells = shown
       .filter(({ pieceStart }) => pieceStart === at)
       .toSorted((one, other) => one.cell.columnStart - other.cell.columnStart)
       .map((one) => placeCell(table, one, piece, cellBox(one, xPt, rowsPt)));
     return {
       logicalRowIndex: rowIndex,
-      flowBounds: bounds,
-      inkBounds: bounds,
+      flowBounds: { xPt, yPt, widthPt, heightPt },
       heightPt,
-      contentHeightPt: heightPt,
       repeatedHeader,
-      fragmentIndex,
       cells,
     };
   });
@@ -79,7 +74,6 @@ export function assembleFragment(
     flowBounds,
     inkBounds: flowBounds,
     advancePt: flowBounds.heightPt,
-    ordinaryFlow: true,
     columnWidthsPt,
     rows: placed,
     borders: [
@@ -132,7 +126,7 @@ function placeCell(
   { row: { row, topRulePt } }: RowPiece,
   box: Rect,
 ): TableCellNode {
-  const { margins, cell: own, cellIndex, rowSpan, vertical } = cell;
+  const { margins, cell: own, cellIndex, vertical } = cell;
   const { vAlign = "top", background } = own;
   const inner: Rect = {
     xPt: box.xPt + margins.left,
@@ -151,17 +145,12 @@ function placeCell(
     : { ...inner, yPt: inner.yPt + blockShiftPt };
   return {
     cellIndex,
-    verticalMerge: rowSpan > 1 ? "restart" : "none",
-    vAlign,
     ...(background && { background }),
     flowBounds: bounds,
-    inkBounds: bounds,
     ...(isClipped && { clipBounds: bounds }),
-    contentBounds: inner,
-    blockShiftPt,
     blocks: placeBlocks(fit, origin),
     ...(vertical && {
-      verticalText: { mode: vertical.mode, transform: verticalTransform(vertical.mode, inner) },
+      verticalText: { transform: verticalTransform(vertical.mode, inner) },
     }),
   };
 }

@@ -2,8 +2,14 @@
 // stand apart, the gap between the cells.
 
 import type { Table } from "@orvane/core/models/word-tables";
-import type { SideLengths } from "./table-format-input.ts";
 import type { GridCell } from "./table-grid.ts";
+
+export interface SideLengths {
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+  readonly left: number;
+}
 
 export function cellMargins(table: Table, place: GridCell): SideLengths {
   const { marginTop, marginRight, marginBottom, marginLeft } = place.cell;

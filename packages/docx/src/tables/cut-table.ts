@@ -6,8 +6,8 @@ import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.t
 import { assembleFragment } from "./assemble-fragment.ts";
 import { type CellFit, type CellRoom, cellStart, endless, fitCell } from "./fit-cell.ts";
 import { type CellPart, type MergedCell, MergedCells } from "./merged-cells.ts";
+import type { CellCursor, TableCursor } from "./table-cursor.ts";
 import type { TableNode } from "./table-node.ts";
-import type { CellCursor, TableCursor } from "./table-pagination-records.ts";
 
 const TOLERANCE_PT = 0.01;
 
@@ -35,7 +35,6 @@ export interface RowPiece {
   /** One for each cell; those of merged cells only count in the last row of the merge. */
   readonly fits: readonly CellFit[];
   readonly repeatedHeader: boolean;
-  readonly fragmentIndex: number;
 }
 
 export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCursor): TableCut {
@@ -72,7 +71,7 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
 }
 
 function rowStart(rowIndex: number): TableCursor {
-  return { rowIndex, rowFragmentIndex: 0, cells: [] };
+  return { rowIndex, cells: [] };
 }
 
 function heightOf(pieces: readonly RowPiece[]): number {
@@ -105,7 +104,7 @@ interface TakenRow {
 }
 
 function takeRow(row: AcquiredRow, at: TableCursor, room: CellRoom, merges: MergedCells): TakenRow {
-  const { rowIndex, rowFragmentIndex, cells } = at;
+  const { rowIndex, cells } = at;
   const next = rowStart(rowIndex + 1);
   const isStart = cells.length === 0;
   const parts = row.cells.map((cell, index) => partOf(cell, cells[index], at, row, merges));
@@ -117,7 +116,6 @@ function takeRow(row: AcquiredRow, at: TableCursor, room: CellRoom, merges: Merg
       heightPt: Math.max(leastPt, heightPt),
       fits,
       repeatedHeader: false,
-      fragmentIndex: rowFragmentIndex,
     };
   };
   const { cantSplit, isHeader, heightRule, height = 0 } = row.row;
@@ -142,7 +140,7 @@ function takeRow(row: AcquiredRow, at: TableCursor, room: CellRoom, merges: Merg
     (fit, index): CellCursor =>
       fit.next ?? { ...cellStart, blockIndex: row.cells[index]?.content.blocks.length ?? 0 },
   );
-  return { piece, next: { rowIndex, rowFragmentIndex: rowFragmentIndex + 1, cells: ends } };
+  return { piece, next: { rowIndex, cells: ends } };
 }
 
 /** Merged cells only count where they end. */

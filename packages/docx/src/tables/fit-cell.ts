@@ -6,8 +6,8 @@ import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { widowRule } from "../blocks/widow-rule.ts";
 import type { AcquiredCell } from "./acquire-table.ts";
 import { cutTable } from "./cut-table.ts";
+import type { CellCursor } from "./table-cursor.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
-import type { CellCursor } from "./table-pagination-records.ts";
 
 const TOLERANCE_PT = 0.01;
 
@@ -32,7 +32,6 @@ export interface CellFit {
 export const cellStart: CellCursor = {
   blockIndex: 0,
   paragraphLineStart: 0,
-  nestedFragmentIndex: 0,
 };
 
 export const endless: CellRoom = {
@@ -122,7 +121,7 @@ function fitNestedTable(
   cursor: CellCursor,
   { heightPt, freshHeightPt, mustTake }: CellRoom,
 ): BlockFit {
-  const { nestedCursor, nestedFragmentIndex } = cursor;
+  const { nestedCursor } = cursor;
   const { uncut, flowDomainId, flowBounds, advancePt } = table;
   if (!nestedCursor && advancePt <= heightPt + TOLERANCE_PT) return { layout: table };
   if (!uncut) return mustTake ? { layout: table } : { next: cursor };
@@ -131,12 +130,6 @@ function fitNestedTable(
   const { fragment, next } = cutTable(uncut, band, nestedCursor);
   return {
     ...(fragment.rows.length > 0 && { layout: fragment }),
-    ...(next && {
-      next: {
-        ...cursor,
-        nestedCursor: next,
-        nestedFragmentIndex: nestedFragmentIndex + (fragment.rows.length > 0 ? 1 : 0),
-      },
-    }),
+    ...(next && { next: { ...cursor, nestedCursor: next } }),
   };
 }

@@ -97,7 +97,7 @@ function measureFloatingTable(
   const origin = floatingTableOrigin(table, whole, location, frames, floats, isContinued);
   const { fragment, next } = cutAt(origin);
   const elsewhere: TableFlowCursor = {
-    ...(cursor ?? { rowIndex: 0, rowFragmentIndex: 0, cells: [] }),
+    ...(cursor ?? { rowIndex: 0, cells: [] }),
     floatingContinuationFrame: isOnPage ? "authored" : "fresh-text",
   };
   const endPt = fragment.flowBounds.yPt + fragment.advancePt;

@@ -3,7 +3,7 @@
 
 import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { type CellFit, cellStart, endless, fitCell } from "./fit-cell.ts";
-import type { CellCursor, MergeCursor, TableCursor } from "./table-pagination-records.ts";
+import type { CellCursor, MergeCursor, TableCursor } from "./table-cursor.ts";
 
 /** A cell that takes part in a row's height. */
 export interface CellPart {

@@ -5,8 +5,8 @@ import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { FlowRegistryDelta } from "./float-registry.ts";
+import type { TableCursor } from "./table-cursor.ts";
 import type { TableNode } from "./table-node.ts";
-import type { TableCursor } from "./table-pagination-records.ts";
 
 /** The place that the body's flow has reached. */
 export interface BodyAcquisitionLocation {
@@ -21,22 +21,15 @@ export interface BodyAcquisitionLocation {
 export interface TableMeasureRequest {
   readonly input: TableBlockInput;
   readonly location: BodyAcquisitionLocation;
-  /** Before floats pushed the table down. */
-  readonly unwrappedLocation: BodyAcquisitionLocation;
-  readonly availableInlineExtentPt: number;
   readonly availableBlockExtentPt: number;
   readonly freshPageBlockExtentPt: number;
   readonly pageHasContent: boolean;
-  readonly emptyBodyInterval?: true;
-  readonly storyNarrowedPageStart?: "whole-row" | "clipped";
-  readonly followsKeepWithNext?: true;
   readonly cursor?: TableFlowCursor;
 }
 
 export interface TableFlowCursor extends TableCursor {
+  /** A floating table goes on in the text, or tries its place again on an empty page. */
   readonly floatingContinuationFrame?: "fresh-text" | "authored";
-  /** Rows owned by another frame begin here, in the same column or in a new one. */
-  readonly ownerSegmentEntry?: "same-region" | "fresh-region";
 }
 
 export interface TableMeasurement {
@@ -49,10 +42,6 @@ export interface TableMeasurement {
   readonly retryAtBlockStartPt?: number;
   readonly placement?: TablePlacement;
   readonly flowRegistryDelta?: FlowRegistryDelta;
-  readonly endsPhysicalPage?: true;
-  readonly unpaintedOverflowPt?: number;
-  /** Charged in place of the extent when notes are admitted. */
-  readonly relocationBlockExtentPt?: number;
 }
 export interface TablePlacement extends Point {
   readonly coordinateSpace: "logical-body" | "upright-physical";
