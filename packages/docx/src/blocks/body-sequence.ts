@@ -64,7 +64,7 @@ function entriesOf(
   switch (block.type) {
     case "paragraph": {
       if (isHiddenParagraph(block) && index < body.length - 1)
-        return keepsPageBreak(block, body.slice(index + 1))
+        return keepsPageBreak(block, body, index)
           ? [{ kind: "authored-break", break: "pageBreakBefore", source }]
           : [{ kind: "consume-source", source }];
       const input = buildParagraphBlockInput(block, source);
@@ -91,9 +91,9 @@ function entriesOf(
 }
 
 /** A hidden paragraph runs on into the next one, which decides about its page. */
-function keepsPageBreak(hidden: Paragraph, following: readonly Block[]): boolean {
+function keepsPageBreak(hidden: Paragraph, body: readonly Block[], index: number): boolean {
   if (!hidden.pageBreakBefore || hidden.framePr) return false;
-  const next = following.find((block) => !isHiddenParagraph(block));
+  const next = body.find((block, at) => at > index && !isHiddenParagraph(block));
   return next?.type === "table" || (next?.type === "paragraph" && next.framePr?.framed === "frame");
 }
 
