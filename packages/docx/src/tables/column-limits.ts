@@ -77,6 +77,31 @@ function widenFor(
   }
 }
 
+/**
+ * Text over several columns of authored widths stays on one line if they can make room for
+ * it. Undefined when nothing changes.
+ */
+export function widenedForSpans(
+  columns: readonly ColumnLimits[],
+  cells: readonly MeasuredCell[],
+  mostPt: number,
+): readonly ColumnLimits[] | undefined {
+  const widened = columns.map((column) => ({ ...column }));
+  for (const { cell, columnStart, columnSpan, maxWidthPt } of cells) {
+    if (columnSpan < 2 || cell.widthPt !== undefined) continue;
+    const spanned = columns.slice(columnStart, columnStart + columnSpan);
+    const ownPt = sumOf(spanned, ({ maxPt }) => maxPt);
+    const isAuthored = spanned.every(({ kind }) => kind === "length");
+    if (!isAuthored || ownPt <= 0 || maxWidthPt <= ownPt) continue;
+    for (const [at, { maxPt }] of spanned.entries()) {
+      const column = widened[columnStart + at]!;
+      column.maxPt = Math.max(column.maxPt, (maxPt * maxWidthPt) / ownPt);
+    }
+  }
+  const isChanged = widened.some(({ maxPt }, at) => maxPt !== columns[at]?.maxPt);
+  return isChanged && sumOf(widened, ({ maxPt }) => maxPt) <= mostPt ? widened : undefined;
+}
+
 export function sumOf<T>(items: readonly T[], lengthOf: (item: T) => number): number {
   return items.reduce((sum, item) => sum + lengthOf(item), 0);
 }

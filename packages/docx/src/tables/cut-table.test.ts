@@ -52,3 +52,7 @@ test.each<[string, string, readonly string[]]>([
     expected,
   );
 });
+
+test("a table without rows does not ask for page after page", () => {
+  expect(pagesOf(`${table("")}${paragraph("end")}${page}`)).toHaveLength(1);
+});

@@ -134,7 +134,7 @@ function takeRow(row: AcquiredRow, at: TableCursor, room: CellRoom, merges: Merg
   const isStuck = ({ blocks, next: rest }: CellFit) => rest !== undefined && blocks.length === 0;
   const isForced = !canRelocate && gentle.fits.some(isStuck);
   const piece = isForced ? fill({ ...room, mustTake: true }) : gentle;
-  if (piece.fits.some(isStuck)) return { next: at };
+  if (piece.fits.some(isStuck)) return canRelocate ? { next: at } : { piece: whole, next };
   if (piece.fits.every((fit) => !fit.next)) return { piece, next };
   const ends = piece.fits.map(
     (fit, index): CellCursor =>

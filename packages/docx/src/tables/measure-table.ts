@@ -36,7 +36,7 @@ export function measureTable(
     layout: fragment,
     blockExtentPt: fragment.advancePt,
     ...(next && { nextCursor: next }),
-    ...(fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
+    ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
     ...(clearPt > location.cursorPt.yPt && { retryAtBlockStartPt: clearPt }),
   };
 }
@@ -105,7 +105,8 @@ function measureFloatingTable(
   const leavesMargin =
     isOnPage && endPt > marginPt + TOLERANCE_PT && whole.heightPt <= freshPageBlockExtentPt;
   const isFirst = cursor?.floatingContinuationFrame === undefined;
-  if (fragment.rows.length === 0 || (isFirst && leavesMargin && pageHasContent))
+  const isElsewhere = next !== undefined && fragment.rows.length === 0;
+  if (isElsewhere || (isFirst && leavesMargin && pageHasContent))
     return {
       layout: fragment,
       blockExtentPt: 0,

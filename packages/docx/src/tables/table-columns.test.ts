@@ -5,7 +5,7 @@ import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 const page = `<w:sectPr><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
 const settings = `<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>`;
 const margins = `<w:tblCellMar><w:left w:w="0" w:type="dxa"/><w:right w:w="0" w:type="dxa"/></w:tblCellMar>`;
-const dummyGrid = [5, 5];
+const grid = '<w:gridCol w:w="100"/><w:gridCol w:w="100"/>';
 
 interface Cell {
   readonly text: string;
@@ -13,23 +13,25 @@ interface Cell {
   readonly span?: number;
 }
 
-function widthsOf(cells: readonly Cell[], table = "", grid: readonly number[] = dummyGrid) {
-  const row = cells
-    .map(
-      ({ text, width = 'w:w="0" w:type="auto"', span = 1 }) =>
-        `<w:tc><w:tcPr><w:tcW ${width}/><w:gridSpan w:val="${span}"/></w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`,
-    )
-    .join("");
-  const columns = grid.map((width) => `<w:gridCol w:w="${20 * width}"/>`).join("");
-  const markup = `<w:tbl><w:tblPr>${table}${margins}</w:tblPr><w:tblGrid>${columns}</w:tblGrid><w:tr>${row}</w:tr></w:tbl>`;
-  const node = pagesOf(`${markup}<w:p/>${page}`, { settings })[0]?.roots[0]?.node;
+function widthsOf(rows: readonly (readonly Cell[])[], table: string) {
+  const markup = rows.map(
+    (cells) =>
+      `<w:tr>${cells
+        .map(
+          ({ text, width = 'w:w="0" w:type="auto"', span = 1 }) =>
+            `<w:tc><w:tcPr><w:tcW ${width}/><w:gridSpan w:val="${span}"/></w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`,
+        )
+        .join("")}</w:tr>`,
+  );
+  const body = `<w:tbl><w:tblPr>${table}${margins}</w:tblPr><w:tblGrid>${grid}</w:tblGrid>${markup.join("")}</w:tbl><w:p/>`;
+  const node = pagesOf(`${body}${page}`, { settings })[0]?.roots[0]?.node;
   return node?.kind === "table" ? node.columnWidthsPt.map((width) => Math.round(width)) : [];
 }
 
 const points = (width: number) => `w:w="${20 * width}" w:type="dxa"`;
 const percent = (width: number) => `w:w="${50 * width}" w:type="pct"`;
 
-test.each<[string, readonly Cell[], string, readonly number[]]>([
+test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])?]>([
   ["follow their text when nobody sized them", [{ text: "ab" }, { text: "abc de" }], "", [10, 30]],
   [
     "share what is left of the line by what they could use",
@@ -62,6 +64,16 @@ test.each<[string, readonly Cell[], string, readonly number[]]>([
     [60, 100],
   ],
   [
+    "make room for a title over both of them",
+    [
+      { text: "a", width: points(20) },
+      { text: "b", width: points(20) },
+    ],
+    "",
+    [30, 30],
+    [{ text: "abcd efgh ij", span: 2 }],
+  ],
+  [
     "stay as authored in a fixed table",
     [
       { text: "abcdefgh", width: points(20) },
@@ -70,6 +82,6 @@ test.each<[string, readonly Cell[], string, readonly number[]]>([
     '<w:tblLayout w:type="fixed"/>',
     [20, 300],
   ],
-])("columns %s", (_name, cells, table, widths) => {
-  expect(widthsOf(cells, table)).toEqual(widths);
+])("columns %s", (_name, cells, table, widths, title) => {
+  expect(widthsOf(title ? [title, cells] : [cells], table)).toEqual(widths);
 });

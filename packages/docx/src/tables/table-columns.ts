@@ -4,7 +4,7 @@ import type { Table } from "@orvane/core/models/word-tables";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import { cellMargins } from "./cell-margins.ts";
-import { type ColumnLimits, columnLimits, type MeasuredCell, sumOf } from "./column-limits.ts";
+import { columnLimits, type MeasuredCell, sumOf, widenedForSpans } from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
 import type { GridCell } from "./table-grid.ts";
 import { borderOf, borderWidthPt } from "./table-rules.ts";
@@ -80,6 +80,11 @@ function fixedWidths(
     widths[columnStart] = Math.max(widths[columnStart] ?? 0, ownPt);
   }
   for (const at of widths.keys()) widths[at] ||= colWidths[at] ?? 0;
+  for (const { cell, columnStart, columnSpan } of cells) {
+    const end = columnStart + columnSpan;
+    const missingPt = (cell.widthPt ?? 0) - sumOf(widths.slice(columnStart, end), Number);
+    if (columnSpan > 1 && missingPt > 0) widths[end - 1] = (widths[end - 1] ?? 0) + missingPt;
+  }
   const missing = widths.filter((width) => width === 0).length;
   const knownPt = sumOf(widths, Number);
   const sharePt = Math.max(12, ((wantedPt ?? bandPt) - knownPt) / missing);
@@ -94,8 +99,11 @@ function fittedWidths(
   band: TableBandWidth,
   measureCell: MeasureCell,
 ): readonly number[] {
-  const columns = measuredColumns(table, grid, measureCell);
+  const cells = measuredCells(table, grid, measureCell);
+  const known = columnLimits(table, cells, columnCount(table, grid));
   const { wantedPt, mostPt } = wantedWidth(table, band);
+  const isFree = wantedPt === undefined && !band.isNested;
+  const columns = (isFree && widenedForSpans(known, cells, mostPt)) || known;
   const targetPt = wantedPt ?? Math.min(mostPt, naturalTableWidth(columns));
   return distributeWidth(columns, targetPt, mostPt);
 }
@@ -111,7 +119,8 @@ export function tableIntrinsicWidths(
     const widthPt = sumOf(fixedWidths(table, grid, band), Number);
     return { minWidthPt: widthPt, maxWidthPt: widthPt };
   }
-  const columns = measuredColumns(table, grid, measureCell);
+  const cells = measuredCells(table, grid, measureCell);
+  const columns = columnLimits(table, cells, columnCount(table, grid));
   const minWidthPt = Math.max(
     sumOf(columns, ({ minPt }) => minPt),
     table.widthPt ?? 0,
@@ -120,12 +129,12 @@ export function tableIntrinsicWidths(
   return { minWidthPt, maxWidthPt: Math.max(minWidthPt, table.widthPt ?? naturalPt) };
 }
 
-function measuredColumns(
+function measuredCells(
   table: Table,
   grid: readonly (readonly GridCell[])[],
   measureCell: MeasureCell,
-): readonly ColumnLimits[] {
-  const cells = grid.flat().map((place): MeasuredCell => {
+): readonly MeasuredCell[] {
+  return grid.flat().map((place): MeasuredCell => {
     const { left, right } = cellMargins(table, place);
     const insetPt = Math.max(0, left) + Math.max(0, right);
     const { minWidthPt, maxWidthPt } = measureCell(place);
@@ -137,7 +146,6 @@ function measuredColumns(
       maxWidthPt: maxWidthPt + insetPt,
     };
   });
-  return columnLimits(table, cells, columnCount(table, grid));
 }
 
 function wantedWidth(
