@@ -11,7 +11,11 @@ import { findChromium } from "./scripts/chromium.mjs";
 const isBench = process.argv.includes("bench");
 const ignored = ["**/node_modules/**", "**/dist/**"];
 /** For what hangs. A busy machine is no fault. */
-const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
+const patience = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  setupFiles: ["scripts/patient-tests.ts"],
+};
 
 export default defineConfig({
   test: {

@@ -68,13 +68,16 @@ test("A search waits for the typing to rest, and for a composition to end", asyn
   await open();
   panel("search");
   const field = page.getByRole("combobox", { name: "Search messages" });
-  await field.fill("a");
-  await field.fill("ap");
-  await field.fill("app");
+  await expect.element(field).toBeVisible();
+  const input = field.element() as HTMLInputElement;
+  // Each letter right after the other, however busy the machine is.
+  for (const text of ["a", "ap", "app"]) {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, text);
+    input.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  }
   const queries = () => core.called("search.queryLocal").map(({ query }) => query);
   await vi.waitFor(() => expect(queries()).toEqual(["app"]));
 
-  const input = field.element() as HTMLInputElement;
   input.dispatchEvent(new CompositionEvent("compositionstart", { bubbles: true }));
   await field.fill("appりん");
   await new Promise((resolve) => setTimeout(resolve, 350));
