@@ -22,14 +22,6 @@ export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, 
   return moved as Node;
 }
 
-export function translateDrawing(node: DrawingNode, xPt: number, yPt: number): DrawingNode {
-  return mover(xPt, yPt).drawing(node);
-}
-
-export function translateTextBox(node: TextBoxNode, xPt: number, yPt: number): TextBoxNode {
-  return mover(xPt, yPt).textBox(node);
-}
-
 function mover(dx: number, dy: number) {
   const point = <P extends Point>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
   const rect = (area: Rect): Rect => point(area);

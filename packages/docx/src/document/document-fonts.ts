@@ -3,12 +3,17 @@
 
 import { loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
 import type { DocModel, EmbeddedFont } from "@orvane/core/models/word-document";
+import { faceLineMetricRecord } from "../text/face-metric-records.ts";
 import type { RegisteredFace } from "../text/font-routes.ts";
+import { indexFontMetrics } from "../text/route-line-metrics.ts";
+import type { FontMetricRecord, FontMetrics } from "../text/shaping-records.ts";
 
 export interface DocumentFonts {
   /** The caller gives them back with `releaseRegisteredFaces`. */
   readonly loaded: readonly FontFace[];
   readonly faces: readonly RegisteredFace[];
+  /** What their files say about the height of lines. */
+  readonly metrics: FontMetrics;
 }
 
 export async function loadDocumentFonts(
@@ -17,6 +22,7 @@ export async function loadDocumentFonts(
 ): Promise<DocumentFonts> {
   const loaded: FontFace[] = [];
   const faces: RegisteredFace[] = [];
+  const records: FontMetricRecord[] = [];
   const load = async ({ family, weight, style, partPath, fontKey }: EmbeddedFont) => {
     const bytes = new Uint8Array(await extractPart(partPath));
     const font = await loadEmbeddedFace({ family, weight, style, bytes, scrambleKey: fontKey });
@@ -24,6 +30,9 @@ export async function loadDocumentFonts(
     loaded.push(font.face);
     const names = { requestedFamily: family, resolvedFamily: font.family };
     faces.push({ ...names, source: "embedded", resourceIdentity: partPath, weight, style });
+    const face = { family: font.family, weight, style, sourceIdentity: partPath };
+    const record = font.metrics && faceLineMetricRecord(face, font.metrics);
+    if (record) records.push(record);
   };
   await Promise.all(
     embeddedFonts.map((font) =>
@@ -32,5 +41,5 @@ export async function loadDocumentFonts(
       ),
     ),
   );
-  return { loaded, faces };
+  return { loaded, faces, metrics: indexFontMetrics(records) };
 }

@@ -83,6 +83,7 @@ export async function openDocument(
       context: createSurface(1, 1)?.context,
       document,
       faces: fonts.faces,
+      fontMetrics: fonts.metrics,
       mathMetrics: metricsOfFormulas(formulas),
     });
     const { currentDate = new Date(), showTrackedChanges = facts.showsRevisions } = options;

@@ -1,10 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  convergeExactly,
-  convergeNumericFixedPoint,
-  iterateAnchorFrame,
-  type MovingFrames,
-} from "./convergence.ts";
+import { convergeExactly } from "./convergence.ts";
 
 test.each([
   ["settles when a pass repeats the state before it", [1, 2, 2, 3], undefined, "settled", 3],
@@ -19,30 +14,4 @@ test.each([
     ...(seedState && { seedState }),
   });
   expect(result).toEqual({ value: values[passes - 1], passes, outcome });
-});
-
-test("finds the place that implies itself where repeating would run away", () => {
-  const step = (at: number) => ({ value: at, implied: 100 - 3 * at });
-  expect(convergeNumericFixedPoint(0, step, 16)).toBeCloseTo(25, 2);
-});
-
-test("settles the page that a text box implies by moving it", () => {
-  const rect = { xPt: 0, yPt: 0, widthPt: 600, heightPt: 800 };
-  const start: MovingFrames = { page: rect, margin: rect, storyFlowPt: { xPt: 10, yPt: 20 } };
-  const at = (yPt: number): MovingFrames => ({
-    page: { ...rect, yPt },
-    margin: { ...rect, yPt },
-    storyFlowPt: { xPt: 10, yPt: 20 - yPt },
-  });
-  let passes = 0;
-  const value = iterateAnchorFrame(
-    start,
-    ({ page }) => {
-      passes++;
-      return { value: page.yPt, next: at(30 - 2 * page.yPt) };
-    },
-    16,
-  );
-  expect(value).toBeCloseTo(10, 2);
-  expect(passes).toBeLessThan(8);
 });

@@ -5,7 +5,7 @@ import {
   createCanvasTextService,
   type TextSource,
 } from "./canvas-text-configuration.ts";
-import type { LayoutServices, MathMetrics, MathMetricsService } from "./layout-services.ts";
+import type { LayoutServices, MathMetrics } from "./layout-services.ts";
 import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
 
 export interface LayoutServicesOptions extends CanvasTextOptions {
@@ -24,23 +24,5 @@ export function createLayoutServices(
       resolve: (resourceKey) => mathMetrics.get(resourceKey),
     },
     verticalGlyphMeasurement: createVerticalGlyphMeasurement(options.context),
-  };
-}
-
-/** For text that is turned a quarter as a whole: formulas stay upright in it. */
-export function quarterTurnMathMetrics(math: MathMetricsService): MathMetricsService {
-  return {
-    fingerprint: `quarter-turn|${math.fingerprint}`,
-    resolve(resourceKey) {
-      const metrics = math.resolve(resourceKey);
-      if (!metrics) return undefined;
-      const { widthEm, ascentEm, descentEm } = metrics;
-      return {
-        ...metrics,
-        widthEm: ascentEm + descentEm,
-        ascentEm: widthEm / 2,
-        descentEm: widthEm / 2,
-      };
-    },
   };
 }

@@ -2,7 +2,5 @@
 
 export const defaultAscentRatio = 0.8;
 export const defaultDescentRatio = 0.2;
-/** The single line of a font without measures of its own. */
-export const defaultLineHeightRatio = 1.3;
-/** And of East Asian text, which stands further apart. */
+/** How much further apart lines of East Asian text stand. */
 export const eastAsianSingleLineFactor = 1.3;

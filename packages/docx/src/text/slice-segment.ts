@@ -1,7 +1,6 @@
 // Text segments are cut wherever a line ends inside them. The copy keeps what belongs to
 // its part of the text and has to be measured anew.
 
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import type { MeasuredText, SourceBoundary, TextSegment } from "./segment-records.ts";
 import { sliceShapeRequest } from "./shape-request.ts";
 
@@ -66,20 +65,4 @@ export function advanceBoundary(boundary: SourceBoundary, by: number): SourceBou
 /** Both ends of a stretch that must stay whole belong to it. */
 export function isNoBreakOffset({ noBreakRanges }: TextSegment, offset: number): boolean {
   return noBreakRanges?.some(({ start, end }) => offset === start || offset === end) ?? false;
-}
-
-/** The last place at or before the limit where the text may be cut; 0 for none. */
-export function lastBreakableOffset(segment: TextSegment, limit: number, floor = 0): number {
-  const { text } = segment;
-  if (limit <= 0) return 0;
-  if (limit >= text.length && text.length >= floor && !isNoBreakOffset(segment, text.length)) {
-    return text.length;
-  }
-  const boundaries = graphemeClusterOffsets(text);
-  for (let at = boundaries.length - 1; at >= 0; at--) {
-    const offset = boundaries[at]!;
-    if (offset < floor) return 0;
-    if (offset <= limit && !isNoBreakOffset(segment, offset)) return offset;
-  }
-  return 0;
 }

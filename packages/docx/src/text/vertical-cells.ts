@@ -5,7 +5,6 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createProbeContext } from "@orvane/core/fonts/probe-context";
-import type { ShapeText } from "@orvane/core/models/word-drawings";
 import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
@@ -16,21 +15,6 @@ import type {
   VerticalRunRequest,
 } from "./layout-services.ts";
 import { countPitchScalars } from "./text-classes.ts";
-
-type VerticalTextKind = "vert" | "vert270" | "eaVert" | "mongolianVert";
-
-export function verticalTextKind(direction: ShapeText["textVert"]): VerticalTextKind | undefined {
-  switch (direction) {
-    case "wordArtVert":
-    case "wordArtVertRtl":
-      return "mongolianVert";
-    case "horz":
-    case undefined:
-      return undefined;
-    default:
-      return direction;
-  }
-}
 
 /** The canvas is only asked for another one of its kind. Without it sizes are estimates. */
 export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyphMeasurement {
