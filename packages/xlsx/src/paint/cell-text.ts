@@ -4,7 +4,17 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { formatGeneralNumber } from "@orvane/core/excel-number-format/format-number";
 import type { CellFont } from "@orvane/core/models/workbook";
-import { type CellLook, type CellText, cellFont } from "../sheet/cell-book.ts";
+import type { CellLook, CellText } from "../sheet/cell-book.ts";
+import {
+  cellPadding,
+  indentWidth,
+  lineHeightOf,
+  type Piece,
+  piecesOf,
+  setFont,
+  widthOf,
+  wrappedLines,
+} from "../sheet/cell-lines.ts";
 
 export interface TextArea {
   readonly x: number;
@@ -14,17 +24,13 @@ export interface TextArea {
   /** Of the empty cells beside it. */
   readonly roomLeft: number;
   readonly roomRight: number;
+  /** Before a text is written that runs on over them. */
+  clearGrid?(left: number, right: number): void;
 }
 
-const padding = 3;
-const indentWidth = 9;
-const lineSpacing = 1.22;
+/** Other fonts than the author's may be wider: so much narrower a number may become. */
+const leastSqueeze = 0.8;
 const pixelsPerPoint = 4 / 3;
-
-interface Piece {
-  readonly text: string;
-  readonly font: CellFont;
-}
 
 export function paintCellText(
   context: Context2d,
@@ -52,11 +58,13 @@ function paintUpright(
   area: TextArea,
 ): void {
   const indent = (format.indent ?? 0) * indentWidth;
-  const inner = Math.max(0, area.width - 2 * padding - indent);
+  const inner = Math.max(0, area.width - 2 * cellPadding - indent);
   const side = sideOf(format.alignH, cell);
   const wraps = format.wrapText && cell.number === undefined;
-  const lines = wraps ? wrapped(context, cell, font, inner) : [oneLine(context, cell, font, inner)];
-  const lineHeight = font.size * pixelsPerPoint * lineSpacing;
+  const lines = wraps
+    ? wrappedLines(context, cell, font, inner)
+    : [oneLine(context, cell, font, inner)];
+  const lineHeight = lineHeightOf(lines.flat(), font);
   const height = lines.length * lineHeight;
   const free = area.height - height;
   const top =
@@ -66,19 +74,23 @@ function paintUpright(
 
   const widths = lines.map((pieces) => widthOf(context, pieces));
   const widest = Math.max(0, ...widths);
-  const runsOver = widest > area.width - 2 * padding || free < 0;
-  if (runsOver) clipTo(context, area, side, wraps || cell.number !== undefined);
-  const shrink = format.shrinkToFit && widest > inner ? inner / widest : 1;
+  const runsOver = widest > area.width - 2 * cellPadding || free < 0;
+  const isBound = wraps || cell.number !== undefined;
+  if (runsOver) clipTo(context, area, side, isBound);
+  const squeeze = widest > inner ? inner / widest : 1;
+  const shrink = format.shrinkToFit ? squeeze : 1;
+  const narrowing = cell.number === undefined ? shrink : squeeze;
   for (const [index, pieces] of lines.entries()) {
-    const width = (widths[index] ?? 0) * shrink;
+    const width = (widths[index] ?? 0) * narrowing;
     const left =
       side === "left"
-        ? area.x + padding + indent
+        ? area.x + cellPadding + indent
         : side === "right"
-          ? area.x + area.width - padding - indent - width
+          ? area.x + area.width - cellPadding - indent - width
           : area.x + (area.width - width) / 2;
     const baseline = top + index * lineHeight + lineHeight * 0.8;
-    drawPieces(context, pieces, left, baseline, shrink);
+    if (runsOver && !isBound) area.clearGrid?.(left, left + width);
+    drawPieces(context, pieces, left, baseline, narrowing, shrink);
   }
 }
 
@@ -112,11 +124,6 @@ function clipTo(
   context.clip();
 }
 
-function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
-  if (!runs) return [{ text, font }];
-  return runs.map((run) => ({ text: run.text, font: { ...font, ...run.font } }));
-}
-
 /** A number that does not fit shows less of itself, or nothing at all. */
 function oneLine(context: Context2d, cell: CellText, font: CellFont, width: number): Piece[] {
   const pieces = piecesOf(cell, font).map((piece) => ({
@@ -124,61 +131,17 @@ function oneLine(context: Context2d, cell: CellText, font: CellFont, width: numb
     text: piece.text.replaceAll("\n", ""),
   }));
   const { number, isGeneral } = cell;
-  if (number === undefined || widthOf(context, pieces) <= width + 2) return pieces;
+  const fits = (shown: readonly Piece[]) => widthOf(context, shown) * leastSqueeze <= width;
+  if (number === undefined || fits(pieces)) return pieces;
   if (isGeneral) {
     for (let digits = 10; digits > 0; digits -= 1) {
       const shorter = [{ text: formatGeneralNumber(Number(number.toPrecision(digits))), font }];
       const isWhole = digits >= Math.trunc(Math.abs(number)).toString().length;
-      if (isWhole && widthOf(context, shorter) <= width + 2) return shorter;
+      if (isWhole && fits(shorter)) return shorter;
     }
   }
   const one = widthOf(context, [{ text: "#", font }]);
   return [{ text: "#".repeat(Math.max(1, Math.floor(width / one))), font }];
-}
-
-/** Between words where it can, else between letters. */
-function wrapped(context: Context2d, cell: CellText, font: CellFont, width: number): Piece[][] {
-  const lines: Piece[][] = [[]];
-  let used = 0;
-  const breakLine = () => {
-    lines.push([]);
-    used = 0;
-  };
-  const add = (text: string, own: CellFont) => {
-    const line = lines.at(-1)!;
-    const last = line.at(-1);
-    if (last?.font === own) line[line.length - 1] = { text: last.text + text, font: own };
-    else line.push({ text, font: own });
-    used += widthOf(context, [{ text, font: own }]);
-  };
-  for (const piece of piecesOf(cell, font)) {
-    for (const [index, paragraph] of piece.text.split("\n").entries()) {
-      if (index > 0) breakLine();
-      for (const word of paragraph.split(/(?<=[\s-])/)) {
-        const needed = widthOf(context, [{ text: word.trimEnd(), font: piece.font }]);
-        if (used > 0 && used + needed > width) breakLine();
-        if (needed <= width) {
-          add(word, piece.font);
-          continue;
-        }
-        for (const letter of word) {
-          const own = widthOf(context, [{ text: letter, font: piece.font }]);
-          if (used > 0 && used + own > width) breakLine();
-          add(letter, piece.font);
-        }
-      }
-    }
-  }
-  return lines;
-}
-
-function widthOf(context: Context2d, pieces: readonly Piece[]): number {
-  let width = 0;
-  for (const { text, font } of pieces) {
-    setFont(context, font);
-    width += context.measureText(text).width;
-  }
-  return width;
 }
 
 function drawPieces(
@@ -186,17 +149,18 @@ function drawPieces(
   pieces: readonly Piece[],
   left: number,
   baseline: number,
-  shrink = 1,
+  scaleX = 1,
+  scaleY = 1,
 ): void {
   let x = 0;
   context.save();
   context.translate(left, baseline);
-  context.scale(shrink, shrink);
+  context.scale(scaleX, scaleY);
   const ink = context.fillStyle;
-  for (const { text, font } of pieces) {
+  for (const { text, font, color } of pieces) {
     setFont(context, font);
     const width = context.measureText(text).width;
-    context.fillStyle = font.color ? `#${font.color}` : ink;
+    context.fillStyle = color ? `#${color}` : ink;
     context.fillText(text, x, 0);
     const size = font.size * pixelsPerPoint;
     if (font.underline) context.fillRect(x, size * 0.12, width, Math.max(1, size / 16));
@@ -204,14 +168,6 @@ function drawPieces(
     x += width;
   }
   context.restore();
-}
-
-/** By the record of the font: composing the text for each cell would be dear. */
-const fonts = new WeakMap<CellFont, string>();
-function setFont(context: Context2d, font: CellFont): void {
-  const text = fonts.get(font) ?? cellFont(font);
-  fonts.set(font, text);
-  context.font = text;
 }
 
 function paintTurned(

@@ -173,7 +173,7 @@ export class PanePainter {
   }
 
   #textOf(cell: SheetCell | undefined): CellText | undefined {
-    if (!cell || cell.value.type === "empty") return undefined;
+    if (!cell) return undefined;
     const text = this.#cells.textOf(cell.value, this.#lookAt(cell.row, cell.col, cell));
     return text?.text ? text : undefined;
   }
@@ -192,26 +192,45 @@ export class PanePainter {
       if (this.#sheet.columns.size(col) === 0) continue;
       paintCellText(this.#context, text, this.#lookAt(row, col, cell), {
         ...this.#areaOfCell(row, col),
-        roomLeft: this.#roomBeside(own, col, -1),
-        roomRight: this.#roomBeside(own, col, 1),
+        roomLeft: this.#roomBeside(own, row, col, -1),
+        roomRight: this.#roomBeside(own, row, col, 1),
+        clearGrid: (left, right) => this.#clearGrid(row, left, right),
       });
     }
   }
 
   #nextText(own: ReadonlyMap<number, SheetCell>, col: number, step: 1 | -1): number | undefined {
     for (let at = col + step, tries = 0; at > 0 && tries < farthestRun; at += step, tries += 1) {
-      if (this.#textOf(own.get(at))) return at;
+      if (!isEmpty(own.get(at))) return at;
     }
     return undefined;
   }
 
-  #roomBeside(own: ReadonlyMap<number, SheetCell>, col: number, step: 1 | -1): number {
+  #roomBeside(own: ReadonlyMap<number, SheetCell>, row: number, col: number, step: 1 | -1): number {
     let room = 0;
     for (let at = col + step, tries = 0; at > 0 && tries < farthestRun; at += step, tries += 1) {
-      if (this.#textOf(own.get(at))) break;
+      if (!isEmpty(own.get(at)) || this.#mergeAt(row, at)) break;
       room += this.#sheet.columns.size(at);
     }
     return room;
+  }
+
+  /** The lines between the columns of a row that a text runs over. */
+  #clearGrid(row: number, left: number, right: number): void {
+    const { columns, rows, lastColumn, worksheet } = this.#sheet;
+    if (worksheet.hidesGridLines) return;
+    const own = cellsOfRow(this.#sheet, row);
+    const thin = this.#hairline;
+    const top = this.#sharp(rows.start(row));
+    const height = this.#sharp(rows.start(row + 1)) - thin - top;
+    const end = columns.placeAt(right, lastColumn);
+    this.#context.save();
+    this.#context.fillStyle = "#ffffff";
+    for (let col = columns.placeAt(left, lastColumn); col < end; col += 1) {
+      if (this.#lookAt(row, col, own.get(col)).fill.patternType !== "none") continue;
+      this.#context.fillRect(this.#sharp(columns.start(col + 1)) - thin, top, thin, height);
+    }
+    this.#context.restore();
   }
 
   #paintBorders(row: number, col: number, cell: SheetCell | undefined): void {
@@ -250,6 +269,10 @@ export class PanePainter {
     } else draw(width === 3 ? 1 : 0);
     context.setLineDash([]);
   }
+}
+
+function isEmpty(cell: SheetCell | undefined): boolean {
+  return !cell || cell.value.type === "empty";
 }
 
 function dashesOf(style: string): number[] {

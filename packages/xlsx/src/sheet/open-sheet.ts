@@ -1,7 +1,9 @@
 // A sheet that is being shown: where its columns and rows lie, and what stands in them.
 
+import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
+import { cellPadding, indentWidth, lineHeightOf, piecesOf, wrappedLines } from "./cell-lines.ts";
 import { ConditionalLooks } from "./conditional-looks.ts";
 import { SheetAxis } from "./sheet-axis.ts";
 
@@ -24,6 +26,12 @@ const pixelsPerPoint = 4 / 3;
 
 export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   const { rows, colWidths, defaultColWidth, defaultRowHeight, mergeCells } = worksheet;
+  const widths = Object.entries(colWidths).map(
+    ([column, width]) => [Number(column), columnPixels(width)] as const,
+  );
+  const columns = new SheetAxis(columnPixels(defaultColWidth), new Map(widths));
+  const neededHeight = heightMeter(columns, mergeCells, cells);
+  const usualHeight = defaultRowHeight * pixelsPerPoint;
   const heights = new Map<number, number>();
   let lastColumn = 0;
   let lastRow = 0;
@@ -32,8 +40,10 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     lastRow = Math.max(lastRow, endRow);
   }
   for (const row of rows) {
-    const height = row.hidden ? 0 : (row.height ?? neededHeight(row, defaultRowHeight, cells));
-    if (height !== defaultRowHeight) heights.set(row.index, height * pixelsPerPoint);
+    const stored = row.hidden ? 0 : row.height;
+    const height =
+      stored === null ? Math.max(usualHeight, neededHeight(row)) : stored * pixelsPerPoint;
+    if (height !== usualHeight) heights.set(row.index, height);
     lastRow = Math.max(lastRow, row.index);
     for (const { col } of row.cells) lastColumn = Math.max(lastColumn, col);
   }
@@ -41,13 +51,10 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     lastColumn = Math.max(lastColumn, (anchor.to ?? anchor.from).col + 1);
     lastRow = Math.max(lastRow, (anchor.to ?? anchor.from).row + 1);
   }
-  const widths = Object.entries(colWidths).map(
-    ([column, width]) => [Number(column), columnPixels(width)] as const,
-  );
   return {
     worksheet,
-    columns: new SheetAxis(columnPixels(defaultColWidth), new Map(widths)),
-    rows: new SheetAxis(defaultRowHeight * pixelsPerPoint, heights),
+    columns,
+    rows: new SheetAxis(usualHeight, heights),
     lastColumn: Math.min(mostColumns, Math.max(26, lastColumn + 4)),
     lastRow: Math.min(mostRows, Math.max(60, lastRow + 20)),
     rowsByIndex: new Map(rows.map((row) => [row.index, row])),
@@ -59,17 +66,27 @@ function columnPixels(width: number): number {
   return Math.round(width * digitPixels);
 }
 
-/** Of a row whose height was not stored: its largest letters, and the lines that were typed. */
-function neededHeight({ cells: own }: SheetRow, usual: number, cells: CellBook): number {
-  let height = usual;
-  for (const { value, styleIndex } of own) {
+/** For rows whose height was not stored. Merged cells have no say in it. */
+function heightMeter(
+  columns: SheetAxis,
+  mergeCells: readonly CellRange[],
+  cells: CellBook,
+): (row: SheetRow) => number {
+  const context = createSurface(1, 1)?.context;
+  const merged = new Set(mergeCells.map(({ startRow, startCol }) => `${startRow} ${startCol}`));
+  const heightOf = ({ row, col, value, styleIndex }: SheetCell): number => {
+    if (merged.has(`${row} ${col}`)) return 0;
     const look = cells.lookOf(styleIndex);
-    const lines = look.format.wrapText
-      ? (cells.textOf(value, look)?.text.split("\n").length ?? 1)
-      : 1;
-    height = Math.max(height, lines * look.font.size * 1.25 + 1.5);
-  }
-  return height;
+    const { format, font } = look;
+    const isText = value.type === "text" || value.type === "shared";
+    const text = isText ? cells.textOf(value, look) : undefined;
+    if (!text) return lineHeightOf([], font);
+    const lineHeight = lineHeightOf(piecesOf(text, font), font);
+    if (!format.wrapText || !context) return lineHeight;
+    const width = columns.size(col) - 2 * cellPadding - (format.indent ?? 0) * indentWidth;
+    return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
+  };
+  return (row) => row.cells.reduce((most, cell) => Math.max(most, heightOf(cell) + 2), 0);
 }
 
 const cellsOfRows = new WeakMap<SheetRow, ReadonlyMap<number, SheetCell>>();

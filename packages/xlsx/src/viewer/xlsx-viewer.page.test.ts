@@ -61,3 +61,16 @@ test("picked cells are copied as they are shown", async () => {
   host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
   expect(clipboardData.getData("text/plain")).toBe('Weight\t2.3 kg\nTRUE\t"a ""b""\tc"');
 });
+
+test("texts run on over the grid, and wrapped ones make their row higher", async () => {
+  const text = "a text that is wider than its cell";
+  const rows = `<row r="2"><c t="str"><v>${text}</v></c></row><row r="4"><c s="1" t="str"><v>${text}</v></c></row><row r="5"><c s="2"/></row>`;
+  const wrapping = `<fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFF0000"/></patternFill></fill></fills>
+    <cellXfs><xf/><xf><alignment wrapText="1"/></xf><xf fillId="1"/></cellXfs>`;
+  const file = workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`], styles: wrapping });
+  await viewer.load(file.slice().buffer);
+  const lineX = 44 + 64 - 1;
+  expect(colourAt(lineX, 22 + 20 + 1)).toEqual([255, 255, 255]);
+  expect(colourAt(lineX, 22 + 40 + 5)).not.toEqual([255, 255, 255]);
+  expect(colourAt(80, 22 + 80 + 5)).not.toEqual(red);
+});

@@ -1,0 +1,92 @@
+// The lines of a cell's text as they are measured: a row without a stored height is as
+// high as its lines need, and they are painted the same way. Lengths are CSS pixels.
+
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { CellFont } from "@orvane/core/models/workbook";
+import { type CellText, cellFont } from "./cell-book.ts";
+
+export interface Piece {
+  readonly text: string;
+  readonly font: CellFont;
+  /** Where it differs from the cell's. */
+  readonly color?: string | null | undefined;
+}
+
+/** Between the edges of a cell and its text. */
+export const cellPadding = 3;
+export const indentWidth = 9;
+const lineSpacing = 1.22;
+const pixelsPerPoint = 4 / 3;
+
+export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
+  if (!runs) return [{ text, font }];
+  return runs.map((run) => ({
+    text: run.text,
+    font: run.font ? { ...font, ...run.font } : font,
+    color: run.font?.color,
+  }));
+}
+
+/** Between words where it can, else between letters. */
+export function wrappedLines(
+  context: Context2d,
+  cell: CellText,
+  font: CellFont,
+  width: number,
+): Piece[][] {
+  const lines: Piece[][] = [[]];
+  let used = 0;
+  const breakLine = () => {
+    lines.push([]);
+    used = 0;
+  };
+  const add = (text: string, own: Piece) => {
+    const line = lines.at(-1)!;
+    const last = line.at(-1);
+    if (last?.font === own.font) line[line.length - 1] = { ...own, text: last.text + text };
+    else line.push({ ...own, text });
+    used += widthOf(context, [{ text, font: own.font }]);
+  };
+  for (const piece of piecesOf(cell, font)) {
+    for (const [index, paragraph] of piece.text.split("\n").entries()) {
+      if (index > 0) breakLine();
+      for (const word of paragraph.split(/(?<=[\s-])/)) {
+        const needed = widthOf(context, [{ text: word.trimEnd(), font: piece.font }]);
+        if (used > 0 && used + needed > width) breakLine();
+        if (needed <= width) {
+          add(word, piece);
+          continue;
+        }
+        for (const letter of word) {
+          const own = widthOf(context, [{ text: letter, font: piece.font }]);
+          if (used > 0 && used + own > width) breakLine();
+          add(letter, piece);
+        }
+      }
+    }
+  }
+  return lines;
+}
+
+export function widthOf(context: Context2d, pieces: readonly Piece[]): number {
+  let width = 0;
+  for (const { text, font } of pieces) {
+    setFont(context, font);
+    width += context.measureText(text).width;
+  }
+  return width;
+}
+
+/** All lines are as high as the largest letters need. */
+export function lineHeightOf(pieces: readonly Piece[], { size }: CellFont): number {
+  const largest = pieces.reduce((most, { font }) => Math.max(most, font.size), size);
+  return largest * pixelsPerPoint * lineSpacing;
+}
+
+/** By the record of the font: composing the text for each cell would be dear. */
+const fonts = new WeakMap<CellFont, string>();
+export function setFont(context: Context2d, font: CellFont): void {
+  const text = fonts.get(font) ?? cellFont(font);
+  fonts.set(font, text);
+  context.font = text;
+}
