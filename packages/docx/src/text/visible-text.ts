@@ -38,7 +38,11 @@ export function acquireVisibleText(
   const clusters = retainClusters(segment, context);
   return {
     kind: "text",
-    ...source,
+    // Member by member: a record that grows behind a spread is many times as slow to make.
+    range: source.range,
+    role: source.role,
+    noteReference: source.noteReference,
+    sourceRuns: source.sourceRuns,
     text,
     sourceRunIndex: segment.sourceRunIndex,
     hyperlink: style.hyperlink,
