@@ -41,14 +41,11 @@ export function paintCellText(
   const { format, font } = look;
   const rotation = format.textRotation ?? 0;
   const ink = cell.color ?? (font.color ? `#${font.color}` : "#000000");
-  context.save();
   context.fillStyle = ink;
-  context.strokeStyle = ink;
   context.textBaseline = "alphabetic";
   context.textAlign = "left";
   if (rotation > 0) paintTurned(context, cell, font, area, rotation);
   else paintUpright(context, cell, look, area);
-  context.restore();
 }
 
 function paintUpright(
@@ -76,6 +73,8 @@ function paintUpright(
   const widest = Math.max(0, ...widths);
   const runsOver = widest > area.width - 2 * cellPadding || free < 0;
   const isBound = wraps || cell.number !== undefined;
+  // Saving costs as much as writing, and most texts fit.
+  if (runsOver) context.save();
   if (runsOver) clipTo(context, area, side, isBound);
   const squeeze = widest > inner ? inner / widest : 1;
   const shrink = format.shrinkToFit ? squeeze : 1;
@@ -90,8 +89,17 @@ function paintUpright(
           : area.x + (area.width - width) / 2;
     const baseline = top + index * lineHeight + lineHeight * 0.8;
     if (runsOver && !isBound) area.clearGrid?.(left, left + width);
-    drawPieces(context, pieces, left, baseline, narrowing, shrink);
+    if (narrowing === 1) {
+      drawPieces(context, pieces, left, baseline);
+      continue;
+    }
+    context.save();
+    context.translate(left, baseline);
+    context.scale(narrowing, shrink);
+    drawPieces(context, pieces, 0, 0);
+    context.restore();
   }
+  if (runsOver) context.restore();
 }
 
 function sideOf(alignH: string | null, { side }: CellText): CellText["side"] {
@@ -149,25 +157,23 @@ function drawPieces(
   pieces: readonly Piece[],
   left: number,
   baseline: number,
-  scaleX = 1,
-  scaleY = 1,
 ): void {
-  let x = 0;
-  context.save();
-  context.translate(left, baseline);
-  context.scale(scaleX, scaleY);
+  let x = left;
   const ink = context.fillStyle;
-  for (const { text, font, color } of pieces) {
+  for (const piece of pieces) {
+    const { text, font, color } = piece;
     setFont(context, font);
-    const width = context.measureText(text).width;
     context.fillStyle = color ? `#${color}` : ink;
-    context.fillText(text, x, 0);
+    context.fillText(text, x, baseline);
+    if (pieces.length === 1 && !font.underline && !font.strike) break;
+    const width = widthOf(context, [piece]);
     const size = font.size * pixelsPerPoint;
-    if (font.underline) context.fillRect(x, size * 0.12, width, Math.max(1, size / 16));
-    if (font.strike) context.fillRect(x, -size * 0.28, width, Math.max(1, size / 16));
+    const thickness = Math.max(1, size / 16);
+    if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
+    if (font.strike) context.fillRect(x, baseline - size * 0.28, width, thickness);
     x += width;
   }
-  context.restore();
+  context.fillStyle = ink;
 }
 
 function paintTurned(
@@ -177,6 +183,7 @@ function paintTurned(
   { x, y, width, height }: TextArea,
   rotation: number,
 ): void {
+  context.save();
   context.beginPath();
   context.rect(x, y, width, height);
   context.clip();
@@ -189,10 +196,11 @@ function paintTurned(
       const left = x + (width - widthOf(context, piece)) / 2;
       drawPieces(context, piece, left, top + index * size);
     }
-    return;
+  } else {
+    const pieces = piecesOf(cell, font);
+    context.translate(x + width / 2, y + height / 2);
+    context.rotate(((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180);
+    drawPieces(context, pieces, -widthOf(context, pieces) / 2, size * 0.35);
   }
-  const pieces = piecesOf(cell, font);
-  context.translate(x + width / 2, y + height / 2);
-  context.rotate(((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180);
-  drawPieces(context, pieces, -widthOf(context, pieces) / 2, size * 0.35);
+  context.restore();
 }

@@ -224,13 +224,13 @@ export class PanePainter {
     const top = this.#sharp(rows.start(row));
     const height = this.#sharp(rows.start(row + 1)) - thin - top;
     const end = columns.placeAt(right, lastColumn);
-    this.#context.save();
+    const ink = this.#context.fillStyle;
     this.#context.fillStyle = "#ffffff";
     for (let col = columns.placeAt(left, lastColumn); col < end; col += 1) {
       if (this.#lookAt(row, col, own.get(col)).fill.patternType !== "none") continue;
       this.#context.fillRect(this.#sharp(columns.start(col + 1)) - thin, top, thin, height);
     }
-    this.#context.restore();
+    this.#context.fillStyle = ink;
   }
 
   #paintBorders(row: number, col: number, cell: SheetCell | undefined): void {
@@ -251,23 +251,32 @@ export class PanePainter {
     const context = this.#context;
     const { style } = border;
     const width = style.startsWith("medium") ? 2 : style === "thick" ? 3 : 1;
-    context.strokeStyle = `#${border.color ?? "000000"}`;
-    context.lineWidth = Math.max(width, this.#hairline);
-    context.setLineDash(dashesOf(style));
+    const color = `#${border.color ?? "000000"}`;
+    const dashes = dashesOf(style);
     const isLevel = y1 === y2;
-    const draw = (shift: number) => {
-      // The line lies before the edge, where the grid's line does.
-      const offset = shift - width / 2;
-      context.beginPath();
-      context.moveTo(x1 + (isLevel ? 0 : offset), y1 + (isLevel ? offset : 0));
-      context.lineTo(x2 + (isLevel ? 0 : offset), y2 + (isLevel ? offset : 0));
-      context.stroke();
+    // The line lies before the edge, where the grid's line does.
+    const edge = this.#sharp(isLevel ? y1 : x1) - width;
+    const draw = (start: number) => {
+      if (isLevel) context.fillRect(x1, start, x2 - x1, width);
+      else context.fillRect(start, y1, width, y2 - y1);
     };
+    if (dashes.length > 0) {
+      const middle = edge + width / 2;
+      context.strokeStyle = color;
+      context.lineWidth = width;
+      context.setLineDash(dashes);
+      context.beginPath();
+      context.moveTo(isLevel ? x1 : middle, isLevel ? middle : y1);
+      context.lineTo(isLevel ? x2 : middle, isLevel ? middle : y2);
+      context.stroke();
+      context.setLineDash([]);
+      return;
+    }
+    context.fillStyle = color;
     if (style === "double") {
-      draw(-1);
-      draw(1);
-    } else draw(width === 3 ? 1 : 0);
-    context.setLineDash([]);
+      draw(edge - 1);
+      draw(edge + 1);
+    } else draw(width === 3 ? edge + 1 : edge);
   }
 }
 

@@ -41,6 +41,8 @@ export class CellBook {
   readonly #regionalFormat: string;
   readonly #looks = new Map<number, CellLook>();
   readonly #numberFormats: ReadonlyMap<number, string>;
+  /** Formatted once: a cell keeps its format. */
+  readonly #numberTexts = new WeakMap<CellValue, CellText>();
 
   constructor(model: WorkbookModel, regionalFormat: string) {
     this.#model = model;
@@ -81,8 +83,11 @@ export class CellBook {
         return { text: value.boolean ? "TRUE" : "FALSE", side: "center" };
       case "error":
         return { text: value.error, side: "center" };
-      case "number":
-        return this.#numberText(value.number, numberFormat);
+      case "number": {
+        const text = this.#numberTexts.get(value) ?? this.#numberText(value.number, numberFormat);
+        this.#numberTexts.set(value, text);
+        return text;
+      }
       case "empty":
         return undefined;
     }

@@ -71,8 +71,15 @@ export function wrappedLines(
 export function widthOf(context: Context2d, pieces: readonly Piece[]): number {
   let width = 0;
   for (const { text, font } of pieces) {
-    setFont(context, font);
-    width += context.measureText(text).width;
+    const { widths } = knownFont(font);
+    let own = widths.get(text);
+    if (own === undefined) {
+      setFont(context, font);
+      own = context.measureText(text).width;
+      if (widths.size >= mostWidths) widths.clear();
+      widths.set(text, own);
+    }
+    width += own;
   }
   return width;
 }
@@ -83,10 +90,21 @@ export function lineHeightOf(pieces: readonly Piece[], { size }: CellFont): numb
   return largest * pixelsPerPoint * lineSpacing;
 }
 
-/** By the record of the font: composing the text for each cell would be dear. */
-const fonts = new WeakMap<CellFont, string>();
 export function setFont(context: Context2d, font: CellFont): void {
-  const text = fonts.get(font) ?? cellFont(font);
-  fonts.set(font, text);
-  context.font = text;
+  context.font = knownFont(font).css;
+}
+
+interface KnownFont {
+  readonly css: string;
+  readonly widths: Map<string, number>;
+}
+
+/** Scrolling shows mostly the texts of the frame before. */
+const mostWidths = 5000;
+const knownFonts = new WeakMap<CellFont, KnownFont>();
+
+function knownFont(font: CellFont): KnownFont {
+  const known = knownFonts.get(font) ?? { css: cellFont(font), widths: new Map() };
+  knownFonts.set(font, known);
+  return known;
 }
