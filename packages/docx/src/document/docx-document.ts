@@ -40,9 +40,11 @@ export class DocxDocument {
   #isComplete = false;
   #isDestroyed = false;
 
+  /** The signal ends the loading, and does nothing to a loaded document. */
   static async load(
     source: string | ArrayBuffer,
     options: DocxLoadOptions = {},
+    signal?: AbortSignal,
   ): Promise<DocxDocument> {
     const { policy, onResourceMetrics, debug } = resolveResourceOptions(options);
     const recorder = new ResourceMetricsRecorder({
@@ -55,11 +57,12 @@ export class DocxDocument {
     });
     let document: DocxDocument | undefined;
     try {
-      const opened = await openDocument(source, options, policy, recorder);
+      const opened = await openDocument(source, options, policy, recorder, signal);
       document = new DocxDocument(opened, recorder, options);
+      signal?.throwIfAborted();
       void document.#layOut();
       const { begun, ended } = document.publications;
-      await (options.progressiveLayout ? begun : ended);
+      await Promise.race([options.progressiveLayout ? begun : ended, rejectOnAbort(signal)]);
       recorder.succeed({ pages: document.pageCount });
       return document;
     } catch (error) {
@@ -151,4 +154,10 @@ export class DocxDocument {
     this.#isComplete = complete;
     this.publications.publish({ pageCount: pages.length, exact: complete, complete });
   }
+}
+
+function rejectOnAbort(signal: AbortSignal | undefined): Promise<never> {
+  return new Promise((_, reject) => {
+    signal?.addEventListener("abort", () => reject(signal.reason), { once: true });
+  });
 }

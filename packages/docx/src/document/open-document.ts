@@ -57,18 +57,22 @@ export async function openDocument(
   options: OpenDocumentOptions,
   resourcePolicy: ResourcePolicy,
   recorder: ResourceMetricsRecorder,
+  signal?: AbortSignal,
 ): Promise<OpenDocument> {
   const bytes = await readSource(source);
   recorder.setSourceBytes(bytes.byteLength);
   const { legacyDoc, odt, workerTimeoutMs: timeoutMs } = options;
   const otherFormat = selectModelSource([legacyDoc, odt], new Uint8Array(bytes));
   recorder.checkpoint("container ready");
+  signal?.throwIfAborted();
 
   const worker = otherFormat?.startWorker() ?? startDocumentWorker();
   const reader = new DocumentReader(worker, resourcePolicy, {
     timeoutMs,
     onUsage: (usage) => recorder.observeUsage(usage),
   });
+  const close = () => reader.close();
+  signal?.addEventListener("abort", close);
   try {
     const { document: parsed, facts } = await reader.read(bytes);
     recorder.checkpoint("document parsed");
@@ -99,5 +103,7 @@ export async function openDocument(
   } catch (error) {
     reader.close();
     throw error;
+  } finally {
+    signal?.removeEventListener("abort", close);
   }
 }

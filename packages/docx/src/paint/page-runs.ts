@@ -15,12 +15,12 @@ export interface PageRun {
   readonly font: string;
   /** In the coordinates that the transform brings onto the page. */
   readonly bounds: Rect;
+  /** The part of the bounds that is as high as the letters. */
+  readonly textBounds: Rect;
   readonly pointToPage: PaintFrame["pointToPage"];
   readonly clusterBoxes: readonly ClusterBox[];
   readonly hyperlink?: RetainedText["hyperlink"];
   readonly paragraph: ParagraphNode;
-  /** A tab, which has a width but no letters. */
-  readonly isTab?: true;
 }
 
 /** In reading order. */
@@ -29,22 +29,35 @@ export function collectPageRuns(page: LaidOutPage): PageRun[] {
   const placements: NonNullable<PageVisitor["placements"]> = (items, line, frame) => {
     const { paragraph, readingOrder: order } = line;
     const common = { pointToPage: frame.pointToPage, paragraph };
-    for (const item of items) {
-      if (item.kind === "tab") {
-        const { bounds } = item;
-        const run = { ...common, text: "\t", font: "", bounds, clusterBoxes: [], isTab: true };
-        runs.push({ run: run as PageRun, order });
-      }
+    const addTab = (bounds: Rect) => {
+      const tab = { text: "\t", font: "", bounds, textBounds: bounds, clusterBoxes: [] };
+      runs.push({ run: { ...common, ...tab }, order });
+    };
+    // They come from left to right, which is not how every language is read.
+    const inOrder = items.toSorted((one, other) => one.range.start - other.range.start);
+    for (const [index, item] of inOrder.entries()) {
+      if (item.kind === "tab") addTab(item.bounds);
       if (item.kind !== "text") continue;
       for (const part of splitTextPaintRuns(item)) {
         const { text, bounds, clusterBoxes, hyperlink, fontRoute, fontSizePt, fontWeight } = part;
+        const { yPt, heightPt } = part.highlightBounds;
+        const textBounds = { ...bounds, yPt, heightPt };
         const style = part.fontStyle === "italic" ? "italic" : "normal";
         const font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, style);
         const link = hyperlink && { hyperlink };
-        runs.push({ run: { ...common, text, font, bounds, clusterBoxes, ...link }, order });
+        const run = { ...common, text, font, bounds, textBounds, clusterBoxes, ...link };
+        runs.push({ run, order });
       }
+      const next = inOrder[index + 1];
+      const endsLabel = item.role === "numbering-marker" && next && next.range.start >= 0;
+      if (endsLabel) addTab(gapBetween(item.bounds, next.bounds));
     }
   };
   walkPage(page, { placements });
   return runs.sort((one, other) => one.order - other.order).map(({ run }) => run);
+}
+
+function gapBetween(one: Rect, other: Rect): Rect {
+  const xPt = Math.min(one.xPt + one.widthPt, other.xPt + other.widthPt);
+  return { ...one, xPt, widthPt: Math.max(0, one.xPt - xPt, other.xPt - xPt) };
 }

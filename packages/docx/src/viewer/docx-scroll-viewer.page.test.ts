@@ -74,3 +74,26 @@ test("found text is marked where it stands, and the reader is taken to it", asyn
   spans.find(({ textContent }) => textContent.startsWith("Go"))?.click();
   expect(viewer.topVisiblePage).toBe(2);
 });
+
+test("copied text reads as it was written", async () => {
+  const arabic = `<w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:rtl/></w:rPr><w:t>هذا نص عربي 123</w:t></w:r></w:p>`;
+  const long = "several words that need two lines ".repeat(4).trim();
+  await open(`${text("One")}${arabic}${pageBreak}${text(long)}`);
+  getSelection()?.selectAllChildren(container);
+  const copied = getSelection()?.toString().trim().split(/\n+/);
+  expect(copied).toEqual(["One", "هذا نص عربي 123", long]);
+});
+
+test("a load that is no longer wanted ends at once, with its worker", async () => {
+  const asked = vi.spyOn(Worker.prototype, "postMessage");
+  const terminated = vi.spyOn(Worker.prototype, "terminate");
+  const overtaken = open(text("first"));
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  const wanted = open(text("second"));
+  expect(terminated).toHaveBeenCalledTimes(1);
+  await Promise.all([overtaken, wanted]);
+  expect(shownTexts()).toEqual(["second"]);
+  viewer.destroy();
+  expect(terminated).toHaveBeenCalledTimes(2);
+  vi.restoreAllMocks();
+});

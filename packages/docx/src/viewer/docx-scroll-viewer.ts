@@ -91,7 +91,7 @@ export class DocxScrollViewer {
   readonly #loader: ViewerLoader<string | ArrayBuffer, DocxDocument>;
   #stopFollowing = () => {};
   #isFinding = false;
-  #isDestroyed = false;
+  readonly #life = new AbortController();
 
   constructor(container: HTMLElement, options: DocxScrollViewerOptions = {}) {
     if (container.tagName === "CANVAS") {
@@ -266,8 +266,8 @@ export class DocxScrollViewer {
   }
 
   destroy(): void {
-    if (this.#isDestroyed) return;
-    this.#isDestroyed = true;
+    if (this.#life.signal.aborted) return;
+    this.#life.abort();
     this.#errors.close();
     this.#stopFollowing();
     this.#highlights.destroy();
@@ -376,8 +376,11 @@ export class DocxScrollViewer {
       owner: this.#owner,
       borrowed: false,
       borrowedMessage: "",
-      destroyed: () => this.#isDestroyed,
-      acquire: (source) => DocxDocument.load(source, this.#options),
+      destroyed: () => this.#life.signal.aborted,
+      acquire: (source, overtaken) => {
+        const signal = AbortSignal.any([overtaken, this.#life.signal]);
+        return DocxDocument.load(source, this.#options, signal);
+      },
       beforeReplace: () => {
         this.#stopFollowing();
         this.clearFind();

@@ -26,15 +26,18 @@ export function buildTextLayer(
       "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +
       "color:transparent;cursor:text;pointer-events:all;transform-origin:0 0";
     if (run.font) span.style.font = inPixels(run.font, pixelsPerPt);
-    span.style.lineHeight = `${run.bounds.heightPt * pixelsPerPt}px`;
-    place(span, page, run, run.bounds);
+    // Letters stand in the middle of their line's height; painted ones may stand lower.
+    const { bounds, textBounds } = run;
+    const middlePt = textBounds.yPt + textBounds.heightPt / 2 - bounds.yPt;
+    span.style.lineHeight = `${2 * middlePt * pixelsPerPt}px`;
+    place(span, page, run, bounds);
     if (run.hyperlink) followOnClick(span, run.hyperlink, onHyperlink);
     spans.push(span);
+    // Copied text breaks where the author's does, not where the page's size made it.
+    const { id, continuation } = run.paragraph;
     const next = runs[index + 1];
-    // Copied text breaks where the author's does, not where the page's width made it.
-    if (next && next.paragraph.id !== run.paragraph.id) {
-      spans.push(layer.ownerDocument.createElement("br"));
-    }
+    const endsParagraph = next ? next.paragraph.id !== id : !continuation.continuesOnNext;
+    if (endsParagraph) spans.push(layer.ownerDocument.createElement("br"));
   }
   layer.replaceChildren(...spans);
 }
@@ -64,8 +67,9 @@ export function buildHighlightLayer(
       const mark = layer.ownerDocument.createElement("div");
       mark.style.cssText = "position:absolute;pointer-events:none;transform-origin:0 0";
       mark.style.background = isActive ? active : match;
-      const { bounds } = run;
-      place(mark, page, run, { ...bounds, xPt: bounds.xPt + left, widthPt: right - left });
+      const { textBounds } = run;
+      const xPt = textBounds.xPt + left;
+      place(mark, page, run, { ...textBounds, xPt, widthPt: right - left });
       layer.append(mark);
     }
   }
