@@ -62,6 +62,21 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[1]).toEqual(["2", "b"]);
 });
 
+test("rows of a table make room for the footnote of a row above them", () => {
+  const row = (content: string) => `<w:tr><w:tc>${content}</w:tc></w:tr>`;
+  const mention = `<w:p><w:r><w:t>r0</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
+  const rows = Array.from({ length: 9 }, (_, at) => row(text(`r${at + 1}`))).join("");
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid>${row(mention)}${rows}</w:tbl>`;
+  const note = ["one", "two", "three"].map((line) => text(line)).join("");
+  const pages = texts(
+    pagesOf(`${table}${text("end")}${page()}`, {
+      footnotes: `<w:footnote w:id="2">${note}</w:footnote>`,
+    }),
+  );
+  expect(pages[0]?.slice(-3)).toEqual(["one", "two", "three"]);
+  expect(pages.flat().join("").match(/r\d/g)).toHaveLength(10);
+});
+
 test("text flows around a drop cap, and not below it", () => {
   const frame = `<w:framePr w:dropCap="drop" w:lines="2" w:wrap="around" w:vAnchor="text" w:hAnchor="text"/><w:spacing w:line="480" w:lineRule="exact"/>`;
   const words = Array.from({ length: 20 }, () => "word").join(" ");

@@ -4,6 +4,8 @@ import type { TableBlockInput } from "../blocks/body-layout-input.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { noteIdsOfNode } from "../notes/note-references.ts";
 import type { TableFlowCursor, TableMeasurement } from "../tables/table-measurement.ts";
+import type { TableNode } from "../tables/table-node.ts";
+import { fits } from "./fits.ts";
 import type { EntryResult, NoteArea, PageDraft } from "./page-draft.ts";
 import {
   canRelocate,
@@ -74,7 +76,23 @@ function measure(
     if (ids.length === 0) return { measurement };
     const roomPt = roomIn(page) + knownNotesPt - measurement.blockExtentPt;
     const notes = planNotes(session, page, ids, isLast ? freshRoomPt(page) : roomPt);
-    if (notes) return { measurement, notes };
-    addedNotesPt += Math.max(12, -roomPt);
+    if (!notes) {
+      addedNotesPt += Math.max(12, -roomPt);
+      continue;
+    }
+    if (notes.pending.length === 0 || isLast) return { measurement, notes };
+    // Rows below the last reference make room for its note.
+    const whole = planNotes(session, page, ids, Number.POSITIVE_INFINITY);
+    const besidePt = roomIn(page) + knownNotesPt - (whole?.heightPt ?? 0);
+    const tablePt = Math.max(besidePt, lastReferencePt(measurement.layout));
+    if (fits(measurement.blockExtentPt, tablePt)) return { measurement, notes };
+    addedNotesPt = Math.max(addedNotesPt + 1, roomIn(page) - tablePt);
   }
+}
+
+/** From the table's top to the end of the last row that refers to a footnote. */
+function lastReferencePt(layout: TableNode): number {
+  const { rows, flowBounds } = layout;
+  const last = rows.findLast((row) => noteIdsOfNode({ ...layout, rows: [row] }).length > 0);
+  return last ? last.flowBounds.yPt + last.flowBounds.heightPt - flowBounds.yPt : 0;
 }
