@@ -71,14 +71,16 @@ function paintUpright(
 
   const widths = lines.map((pieces) => widthOf(context, pieces));
   const widest = Math.max(0, ...widths);
-  const runsOver = widest > area.width - 2 * cellPadding || free < 0;
-  const isBound = wraps || cell.number !== undefined;
-  // Saving costs as much as writing, and most texts fit.
-  if (runsOver) context.save();
-  if (runsOver) clipTo(context, area, side, isBound);
   const squeeze = widest > inner ? inner / widest : 1;
   const shrink = format.shrinkToFit ? squeeze : 1;
   const narrowing = cell.number === undefined ? shrink : squeeze;
+  const runsOver = widest * narrowing > area.width - 2 * cellPadding + 0.5 || free < 0;
+  const isBound = wraps || cell.number !== undefined;
+  // Saving costs as much as writing, and most texts fit.
+  if (runsOver) {
+    context.save();
+    clipTo(context, area, side, isBound);
+  }
   for (const [index, pieces] of lines.entries()) {
     const width = (widths[index] ?? 0) * narrowing;
     const left =

@@ -23,6 +23,18 @@ const patternShares: Readonly<Record<string, number>> = {
   gray0625: 0.0625,
 };
 
+const dashesOfStyles: Readonly<Record<string, number[]>> = {
+  hair: [1, 1],
+  dotted: [2, 2],
+  dashed: [4, 2],
+  mediumDashed: [4, 2],
+  dashDot: [8, 3, 3, 3],
+  mediumDashDot: [8, 3, 3, 3],
+  slantDashDot: [8, 3, 3, 3],
+  dashDotDot: [8, 3, 3, 3, 3, 3],
+  mediumDashDotDot: [8, 3, 3, 3, 3, 3],
+};
+
 interface Area {
   readonly x: number;
   readonly y: number;
@@ -252,7 +264,7 @@ export class PanePainter {
     const { style } = border;
     const width = style.startsWith("medium") ? 2 : style === "thick" ? 3 : 1;
     const color = `#${border.color ?? "000000"}`;
-    const dashes = dashesOf(style);
+    const dashes = dashesOfStyles[style];
     const isLevel = y1 === y2;
     // The line lies before the edge, where the grid's line does.
     const edge = this.#sharp(isLevel ? y1 : x1) - width;
@@ -260,7 +272,7 @@ export class PanePainter {
       if (isLevel) context.fillRect(x1, start, x2 - x1, width);
       else context.fillRect(start, y1, width, y2 - y1);
     };
-    if (dashes.length > 0) {
+    if (dashes) {
       const middle = edge + width / 2;
       context.strokeStyle = color;
       context.lineWidth = width;
@@ -282,12 +294,4 @@ export class PanePainter {
 
 function isEmpty(cell: SheetCell | undefined): boolean {
   return !cell || cell.value.type === "empty";
-}
-
-function dashesOf(style: string): number[] {
-  if (style === "hair") return [1, 1];
-  if (style === "dotted") return [2, 2];
-  if (/dashdotdot/i.test(style)) return [8, 3, 3, 3, 3, 3];
-  if (/dashdot/i.test(style)) return [8, 3, 3, 3];
-  return /dashed/i.test(style) ? [4, 2] : [];
 }
