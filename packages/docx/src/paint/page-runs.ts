@@ -13,6 +13,8 @@ export interface PageRun {
   readonly text: string;
   /** A canvas font, in points. */
   readonly font: string;
+  readonly letterSpacingPt: number;
+  readonly kerning: "normal" | "none";
   /** In the coordinates that the transform brings onto the page. */
   readonly bounds: Rect;
   /** The part of the bounds that is as high as the letters. */
@@ -30,7 +32,15 @@ export function collectPageRuns(page: LaidOutPage): PageRun[] {
     const { paragraph, readingOrder: order } = line;
     const common = { pointToPage: frame.pointToPage, paragraph };
     const addTab = (bounds: Rect) => {
-      const tab = { text: "\t", font: "", bounds, textBounds: bounds, clusterBoxes: [] };
+      const tab = {
+        text: "\t",
+        font: "",
+        letterSpacingPt: 0,
+        kerning: "none" as const,
+        bounds,
+        textBounds: bounds,
+        clusterBoxes: [],
+      };
       runs.push({ run: { ...common, ...tab }, order });
     };
     // They come from left to right, which is not how every language is read.
@@ -38,14 +48,26 @@ export function collectPageRuns(page: LaidOutPage): PageRun[] {
     for (const [index, item] of inOrder.entries()) {
       if (item.kind === "tab") addTab(item.bounds);
       if (item.kind !== "text") continue;
+      const { kerning = "none" } = item.paintOps[0] ?? {};
       for (const part of splitTextPaintRuns(item)) {
         const { text, bounds, clusterBoxes, hyperlink, fontRoute, fontSizePt, fontWeight } = part;
-        const { yPt, heightPt } = part.highlightBounds;
+        const { letterSpacingPt, highlightBounds } = part;
+        const { yPt, heightPt } = highlightBounds;
         const textBounds = { ...bounds, yPt, heightPt };
         const style = part.fontStyle === "italic" ? "italic" : "normal";
         const font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, style);
         const link = hyperlink && { hyperlink };
-        const run = { ...common, text, font, bounds, textBounds, clusterBoxes, ...link };
+        const run = {
+          ...common,
+          text,
+          font,
+          letterSpacingPt,
+          kerning,
+          bounds,
+          textBounds,
+          clusterBoxes,
+          ...link,
+        };
         runs.push({ run, order });
       }
       const next = inOrder[index + 1];

@@ -18,7 +18,8 @@ export function buildTextLayer(
   onHyperlink: (link: PageHyperlink) => void,
 ): void {
   const spans: HTMLElement[] = [];
-  for (const [index, run] of runs.entries()) {
+  const pieces = joinWords(runs);
+  for (const [index, run] of pieces.entries()) {
     const span = layer.ownerDocument.createElement("span");
     span.textContent = run.text;
     // Letters between wider gaps are spread as they were painted.
@@ -26,6 +27,8 @@ export function buildTextLayer(
       "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +
       "color:transparent;cursor:text;pointer-events:all;transform-origin:0 0";
     if (run.font) span.style.font = inPixels(run.font, pixelsPerPt);
+    span.style.letterSpacing = `${run.letterSpacingPt * pixelsPerPt}px`;
+    span.style.fontKerning = run.kerning;
     // Letters stand in the middle of their line's height; painted ones may stand lower.
     const { bounds, textBounds } = run;
     const middlePt = textBounds.yPt + textBounds.heightPt / 2 - bounds.yPt;
@@ -35,11 +38,44 @@ export function buildTextLayer(
     spans.push(span);
     // Copied text breaks where the author's does, not where the page's size made it.
     const { id, continuation } = run.paragraph;
-    const next = runs[index + 1];
+    const next = pieces[index + 1];
     const endsParagraph = next ? next.paragraph.id !== id : !continuation.continuesOnNext;
     if (endsParagraph) spans.push(layer.ownerDocument.createElement("br"));
   }
   layer.replaceChildren(...spans);
+}
+
+/** Every word is a run; an element for each would take longer than painting the page. */
+function joinWords(runs: readonly PageRun[]): PageRun[] {
+  const joined: PageRun[] = [];
+  for (const run of runs) {
+    const last = joined.at(-1);
+    if (!last || !continues(last, run)) {
+      joined.push(run);
+      continue;
+    }
+    const widthPt = last.bounds.widthPt + run.bounds.widthPt;
+    joined[joined.length - 1] = {
+      ...last,
+      text: last.text + run.text,
+      bounds: { ...last.bounds, widthPt },
+    };
+  }
+  return joined;
+}
+
+function continues({ bounds, textBounds, ...last }: PageRun, run: PageRun): boolean {
+  return (
+    last.paragraph === run.paragraph &&
+    last.pointToPage === run.pointToPage &&
+    last.font !== "" &&
+    last.font === run.font &&
+    last.letterSpacingPt === run.letterSpacingPt &&
+    last.kerning === run.kerning &&
+    last.hyperlink === run.hyperlink &&
+    textBounds.yPt === run.textBounds.yPt &&
+    Math.abs(bounds.xPt + bounds.widthPt - run.bounds.xPt) < 0.01
+  );
 }
 
 export interface HighlightColors {
