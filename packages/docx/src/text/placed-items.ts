@@ -17,7 +17,6 @@ import type {
   RetainedRuby,
   RetainedSegment,
   RetainedTabSegment,
-  RetainedText,
   RetainedTextSegment,
   RetainedTypography,
   TabPlacement,
@@ -41,7 +40,6 @@ export function placeText(
   { line, exactLineSpacing, underlineOverSide }: LinePlacementRequest,
 ): TextPlacement {
   const { measuredWidthPt, baselineShiftPt, selectedFaceFontBox, retainedGeometry } = segment;
-  const text = textOf(segment);
   const gapPt = stretch?.trailingDelta ?? 0;
   // A space is as wide as its gap, and behind right-to-left text is to the left of it.
   const ownsGap = isRtl || segment.text === " ";
@@ -56,43 +54,10 @@ export function placeText(
   const fontBox = selectedFaceFontBox ?? retainedGeometry?.base;
   const lineBox = { xPt, yPt: line.topPt, widthPt: ownedPt, heightPt: line.advancePt };
   const highlightBounds = fontBox ? boxAbout(decorationOrigin, ownedPt, fontBox) : lineBox;
-  const ground = text.highlight ?? text.background;
-  const fillsLine = exactLineSpacing && !text.highlight;
-  return {
-    ...text,
-    ruby: text.ruby && moveRuby(text.ruby, { xPt, yPt: line.baselinePt }),
-    origin,
-    bounds: { ...lineBox, widthPt: advancePt },
-    highlightBounds,
-    advancePt,
-    clusters,
-    direction: isRtl ? "rtl" : "ltr",
-    paintOps: isRtl ? turnRtl(paintOps, clusters, text.text) : paintOps,
-    decorations: retainedGeometry
-      ? decorationsOf(retainedGeometry, decorationOrigin, ownedPt, {
-          color: resolveTextColor(text.color),
-          isMirrored: underlineOverSide,
-        })
-      : [],
-    emphasisGlyphs:
-      retainedGeometry?.emphasis &&
-      planEmphasisGlyphs(
-        retainedGeometry.emphasis,
-        { xPt: origin.xPt, yPt: decorationOrigin.yPt },
-        clusters,
-      ),
-    highlightFragments: ground
-      ? [{ rect: fillsLine ? lineBox : highlightBounds, color: ground }]
-      : undefined,
-    ownedTrailingSlackPt: trailingPt || undefined,
-  };
-}
-
-/**
- * What the placed text keeps, member by member: there are as many as a document has words,
- * and a copy without the rest of the members is several times as large and slow.
- */
-function textOf(segment: RetainedTextSegment): RetainedText {
+  const ground = segment.highlight ?? segment.background;
+  const fillsLine = exactLineSpacing && !segment.highlight;
+  // Member by member: there are as many as a document has words, and a record that grows
+  // behind a spread takes more memory.
   return {
     kind: "text",
     range: segment.range,
@@ -110,12 +75,35 @@ function textOf(segment: RetainedTextSegment): RetainedText {
     highlight: segment.highlight,
     background: segment.background,
     runBorder: segment.runBorder,
-    clusters: segment.clusters,
-    ruby: segment.ruby,
+    clusters,
+    ruby: segment.ruby && moveRuby(segment.ruby, { xPt, yPt: line.baselinePt }),
     rubyBasePiece: segment.rubyBasePiece,
     tateChuYoko: segment.tateChuYoko,
     optionalHyphenGlyph: segment.optionalHyphenGlyph,
     trailingSpaceCompressionPt: segment.trailingSpaceCompressionPt,
+    origin,
+    bounds: { ...lineBox, widthPt: advancePt },
+    highlightBounds,
+    advancePt,
+    direction: isRtl ? "rtl" : "ltr",
+    paintOps: isRtl ? turnRtl(paintOps, clusters, segment.text) : paintOps,
+    decorations: retainedGeometry
+      ? decorationsOf(retainedGeometry, decorationOrigin, ownedPt, {
+          color: resolveTextColor(segment.color),
+          isMirrored: underlineOverSide,
+        })
+      : [],
+    emphasisGlyphs:
+      retainedGeometry?.emphasis &&
+      planEmphasisGlyphs(
+        retainedGeometry.emphasis,
+        { xPt: origin.xPt, yPt: decorationOrigin.yPt },
+        clusters,
+      ),
+    highlightFragments: ground
+      ? [{ rect: fillsLine ? lineBox : highlightBounds, color: ground }]
+      : undefined,
+    ownedTrailingSlackPt: trailingPt || undefined,
   };
 }
 

@@ -358,8 +358,8 @@ function clustersOf(
 }
 
 /**
- * A key holds all that can change a result. The fonts of a run go into it by a number,
- * since a run hands the same record to each of its words.
+ * A key holds all that can change a result. The format goes into it by a number, which is
+ * looked up where the format changes: most texts are asked about right after their neighbours.
  */
 function createRequestKeys(): (request: ShapeRequest) => string {
   const numbers = new Map<string, number>();
@@ -378,7 +378,7 @@ function createRequestKeys(): (request: ShapeRequest) => string {
     return number;
   }
 
-  return (request) => {
+  function formatKey(request: ShapeRequest): string {
     const { canvasLanguagePin: pin, faceText } = request;
     let key = `${fontsNumber(request)} ${request.fontSizePt} ${request.weight} ${request.style}`;
     if (request.letterSpacingPt) key += ` s${request.letterSpacingPt}`;
@@ -393,6 +393,41 @@ function createRequestKeys(): (request: ShapeRequest) => string {
     if (request.canvasEastAsiaLanguage !== undefined) key += ` d${request.canvasEastAsiaLanguage}`;
     if (request.scriptClassLanguage !== undefined) key += ` a${request.scriptClassLanguage}`;
     if (pin) key += ` p${pin.group} ${pin.lang} ${pin.route}`;
-    return `${key}\n${request.text}`;
+    return key;
+  }
+
+  const formats = new Map<string, number>();
+  let last: { readonly request: ShapeRequest; readonly format: number } | undefined;
+  return (request) => {
+    if (!last || !isSameFormat(last.request, request)) {
+      const key = formatKey(request);
+      const format = formats.get(key) ?? formats.size;
+      formats.set(key, format);
+      last = { request, format };
+    }
+    return `${last.format} ${request.text}`;
   };
+}
+
+function isSameFormat(one: ShapeRequest, other: ShapeRequest): boolean {
+  return (
+    one.fonts === other.fonts &&
+    one.themeFonts === other.themeFonts &&
+    one.themeFontPresence === other.themeFontPresence &&
+    one.fontSizePt === other.fontSizePt &&
+    one.weight === other.weight &&
+    one.style === other.style &&
+    one.letterSpacingPt === other.letterSpacingPt &&
+    one.kerning === other.kerning &&
+    one.complexScript === other.complexScript &&
+    one.verticalForms === other.verticalForms &&
+    one.fontHint === other.fontHint &&
+    one.faceText === other.faceText &&
+    one.language === other.language &&
+    one.eastAsiaLanguage === other.eastAsiaLanguage &&
+    one.complexScriptLanguage === other.complexScriptLanguage &&
+    one.canvasEastAsiaLanguage === other.canvasEastAsiaLanguage &&
+    one.scriptClassLanguage === other.scriptClassLanguage &&
+    one.canvasLanguagePin === other.canvasLanguagePin
+  );
 }

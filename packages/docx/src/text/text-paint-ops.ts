@@ -31,9 +31,9 @@ export function textPaintOps(
   };
 
   if (clusters.length === 0) return [];
-  const whole = opOf(0, clusters.length);
-  if (style.tateChuYoko) return [sideBySidePaintOp(segment, whole, service)];
+  if (style.tateChuYoko) return [sideBySidePaintOp(segment, opOf(0, clusters.length), service)];
   if (style.verticalRun) {
+    const whole = opOf(0, clusters.length);
     return verticalPaintOps(segment, clusters, whole, verticalGlyphMeasurement, characterGrid);
   }
   const ops: TextPaintOp[] = [];

@@ -38,7 +38,7 @@ export function acquireVisibleText(
   const clusters = retainClusters(segment, context);
   return {
     kind: "text",
-    // Member by member: a record that grows behind a spread is many times as slow to make.
+    // Member by member: a record that grows behind a spread takes more memory.
     range: source.range,
     role: source.role,
     noteReference: source.noteReference,
