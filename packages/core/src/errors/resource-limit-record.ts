@@ -22,6 +22,14 @@ export interface ResourceUsage {
   readonly operationInflatedBytes: number;
 }
 
+/** Of a package that is not open. */
+export const noResourceUsage: ResourceUsage = {
+  archiveEntryCount: 0,
+  declaredInflatedBytes: 0,
+  distinctInflatedBytes: 0,
+  operationInflatedBytes: 0,
+};
+
 export interface ResourceLimitViolation {
   readonly format: DocumentFormat;
   readonly operation: string;

@@ -16,7 +16,7 @@ import { RenderDispatcher } from "./render-dispatcher.ts";
 import { ScrollViewport } from "./scroll-viewport.ts";
 import type { SlotRender, SlotRenderHooks } from "./slot-currency.ts";
 import { SlotPool, type WaitList } from "./slot-pool.ts";
-import { SlotPositioner } from "./slot-positioner.ts";
+import { plainSlots, SlotPositioner } from "./slot-positioner.ts";
 import type { UnitStack } from "./unit-range.ts";
 import { uniformUnitRange } from "./unit-range.ts";
 import { ViewerLoader } from "./viewer-loader.ts";
@@ -128,17 +128,7 @@ export class PaintedUnitsViewer {
       onScaleChange: options.onScaleChange,
     });
 
-    this.#positioner = new SlotPositioner({
-      syncMargin: () => {},
-      marginExtent: () => 0,
-      marginSide: () => "right",
-      commentsEnabled: () => false,
-      redrawOutline: () => {},
-      markerLayer: () => undefined,
-      previewMargin: () => {},
-      disposeMargin: () => {},
-      disposeDecoration: () => {},
-    });
+    this.#positioner = new SlotPositioner(plainSlots);
     const position = (unit: number, slot: PaintedSlot) =>
       this.#positioner.position(unit, slot, {
         top: stack.offset(unit),

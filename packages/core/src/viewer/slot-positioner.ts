@@ -19,6 +19,19 @@ export interface SlotPositionerHooks<Slot extends UnitSlot> {
   disposeDecoration(layer: HTMLElement): void;
 }
 
+/** For viewers that show neither comments nor selected elements. */
+export const plainSlots: SlotPositionerHooks<UnitSlot> = {
+  syncMargin: () => {},
+  marginExtent: () => 0,
+  marginSide: () => "right",
+  commentsEnabled: () => false,
+  redrawOutline: () => {},
+  markerLayer: () => undefined,
+  previewMargin: () => {},
+  disposeMargin: () => {},
+  disposeDecoration: () => {},
+};
+
 /** In CSS pixels; `top` from the top of the stack. */
 export interface SlotPlace {
   readonly top: number;

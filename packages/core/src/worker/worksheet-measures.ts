@@ -2,6 +2,7 @@
 
 import { OoxmlResourceLimitError } from "../errors/coded-errors.ts";
 import {
+  noResourceUsage,
   type ResourceLimitDetails,
   type ResourceUsage,
   resourceLimitMessage,
@@ -84,15 +85,8 @@ export interface PassedWorksheetLimit extends WorksheetOperation {
   readonly configurable?: boolean;
 }
 
-const noUsage: ResourceUsage = {
-  archiveEntryCount: 0,
-  declaredInflatedBytes: 0,
-  distinctInflatedBytes: 0,
-  operationInflatedBytes: 0,
-};
-
 export function worksheetLimitError(passed: PassedWorksheetLimit): OoxmlResourceLimitError {
-  const { operation, part, resource, metric, limit, observed, usage = noUsage } = passed;
+  const { operation, part, resource, metric, limit, observed, usage = noResourceUsage } = passed;
   const isDelimitedText = resource === "delimited-text-source";
   const configurable = passed.configurable ?? !isDelimitedText;
   const details = (seen: number): ResourceLimitDetails => ({

@@ -28,11 +28,6 @@ export interface AnchorFrames extends PageAnchorFrames {
 export type AnchorReferenceFrame =
   "page" | "margin" | "column" | "paragraph" | "line" | "character";
 
-export interface HostFlowTranslation extends Point {
-  /** On the page, for objects that stand at the top of their cell. */
-  readonly cellContentTopPt?: number;
-}
-
 /** Whether an axis follows the paragraph when it moves, or stays on the page. */
 export type AxisOwnership = "host" | "page";
 export interface AnchorOwnership {

@@ -3,7 +3,6 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { Block } from "@orvane/core/models/word-document";
-import type { ShapeText } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
@@ -18,12 +17,6 @@ export interface TextBoxNode extends NodeBase {
   /** In the story's coordinates, like its blocks. */
   readonly clipRects?: readonly Rect[];
 }
-
-/** Both directions of vertical word art count as "mongolianVert". */
-export type VerticalTextKind = Extract<
-  NonNullable<ShapeText["textVert"]>,
-  "vert" | "vert270" | "eaVert" | "mongolianVert"
->;
 
 /** Blocks below each other in a container of their own. */
 export interface LaidOutStory {

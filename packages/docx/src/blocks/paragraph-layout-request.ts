@@ -1,12 +1,7 @@
 // What a flow hands over to have a paragraph laid out: body, story, cell and text box
 // all ask with this record. Absent members have no effect.
 
-import type {
-  AnchorCollision,
-  HostFlowTranslation,
-  PageAnchorFrames,
-  PageFrames,
-} from "../anchors/anchor-records.ts";
+import type { AnchorCollision, PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { Rect } from "../text/float-records.ts";
@@ -34,9 +29,6 @@ export interface ParagraphLayoutRequest {
   readonly anchorFrames?: PageAnchorFrames;
   /** The table cell around the paragraph; how high it is depends on what it holds. */
   readonly cell?: Rect;
-  /** From the flow to the page, where that is known. */
-  readonly hostFlowPageTranslationPt?: HostFlowTranslation;
-  readonly hostPageFrames?: PageFrames;
   /** By occurrence: where an earlier pass left the object. */
   readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;
   /** Objects whose lines belong to the next column or page. */

@@ -52,8 +52,6 @@ export interface ParagraphNode extends NodeBase {
   /** Holds the objects that are kept inside the paragraph's cell. */
   readonly cellContainmentBounds?: Rect;
   readonly lineNumbers?: readonly LineNumber[];
-  /** Lines that are painted mirrored in their block. */
-  readonly lineFrame?: "block-reflected";
 }
 
 export interface ContinuationEnds {
@@ -83,6 +81,4 @@ export interface BorderLine {
   readonly authoredStyle: string;
   readonly style: "solid" | "double" | "compound" | "dotted" | "dashed";
   readonly wave?: true;
-  /** Of a side border: how wide the whole band is that top and bottom must close. */
-  readonly paragraphBandPt?: number;
 }

@@ -32,13 +32,10 @@ export interface StoryContext {
   readonly containers: readonly StoryContainer[];
   /** A header or footer is around it, however deep. */
   readonly headerFooterHosted?: true;
-  readonly quarterTurned?: true;
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly closingMarkHangAdmitted?: true;
   readonly mainBodyFlow?: true;
-  readonly lineNumberingEligible?: true;
 }
 export interface StoryContainer {
   readonly kind: "tableCell" | "textbox" | "note";
-  readonly nonHorizontalFlow?: true;
 }

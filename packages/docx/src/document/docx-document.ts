@@ -3,7 +3,6 @@
 
 import { asError } from "@orvane/core/errors/coded-errors";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
-import type { Comment } from "@orvane/core/models/word-document";
 import {
   type LayoutPublication,
   LayoutPublications,
@@ -105,10 +104,6 @@ export class DocxDocument {
 
   pageOfBookmark(name: string): number | undefined {
     return pageOfBookmark(this.#pages, name);
-  }
-
-  get comments(): readonly Comment[] {
-    return this.#opened.source.document.comments ?? [];
   }
 
   /** What paints the pictures of its pages. */

@@ -2,9 +2,9 @@
 // stored in: it opens one file, hands it out in pieces, and its pictures by name.
 
 import { readResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { PullCoordinator } from "@orvane/core/worker/pull-coordinator";
-import { largestByteCredit, type PullIdentity } from "@orvane/core/worker/pull-protocol";
-import { type PullDriver, PullSessionHost } from "@orvane/core/worker/pull-session-host";
+import type { PullIdentity } from "@orvane/core/worker/pull-protocol";
+import type { PullDriver } from "@orvane/core/worker/pull-session-host";
+import { PullSessions } from "@orvane/core/worker/pull-sessions";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { ownBuffer, serveDocument } from "@orvane/core/worker/serve-document";
 
@@ -42,16 +42,13 @@ export type WordDocumentCalls = {
 
 interface OpenFile {
   readonly archive: WordArchive;
-  readonly maxByteCredit: number;
-  readonly coordinator: PullCoordinator;
+  readonly sessions: PullSessions;
 }
 
 export function serveWordDocument(
   open: (bytes: Uint8Array, limits: ResourcePolicy) => WordArchive,
 ): void {
   let file: OpenFile | undefined;
-  let pieces: PullSessionHost | undefined;
-  let sessions = 0;
   const loaded = () => {
     if (!file) throw new Error("Document not loaded");
     return file;
@@ -61,30 +58,21 @@ export function serveWordDocument(
     {
       parse({ file: bytes, resourcePolicy }) {
         const archive = open(new Uint8Array(bytes), resourcePolicy);
-        const maxByteCredit = largestByteCredit(resourcePolicy.internalLimitScale);
-        file = { archive, maxByteCredit, coordinator: new PullCoordinator() };
+        file = { archive, sessions: new PullSessions(resourcePolicy.internalLimitScale) };
         const showsRevisions =
           archive.revision_markup_in_print?.() === true && archive.has_revision_marks?.() === true;
         return { showsRevisions };
       },
       openDocument() {
-        const number = ++sessions;
-        const identity = { sessionId: number, operationId: number, generation: number };
-        const { archive } = loaded();
-        archive.open_document_cursor(identity.operationId, identity.generation);
-        pieces = new PullSessionHost({
-          ...loaded(),
-          identity,
-          driver: pieceDriver(archive, identity),
+        const { archive, sessions } = loaded();
+        return sessions.begin((identity) => {
+          archive.open_document_cursor(identity.operationId, identity.generation);
+          return pieceDriver(archive, identity);
         });
-        return identity;
       },
       extractPart: (path) => ownBuffer(loaded().archive.extract_image(path)),
     },
-    (command) => {
-      if (!pieces) throw new Error("Document not loaded");
-      return pieces.answer(command);
-    },
+    (command) => loaded().sessions.answer(command),
   );
 }
 

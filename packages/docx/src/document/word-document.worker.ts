@@ -1,15 +1,7 @@
 // Reads .docx files.
 
 import { DocumentArchive } from "@orvane/parsers/docx/document-archive";
+import { archiveLimits } from "@orvane/parsers/package/parser-limits";
 import { serveWordDocument } from "./serve-word-document.ts";
 
-serveWordDocument((bytes, limits) => {
-  const { maxArchiveEntryBytes, maxTotalInflatedBytes, maxArchiveEntries } = limits;
-  return new DocumentArchive(
-    bytes,
-    BigInt(maxArchiveEntryBytes),
-    BigInt(maxTotalInflatedBytes),
-    BigInt(maxArchiveEntries),
-    limits.internalLimitScale,
-  );
-});
+serveWordDocument((bytes, limits) => new DocumentArchive(bytes, ...archiveLimits(limits)));

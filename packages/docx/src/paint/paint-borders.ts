@@ -3,6 +3,7 @@
 
 import { type Affine, identity, scaling, transformPoint } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { colorToCss } from "@orvane/core/drawingml/colours";
 import { borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { Point } from "../text/placement-records.ts";
@@ -42,7 +43,7 @@ export function paintBorders(context: Context2d, all: readonly BorderLine[]): vo
   else context.scale(1 / pixelsPerPt, 1 / pixelsPerPt);
   for (const one of placed) {
     const { color, wave, style } = one.border;
-    context.strokeStyle = context.fillStyle = withHash(color);
+    context.strokeStyle = context.fillStyle = colorToCss(color);
     if (wave) strokeWave(context, one, pixelsPerPt);
     else if (style === "dashed" || style === "dotted") strokeDashes(context, one);
     else fillRails(context, one, crossings);
@@ -57,17 +58,13 @@ function isDiagonal({ from, to }: BorderLine): boolean {
 
 function strokeDiagonal(context: Context2d, { from, to, color, widthPt }: BorderLine): void {
   context.save();
-  context.strokeStyle = withHash(color);
+  context.strokeStyle = colorToCss(color);
   context.lineWidth = widthPt;
   context.beginPath();
   context.moveTo(from.xPt, from.yPt);
   context.lineTo(to.xPt, to.yPt);
   context.stroke();
   context.restore();
-}
-
-function withHash(color: string): string {
-  return color.startsWith("#") ? color : `#${color}`;
 }
 
 function placeBorder(border: BorderLine, toGrid: Affine, pixelsPerPt: number): PlacedBorder {

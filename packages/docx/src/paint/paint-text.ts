@@ -1,6 +1,7 @@
 // Draws what stands on a line. The context is in points.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { FaceStyle } from "@orvane/core/fonts/metric-profiles";
 import { routeCanvasFont } from "../text/font-routes.ts";
 import type {
@@ -27,13 +28,13 @@ export function paintHighlight(context: Context2d, text: TextPlacement): void {
   const { highlightFragments, highlight, background, bounds } = text;
   const color = highlight ?? background;
   if (highlightFragments) {
-    for (const { rect, color } of highlightFragments) fillRects(context, [rect], withHash(color));
-  } else if (color) fillRects(context, [bounds], withHash(color));
+    for (const { rect, color } of highlightFragments) fillRects(context, [rect], colorToCss(color));
+  } else if (color) fillRects(context, [bounds], colorToCss(color));
 }
 
 export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
   const own = text.highlight ?? text.background;
-  const ground = own ? { ...outer, ground: withHash(own) } : outer;
+  const ground = own ? { ...outer, ground: colorToCss(own) } : outer;
   context.fillStyle = colorOf(text.color, ground);
   setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
   for (const op of text.paintOps) paintOp(context, op, text.origin.xPt, text.origin.yPt);
@@ -56,7 +57,7 @@ export function paintDecoration(context: Context2d, line: DecorationLine): void 
     paintBorders(context, [{ from, to, color, widthPt, style, authoredStyle: "single" }]);
     return;
   }
-  context.strokeStyle = withHash(color);
+  context.strokeStyle = colorToCss(color);
   context.lineWidth = Math.max(0.25, widthPt);
   const dashes = {
     solid: [],
@@ -135,8 +136,4 @@ function setFont(
 
 function colorOf(color: TextColor, { ground, defaultTextColor }: TextGround): string {
   return resolveTextColor(color, ground, defaultTextColor);
-}
-
-function withHash(color: string): string {
-  return /^[0-9a-f]{6}/i.test(color) ? `#${color}` : color;
 }

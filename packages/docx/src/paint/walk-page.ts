@@ -2,6 +2,7 @@
 // and in each the drawings behind the text, the text, and the drawings before it.
 
 import { type Affine, identity, multiply } from "@orvane/core/canvas/affine";
+import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
@@ -64,11 +65,11 @@ class PageWalk {
 
   #paragraph(paragraph: ParagraphNode, outer: PaintFrame): void {
     const { shading, lines, lineNumbers, borders, drawings, clipBounds } = paragraph;
-    const ground = shading ? { ...outer, ground: withHash(shading.color) } : outer;
+    const ground = shading ? { ...outer, ground: colorToCss(shading.color) } : outer;
     const frame = clipBounds ? clipped(ground, clipBounds) : ground;
     const visitor = this.#visitor;
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
-    if (shading) visitor.fill?.(shadedAreas(paragraph), withHash(shading.color), frame);
+    if (shading) visitor.fill?.(shadedAreas(paragraph), colorToCss(shading.color), frame);
     const readingOrder = this.#readingOrder++;
     for (const line of lines)
       visitor.placements?.(line.placements, { paragraph, line, readingOrder }, frame);
@@ -80,11 +81,11 @@ class PageWalk {
   #table({ rows, borders }: TableNode, frame: PaintFrame): void {
     for (const { cells } of rows) {
       for (const { background, flowBounds } of cells)
-        if (background) this.#visitor.fill?.([flowBounds], withHash(background), frame);
+        if (background) this.#visitor.fill?.([flowBounds], colorToCss(background), frame);
     }
     for (const { cells } of rows) {
       for (const { blocks, clipBounds, background, verticalText } of cells) {
-        const ground = background ? { ...frame, ground: withHash(background) } : frame;
+        const ground = background ? { ...frame, ground: colorToCss(background) } : frame;
         const upright = clipBounds ? clipped(ground, clipBounds) : ground;
         const inner = verticalText ? turned(upright, verticalText.transform) : upright;
         for (const { layout } of blocks) this.#node(layout, inner);
@@ -110,7 +111,7 @@ class PageWalk {
       ...frame,
       pointToPage,
       ...(rects && { clips: [...frame.clips, { pointToPage, rects }] }),
-      ...(defaultTextColor && { defaultTextColor: withHash(defaultTextColor) }),
+      ...(defaultTextColor && { defaultTextColor: colorToCss(defaultTextColor) }),
     };
     this.#blocks(story.blocks.map((node) => ({ node, frame: inner })));
   }
@@ -145,10 +146,6 @@ function clipped(frame: PaintFrame, rect: Rect): PaintFrame {
 
 function turned(frame: PaintFrame, transform: Affine): PaintFrame {
   return { ...frame, pointToPage: multiply(frame.pointToPage, transform) };
-}
-
-function withHash(color: string): string {
-  return color.startsWith("#") ? color : `#${color}`;
 }
 
 function anchoredDrawings(node: BlockNode, frame: PaintFrame): AnchoredDrawing[] {

@@ -32,7 +32,6 @@ export interface FloatRecord {
   readonly exemptLineTopPt?: number;
   /** From here on a line that only touches the top edge is held off too. */
   readonly topEdgeInclusiveFromYPt?: number;
-  readonly tableOverlap?: "never" | "overlap";
   readonly anchorOccurrenceId?: string;
   readonly paragraphId?: string;
 }

@@ -19,7 +19,7 @@ import {
 import { RenderDispatcher } from "@orvane/core/viewer/render-dispatcher";
 import { ScrollViewport } from "@orvane/core/viewer/scroll-viewport";
 import { SlotPool, type WaitList } from "@orvane/core/viewer/slot-pool";
-import { SlotPositioner } from "@orvane/core/viewer/slot-positioner";
+import { plainSlots, SlotPositioner } from "@orvane/core/viewer/slot-positioner";
 import type { FindOptions } from "@orvane/core/viewer/text-matcher";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
 import { type ScrollOptions, ViewportNavigator } from "@orvane/core/viewer/viewport-navigator";
@@ -118,7 +118,7 @@ export class DocxScrollViewer {
     });
     const stack = this.#stack;
     this.#zoom = new ZoomController({
-      ...pick(stack),
+      ...stack,
       scrollHost,
       spacer,
       zoomMin: options.zoomMin,
@@ -140,22 +140,11 @@ export class DocxScrollViewer {
       mountVisible: () => this.#pool.mount(),
       onScaleChange: (scale) => options.onScaleChange?.(scale),
     });
-    this.#positioner = new SlotPositioner({
-      syncMargin: () => {},
-      marginExtent: () => 0,
-      marginSide: () => "right",
-      commentsEnabled: () => false,
-      redrawOutline: () => {},
-      markerLayer: () => undefined,
-      previewMargin: () => {},
-      disposeMargin: () => {},
-      disposeDecoration: () => {},
-    });
+    this.#positioner = new SlotPositioner(plainSlots);
     this.#pool = this.#createPool();
     this.#painter = this.#createPainter();
     this.#navigator = new ViewportNavigator({
-      ...pick(stack),
-      width: stack.width,
+      ...stack,
       scrollHost,
       spacer,
       established: () => this.#zoom.established,
@@ -446,8 +435,4 @@ export class DocxScrollViewer {
     const page = this.#owner.current?.pageOfBookmark(link.ref);
     if (page !== undefined) this.scrollToPage(page);
   }
-}
-
-function pick({ count, offset, height, indexAt, totalHeight }: PageStack) {
-  return { count, offset, height, indexAt, totalHeight };
 }

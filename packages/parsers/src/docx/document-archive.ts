@@ -2,31 +2,30 @@
 // JSON: first everything but its body, then the body's blocks. A piece that does not fit
 // into the credit of its pull is kept and comes again with the next one.
 
-import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { Block } from "@orvane/core/models/word-document";
-import { callArchive, insufficientCredit, isDamage } from "../package/archive-call.ts";
+import {
+  callArchive,
+  encodeRecord,
+  insufficientCredit,
+  isDamage,
+} from "../package/archive-call.ts";
 import { OfficePackage } from "../package/office-package.ts";
-import { NotOoxmlError, ParserLimitError } from "../package/parser-limits.ts";
+import {
+  type ArchiveLimits,
+  NotOoxmlError,
+  ParserLimitError,
+  packageLimits,
+} from "../package/parser-limits.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 import { writeMarkdown } from "./markdown.ts";
-
-const noUsage: ResourceUsage = {
-  archiveEntryCount: 0,
-  declaredInflatedBytes: 0,
-  distinctInflatedBytes: 0,
-  operationInflatedBytes: 0,
-};
 
 /** Blocks are gathered up to this size; a larger one goes alone. */
 const pieceSize = 1024 * 1024;
 
 /** Sections repeat their headers, so a small file can make a document without end. */
 const largestDocument = 1024 * 1024 * 1024;
-
-function encode(record: unknown): Uint8Array<ArrayBuffer> {
-  return new TextEncoder().encode(JSON.stringify(record));
-}
 
 interface Cursor {
   readonly pieces: Iterator<Uint8Array<ArrayBuffer>, undefined>;
@@ -40,22 +39,11 @@ export class DocumentArchive {
   private cursor: Cursor | undefined;
   private readonly largestDocument: number;
 
-  /** A limit of 0 is none. */
-  constructor(
-    bytes: Uint8Array,
-    maxArchiveEntryBytes: bigint,
-    maxTotalInflatedBytes: bigint,
-    maxArchiveEntries: bigint,
-    internalLimitScale: number,
-  ) {
-    this.largestDocument = largestDocument * internalLimitScale;
+  constructor(bytes: Uint8Array, ...limits: ArchiveLimits) {
+    const policy = packageLimits(limits);
+    this.largestDocument = largestDocument * policy.internalLimitScale;
     this.document = this.call("open", () => {
-      const file = new OfficePackage(bytes, {
-        maxArchiveEntryBytes: Number(maxArchiveEntryBytes),
-        maxTotalInflatedBytes: Number(maxTotalInflatedBytes),
-        maxArchiveEntries: Number(maxArchiveEntries),
-        internalLimitScale,
-      });
+      const file = new OfficePackage(bytes, policy);
       return new DocumentFile(file);
     });
   }
@@ -125,7 +113,7 @@ export class DocumentArchive {
   }
 
   resource_usage(): Uint8Array<ArrayBuffer> {
-    return encode(this.opened().file.usage);
+    return encodeRecord(this.opened().file.usage);
   }
 
   to_markdown(): string {
@@ -144,7 +132,7 @@ export class DocumentArchive {
 
   private *readPieces(document: DocumentFile): Generator<Uint8Array<ArrayBuffer>, undefined> {
     const reader = new DocumentReader(document);
-    yield encode(reader.readFrame());
+    yield encodeRecord(reader.readFrame());
     let sent = 0;
     let blocks: string[] = [];
     let size = 0;
@@ -174,7 +162,7 @@ export class DocumentArchive {
   }
 
   private call<Result>(operation: string, run: () => Result): Result {
-    const usage = () => this.document?.file.usage ?? noUsage;
+    const usage = () => this.document?.file.usage ?? noResourceUsage;
     return callArchive({ format: "docx", operation, isOpening: operation === "open", usage }, run);
   }
 }

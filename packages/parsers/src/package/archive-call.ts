@@ -74,3 +74,8 @@ export function insufficientCredit(requiredBytes: number, offeredBytes: number):
   const signal = { code: "ooxml-insufficient-credit", requiredBytes, offeredBytes };
   return new Error(insufficientCreditPrefix + JSON.stringify(signal));
 }
+
+/** Records leave as UTF-8 JSON, which also drops members without a value. */
+export function encodeRecord(record: unknown): Uint8Array<ArrayBuffer> {
+  return new TextEncoder().encode(JSON.stringify(record));
+}

@@ -2,51 +2,29 @@
 // drops members without a value. A slide that does not fit into the credit of its pull
 // is kept, so that the same one comes with the next pull.
 
-import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { callArchive, insufficientCredit } from "../package/archive-call.ts";
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { callArchive, encodeRecord, insufficientCredit } from "../package/archive-call.ts";
 import { OfficePackage } from "../package/office-package.ts";
+import { type ArchiveLimits, packageLimits } from "../package/parser-limits.ts";
 import { readBootstrap } from "./deck-bootstrap.ts";
 import { DeckFile } from "./deck-file.ts";
 import { readEmbeddedFont } from "./embedded-fonts.ts";
 import { writeMarkdown } from "./markdown.ts";
 import { readSlide } from "./slide.ts";
 
-const noUsage: ResourceUsage = {
-  archiveEntryCount: 0,
-  declaredInflatedBytes: 0,
-  distinctInflatedBytes: 0,
-  operationInflatedBytes: 0,
-};
-
-function encode(record: unknown): Uint8Array<ArrayBuffer> {
-  return new TextEncoder().encode(JSON.stringify(record));
-}
-
 export class PresentationArchive {
   private deck: DeckFile | undefined;
   private pending: { readonly slideIndex: number; readonly bytes: Uint8Array } | undefined;
 
-  /** A limit of 0 is none. */
-  constructor(
-    bytes: Uint8Array,
-    maxArchiveEntryBytes: bigint,
-    maxTotalInflatedBytes: bigint,
-    maxArchiveEntries: bigint,
-    internalLimitScale: number,
-  ) {
+  constructor(bytes: Uint8Array, ...limits: ArchiveLimits) {
     this.deck = this.call("open", () => {
-      const file = new OfficePackage(bytes, {
-        maxArchiveEntryBytes: Number(maxArchiveEntryBytes),
-        maxTotalInflatedBytes: Number(maxTotalInflatedBytes),
-        maxArchiveEntries: Number(maxArchiveEntries),
-        internalLimitScale,
-      });
+      const file = new OfficePackage(bytes, packageLimits(limits));
       return new DeckFile(file);
     });
   }
 
   presentation_bootstrap(): Uint8Array<ArrayBuffer> {
-    return this.run("bootstrap", (deck) => encode(readBootstrap(deck)));
+    return this.run("bootstrap", (deck) => encodeRecord(readBootstrap(deck)));
   }
 
   pull_slide(
@@ -57,7 +35,7 @@ export class PresentationArchive {
   ): Uint8Array {
     return this.run("slide", (deck) => {
       if (this.pending?.slideIndex !== slideIndex) {
-        this.pending = { slideIndex, bytes: encode(readSlide(deck, slideIndex)) };
+        this.pending = { slideIndex, bytes: encodeRecord(readSlide(deck, slideIndex)) };
       }
       const { bytes } = this.pending;
       if (bytes.length > credit) throw insufficientCredit(bytes.length, credit);
@@ -101,7 +79,7 @@ export class PresentationArchive {
   }
 
   resource_usage(): Uint8Array<ArrayBuffer> {
-    return encode(this.opened().file.usage);
+    return encodeRecord(this.opened().file.usage);
   }
 
   to_markdown(): string {
@@ -126,7 +104,7 @@ export class PresentationArchive {
 
   private call<Result>(operation: string, run: () => Result): Result {
     const isOpening = operation === "open" || operation === "bootstrap";
-    const usage = () => this.deck?.file.usage ?? noUsage;
+    const usage = () => this.deck?.file.usage ?? noResourceUsage;
     return callArchive({ format: "pptx", operation, isOpening, usage }, run);
   }
 }

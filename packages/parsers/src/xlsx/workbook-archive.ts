@@ -2,7 +2,7 @@
 // one at a time and in pieces: some rows, and at the end the sheet around them.
 
 import { OoxmlResourceLimitError } from "@orvane/core/errors/coded-errors";
-import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { SheetRow, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import {
   addWorksheetMeasures,
@@ -11,28 +11,18 @@ import {
   type WorksheetMeasures,
 } from "@orvane/core/worker/worksheet-measures";
 import { normalizeWorksheetLimits } from "@orvane/core/worker/worksheet-policy";
-import { callArchive, isDamage } from "../package/archive-call.ts";
+import { callArchive, encodeRecord, isDamage } from "../package/archive-call.ts";
 import { OfficePackage } from "../package/office-package.ts";
+import { type ArchiveLimits, packageLimits } from "../package/parser-limits.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
 import { WorkbookFile } from "./workbook-file.ts";
 import { emptyWorksheet, readWorksheet } from "./worksheet.ts";
 
-const noUsage: ResourceUsage = {
-  archiveEntryCount: 0,
-  declaredInflatedBytes: 0,
-  distinctInflatedBytes: 0,
-  operationInflatedBytes: 0,
-};
-
 /** Of one unit, whose size is estimated. */
 const mostRows = 128;
 const mostBytes = 1024 * 1024;
 const bytesOfCell = 64;
-
-function encode(record: unknown): Uint8Array<ArrayBuffer> {
-  return new TextEncoder().encode(JSON.stringify(record));
-}
 
 export class WorkbookArchive {
   private workbook: WorkbookFile | undefined;
@@ -40,21 +30,9 @@ export class WorkbookArchive {
   private units: Iterator<WorksheetUnit> | undefined;
   private hasFinished = false;
 
-  /** A limit of 0 is none. */
-  constructor(
-    bytes: Uint8Array,
-    maxArchiveEntryBytes: bigint,
-    maxTotalInflatedBytes: bigint,
-    maxArchiveEntries: bigint,
-    internalLimitScale: number,
-  ) {
+  constructor(bytes: Uint8Array, ...limits: ArchiveLimits) {
     this.workbook = this.call("open", () => {
-      const file = new OfficePackage(bytes, {
-        maxArchiveEntryBytes: Number(maxArchiveEntryBytes),
-        maxTotalInflatedBytes: Number(maxTotalInflatedBytes),
-        maxArchiveEntries: Number(maxArchiveEntries),
-        internalLimitScale,
-      });
+      const file = new OfficePackage(bytes, packageLimits(limits));
       return new WorkbookFile(file);
     });
   }
@@ -82,7 +60,7 @@ export class WorkbookArchive {
         styles: readStyles(workbook.readFirst("styles"), colors),
         sharedStrings: workbook.readSharedStrings(),
       };
-      return encode(model);
+      return encodeRecord(model);
     });
   }
 
@@ -100,7 +78,7 @@ export class WorkbookArchive {
       const { value: unit } = units.next();
       if (!unit) throw new Error("The sheet has no further piece");
       this.hasFinished = unit.kind === "finished";
-      return encode(unit);
+      return encodeRecord(unit);
     });
   }
 
@@ -129,7 +107,7 @@ export class WorkbookArchive {
   }
 
   resource_usage(): Uint8Array<ArrayBuffer> {
-    return encode(this.opened().file.usage);
+    return encodeRecord(this.opened().file.usage);
   }
 
   sheet_cursor_resource_usage(): Uint8Array<ArrayBuffer> {
@@ -191,7 +169,7 @@ export class WorkbookArchive {
 
   private call<Result>(operation: string, run: () => Result): Result {
     const isOpening = operation === "open" || operation === "parse";
-    const usage = () => this.workbook?.file.usage ?? noUsage;
+    const usage = () => this.workbook?.file.usage ?? noResourceUsage;
     return callArchive({ format: "xlsx", operation, isOpening, usage }, run);
   }
 }

@@ -1,15 +1,7 @@
 // Reads .pptx files.
 
+import { archiveLimits } from "@orvane/parsers/package/parser-limits";
 import { PresentationArchive } from "@orvane/parsers/pptx/presentation-archive";
 import { servePresentation } from "./serve-presentation.ts";
 
-servePresentation((bytes, limits) => {
-  const { maxArchiveEntryBytes, maxTotalInflatedBytes, maxArchiveEntries } = limits;
-  return new PresentationArchive(
-    bytes,
-    BigInt(maxArchiveEntryBytes),
-    BigInt(maxTotalInflatedBytes),
-    BigInt(maxArchiveEntries),
-    limits.internalLimitScale,
-  );
-});
+servePresentation((bytes, limits) => new PresentationArchive(bytes, ...archiveLimits(limits)));

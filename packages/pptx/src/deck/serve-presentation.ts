@@ -3,9 +3,9 @@
 
 import { readResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
-import { PullCoordinator } from "@orvane/core/worker/pull-coordinator";
-import { largestByteCredit, type PullIdentity } from "@orvane/core/worker/pull-protocol";
-import { type PullDriver, PullSessionHost } from "@orvane/core/worker/pull-session-host";
+import type { PullIdentity } from "@orvane/core/worker/pull-protocol";
+import type { PullDriver } from "@orvane/core/worker/pull-session-host";
+import { PullSessions } from "@orvane/core/worker/pull-sessions";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { ownBuffer, readRecord, serveDocument } from "@orvane/core/worker/serve-document";
 
@@ -38,16 +38,13 @@ export type PresentationCalls = {
 interface LoadedPresentation {
   readonly archive: SlideArchive;
   readonly slideCount: number;
-  readonly maxByteCredit: number;
-  readonly coordinator: PullCoordinator;
+  readonly sessions: PullSessions;
 }
 
 export function servePresentation(
   open: (bytes: Uint8Array, limits: ResourcePolicy) => SlideArchive,
 ): void {
   let presentation: LoadedPresentation | undefined;
-  let slides: PullSessionHost | undefined;
-  let sessions = 0;
   const loaded = () => {
     if (!presentation) throw new Error("Presentation not loaded");
     return presentation;
@@ -61,28 +58,19 @@ export function servePresentation(
         presentation = {
           archive,
           slideCount: bootstrap.slideCount,
-          maxByteCredit: largestByteCredit(resourcePolicy.internalLimitScale),
-          coordinator: new PullCoordinator(),
+          sessions: new PullSessions(resourcePolicy.internalLimitScale),
         };
         return bootstrap;
       },
-      openSlides(firstSlide) {
-        const number = ++sessions;
-        const identity = { sessionId: number, operationId: number, generation: number };
-        const driver = slideDriver(loaded(), identity, firstSlide);
-        slides = new PullSessionHost({ ...loaded(), identity, driver });
-        return identity;
-      },
+      openSlides: (firstSlide) =>
+        loaded().sessions.begin((identity) => slideDriver(loaded(), identity, firstSlide)),
       extractImage: (path) => ownBuffer(loaded().archive.extract_image(path)),
       extractMedia: (path) =>
         ownBuffer(loaded().archive.extract_media?.(path) ?? unsupported("media extraction")),
       extractFont: (id) =>
         ownBuffer(loaded().archive.extract_font?.(id) ?? unsupported("font extraction")),
     },
-    (command) => {
-      if (!slides) throw new Error("Presentation not loaded");
-      return slides.answer(command);
-    },
+    (command) => loaded().sessions.answer(command),
   );
 }
 

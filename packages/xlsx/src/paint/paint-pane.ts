@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { CellBorder, CellFill, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
+import { covers } from "../sheet/cell-ranges.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, styleAt } from "../sheet/open-sheet.ts";
 import type { Pane } from "../sheet/sheet-window.ts";
@@ -110,10 +111,7 @@ export class PanePainter {
   }
 
   #mergeAt(row: number, col: number): CellRange | undefined {
-    return this.#merged.find(
-      ({ startRow, endRow, startCol, endCol }) =>
-        startRow <= row && row <= endRow && startCol <= col && col <= endCol,
-    );
+    return this.#merged.find((range) => covers(range, row, col));
   }
 
   #lookAt(row: number, col: number, cell: SheetCell | undefined): ShownLook {

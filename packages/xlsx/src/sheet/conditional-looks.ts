@@ -4,7 +4,6 @@
 import { parseColor } from "@orvane/core/drawingml/colours";
 import type {
   CellChange,
-  CellRange,
   CellTest,
   ConditionalFormat,
   ScalePoint,
@@ -12,6 +11,7 @@ import type {
   Worksheet,
 } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook } from "./cell-book.ts";
+import { covers } from "./cell-ranges.ts";
 
 export interface ShownLook extends CellLook {
   /** Behind the text, as long as the value is large. */
@@ -57,7 +57,7 @@ export class ConditionalLooks {
   #changeOf(cell: SheetCell): Change {
     let change: Change = {};
     for (const format of this.#worksheet.conditionalFormats) {
-      if (!format.ranges.some((range) => contains(range, cell))) continue;
+      if (!format.ranges.some((range) => covers(range, cell.row, cell.col))) continue;
       const value = this.#valueOf(cell);
       const added = value === undefined ? undefined : this.#answerOf(format)(value);
       if (added) change = { ...added, ...change, font: { ...added.font, ...change.font } };
@@ -79,7 +79,7 @@ export class ConditionalLooks {
   #prepare({ ranges, rule }: ConditionalFormat): Answer {
     const values = this.#worksheet.rows
       .flatMap(({ cells }) => cells)
-      .filter((cell) => ranges.some((range) => contains(range, cell)))
+      .filter((cell) => ranges.some((range) => covers(range, cell.row, cell.col)))
       .flatMap((cell) => this.#valueOf(cell) ?? []);
     const numbers = values
       .filter((value) => typeof value === "number")
@@ -109,10 +109,6 @@ export class ConditionalLooks {
     const change = this.#cells.changeOf(rule.dxfId);
     return (value) => (holds(value) ? change : undefined);
   }
-}
-
-function contains({ startRow, endRow, startCol, endCol }: CellRange, { row, col }: SheetCell) {
-  return startRow <= row && row <= endRow && startCol <= col && col <= endCol;
 }
 
 /** The numbers ascend. */

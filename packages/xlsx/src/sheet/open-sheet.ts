@@ -4,6 +4,7 @@ import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
 import { cellPadding, indentWidth, lineHeightOf, piecesOf, wrappedLines } from "./cell-lines.ts";
+import { covers } from "./cell-ranges.ts";
 import { ConditionalLooks } from "./conditional-looks.ts";
 import { SheetAxis } from "./sheet-axis.ts";
 
@@ -106,23 +107,17 @@ export function cellsOfRow(
 const noCells: ReadonlyMap<number, SheetCell> = new Map();
 
 /** The merged cell that covers a place. */
-export function mergeAt(
-  { worksheet }: OpenSheet,
-  row: number,
-  column: number,
-): CellRange | undefined {
-  return worksheet.mergeCells.find(
-    ({ startRow, endRow, startCol, endCol }) =>
-      startRow <= row && row <= endRow && startCol <= column && column <= endCol,
-  );
+export function mergeAt({ worksheet }: OpenSheet, row: number, col: number): CellRange | undefined {
+  return worksheet.mergeCells.find((range) => covers(range, row, col));
 }
 
-/** A cell looks like its row, or else its column, when it has no look of its own. */
+/** Places without a cell look like their row, or else like their column. */
 export function styleAt(
   { worksheet, rowsByIndex }: OpenSheet,
   row: number,
   column: number,
   cell: SheetCell | undefined,
 ): number | undefined {
-  return cell?.styleIndex ?? rowsByIndex.get(row)?.styleIndex ?? worksheet.colStyles?.[column];
+  if (cell) return cell.styleIndex;
+  return rowsByIndex.get(row)?.styleIndex ?? worksheet.colStyles?.[column];
 }

@@ -2,9 +2,9 @@
 // opens one file, hands out its sheets in pieces, and its pictures by name.
 
 import { readResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { PullCoordinator } from "@orvane/core/worker/pull-coordinator";
-import { largestByteCredit, type PullIdentity } from "@orvane/core/worker/pull-protocol";
-import { type PullDriver, PullSessionHost } from "@orvane/core/worker/pull-session-host";
+import type { PullIdentity } from "@orvane/core/worker/pull-protocol";
+import type { PullDriver } from "@orvane/core/worker/pull-session-host";
+import { PullSessions } from "@orvane/core/worker/pull-sessions";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { ownBuffer, serveDocument } from "@orvane/core/worker/serve-document";
 import type { WorksheetLimits } from "@orvane/core/worker/worksheet-policy";
@@ -41,16 +41,13 @@ export type WorkbookCalls = {
 
 interface OpenFile {
   readonly archive: SheetArchive;
-  readonly maxByteCredit: number;
-  readonly coordinator: PullCoordinator;
+  readonly sessions: PullSessions;
 }
 
 export function serveWorkbook(
   open: (bytes: Uint8Array, limits: ResourcePolicy) => SheetArchive,
 ): void {
   let file: OpenFile | undefined;
-  let sheet: PullSessionHost | undefined;
-  let sessions = 0;
   const loaded = () => {
     if (!file) throw new Error("Workbook not loaded");
     return file;
@@ -67,24 +64,17 @@ export function serveWorkbook(
           BigInt(maxOwnedUtf8Bytes),
           BigInt(maxJsonBytes),
         );
-        const maxByteCredit = largestByteCredit(resourcePolicy.internalLimitScale);
-        file = { archive, maxByteCredit, coordinator: new PullCoordinator() };
+        file = { archive, sessions: new PullSessions(resourcePolicy.internalLimitScale) };
         return ownBuffer(archive.parse());
       },
       openSheet({ index, name }) {
-        const number = ++sessions;
-        const identity = { sessionId: number, operationId: number, generation: number };
-        const { archive } = loaded();
+        const { archive, sessions } = loaded();
         archive.open_sheet_cursor(index, name);
-        sheet = new PullSessionHost({ ...loaded(), identity, driver: sheetDriver(archive) });
-        return identity;
+        return sessions.begin(() => sheetDriver(archive));
       },
       extractImage: (path) => ownBuffer(loaded().archive.extract_image(path)),
     },
-    (command) => {
-      if (!sheet) throw new Error("Workbook not loaded");
-      return sheet.answer(command);
-    },
+    (command) => loaded().sessions.answer(command),
   );
 }
 

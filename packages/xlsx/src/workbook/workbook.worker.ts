@@ -1,15 +1,7 @@
 // Reads .xlsx files.
 
+import { archiveLimits } from "@orvane/parsers/package/parser-limits";
 import { WorkbookArchive } from "@orvane/parsers/xlsx/workbook-archive";
 import { serveWorkbook } from "./serve-workbook.ts";
 
-serveWorkbook((bytes, limits) => {
-  const { maxArchiveEntryBytes, maxTotalInflatedBytes, maxArchiveEntries } = limits;
-  return new WorkbookArchive(
-    bytes,
-    BigInt(maxArchiveEntryBytes),
-    BigInt(maxTotalInflatedBytes),
-    BigInt(maxArchiveEntries),
-    limits.internalLimitScale,
-  );
-});
+serveWorkbook((bytes, limits) => new WorkbookArchive(bytes, ...archiveLimits(limits)));

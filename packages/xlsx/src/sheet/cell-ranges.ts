@@ -1,0 +1,9 @@
+import type { CellRange } from "@orvane/core/models/workbook";
+
+export function covers(
+  { startRow, endRow, startCol, endCol }: CellRange,
+  row: number,
+  col: number,
+): boolean {
+  return startRow <= row && row <= endRow && startCol <= col && col <= endCol;
+}
