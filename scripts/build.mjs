@@ -62,7 +62,12 @@ export async function bundleAll({
   releaseFeed = null,
   crashEndpoint = null,
 }) {
-  const { build: bundle } = await import("vite");
+  const { build: bundle, runnerImport } = await import("vite");
+  // The configuration reaches packages of this tree, which are TypeScript.
+  const { module: pages } = await runnerImport(join(desktop, "vite.config.ts"), {
+    configFile: false,
+    logLevel: "warn",
+  });
   const manifest = JSON.parse(readFileSync(join(desktop, "package.json"), "utf8"));
   const shellDir = join(dist, "shell");
   const define = {
@@ -113,10 +118,15 @@ export async function bundleAll({
 
   await Promise.all([
     bundle({
-      configFile: join(desktop, "vite.config.ts"),
+      ...pages.default,
+      configFile: false,
       logLevel: "warn",
       // Languages of code and diagrams are large, and only load where they show.
-      build: { outDir: join(dist, "renderer"), chunkSizeWarningLimit: 5000 },
+      build: {
+        ...pages.default.build,
+        outDir: join(dist, "renderer"),
+        chunkSizeWarningLimit: 5000,
+      },
     }),
     program("shell/main.ts", "main.js"),
     program("shell/updates/install-release.ts", "install-release.mjs"),

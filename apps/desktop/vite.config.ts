@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import { defineConfig, type Plugin } from "vite";
+import type { Plugin, UserConfig } from "vite";
 import { avatarFiles } from "./renderer/design/avatar/picture.ts";
 
 /** The built-in faces become files, each at the address that names it. */
@@ -39,7 +39,7 @@ function paintAfterStart(): Plugin {
 
 const renderer = fileURLToPath(new URL("renderer", import.meta.url));
 
-export default defineConfig({
+export default {
   root: renderer,
   plugins: [react(), tailwindcss(), avatarPictures(), paintAfterStart()],
   build: {
@@ -62,4 +62,4 @@ export default defineConfig({
       },
     },
   },
-});
+} satisfies UserConfig;

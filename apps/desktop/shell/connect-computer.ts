@@ -1,8 +1,8 @@
 // Linking this computer to a workspace lets agents work on it, so a person has to
 // say yes in a dialog that no page can answer.
 
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { Dialogs, HostWindow, MessageOptions } from "../platform/host.ts";
-import { coreFailure } from "../shared/core-protocol.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import type { PageCommands } from "./page-command.ts";
 import { shellText } from "./texts.ts";

@@ -2,9 +2,9 @@
 // sign-in, and places inside the application. Those that arrive before somebody
 // listens wait in their order. Links hold sign-in codes: they are never logged.
 
+import { type ResolvedLink, resolveAppLink, serviceLinks } from "@orvane/protocol/app-links";
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { App } from "../platform/host.ts";
-import { type ResolvedLink, resolveAppLink, serviceLinks } from "../shared/app-links.ts";
-import type { NavigateToPayload } from "../shared/core-protocol.ts";
 
 export type AppLinkTarget = Exclude<ResolvedLink, { readonly kind: "unsupported" }>;
 

@@ -1,9 +1,9 @@
 // Commands of pages that the shell answers, or in which it has a part: those about
 // windows, files on disk, and what only a person can consent to.
 
+import type { CallerContext, CoreResult } from "@orvane/protocol/core-protocol";
+import type { RawRecord } from "@orvane/protocol/raw-record";
 import type { HostWindow, Page } from "../platform/host.ts";
-import type { CallerContext, CoreResult } from "../shared/core-protocol.ts";
-import type { RawRecord } from "../shared/raw-record.ts";
 
 export interface PageRequest {
   readonly page: Page;

@@ -3,11 +3,11 @@
 
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
+import { isRecord } from "@orvane/protocol/raw-record";
+import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
 import type { App, GlobalKeys } from "../platform/host.ts";
 import { Signal } from "../platform/signal.ts";
-import type { QuickAskShortcutState } from "../shared/bridge.ts";
-import { isRecord } from "../shared/raw-record.ts";
-import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "../shared/shortcuts.ts";
 import { writeSettingsFile } from "./settings-file.ts";
 
 export interface QuickAskShortcutParts {

@@ -1,7 +1,7 @@
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HostFile } from "../platform/host-file.ts";
 import type { MemoryPage } from "../platform/memory-window.ts";
-import { APP_ORIGIN } from "../shared/origins.ts";
 import { createTestShell } from "./test-shell.ts";
 
 beforeEach(() => {

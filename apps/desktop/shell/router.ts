@@ -2,16 +2,16 @@
 // of a page of ours; each event goes only to the pages that asked for its topic.
 
 import { randomUUID } from "node:crypto";
-import type { Page, PageCall, WindowHost } from "../platform/host.ts";
-import { HostFile } from "../platform/host-file.ts";
-import type { ArtifactPlacement } from "../shared/bridge.ts";
+import type { ArtifactPlacement } from "@orvane/protocol/bridge";
 import {
   type CallerContext,
   type CoreResult,
   type DomainEvent,
   TOPIC_LIMIT,
-} from "../shared/core-protocol.ts";
-import { isRecord } from "../shared/raw-record.ts";
+} from "@orvane/protocol/core-protocol";
+import { isRecord } from "@orvane/protocol/raw-record";
+import type { Page, PageCall, WindowHost } from "../platform/host.ts";
+import { HostFile } from "../platform/host-file.ts";
 import { isValidArtifactContent } from "./artifacts/content.ts";
 import type { ArtifactSandboxPool } from "./artifacts/view-pool.ts";
 import type { CoreHost } from "./core/core-host.ts";

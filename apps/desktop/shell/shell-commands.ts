@@ -1,8 +1,8 @@
 // What pages ask of the shell itself: windows, updates, the Quick Ask shortcut and
 // the microphone's settings.
 
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { System } from "../platform/host.ts";
-import { type CoreResult, coreFailure } from "../shared/core-protocol.ts";
 import type { PageCommands } from "./page-command.ts";
 import type { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
 import type { CrashReports } from "./reports/crash-reports.ts";

@@ -1,8 +1,8 @@
 // The shell's managers on a window host in memory, with a core that records what it
 // is asked and answers as the test says.
 
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { MemoryHost } from "../platform/memory-host.ts";
-import type { CoreResult } from "../shared/core-protocol.ts";
 import { ArtifactSandboxPool, type PdfDownload } from "./artifacts/view-pool.ts";
 import { ViewSite } from "./artifacts/view-site.ts";
 import type { CoreHost } from "./core/core-host.ts";

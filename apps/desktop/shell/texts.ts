@@ -1,8 +1,8 @@
 // The shell's own texts, looked up when a menu, notice or dialog is built.
 
-import { desktopCatalogs } from "../shared/i18n/desktop/catalogs.ts";
-import { defaultLocale } from "../shared/i18n/locales.ts";
-import { type MessageValues, translate } from "../shared/i18n/messages.ts";
+import { desktopCatalogs } from "@orvane/protocol/i18n/desktop/catalogs";
+import { defaultLocale } from "@orvane/protocol/i18n/locales";
+import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
 
 export const shellCatalogs = desktopCatalogs;
 

@@ -1,7 +1,7 @@
 // What a transaction changed, told once the disk has it.
 
-import { containingConversation } from "../../../apps/desktop/shared/conv-stream-id.ts";
-import type { DomainEvent } from "../../../apps/desktop/shared/core-protocol.ts";
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { DomainEvent } from "@orvane/protocol/core-protocol";
 
 type Payload = Readonly<Record<string, unknown>>;
 

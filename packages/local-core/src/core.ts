@@ -2,7 +2,7 @@
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { type CoreResult, coreFailure } from "../../../apps/desktop/shared/core-protocol.ts";
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { AccountNews } from "./account/account-news.ts";
 import { accountById } from "./account/accounts.ts";
 import type { Call } from "./call.ts";

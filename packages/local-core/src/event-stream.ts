@@ -1,7 +1,7 @@
 // Everybody who listens hears every event, in order. Each event has a revision of its
 // own: pages drop the second one of a revision.
 
-import type { DomainEvent } from "../../../apps/desktop/shared/core-protocol.ts";
+import type { DomainEvent } from "@orvane/protocol/core-protocol";
 import type { Changes } from "./changes.ts";
 
 type Listener = (eventText: string) => void;

@@ -1,4 +1,4 @@
-import type { CoreError, CoreErrorCategory } from "../../../apps/desktop/shared/core-protocol.ts";
+import type { CoreError, CoreErrorCategory } from "@orvane/protocol/core-protocol";
 
 /** Thrown inside an operation, answered as its failure. */
 export class CoreFailureError extends Error {

@@ -1,7 +1,7 @@
 // Pages are trusted with their texts, not with their shapes: each argument is
 // read once, here.
 
-import { isRecord, type RawRecord } from "../../../apps/desktop/shared/raw-record.ts";
+import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
 import { fail } from "./failure.ts";
 
 export type Arguments = RawRecord;

@@ -6,12 +6,8 @@ import { randomUUID } from "node:crypto";
 import { statSync } from "node:fs";
 import { hostname } from "node:os";
 import { dirname, isAbsolute } from "node:path";
-import type {
-  ComputerStatus,
-  HostStatus,
-  UserComputer,
-} from "../../../apps/desktop/shared/records/computers.ts";
-import type { SpeechCapabilities } from "../../../apps/desktop/shared/records/speech.ts";
+import type { ComputerStatus, HostStatus, UserComputer } from "@orvane/protocol/records/computers";
+import type { SpeechCapabilities } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { LocalCore } from "./core.ts";
 import { fail, notFound } from "./failure.ts";

@@ -2,8 +2,8 @@
 
 import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { LanguageState } from "../../../apps/desktop/shared/core-protocol.ts";
-import { normalizeLocale, supportedLocales } from "../../../apps/desktop/shared/i18n/locales.ts";
+import type { LanguageState } from "@orvane/protocol/core-protocol";
+import { normalizeLocale, supportedLocales } from "@orvane/protocol/i18n/locales";
 
 interface Saved {
   /** "system" or a locale code. */

@@ -4,10 +4,10 @@ import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import { build } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { ChatSnapshot } from "../../../apps/desktop/shared/records/conversation.ts";
-import type { DraftData } from "../../../apps/desktop/shared/records/drafts.ts";
 import { TestCore } from "./test-core.ts";
 
 // Inside the package, from where the core finds its database.

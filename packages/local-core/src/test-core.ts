@@ -4,9 +4,9 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { CoreResult, DomainEvent } from "../../../apps/desktop/shared/core-protocol.ts";
-import type { AgentRecord } from "../../../apps/desktop/shared/records/agents.ts";
-import type { WorkspaceShell } from "../../../apps/desktop/shared/records/workspace.ts";
+import type { CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { LocalCore } from "./core.ts";
 
 export class TestCore {

@@ -1,7 +1,7 @@
 // The last screen: it depends on nothing that may have failed.
 
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { Component, type ReactNode, useEffect, useState } from "react";
-import { normalizeLocale } from "../../shared/i18n/locales.ts";
 import { Button } from "../design/button.tsx";
 import { translateFor } from "../i18n/provider.tsx";
 

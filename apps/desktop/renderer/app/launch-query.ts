@@ -1,6 +1,6 @@
 // What the shell asked this page to be, in its address. Read once.
 
-import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 
 export interface LaunchQuery {
   readonly surface: string;

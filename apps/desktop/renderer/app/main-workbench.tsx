@@ -1,6 +1,7 @@
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
+import { ScreenTracker } from "../data/screens.ts";
 import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
 import { CreateAgentDialog } from "./agents/create-agent.tsx";
 import { AgentSettingsDialog, AgentSettingsPage } from "./agents/settings-page.tsx";
@@ -12,7 +13,6 @@ import { AgentDetailView, MembersView } from "./members/members-view.tsx";
 import { ScheduledTasksPage } from "./scheduled/scheduled-tasks-page.tsx";
 import { SettingsDialog } from "./settings/settings-dialog.tsx";
 import { useCloseRequestChain } from "./shell/close-chain.ts";
-import { ScreenTracker } from "./shell/screens.ts";
 import { WorkbenchShell } from "./shell/workbench-shell.tsx";
 
 export function MainWorkbench() {

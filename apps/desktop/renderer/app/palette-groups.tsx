@@ -1,5 +1,9 @@
 // What the command palette offers: places to go to, or conversations to begin.
 
+import type { ChatSnapshot, SessionMeta } from "@orvane/protocol/records/conversation";
+import type { InboxRow } from "@orvane/protocol/records/inbox";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
+import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import {
   Bot,
   CalendarClock,
@@ -14,10 +18,6 @@ import {
   Wallet,
 } from "lucide-react";
 import type { ReactNode } from "react";
-import type { ChatSnapshot, SessionMeta } from "../../shared/records/conversation.ts";
-import type { InboxRow } from "../../shared/records/inbox.ts";
-import type { MemberRecord } from "../../shared/records/workspace.ts";
-import type { ShortcutId } from "../../shared/shortcuts.ts";
 import { useCoreQuery } from "../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";

@@ -1,10 +1,10 @@
 // A small window of its own for a short question, from anywhere on the desktop.
 
+import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
+import type { SessionRow } from "@orvane/protocol/records/inbox";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import type { QuickAskShortcutState } from "../../shared/bridge.ts";
-import type { SessionRow } from "../../shared/records/inbox.ts";
-import type { WorkspaceShell } from "../../shared/records/workspace.ts";
 import { coreErrorText } from "../data/errors.ts";
 import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import { useInbox } from "../data/workspace.ts";

@@ -1,8 +1,8 @@
 // From the bare page to the signed-in surface: theme, core, language, account.
 
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from "react";
-import { normalizeLocale } from "../../shared/i18n/locales.ts";
-import type { BootstrapData } from "../../shared/records/workspace.ts";
 import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
 import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import type { EventReducer } from "../data/live-query.ts";

@@ -1,7 +1,7 @@
 // Requests to the service, whose refusals are told to the user or thrown.
 
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
-import type { CoreError } from "../../shared/core-protocol.ts";
 import { CoreCallError, coreErrorText } from "../data/errors.ts";
 import { type ApiRequest, type Params, useApiRequest } from "../data/hooks.ts";
 import { useWorkbenchStore } from "../data/store/workbench-store.tsx";

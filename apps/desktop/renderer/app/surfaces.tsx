@@ -1,15 +1,15 @@
 // The three kinds of window: the workbench, one conversation taken out of it, and
 // Quick Ask.
 
-import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
+import { screenNameForView, useScreenTracking } from "../data/screens.ts";
 import { useWorkbenchStore, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { QuickAskWindow } from "./quick-ask.tsx";
 import { useCloseRequestChain } from "./shell/close-chain.ts";
-import { screenNameForView, useScreenTracking } from "./shell/screens.ts";
 
 interface SurfaceProps {
   readonly surface: string;

@@ -6,9 +6,9 @@ import type {
   ConnectorRequestNotice,
   MarketplaceApprovalNotice,
   SetupRequestNotice,
-} from "../../shared/records/approvals.ts";
-import type { NoticeBlock } from "../../shared/records/messages.ts";
-import type { LinkNavigation } from "../conversation/prose/prose-context.ts";
+} from "@orvane/protocol/records/approvals";
+import type { NoticeBlock } from "@orvane/protocol/records/messages";
+import type { LinkNavigation } from "../prose/prose-context.ts";
 import { ComputerApprovalCard } from "./computer/approval-card.tsx";
 import { BrowserSetupStatus, ComputerSetupCard } from "./computer/setup-cards.tsx";
 import { ConnectorApprovalCard } from "./connectors/approval-card.tsx";

@@ -1,5 +1,5 @@
+import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { expect, test } from "vitest";
-import type { ChatMessage, OutboxItem } from "../../shared/records/messages.ts";
 import {
   collectUiInputs,
   restoreUiState,

@@ -1,7 +1,7 @@
 // The fields of a card's form: what a button submits of the state, and how the
 // state comes back from what was submitted.
 
-import type { UiSubmission } from "../../shared/records/messages.ts";
+import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { fillTemplate } from "./expression/evaluate.ts";
 import {
   type ExpressionValue,

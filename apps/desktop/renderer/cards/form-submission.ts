@@ -1,7 +1,7 @@
 // The answer to a form inside a message is itself a message: a first line that
 // names the form, then one line for each field.
 
-import type { ChatMessage, OutboxItem, UiSubmission } from "../../shared/records/messages.ts";
+import type { ChatMessage, OutboxItem, UiSubmission } from "@orvane/protocol/records/messages";
 
 const firstLine = /^\[ui-submit ref=([A-Za-z\d_:.-]{1,128}) rev=(\d{1,4})\] ?(.*)$/;
 

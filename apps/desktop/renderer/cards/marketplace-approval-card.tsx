@@ -1,17 +1,17 @@
 // An agent proposes to add a ready-made agent or team. Nothing is created before
 // somebody agrees.
 
-import { Store } from "lucide-react";
-import type { MouseEvent } from "react";
 import type {
   MarketplaceApproval,
   MarketplaceApprovalNotice,
-} from "../../shared/records/approvals.ts";
-import type { LinkNavigation } from "../conversation/prose/prose-context.ts";
+} from "@orvane/protocol/records/approvals";
+import { Store } from "lucide-react";
+import type { MouseEvent } from "react";
 import { resolveLink } from "../data/web-origin.ts";
 import { Button } from "../design/button.tsx";
 import { useToast } from "../design/toast.tsx";
 import { useNamespacedT } from "../i18n/provider.tsx";
+import type { LinkNavigation } from "../prose/prose-context.ts";
 import { useApiPost, useApiResource } from "./actions/api-resource.ts";
 import {
   CardFrame,

@@ -1,9 +1,9 @@
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
-import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
-import type { ChatMessage, OutboxItem } from "../../shared/records/messages.ts";
-import { UiSubmitContext } from "../conversation/prose/submit-context.ts";
 import { useCoreTransport } from "../data/core-provider.tsx";
 import { CoreCallError } from "../data/errors.ts";
+import { UiSubmitContext } from "../prose/submit-context.ts";
 import { collectSubmissions } from "./form-submission.ts";
 
 interface UiSubmitProviderProps {

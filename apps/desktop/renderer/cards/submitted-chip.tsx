@@ -1,6 +1,6 @@
+import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { Check, ChevronRight } from "lucide-react";
 import { useId, useState } from "react";
-import type { UiSubmission } from "../../shared/records/messages.ts";
 import { mergeClassNames } from "../design/class-names.ts";
 import { useThreadsText } from "./card/node-env.ts";
 

@@ -1,7 +1,7 @@
 // Avatar pictures: the built-in ones by shape and colour, and the one that a name
 // always gets while nobody has chosen another.
 
-import type { AvatarValue } from "../../shared/records/avatar.ts";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { sizedImageUrl, toMediaUrl } from "./media-url.ts";
 
 export const avatarColors = [

@@ -1,7 +1,7 @@
 // Credits. Amounts are millionths, as text or number, larger than a double holds
 // exactly; whatever cannot be read counts as nothing rather than failing a screen.
 
-import type { BillingStatus } from "../../shared/records/workspace.ts";
+import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import { formatLocaleNumber } from "../i18n/format.ts";
 
 const MILLIONTHS = 1_000_000n;

@@ -1,8 +1,8 @@
 // What the reader is told when something fails. Codes with a text of their own
 // say what can be done; the rest falls back on the caller's words.
 
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
-import type { CoreError } from "../../shared/core-protocol.ts";
 import { hasText } from "../i18n/catalogs/page-catalogs.ts";
 import { type TextFunction, useI18n } from "../i18n/provider.tsx";
 

@@ -1,7 +1,7 @@
 // How components read from the core and act on it.
 
+import type { CoreError, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
-import type { CoreError, CoreResult, DomainEvent } from "../../shared/core-protocol.ts";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
 import {
   defaultEventDecision,

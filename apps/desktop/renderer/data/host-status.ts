@@ -1,7 +1,7 @@
 // The link between this computer and a workspace, as the program behind it reports.
 
+import type { HostStatus } from "@orvane/protocol/records/computers";
 import { useEffect } from "react";
-import type { HostStatus } from "../../shared/records/computers.ts";
 import { type QueryResult, useCoreQuery } from "./hooks.ts";
 import type { LiveQueryDecision } from "./live-query.ts";
 

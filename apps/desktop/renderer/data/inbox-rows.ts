@@ -1,8 +1,8 @@
 // What a row of the inbox says about itself.
 
-import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
-import type { AvatarValue } from "../../shared/records/avatar.ts";
-import type { InboxRow, InboxSnapshot } from "../../shared/records/inbox.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { avatarImageSrc } from "./avatar-image.ts";
 import { messagePreviewText } from "./text-preview.ts";
 

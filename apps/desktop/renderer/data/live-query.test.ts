@@ -1,5 +1,5 @@
+import { type CoreResult, coreFailure, type DomainEvent } from "@orvane/protocol/core-protocol";
 import { beforeEach, expect, test } from "vitest";
-import { type CoreResult, coreFailure, type DomainEvent } from "../../shared/core-protocol.ts";
 import { LiveQuery } from "./live-query.ts";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";

@@ -2,7 +2,7 @@
 // decide: an event or answer older than what is shown never replaces it. Events
 // that arrive while an answer is outstanding wait and are replayed onto it.
 
-import type { CoreError, CoreResult, DomainEvent } from "../../shared/core-protocol.ts";
+import type { CoreError, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";
 

@@ -1,5 +1,6 @@
 // Searches the messages that are kept on this computer.
 
+import type { SearchHit } from "@orvane/protocol/records/inbox";
 import {
   type ChangeEvent,
   type CompositionEvent,
@@ -9,7 +10,6 @@ import {
   useRef,
   useState,
 } from "react";
-import type { SearchHit } from "../../shared/records/inbox.ts";
 import { useCoreQuery } from "./hooks.ts";
 import { createSearchInputDebouncer } from "./search-debouncer.ts";
 

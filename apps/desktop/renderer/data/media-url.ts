@@ -1,7 +1,7 @@
 // Addresses of pictures and files. The service names files by paths of its web
 // interface; pages load them from the shell, which gets them from the core.
 
-import { APP_ORIGIN, MEDIA_FILES_PREFIX } from "../../shared/origins.ts";
+import { APP_ORIGIN, MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
 import { isOwnHost } from "./web-origin.ts";
 
 const FILES = "/api/app/files/";

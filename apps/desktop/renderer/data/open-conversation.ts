@@ -1,10 +1,10 @@
 // Ways into a conversation. Each remembers the workspace that it was asked in: an
 // answer that comes after the user went elsewhere opens nothing.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useCallback } from "react";
-import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
-import type { InboxSnapshot } from "../../shared/records/inbox.ts";
-import type { MemberRecord } from "../../shared/records/workspace.ts";
 import { useCoreTransport } from "./core-provider.tsx";
 import { conversationIdOfRow } from "./inbox-rows.ts";
 import { useWorkbenchStore } from "./store/workbench-store.tsx";

@@ -1,5 +1,5 @@
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 import { afterEach, expect, test } from "vitest";
-import { APP_ORIGIN } from "../../shared/origins.ts";
 import { avatarImageSrc, builtinAvatarColor, generatedAvatar, nameHue } from "./avatar-image.ts";
 import { platformLabel } from "./computer-platform.ts";
 import { sizedImageUrl, toMediaUrl } from "./media-url.ts";

@@ -1,8 +1,8 @@
 // The queries that a place needs, exactly as its views ask them, so that a switch
 // can have them ready.
 
-import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
-import type { ConversationSnapshot } from "../../shared/records/conversation.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import { apiQuerySpec, type QueryPreloadSpec } from "./hooks.ts";
 
 export const INBOX_SPEC = 1;

@@ -1,5 +1,5 @@
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { beforeEach, expect, test } from "vitest";
-import type { CoreResult } from "../../shared/core-protocol.ts";
 import { acquireSharedQuery, liveQueriesOf, sharedQueryEntry } from "./shared-queries.ts";
 import type { CoreTransport } from "./transport.ts";
 

@@ -2,8 +2,8 @@
 // with a clear failure when it doesn't. Calls never reject: whatever goes wrong on
 // the road arrives as a failure result like any other.
 
-import type { DesktopBridge, DomainEventListener } from "../../shared/bridge.ts";
-import { type CoreResult, coreFailure } from "../../shared/core-protocol.ts";
+import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import "./bridge-global.ts";
 
 export type CoreTransport = Pick<

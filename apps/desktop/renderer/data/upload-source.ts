@@ -1,4 +1,4 @@
-import type { UploadSource } from "../../shared/records/drafts.ts";
+import type { UploadSource } from "@orvane/protocol/records/drafts";
 
 const PIECE = 0x8000;
 

@@ -1,7 +1,7 @@
 // The service whose links lead into the application. It follows the account: a
 // service of one's own has its own address.
 
-import { type ResolvedLink, resolveAppLink } from "../../shared/app-links.ts";
+import { type ResolvedLink, resolveAppLink } from "@orvane/protocol/app-links";
 
 export const DEFAULT_WEB_ORIGIN = "https://orvane.app";
 const builtInOrigins = [DEFAULT_WEB_ORIGIN, "https://www.orvane.app"];

@@ -1,15 +1,15 @@
 // The facts of the active workspace that many screens need, one subscription each.
 
-import { useMemo } from "react";
-import type { AgentRecord } from "../../shared/records/agents.ts";
-import type { InboxRow, InboxSnapshot, TopicSession } from "../../shared/records/inbox.ts";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { InboxRow, InboxSnapshot, TopicSession } from "@orvane/protocol/records/inbox";
 import type {
   BillingStatus,
   MemberRecord,
   WorkspaceIdentity,
   WorkspaceRecord,
   WorkspaceShell,
-} from "../../shared/records/workspace.ts";
+} from "@orvane/protocol/records/workspace";
+import { useMemo } from "react";
 import { type Params, type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
 import type { LiveQueryState } from "./live-query.ts";
 import { useWorkbenchStore } from "./store/workbench-store.tsx";

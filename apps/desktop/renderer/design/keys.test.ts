@@ -1,9 +1,9 @@
-import { expect, test } from "vitest";
 import {
   classifyGlobalShortcut,
   isValidGlobalShortcut,
   sameChord,
-} from "../../shared/shortcuts.ts";
+} from "@orvane/protocol/shortcuts";
+import { expect, test } from "vitest";
 import {
   ariaKeyShortcuts,
   formatChord,

@@ -1,8 +1,8 @@
 // Keys: which chord an event is, how a chord is written, and whether the user is
 // in the middle of composing a character, when keys mean something else.
 
-import type { PlatformName } from "../../shared/bridge.ts";
-import { type ShortcutId, shortcutKeysFor, shortcutTable } from "../../shared/shortcuts.ts";
+import type { PlatformName } from "@orvane/protocol/bridge";
+import { type ShortcutId, shortcutKeysFor, shortcutTable } from "@orvane/protocol/shortcuts";
 import "../data/bridge-global.ts";
 
 function readPlatform(): PlatformName {

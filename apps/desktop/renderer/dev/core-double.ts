@@ -1,7 +1,7 @@
 // A core for tests of pages: it answers from a script, and tells what was asked.
 
-import type { DesktopBridge, DomainEventListener } from "../../shared/bridge.ts";
-import { type CoreFailure, type CoreResult, coreFailure } from "../../shared/core-protocol.ts";
+import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
+import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 
 type Answer = unknown | ((params: Readonly<Record<string, never>>) => unknown);
 

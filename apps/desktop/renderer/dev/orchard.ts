@@ -1,8 +1,8 @@
 // Two workspaces for tests: the orchard with some conversations, the mill with one.
 
-import type { ConvStreamId } from "../../shared/conv-stream-id.ts";
-import type { InboxRow, InboxSnapshot, SessionRow } from "../../shared/records/inbox.ts";
-import type { WorkspaceShell } from "../../shared/records/workspace.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { InboxRow, InboxSnapshot, SessionRow } from "@orvane/protocol/records/inbox";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { CoreDouble } from "./core-double.ts";
 import {
   bootstrap,

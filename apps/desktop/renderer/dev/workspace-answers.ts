@@ -1,9 +1,9 @@
 // A small workspace for tests: one agent, one colleague, one conversation.
 
-import type { ChatSnapshot } from "../../shared/records/conversation.ts";
-import type { SessionRow } from "../../shared/records/inbox.ts";
-import type { ChatMessage } from "../../shared/records/messages.ts";
-import type { WorkspaceShell } from "../../shared/records/workspace.ts";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { SessionRow } from "@orvane/protocol/records/inbox";
+import type { ChatMessage } from "@orvane/protocol/records/messages";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 
 export const shell: WorkspaceShell = {
   workspaces: [

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { desktopCatalogs } from "@orvane/protocol/i18n/desktop/catalogs";
+import { type MessageCatalog, translate } from "@orvane/protocol/i18n/messages";
 import { expect, test } from "vitest";
-import { desktopCatalogs } from "../../shared/i18n/desktop/catalogs.ts";
-import { type MessageCatalog, translate } from "../../shared/i18n/messages.ts";
 import { englishCatalog } from "./catalogs/en.ts";
 
 const sources = ["renderer", "shell", "shared"].flatMap((folder) => {

@@ -1,7 +1,7 @@
 // Dates, numbers and lists as the reader's language writes them. Clocks run from
 // 00 to 23.
 
-import { bcp47For } from "../../shared/i18n/locales.ts";
+import { bcp47For } from "@orvane/protocol/i18n/locales";
 
 const clock: Intl.DateTimeFormatOptions = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" };
 

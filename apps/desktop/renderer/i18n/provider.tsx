@@ -1,8 +1,8 @@
 // Texts and formats in the language of the page.
 
+import { type Locale, supportedLocales } from "@orvane/protocol/i18n/locales";
+import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
 import { createContext, type ReactNode, useContext, useMemo } from "react";
-import { type Locale, supportedLocales } from "../../shared/i18n/locales.ts";
-import { type MessageValues, translate } from "../../shared/i18n/messages.ts";
 import { pageCatalogs } from "./catalogs/page-catalogs.ts";
 import {
   formatLocaleDateTime,

@@ -1,5 +1,5 @@
-import type { ArtifactViewContent } from "../../shared/bridge.ts";
-import { isRecord } from "../../shared/raw-record.ts";
+import type { ArtifactViewContent } from "@orvane/protocol/bridge";
+import { isRecord } from "@orvane/protocol/raw-record";
 import { normalizeMediaPath } from "../schemes/trusted-urls.ts";
 
 const officeFormats = ["docx", "xlsx", "pptx"];

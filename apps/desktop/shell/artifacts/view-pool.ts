@@ -3,9 +3,9 @@
 // a slot of its own, places it, and hears when it was stopped.
 
 import { randomUUID } from "node:crypto";
+import type { ArtifactPlacement, ArtifactViewContent } from "@orvane/protocol/bridge";
+import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
-import type { ArtifactPlacement, ArtifactViewContent } from "../../shared/bridge.ts";
-import { ARTIFACT_SITE } from "../../shared/origins.ts";
 import { pdfFileName } from "./pdf-name.ts";
 import { nameIn, type ViewSite } from "./view-site.ts";
 

@@ -4,9 +4,9 @@
 
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
+import type { ArtifactViewContent } from "@orvane/protocol/bridge";
 import { forwardRequest } from "../../platform/forward-request.ts";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
-import type { ArtifactViewContent } from "../../shared/bridge.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { artifactMediaResponse } from "../schemes/artifact-media.ts";
 import { type HeaderList, textResponse } from "../schemes/responses.ts";

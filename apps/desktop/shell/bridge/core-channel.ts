@@ -2,9 +2,9 @@
 // the shell hears of one subscription: the first listener makes it, the last one
 // ends it.
 
+import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
+import type { CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
 import type { BridgeHost } from "../../platform/host.ts";
-import type { DesktopBridge, DomainEventListener } from "../../shared/bridge.ts";
-import type { CoreResult, DomainEvent } from "../../shared/core-protocol.ts";
 
 type CoreChannel = Pick<
   DesktopBridge,

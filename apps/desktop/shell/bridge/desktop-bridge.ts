@@ -1,5 +1,5 @@
+import type { ArtifactViewBridge, DesktopBridge } from "@orvane/protocol/bridge";
 import type { BridgeHost } from "../../platform/host.ts";
-import type { ArtifactViewBridge, DesktopBridge } from "../../shared/bridge.ts";
 import { createCoreChannel } from "./core-channel.ts";
 
 export function createDesktopBridge(host: BridgeHost): DesktopBridge {

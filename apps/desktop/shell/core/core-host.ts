@@ -1,6 +1,6 @@
 // The one object through which the shell talks to the core, whichever core it is.
 
-import type { CallerContext, CoreResult, DomainEvent } from "../../shared/core-protocol.ts";
+import type { CallerContext, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
 import type { Stage } from "../start/identity.ts";
 
 export interface CoreHostOptions {

@@ -1,5 +1,5 @@
+import type { DomainEvent } from "@orvane/protocol/core-protocol";
 import { afterEach, expect, test, vi } from "vitest";
-import type { DomainEvent } from "../../shared/core-protocol.ts";
 import type { CoreHostOptions } from "./core-host.ts";
 import { createFallbackCore } from "./fallback-core.ts";
 import { type NativeCore, startNativeCore } from "./native-core.ts";

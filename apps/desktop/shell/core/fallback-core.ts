@@ -1,8 +1,8 @@
 // A small core for development, for when the real one is missing or switched off.
 // It knows the interface's language and theme and nobody who could sign in.
 
-import { type CoreResult, coreFailure, type LanguageState } from "../../shared/core-protocol.ts";
-import { normalizeLocale } from "../../shared/i18n/locales.ts";
+import { type CoreResult, coreFailure, type LanguageState } from "@orvane/protocol/core-protocol";
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { CoreHost, CoreHostOptions } from "./core-host.ts";
 
 export function createFallbackCore(options: CoreHostOptions): CoreHost {

@@ -3,7 +3,7 @@
 import { existsSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join, resolve } from "node:path";
-import type { CallerContext, CoreResult, DomainEvent } from "../../shared/core-protocol.ts";
+import type { CallerContext, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
 import type { CoreHost, CoreHostOptions, MediaFetchResult, MediaRequest } from "./core-host.ts";
 
 export interface NativeCoreModule {

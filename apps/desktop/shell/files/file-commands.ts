@@ -2,8 +2,8 @@
 // and what was sent to them is saved, shown, opened or sent on.
 
 import { lstat } from "node:fs/promises";
+import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { Dialogs, System } from "../../platform/host.ts";
-import { type CoreResult, coreFailure } from "../../shared/core-protocol.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
 import { askSavePath } from "./ask-save-path.ts";

@@ -2,7 +2,7 @@
 // names them by handles, never by paths, so it can't send what nobody gave it.
 
 import { randomUUID } from "node:crypto";
-import { isRecord, type RawRecord } from "../../shared/raw-record.ts";
+import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
 
 const MAX_UPLOAD_HANDLES_PER_WINDOW = 500;
 

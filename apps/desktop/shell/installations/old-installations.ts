@@ -5,8 +5,8 @@ import { execFile } from "node:child_process";
 import { existsSync, readFileSync, realpathSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
+import { isRecord } from "@orvane/protocol/raw-record";
 import type { App, System } from "../../platform/host.ts";
-import { isRecord } from "../../shared/raw-record.ts";
 import { RELEASE_BUNDLE_ID } from "../start/identity.ts";
 
 export interface OldInstallReport {

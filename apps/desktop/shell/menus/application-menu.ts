@@ -1,9 +1,9 @@
 // The application's menu bar. Most items only tell a workbench page where to go;
 // the page does the rest. Each change builds the whole menu anew.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
+import { type ShortcutId, shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
 import type { HostWindow, MenuItem, Page, WindowHost } from "../../platform/host.ts";
-import type { NavigateToPayload } from "../../shared/core-protocol.ts";
-import { type ShortcutId, shortcutKeysFor, toAccelerator } from "../../shared/shortcuts.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
 

@@ -1,7 +1,7 @@
 // A menu that a page describes and the host shows over it.
 
+import { isRecord } from "@orvane/protocol/raw-record";
 import type { MenuItem, WindowHost } from "../../platform/host.ts";
-import { isRecord } from "../../shared/raw-record.ts";
 
 const MAX_ITEMS = 32;
 

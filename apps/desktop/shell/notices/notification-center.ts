@@ -1,8 +1,8 @@
 // Shows what the core finds worth a notice, one for each conversation, and tells
 // the core which window people look at, so that it can decide.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { HostWindow, Notice, WindowHost } from "../../platform/host.ts";
-import type { NavigateToPayload } from "../../shared/core-protocol.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";

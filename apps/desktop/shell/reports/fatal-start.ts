@@ -3,8 +3,8 @@
 
 import { appendFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { WindowHost } from "../../platform/host.ts";
-import { normalizeLocale } from "../../shared/i18n/locales.ts";
 import { shellTextIn } from "../texts.ts";
 import type { CrashReports } from "./crash-reports.ts";
 

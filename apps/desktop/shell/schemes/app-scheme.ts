@@ -2,8 +2,8 @@
 
 import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
+import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "@orvane/protocol/origins";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
-import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "../../shared/origins.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
 import { rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";

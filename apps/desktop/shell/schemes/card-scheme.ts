@@ -1,8 +1,8 @@
 // Interactive cards of agents, each a page of its own in a sandbox, on an origin
 // that is not the workbench's. A card tells the frame around it how high it is.
 
+import { CARD_PAGE_HEIGHT, insertAfterDoctype } from "@orvane/protocol/card-html";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
-import { CARD_PAGE_HEIGHT, insertAfterDoctype } from "../../shared/card-html.ts";
 import type { CardAddress, CoreHost } from "../core/core-host.ts";
 import { SECURITY_HEADERS, textResponse } from "./responses.ts";
 

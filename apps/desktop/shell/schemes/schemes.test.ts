@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { APP_ORIGIN, CARD_ORIGIN } from "@orvane/protocol/origins";
 import { expect, test } from "vitest";
-import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
 import { type NativeCore, startNativeCore } from "../core/native-core.ts";
 import { testFolder } from "../test-folder.ts";
 import { appSchemeHandler } from "./app-scheme.ts";

@@ -1,7 +1,7 @@
 // Which addresses are the shell's own pages. Media under the same origin is what
 // people and agents sent, and never a page of ours.
 
-import { APP_ORIGIN } from "../../shared/origins.ts";
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 
 export class TrustedUrls {
   readonly origins: readonly string[];

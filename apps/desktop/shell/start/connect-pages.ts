@@ -1,7 +1,7 @@
 // Joins the pages with the core and with the shell's managers.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { Page, WindowHost } from "../../platform/host.ts";
-import type { NavigateToPayload } from "../../shared/core-protocol.ts";
 import type { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { connectCommands } from "../connect-computer.ts";
 import type { CoreHost } from "../core/core-host.ts";

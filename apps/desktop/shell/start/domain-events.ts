@@ -2,7 +2,7 @@
 // first, then the pages hear of it. The core may speak before those who listen
 // exist: what they miss they ask for.
 
-import type { DomainEvent } from "../../shared/core-protocol.ts";
+import type { DomainEvent } from "@orvane/protocol/core-protocol";
 
 /** These tell the shell alone what to show outside its windows. */
 const shellOnly = new Set(["badge_changed", "notification_due"]);

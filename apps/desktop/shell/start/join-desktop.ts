@@ -1,9 +1,9 @@
 // What the application shows outside its pages: menu bar, tray icon and notices. All
 // of it follows the account, its workspaces, the language and the Quick Ask chord.
 
-import type { UpdateState } from "../../shared/bridge.ts";
-import type { LanguageState } from "../../shared/core-protocol.ts";
-import type { BootstrapData } from "../../shared/records/workspace.ts";
+import type { UpdateState } from "@orvane/protocol/bridge";
+import type { LanguageState } from "@orvane/protocol/core-protocol";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { exportDiagnosticsArchive } from "../diagnostics.ts";
 import {
   type AppMenuDeps,

@@ -1,8 +1,8 @@
 // What our windows show, and what the pages in them may do.
 
 import { randomUUID } from "node:crypto";
+import { APP_ORIGIN, CARD_ORIGIN } from "@orvane/protocol/origins";
 import type { WindowHost } from "../../platform/host.ts";
-import { APP_ORIGIN, CARD_ORIGIN } from "../../shared/origins.ts";
 import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { ViewSite } from "../artifacts/view-site.ts";
 import type { CoreHost } from "../core/core-host.ts";

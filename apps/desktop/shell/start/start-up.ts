@@ -2,8 +2,8 @@
 // it needs.
 
 import { dirname, join } from "node:path";
+import type { LanguageState } from "@orvane/protocol/core-protocol";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
-import type { LanguageState } from "../../shared/core-protocol.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
 import {

@@ -2,7 +2,7 @@
 // text is kept as it came: a signature covers its very bytes.
 
 import { verify } from "node:crypto";
-import { isRecord } from "../../shared/raw-record.ts";
+import { isRecord } from "@orvane/protocol/raw-record";
 
 export interface Release {
   readonly version: string;

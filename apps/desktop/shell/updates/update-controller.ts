@@ -1,9 +1,9 @@
 // Keeps the application up to date: looks for releases from time to time, records
 // each step in one state, and installs when the person asks.
 
+import type { UpdateState } from "@orvane/protocol/bridge";
 import type { App } from "../../platform/host.ts";
 import { Signal } from "../../platform/signal.ts";
-import type { UpdateState } from "../../shared/bridge.ts";
 import { normalizeReleaseNotes } from "./release-notes.ts";
 import type { Updater, UpdaterEvent } from "./updater.ts";
 

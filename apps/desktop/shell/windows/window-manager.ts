@@ -1,6 +1,7 @@
 // The shell's windows: the workbench, a detached window for each conversation
 // taken out of it, and the Quick Ask panel.
 
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 import type {
   App,
   HostWindow,
@@ -9,7 +10,6 @@ import type {
   WindowOptions,
   Windows,
 } from "../../platform/host.ts";
-import { APP_ORIGIN } from "../../shared/origins.ts";
 import { CloseRequests } from "./close-requests.ts";
 import type { WindowStateStore } from "./window-state.ts";
 

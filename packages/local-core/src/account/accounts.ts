@@ -1,5 +1,5 @@
-import { serviceLinks } from "../../../../apps/desktop/shared/app-links.ts";
-import type { WorkspaceIdentity } from "../../../../apps/desktop/shared/records/workspace.ts";
+import { serviceLinks } from "@orvane/protocol/app-links";
+import type { WorkspaceIdentity } from "@orvane/protocol/records/workspace";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 

@@ -1,4 +1,4 @@
-import type { BootstrapData } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";

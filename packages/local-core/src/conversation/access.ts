@@ -1,7 +1,4 @@
-import {
-  containingConversation,
-  parseConvStreamId,
-} from "../../../../apps/desktop/shared/conv-stream-id.ts";
+import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { notFound } from "../failure.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";

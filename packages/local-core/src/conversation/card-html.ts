@@ -1,7 +1,7 @@
 // The small pages inside a message's cards, numbered as the cards show them: from
 // the top, those inside containers and tabs included.
 
-import { containingConversation } from "../../../../apps/desktop/shared/conv-stream-id.ts";
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { takesPart } from "./access.ts";

@@ -1,16 +1,12 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type {
-  ChatSnapshot,
-  GroupMeta,
-  GroupSnapshot,
-} from "../../../../apps/desktop/shared/records/conversation.ts";
-import type { DraftData } from "../../../../apps/desktop/shared/records/drafts.ts";
+import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import type {
   GroupRow,
   InboxSnapshot,
   SearchHit,
   TopicSession,
-} from "../../../../apps/desktop/shared/records/inbox.ts";
+} from "@orvane/protocol/records/inbox";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
 let core: TestCore;

@@ -1,6 +1,6 @@
 // A message enters its conversation, and the teammates hear it.
 
-import type { MessageBlock } from "../../../../apps/desktop/shared/records/messages.ts";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { firstNameOf } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";

@@ -1,8 +1,4 @@
-import type {
-  DraftData,
-  StagedAttachment,
-  StoredDraft,
-} from "../../../../apps/desktop/shared/records/drafts.ts";
+import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
 import type { Command, Query } from "../call.ts";
 import { fileUrl } from "../files/file-store.ts";
 import { optionalText, record, text } from "../input.ts";

@@ -1,7 +1,7 @@
 // Who belongs to a group. Everybody of the workspace belongs to a public one;
 // a private one has memberships.
 
-import type { GroupMeta } from "../../../../apps/desktop/shared/records/conversation.ts";
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { leadsGroup } from "../workspace/groups.ts";

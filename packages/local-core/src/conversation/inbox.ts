@@ -1,10 +1,6 @@
 // The list of conversations: groups and people, and one row for each agent.
 
-import type {
-  InboxRow,
-  InboxSnapshot,
-  TopicSession,
-} from "../../../../apps/desktop/shared/records/inbox.ts";
+import type { InboxRow, InboxSnapshot, TopicSession } from "@orvane/protocol/records/inbox";
 import type { Command, Query } from "../call.ts";
 import type { LocalCore } from "../core.ts";
 import { flag, optionalText, text } from "../input.ts";

@@ -1,13 +1,13 @@
 // Messages in the store, and in the shapes that pages read.
 
 import { randomUUID } from "node:crypto";
-import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type {
   ChatMessage,
   GroupMessage,
   MessageBlock,
   MessageReaction,
-} from "../../../../apps/desktop/shared/records/messages.ts";
+} from "@orvane/protocol/records/messages";
 import { record } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";

@@ -1,10 +1,7 @@
 // What each window holds open, and how much of it: conversations, and lists of
 // them. A conversation counts as read while a window that holds it has the focus.
 
-import {
-  containingConversation,
-  parseConvStreamId,
-} from "../../../../apps/desktop/shared/conv-stream-id.ts";
+import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 
 const FIRST_LENGTH = 50;
 

@@ -2,11 +2,8 @@
 // for their sender's decision.
 
 import { randomUUID } from "node:crypto";
-import type { CoreError } from "../../../../apps/desktop/shared/core-protocol.ts";
-import type {
-  OutboxAttachment,
-  OutboxItem,
-} from "../../../../apps/desktop/shared/records/messages.ts";
+import type { CoreError } from "@orvane/protocol/core-protocol";
+import type { OutboxAttachment, OutboxItem } from "@orvane/protocol/records/messages";
 import type { Call, Command } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";

@@ -1,6 +1,6 @@
 // The words of a message, for search and previews.
 
-import type { MessageBlock } from "../../../../apps/desktop/shared/records/messages.ts";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ChatBody, GroupBody } from "./messages.ts";
 
 export function plainTextOf(body: ChatBody | GroupBody): string {

@@ -1,7 +1,7 @@
 // Finds messages by their words. Within a conversation the text is looked for as it
 // stands, across the workspace word by word.
 
-import type { SearchHit } from "../../../../apps/desktop/shared/records/inbox.ts";
+import type { SearchHit } from "@orvane/protocol/records/inbox";
 import type { Query } from "../call.ts";
 import { optionalText, text, wholeNumber } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";

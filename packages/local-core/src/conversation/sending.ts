@@ -1,7 +1,7 @@
 // A message on its way into a conversation. It is stored in one transaction with
 // what the composer gives up for it; the teammates hear of it once it is on disk.
 
-import { ATTACHMENT_LIMIT } from "../../../../apps/desktop/shared/records/drafts.ts";
+import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import type { Call, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";

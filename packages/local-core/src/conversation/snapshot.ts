@@ -4,7 +4,7 @@ import type {
   ConversationSnapshot,
   DirectMeta,
   SessionMeta,
-} from "../../../../apps/desktop/shared/records/conversation.ts";
+} from "@orvane/protocol/records/conversation";
 import { accountById } from "../account/accounts.ts";
 import type { Call, Command, Query } from "../call.ts";
 import { text } from "../input.ts";

@@ -1,7 +1,7 @@
 // Files beside a draft. The page sees them at once; their bytes follow.
 
 import { randomUUID } from "node:crypto";
-import type { StagedAttachment } from "../../../../apps/desktop/shared/records/drafts.ts";
+import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import type { LocalCore } from "../core.ts";
 import { fail, notFound } from "../failure.ts";

@@ -16,7 +16,7 @@ import { copyFile, mkdtemp, open, rename } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import { ATTACHMENT_BYTES_LIMIT } from "../../../../apps/desktop/shared/records/drafts.ts";
+import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
 import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";

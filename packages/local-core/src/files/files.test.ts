@@ -1,11 +1,8 @@
 import { mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { DraftData, StagedAttachment } from "@orvane/protocol/records/drafts";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type {
-  DraftData,
-  StagedAttachment,
-} from "../../../../apps/desktop/shared/records/drafts.ts";
 import { TestCore } from "../test-core.ts";
 import { fileUrl, sizeText } from "./file-store.ts";
 import { safeFileName } from "./names.ts";

@@ -1,8 +1,8 @@
 // The first page that a new user meets: the teammates, and one question. It loads
 // nothing, and works without a script.
 
-import { bcp47For } from "../../../../apps/desktop/shared/i18n/locales.ts";
-import { translate } from "../../../../apps/desktop/shared/i18n/messages.ts";
+import { bcp47For } from "@orvane/protocol/i18n/locales";
+import { translate } from "@orvane/protocol/i18n/messages";
 import type { AccountRow } from "../store/rows.ts";
 import { signInTexts } from "./texts.ts";
 

@@ -1,8 +1,8 @@
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { BootstrapData } from "../../../../apps/desktop/shared/records/workspace.ts";
 import { TestCore, withoutPrograms } from "../test-core.ts";
 
 let core: TestCore;

@@ -1,4 +1,4 @@
-import type { MessageCatalogs } from "../../../../apps/desktop/shared/i18n/messages.ts";
+import type { MessageCatalogs } from "@orvane/protocol/i18n/messages";
 
 export const signInTexts: MessageCatalogs = {
   en: {

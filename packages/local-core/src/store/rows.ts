@@ -1,7 +1,7 @@
 // Rows as the store keeps them. Columns that hold records hold them as JSON.
 
-import type { GroupReplyMode } from "../../../../apps/desktop/shared/records/conversation.ts";
-import type { GroupVisibility } from "../../../../apps/desktop/shared/records/groups.ts";
+import type { GroupReplyMode } from "@orvane/protocol/records/conversation";
+import type { GroupVisibility } from "@orvane/protocol/records/groups";
 
 export interface AccountRow {
   readonly id: string;

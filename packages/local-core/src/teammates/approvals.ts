@@ -10,8 +10,8 @@ import type {
   ConnectorRequest,
   ConnectorRequestStatus,
   MarketplaceApproval,
-} from "../../../../apps/desktop/shared/records/approvals.ts";
-import type { MessageBlock } from "../../../../apps/desktop/shared/records/messages.ts";
+} from "@orvane/protocol/records/approvals";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";

@@ -5,7 +5,7 @@ import type {
   MarketplaceEntry,
   MarketplaceTab,
   MarketplaceTarget,
-} from "../../../../apps/desktop/shared/records/marketplace.ts";
+} from "@orvane/protocol/records/marketplace";
 import type { Changes } from "../changes.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import type { AccountRow } from "../store/rows.ts";

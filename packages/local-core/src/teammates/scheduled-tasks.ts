@@ -2,7 +2,7 @@
 // it was closed is left out, so that nobody returns to a pile.
 
 import { randomUUID } from "node:crypto";
-import type { RunStatus } from "../../../../apps/desktop/shared/records/scheduled-tasks.ts";
+import type { RunStatus } from "@orvane/protocol/records/scheduled-tasks";
 import { accountById } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";

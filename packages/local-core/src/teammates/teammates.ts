@@ -6,7 +6,7 @@ import type {
   MessageBlock,
   PendingAgentWork,
   StreamingPreview,
-} from "../../../../apps/desktop/shared/records/messages.ts";
+} from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
 import {
   conversationById,

@@ -1,7 +1,4 @@
-import type {
-  AccountDeletionCheck,
-  AuthSessionRecord,
-} from "../../../../apps/desktop/shared/records/account.ts";
+import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
 import { endSignIns } from "../account/operations.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";

@@ -1,10 +1,7 @@
 // What happened lately, across conversations and threads. Reading all of it marks
 // only what the feed had shown.
 
-import type {
-  ActivityEntry,
-  ActivityFeed,
-} from "../../../../apps/desktop/shared/records/activity.ts";
+import type { ActivityEntry, ActivityFeed } from "@orvane/protocol/records/activity";
 import { conversationsOf, isUnread, type ListedConversation } from "../conversation/inbox.ts";
 import { avatarFrom, type GroupBody } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";

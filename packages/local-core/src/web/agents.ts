@@ -1,7 +1,4 @@
-import type {
-  AgentAssets,
-  ModelCatalogue,
-} from "../../../../apps/desktop/shared/records/agents.ts";
+import type { AgentAssets, ModelCatalogue } from "@orvane/protocol/records/agents";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText, wholeNumber } from "../input.ts";

@@ -1,7 +1,4 @@
-import type {
-  BillingMembersPage,
-  LedgerPage,
-} from "../../../../apps/desktop/shared/records/billing.ts";
+import type { BillingMembersPage, LedgerPage } from "@orvane/protocol/records/billing";
 import { notFound } from "../failure.ts";
 import { wholeNumber } from "../input.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";

@@ -1,10 +1,7 @@
 // Linked computers and browsers. Only this computer is known, and no program links
 // it: what would act on another one says that it is offline or not there.
 
-import type {
-  UserBrowser,
-  UserComputer,
-} from "../../../../apps/desktop/shared/records/computers.ts";
+import type { UserBrowser, UserComputer } from "@orvane/protocol/records/computers";
 import { fail, notFound } from "../failure.ts";
 import { setComputerFlags, thisComputer } from "../machine.ts";
 import { requireRole } from "../workspace/access.ts";

@@ -1,7 +1,7 @@
 // Connectors reach other services, and this core reaches none.
 
-import type { GroupConnectorCards } from "../../../../apps/desktop/shared/records/approvals.ts";
-import type { ConnectorCatalogue } from "../../../../apps/desktop/shared/records/connectors.ts";
+import type { GroupConnectorCards } from "@orvane/protocol/records/approvals";
+import type { ConnectorCatalogue } from "@orvane/protocol/records/connectors";
 import { takesPart } from "../conversation/access.ts";
 import { fail, notFound } from "../failure.ts";
 import { cancelRequest, findApproval } from "../teammates/approvals.ts";

@@ -1,4 +1,4 @@
-import type { GroupRecord } from "../../../../apps/desktop/shared/records/groups.ts";
+import type { GroupRecord } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
 import { placeIn, takesPart } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";

@@ -1,7 +1,4 @@
-import type {
-  MarketplaceConfig,
-  MarketplacePage,
-} from "../../../../apps/desktop/shared/records/marketplace.ts";
+import type { MarketplaceConfig, MarketplacePage } from "@orvane/protocol/records/marketplace";
 import { notFound } from "../failure.ts";
 import { optionalText } from "../input.ts";
 import { addEntry, findEntry, searchEntries, tabs } from "../teammates/catalogue.ts";

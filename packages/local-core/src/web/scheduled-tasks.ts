@@ -2,7 +2,7 @@ import type {
   OrphanedTask,
   ScheduledTask,
   ScheduledTaskRun,
-} from "../../../../apps/desktop/shared/records/scheduled-tasks.ts";
+} from "@orvane/protocol/records/scheduled-tasks";
 import { fail, notFound } from "../failure.ts";
 import { flag, wholeNumber } from "../input.ts";
 import type { TaskRow } from "../teammates/scheduled-tasks.ts";

@@ -1,10 +1,10 @@
+import type { ActivityFeed } from "@orvane/protocol/records/activity";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { MarketplacePage } from "@orvane/protocol/records/marketplace";
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { ActivityFeed } from "../../../../apps/desktop/shared/records/activity.ts";
-import type { AgentRecord } from "../../../../apps/desktop/shared/records/agents.ts";
-import type { ChatSnapshot } from "../../../../apps/desktop/shared/records/conversation.ts";
-import type { MarketplacePage } from "../../../../apps/desktop/shared/records/marketplace.ts";
-import type { ScheduledTask } from "../../../../apps/desktop/shared/records/scheduled-tasks.ts";
-import type { MemberRecord } from "../../../../apps/desktop/shared/records/workspace.ts";
 import { TestCore } from "../test-core.ts";
 
 let core: TestCore;

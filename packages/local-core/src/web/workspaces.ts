@@ -1,5 +1,5 @@
-import type { MemberView } from "../../../../apps/desktop/shared/records/members.ts";
-import type { Role } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { MemberView } from "@orvane/protocol/records/members";
+import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text, trimmedText, wholeNumber } from "../input.ts";

@@ -1,7 +1,7 @@
 // Who may do what in a workspace. To a stranger, a workspace of others looks like
 // one that doesn't exist.
 
-import type { Role, WorkspaceRights } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { Role, WorkspaceRights } from "@orvane/protocol/records/workspace";
 import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
-import type { AgentRecord } from "../../../../apps/desktop/shared/records/agents.ts";
-import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
-import type { Role } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { Role } from "@orvane/protocol/records/workspace";
 import type { Query } from "../call.ts";
 import { notFound } from "../failure.ts";
 import { text } from "../input.ts";

@@ -1,6 +1,6 @@
 // Nothing is paid for here: no credits are counted, and none can run out.
 
-import type { BillingStatus } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import type { Query } from "../call.ts";
 import { text } from "../input.ts";
 import { leads, requireRole } from "./access.ts";

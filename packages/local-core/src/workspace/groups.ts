@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { GroupVisibility } from "../../../../apps/desktop/shared/records/groups.ts";
+import type { GroupVisibility } from "@orvane/protocol/records/groups";
 import { notFound } from "../failure.ts";
 import { type GroupRow, toStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";

@@ -1,10 +1,7 @@
 // Links by which other accounts of this store join a workspace.
 
 import { randomBytes, randomUUID } from "node:crypto";
-import type {
-  InviteJoin,
-  WorkspaceInvite,
-} from "../../../../apps/desktop/shared/records/members.ts";
+import type { InviteJoin, WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Changes } from "../changes.ts";
 import type { Store } from "../store/store.ts";
 

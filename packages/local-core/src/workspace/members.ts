@@ -1,4 +1,4 @@
-import type { MemberRecord } from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import type { Query } from "../call.ts";
 import { text } from "../input.ts";
 import type { Store } from "../store/store.ts";

@@ -1,10 +1,6 @@
 import { randomUUID } from "node:crypto";
-import type { AvatarValue } from "../../../../apps/desktop/shared/records/avatar.ts";
-import type {
-  Role,
-  WorkspaceRecord,
-  WorkspaceShell,
-} from "../../../../apps/desktop/shared/records/workspace.ts";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { Role, WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { identityOf } from "../account/accounts.ts";
 import type { Command, Query } from "../call.ts";
 import { unreadByWorkspace } from "../conversation/read-marks.ts";

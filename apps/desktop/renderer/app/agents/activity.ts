@@ -1,8 +1,8 @@
 // What an agent did and learned, as one list, newest first.
 
-import type { AgentLearning } from "../../../shared/records/agents.ts";
-import type { TopicSession } from "../../../shared/records/inbox.ts";
-import type { ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
+import type { AgentLearning } from "@orvane/protocol/records/agents";
+import type { TopicSession } from "@orvane/protocol/records/inbox";
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 
 export type ActivityItem =
   | {

@@ -1,10 +1,10 @@
 // What an agent does by the clock, then what it did and learned, day by day.
 
+import type { AgentLearning, AgentRecord } from "@orvane/protocol/records/agents";
+import type { TopicSession } from "@orvane/protocol/records/inbox";
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from "lucide-react";
 import { Fragment, type ReactNode, useMemo, useState } from "react";
-import type { AgentLearning, AgentRecord } from "../../../shared/records/agents.ts";
-import type { TopicSession } from "../../../shared/records/inbox.ts";
-import type { ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

@@ -1,16 +1,16 @@
 // One text that an agent reads, folded to a line, and edited where it stands. Cloud
 // agents show a copy: their own file is read once somebody edits it.
 
+import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
 import { ChevronRight } from "lucide-react";
 import { useId, useState } from "react";
-import type { AgentAssets, AgentRecord } from "../../../shared/records/agents.ts";
-import { MessageProse } from "../../conversation/prose/message-prose.tsx";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Textarea } from "../../design/input.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useToast } from "../../design/toast.tsx";
+import { MessageProse } from "../../prose/message-prose.tsx";
 import { type IdentityPath, identityFiles, useAgentResource, useAgentsApi } from "./agents-api.ts";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";
 import { useAgentText } from "./models.ts";

@@ -1,8 +1,8 @@
 // How an agent runs and what it reads, for those who may change it.
 
+import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
 import { ChevronRight, SlidersHorizontal } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { AgentAssets, AgentRecord } from "../../../shared/records/agents.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { AgentFileSection } from "./agent-file-section.tsx";

@@ -1,8 +1,8 @@
 // Agents as the service keeps them. No change is read back here: the core tells every
 // screen what it changed.
 
+import type { AgentChanges, AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
 import { useMemo } from "react";
-import type { AgentChanges, AgentRecord, NewAgent } from "../../../shared/records/agents.ts";
 import { type Params, type QueryResult, useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useServiceCall } from "../service-request.ts";

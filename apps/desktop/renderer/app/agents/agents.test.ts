@@ -1,5 +1,5 @@
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { describe, expect, test } from "vitest";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
 import { activityItems, stripMarkdown } from "./activity.ts";
 import { agentResourcePath } from "./agents-api.ts";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";

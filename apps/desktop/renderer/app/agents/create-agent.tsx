@@ -1,7 +1,7 @@
 // A new AI teammate, in the cloud or on a computer, and the first conversation with it.
 
+import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
 import { type FormEvent, useId, useState } from "react";
-import type { AgentRecord, NewAgent } from "../../../shared/records/agents.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { prepareSession } from "../../data/open-conversation.ts";

@@ -1,8 +1,8 @@
 // Ends an agent's work: for a while, or for good.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { TriangleAlert } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";

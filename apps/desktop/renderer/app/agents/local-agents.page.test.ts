@@ -1,7 +1,7 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

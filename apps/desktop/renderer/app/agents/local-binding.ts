@@ -1,6 +1,6 @@
 // Where a local agent runs: a computer, a program on it, a model of that program.
 
-import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
+import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 
 /** The program whose models take a thinking level. */
 export const THINKING_PROGRAM = "codex";

@@ -1,9 +1,9 @@
 // Which computer runs a local agent, with which program and model.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { RotateCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";

@@ -1,8 +1,8 @@
 // Which of the agent programs on a computer runs the new agent, and with which model.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { BotMessageSquare, RotateCw } from "lucide-react";
 import { useState } from "react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";

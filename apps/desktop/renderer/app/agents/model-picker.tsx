@@ -1,8 +1,8 @@
 // Chooses a model of the catalogue: its house on the left, its models on the right.
 
+import type { ModelEntry } from "@orvane/protocol/records/agents";
 import { Check, ChevronsUpDown } from "lucide-react";
 import { useState } from "react";
-import type { ModelEntry } from "../../../shared/records/agents.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { VendorLogo, vendorOfModel } from "../../design/model-badge.tsx";

@@ -1,6 +1,6 @@
 // Which model an agent uses, and what "Default" stands for as its thinking level.
 
-import type { ModelCatalogue, ModelEntry } from "../../../shared/records/agents.ts";
+import type { ModelCatalogue, ModelEntry } from "@orvane/protocol/records/agents";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceQuery } from "./agents-api.ts";
 

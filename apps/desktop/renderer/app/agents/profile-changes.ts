@@ -1,7 +1,7 @@
 // What a save sends: the texts always, everything else only where it changed.
 
-import type { AgentChanges, AgentRecord } from "../../../shared/records/agents.ts";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { AgentChanges, AgentRecord } from "@orvane/protocol/records/agents";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import type { LocalBinding } from "./local-binding.ts";
 

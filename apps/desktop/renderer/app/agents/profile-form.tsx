@@ -1,7 +1,7 @@
 // Changes who an agent is and how it runs.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { type FormEvent, useId, useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { Button } from "../../design/button.tsx";
 import { Input, Textarea } from "../../design/input.tsx";

@@ -1,9 +1,9 @@
 // The page of one agent: who it is, what to ask it, what it did, and how it runs.
 
+import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Cloud, MessageSquare, Monitor, Pencil, Sparkles } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { AgentAssets, AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { coreErrorText } from "../../data/errors.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

@@ -1,7 +1,7 @@
 // Where a new agent runs: in the cloud, or on one of the computers that are online.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Check, Cloud, type LucideIcon, Monitor } from "lucide-react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";

@@ -1,7 +1,7 @@
 // How hard an agent thinks. No level of its own stands for the default of its model.
 
+import type { LocalModelEntry } from "@orvane/protocol/records/computers";
 import { useEffect, useId, useRef, useState } from "react";
-import type { LocalModelEntry } from "../../../shared/records/computers.ts";
 import { SelectField, type SelectOption } from "../../design/select.tsx";
 import {
   defaultLocalThinkingLevel,

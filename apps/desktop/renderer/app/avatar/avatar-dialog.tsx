@@ -1,5 +1,5 @@
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { useState } from "react";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import type { AvatarFallback } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";

@@ -1,8 +1,8 @@
 // An avatar is the default one, a picture, or an emoji on a colour.
 
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { Check } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import { EmojiPicker } from "../../conversation/reactions/emoji-picker.tsx";
 import { Avatar, type AvatarFallback, readableTextColor } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";

@@ -1,10 +1,10 @@
 // Makes agents of the programs that were found on a computer. Each row keeps its own
 // name and outcome, so that what failed can be mended and tried again alone.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { BotMessageSquare, RefreshCw } from "lucide-react";
 import { useEffect, useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";

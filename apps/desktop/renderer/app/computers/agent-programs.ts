@@ -1,6 +1,6 @@
 // Agent programs that were found on a computer, and what agents made of them are called.
 
-import type { LocalAgentProgram } from "../../../shared/records/computers.ts";
+import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 
 export function readyAgentsFirst<Program extends { readonly ready: boolean }>(
   programs: readonly Program[],

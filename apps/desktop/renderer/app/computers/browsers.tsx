@@ -1,8 +1,8 @@
 // The browsers that cloud agents may work in, and where they may go without asking.
 
+import type { UserBrowser } from "@orvane/protocol/records/computers";
 import { AppWindow, X } from "lucide-react";
 import { useState } from "react";
-import type { UserBrowser } from "../../../shared/records/computers.ts";
 import { type ApiRequest, useApiQuery } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";

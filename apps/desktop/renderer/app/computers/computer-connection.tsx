@@ -1,6 +1,7 @@
 // How a computer is connected, and what brings it back or up to date. What was opened
 // or prepared here is about the computer's present condition and goes with it.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import {
   CircleCheck,
   type LucideIcon,
@@ -10,7 +11,6 @@ import {
   ShieldCheck,
 } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";

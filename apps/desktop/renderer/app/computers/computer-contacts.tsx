@@ -1,9 +1,9 @@
 // The workspace's agents that work on a computer.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Plus, TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { localAgentIssue } from "../../conversation/panes/local-agent.tsx";
 import type { MainView } from "../../data/store/main-view.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

@@ -1,9 +1,9 @@
 // One computer: how it is connected, what runs on it, and who works there.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { ArrowLeft, Pencil, PlugZap, Trash2, Unplug } from "lucide-react";
 import { useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";

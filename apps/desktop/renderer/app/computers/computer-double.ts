@@ -4,7 +4,7 @@ import type {
   ComputerRecord,
   HostStatus,
   LocalAgentProgram,
-} from "../../../shared/records/computers.ts";
+} from "@orvane/protocol/records/computers";
 
 export function program(name: string, fields: Partial<LocalAgentProgram> = {}): LocalAgentProgram {
   return {

@@ -1,7 +1,7 @@
 // How a computer and its programs are told apart at a glance.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Apple, Grid2x2, Monitor } from "lucide-react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { normalizePlatform, platformLabel } from "../../data/computer-platform.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { type Vendor, VendorLogo, vendorOfModel } from "../../design/model-badge.tsx";

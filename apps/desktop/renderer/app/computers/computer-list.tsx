@@ -1,8 +1,8 @@
 // The computers of the workspace by their state, the machine in use before all others.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { BotMessageSquare } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { SearchField } from "../../design/search-field.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";

@@ -1,5 +1,5 @@
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { type FormEvent, useId, useState } from "react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,

@@ -1,10 +1,10 @@
 // The agent programs that were found on a computer, with what each can run and what
 // went wrong when it was looked at.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { Plus, RefreshCw } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";

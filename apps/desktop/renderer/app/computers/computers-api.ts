@@ -1,8 +1,8 @@
 // The workspace's computers as the service keeps them. One shared list tells every
 // screen what changed; no call changes it by itself.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useCallback, useEffect, useMemo, useRef } from "react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { useErrorText } from "../../data/errors.ts";
 import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

@@ -1,9 +1,9 @@
 // The settings' tab of the workspace's computers. The machine that the application
 // runs on may be one of them: it is found through the program that links it.
 
+import type { HostStatus } from "@orvane/protocol/records/computers";
 import { Monitor, TriangleAlert } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import type { HostStatus } from "../../../shared/records/computers.ts";
 import { hostErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";

@@ -1,7 +1,7 @@
 // Which program links a computer, how old it is, and what can be done about that.
 // Versions that begin with "vyn " keep themselves up to date.
 
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 
 export type HostVersion = readonly number[];
 

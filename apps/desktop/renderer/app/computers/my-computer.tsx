@@ -1,12 +1,8 @@
 // How far cloud agents may reach into the computer that the application runs on. What
 // is being saved shows at once; afterwards only the service's word counts.
 
+import type { ComputerStatus, HostStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { useState } from "react";
-import type {
-  ComputerStatus,
-  HostStatus,
-  UserComputer,
-} from "../../../shared/records/computers.ts";
 import { hostErrorText } from "../../data/errors.ts";
 import { useApiQuery, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";

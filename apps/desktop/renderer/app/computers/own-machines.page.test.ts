@@ -1,7 +1,7 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { ComputerStatus, UserBrowser } from "@orvane/protocol/records/computers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { ComputerStatus, UserBrowser } from "../../../shared/records/computers.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

@@ -1,5 +1,5 @@
+import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import { expect, test } from "vitest";
-import type { ConnectorAccount } from "../../../shared/records/connectors.ts";
 import {
   accountDisplayName,
   connectorDisplayName,

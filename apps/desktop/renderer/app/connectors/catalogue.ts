@@ -6,7 +6,7 @@ import type {
   ConnectorCatalogue,
   ConnectorEntry,
   ConnectorServer,
-} from "../../../shared/records/connectors.ts";
+} from "@orvane/protocol/records/connectors";
 
 export interface ConnectorCatalog extends Required<ConnectorCatalogue> {
   readonly accounts: readonly ConnectorAccount[];

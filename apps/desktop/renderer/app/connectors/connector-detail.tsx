@@ -1,11 +1,11 @@
 // One service: whether it is connected, and what its accounts were allowed for.
 
-import { ExternalLink, X } from "lucide-react";
 import type {
   ConnectorAccount,
   ConnectorEntry,
   ConnectorGrant,
-} from "../../../shared/records/connectors.ts";
+} from "@orvane/protocol/records/connectors";
+import { ExternalLink, X } from "lucide-react";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { connectorToolLabel } from "../../cards/connectors/tool-names.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

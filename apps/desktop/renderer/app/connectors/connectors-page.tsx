@@ -1,13 +1,13 @@
 // Which services agents may read, by category. Accounts are connected on the web; what
 // they were allowed for can be taken back here.
 
-import { Cable } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
 import type {
   ConnectorAccount,
   ConnectorCatalogue,
   ConnectorServer,
-} from "../../../shared/records/connectors.ts";
+} from "@orvane/protocol/records/connectors";
+import { Cable } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";

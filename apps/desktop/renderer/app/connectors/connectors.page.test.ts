@@ -1,6 +1,6 @@
+import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import type { ConnectorAccount } from "../../../shared/records/connectors.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

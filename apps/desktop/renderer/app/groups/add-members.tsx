@@ -1,5 +1,5 @@
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import { useState } from "react";
-import type { GroupMeta } from "../../../shared/records/conversation.ts";
 import { Button } from "../../design/button.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";

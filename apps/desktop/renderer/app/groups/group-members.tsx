@@ -1,9 +1,6 @@
+import type { GroupMember, GroupMeta } from "@orvane/protocol/records/conversation";
 import { ArrowLeft, Link, UserPlus, X } from "lucide-react";
 import { type ReactElement, type ReactNode, useState } from "react";
-import type { GroupMember, GroupMeta } from "../../../shared/records/conversation.ts";
-import { AgentPopover } from "../../conversation/people/agent-card.tsx";
-import { usePersonActions } from "../../conversation/people/person-actions.ts";
-import { PersonPopover } from "../../conversation/people/person-card.tsx";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
@@ -14,6 +11,9 @@ import { SearchField } from "../../design/search-field.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { AgentPopover } from "../../prose/people/agent-card.tsx";
+import { usePersonActions } from "../../prose/people/person-actions.ts";
+import { PersonPopover } from "../../prose/people/person-card.tsx";
 import { useGroupRequest } from "./group-requests.ts";
 
 export function BackTitle({

@@ -1,9 +1,10 @@
 // What a group is called, who sees it, how agents behave in it, and who belongs to it.
 
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import type { GroupVisibility } from "@orvane/protocol/records/groups";
 import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { GroupMeta } from "../../../shared/records/conversation.ts";
-import type { GroupVisibility } from "../../../shared/records/groups.ts";
+import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
@@ -15,7 +16,6 @@ import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AvatarDialog } from "../avatar/avatar-dialog.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
-import { useModalScreen } from "../shell/screens.ts";
 import { AddMembers } from "./add-members.tsx";
 import { LabeledControlRow, SegmentedRadio } from "./group-controls.tsx";
 import { GroupMembers } from "./group-members.tsx";

@@ -1,11 +1,11 @@
-import type { ActivityEntry } from "../../../shared/records/activity.ts";
-import { MentionText } from "../../conversation/mentions/mention-text.tsx";
+import type { ActivityEntry } from "@orvane/protocol/records/activity";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { messagePreviewText } from "../../data/text-preview.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useShortTimeLabel } from "../../i18n/short-time.ts";
+import { MentionText } from "../../prose/mentions/mention-text.tsx";
 import { InboxListSkeleton } from "./foot.tsx";
 
 export function activityConversationId({ kind, id, group_id }: ActivityEntry): string {

@@ -1,8 +1,8 @@
 // One row of the list. It is drawn again only when something of its own changed, so
 // that a message in one of thousands of conversations costs one row.
 
+import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { memo } from "react";
-import type { InboxRow } from "../../../shared/records/inbox.ts";
 import { inboxRowKey, type RowStatus } from "../../data/inbox-rows.ts";
 import { DirectRow, GroupRow, SessionRow } from "./rows.tsx";
 

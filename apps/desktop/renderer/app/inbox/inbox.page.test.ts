@@ -1,6 +1,6 @@
+import type { DirectRow, GroupRow } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import type { DirectRow, GroupRow } from "../../../shared/records/inbox.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { takeDrawn } from "../../dev/drawn.ts";
 import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";

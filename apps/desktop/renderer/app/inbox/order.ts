@@ -1,7 +1,7 @@
 // In which order the list shows its conversations, and where the keys lead.
 
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { InboxRow } from "../../../shared/records/inbox.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { conversationIdOfRow } from "../../data/inbox-rows.ts";
 
 export interface OrderedRows {

@@ -2,9 +2,7 @@ import type {
   DirectRow as DirectRecord,
   GroupRow as GroupRecord,
   SessionRow as SessionRecord,
-} from "../../../shared/records/inbox.ts";
-import { MentionText } from "../../conversation/mentions/mention-text.tsx";
-import { splitMentionPieces } from "../../conversation/mentions/pieces.ts";
+} from "@orvane/protocol/records/inbox";
 import { useTurnErrorText } from "../../data/errors.ts";
 import type { RowStatus } from "../../data/inbox-rows.ts";
 import { messagePreviewText } from "../../data/text-preview.ts";
@@ -12,6 +10,8 @@ import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useShortTimeLabel } from "../../i18n/short-time.ts";
+import { MentionText } from "../../prose/mentions/mention-text.tsx";
+import { splitMentionPieces } from "../../prose/mentions/pieces.ts";
 import { RowMarks, RowText, SidebarRowButton } from "./row-frame.tsx";
 
 interface RowProps<Row> {

@@ -1,10 +1,10 @@
 // The list of conversations, in one of three modes.
 
+import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ActivityFeed } from "@orvane/protocol/records/activity";
+import type { ChatSnapshot, SessionMeta } from "@orvane/protocol/records/conversation";
+import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
-import { type ConvStreamId, makeConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { ActivityFeed } from "../../../shared/records/activity.ts";
-import type { ChatSnapshot, SessionMeta } from "../../../shared/records/conversation.ts";
-import type { InboxRow, InboxSnapshot } from "../../../shared/records/inbox.ts";
 import { useApiQuery, useApiRequest, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
 import {
   conversationIdOfRow,
@@ -14,6 +14,7 @@ import {
 } from "../../data/inbox-rows.ts";
 import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
+import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { readStored, writeStored } from "../../data/stored.ts";
 import {
@@ -27,10 +28,9 @@ import {
 } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
+import { usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { usePricingPageOpener } from "../credits/pricing.ts";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
-import { usePanelHotkey } from "../shell/panel-hotkey.ts";
 import { ActivityList, NoConversations } from "./activity.tsx";
 import { ConversationRow } from "./conversation-row.tsx";
 import { FreePlanCard, InboxListSkeleton, MarketplaceNavRow, MembersNavRow } from "./foot.tsx";

@@ -1,8 +1,8 @@
 // Conversations with agents by topic, one section for each agent.
 
+import type { TopicSession } from "@orvane/protocol/records/inbox";
 import { Archive, ChevronRight } from "lucide-react";
 import { type ReactNode, useEffect, useId, useState } from "react";
-import type { TopicSession } from "../../../shared/records/inbox.ts";
 import { messagePreviewText } from "../../data/text-preview.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";

@@ -1,6 +1,6 @@
+import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import { Check, Copy } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { WorkspaceInvite } from "../../../shared/records/members.ts";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";

@@ -1,5 +1,5 @@
+import type { InviteRequest, WorkspaceInvite } from "@orvane/protocol/records/members";
 import { useCallback } from "react";
-import type { InviteRequest, WorkspaceInvite } from "../../../shared/records/members.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { webOrigin } from "../../data/web-origin.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";

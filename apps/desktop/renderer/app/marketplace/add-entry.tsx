@@ -1,11 +1,11 @@
-import type { CoreError } from "../../../shared/core-protocol.ts";
-import type { MarketplaceEntry, MarketplaceTarget } from "../../../shared/records/marketplace.ts";
+import type { CoreError } from "@orvane/protocol/core-protocol";
+import type { MarketplaceEntry, MarketplaceTarget } from "@orvane/protocol/records/marketplace";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
+import { useAnalyticsEvent } from "../../data/screens.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
-import { useAnalyticsEvent } from "../shell/screens.ts";
 import { AddDialog, Detail } from "./add-dialog.tsx";
 import { EntryFace } from "./entry-list.tsx";
 

@@ -1,6 +1,6 @@
+import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useState } from "react";
-import type { AgentRecord, NewAgent } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";

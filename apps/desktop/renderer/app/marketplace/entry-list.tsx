@@ -1,8 +1,8 @@
 // The entries that a question finds, page by page as they come into view. A list
 // belongs to one question: give it the question as its key.
 
+import type { MarketplaceEntry, MarketplacePage } from "@orvane/protocol/records/marketplace";
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { MarketplaceEntry, MarketplacePage } from "../../../shared/records/marketplace.ts";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";

@@ -1,6 +1,6 @@
 // The same program on several computers is one thing to add.
 
-import type { ComputerRecord, LocalAgentProgram } from "../../../shared/records/computers.ts";
+import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { readyAgentsFirst } from "../computers/agent-programs.ts";
 
 export interface ProgramHost {

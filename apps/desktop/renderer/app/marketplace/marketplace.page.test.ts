@@ -1,12 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type {
   MarketplaceConfig,
   MarketplaceEntry,
   MarketplacePage,
-} from "../../../shared/records/marketplace.ts";
+} from "@orvane/protocol/records/marketplace";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

@@ -1,5 +1,10 @@
 // Ready-made agents and teams, to look through and to add.
 
+import type {
+  MarketplaceConfig,
+  MarketplaceEntry,
+  MarketplaceTab,
+} from "@orvane/protocol/records/marketplace";
 import {
   BookOpen,
   Briefcase,
@@ -16,11 +21,6 @@ import {
   Target,
 } from "lucide-react";
 import { useEffect, useState } from "react";
-import type {
-  MarketplaceConfig,
-  MarketplaceEntry,
-  MarketplaceTab,
-} from "../../../shared/records/marketplace.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";

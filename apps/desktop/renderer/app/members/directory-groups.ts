@@ -1,6 +1,6 @@
 // Who stands where in the directory, and whom a search finds.
 
-import type { MemberRecord } from "../../../shared/records/workspace.ts";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 
 export const directorySections = ["cloud", "local", "humans", "archived"] as const;

@@ -1,10 +1,10 @@
 // Who a person is, and which of their computers and agents work in this workspace.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { MemberView } from "@orvane/protocol/records/members";
 import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
 import type { ReactNode } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
-import type { MemberView } from "../../../shared/records/members.ts";
 import { imageAvatar } from "../../data/avatar-image.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";

@@ -1,8 +1,8 @@
 // The side list of all agents and people, one section for each kind.
 
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { ChevronRight, Plus, UserPlus, X } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useState } from "react";
-import type { MemberRecord } from "../../../shared/records/workspace.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import {
   useWorkspaceAgents,

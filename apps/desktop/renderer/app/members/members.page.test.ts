@@ -1,7 +1,7 @@
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { MemberRecord } from "../../../shared/records/workspace.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

@@ -1,8 +1,8 @@
 // Everything that agents do for the user by the clock, grouped by agent.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { ReactNode } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";

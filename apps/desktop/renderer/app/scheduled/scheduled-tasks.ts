@@ -1,8 +1,8 @@
 // What agents do by the clock, as the service keeps it. No action changes the lists:
 // the core tells when they have changed.
 
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { useState } from "react";
-import type { ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { type ApiRequest, type QueryResult, useApiQuery, useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

@@ -1,7 +1,7 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { ScheduledTask, ScheduledTaskRun } from "../../../shared/records/scheduled-tasks.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

@@ -1,6 +1,6 @@
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { Clock, Play, Trash2 } from "lucide-react";
 import { useState } from "react";
-import type { ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";

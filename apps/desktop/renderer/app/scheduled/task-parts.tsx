@@ -1,7 +1,7 @@
 // What cards and rows of scheduled tasks have in common.
 
+import type { RunStatus, ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CircleAlert, CircleCheck, MessageCircleOff } from "lucide-react";
-import type { RunStatus, ScheduledTask } from "../../../shared/records/scheduled-tasks.ts";
 import { Badge } from "../../design/badge.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { formatLocaleDateTime } from "../../i18n/format.ts";

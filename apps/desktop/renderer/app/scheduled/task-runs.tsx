@@ -1,6 +1,6 @@
+import type { ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { ChevronDown } from "lucide-react";
 import { useState } from "react";
-import type { ScheduledTaskRun } from "../../../shared/records/scheduled-tasks.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

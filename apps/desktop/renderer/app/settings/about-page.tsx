@@ -1,6 +1,6 @@
+import type { UpdateState } from "@orvane/protocol/bridge";
 import { LoaderCircle } from "lucide-react";
 import { useState } from "react";
-import type { UpdateState } from "../../../shared/bridge.ts";
 import { coreErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { AppLogo } from "../../design/app-logo.tsx";

@@ -1,5 +1,5 @@
+import type { AccountDeletionCheck, WorkspaceName } from "@orvane/protocol/records/account";
 import { useState } from "react";
-import type { AccountDeletionCheck, WorkspaceName } from "../../../shared/records/account.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {

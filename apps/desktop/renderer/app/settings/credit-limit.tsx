@@ -1,8 +1,8 @@
 // What a member has used of the workspace's credits, and how much they may.
 
+import type { BillingMemberRow } from "@orvane/protocol/records/billing";
 import { Pencil } from "lucide-react";
 import { useId, useState } from "react";
-import type { BillingMemberRow } from "../../../shared/records/billing.ts";
 import { formatCredits, readAmount } from "../../data/billing.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";

@@ -1,12 +1,12 @@
 // Where the workspace's credits came from, and who spent them on what.
 
-import { LockKeyhole } from "lucide-react";
-import { useState } from "react";
 import type {
   BillingMemberRow,
   BillingMembersPage,
   LedgerPage,
-} from "../../../shared/records/billing.ts";
+} from "@orvane/protocol/records/billing";
+import { LockKeyhole } from "lucide-react";
+import { useState } from "react";
 import { formatCredits, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

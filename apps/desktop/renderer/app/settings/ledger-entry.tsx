@@ -1,5 +1,5 @@
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { LedgerEntry } from "../../../shared/records/billing.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { LedgerEntry } from "@orvane/protocol/records/billing";
 import { formatCredits } from "../../data/billing.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";

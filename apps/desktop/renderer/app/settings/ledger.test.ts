@@ -1,5 +1,5 @@
+import type { LedgerEntry } from "@orvane/protocol/records/billing";
 import { expect, test } from "vitest";
-import type { LedgerEntry } from "../../../shared/records/billing.ts";
 import { addsCredits, ledgerEntryAmount, ledgerEntryKindKey } from "./ledger.ts";
 
 function entry(kind: string, amount: string, fields: Partial<LedgerEntry> = {}): LedgerEntry {

@@ -1,6 +1,6 @@
 // How the entries of the credit history are read.
 
-import type { LedgerEntry } from "../../../shared/records/billing.ts";
+import type { LedgerEntry } from "@orvane/protocol/records/billing";
 import { readAmount } from "../../data/billing.ts";
 
 export const LEDGER_FILTERS = ["all", "usage", "credits"] as const;

@@ -1,8 +1,8 @@
 // Changes to who belongs to a workspace that are asked about first.
 
+import type { CoreError } from "@orvane/protocol/core-protocol";
+import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
-import type { CoreError } from "../../../shared/core-protocol.ts";
-import type { WorkspaceRecord } from "../../../shared/records/workspace.ts";
 import { type ApiRequest, useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";

@@ -1,5 +1,5 @@
+import type { OrphanedTask } from "@orvane/protocol/records/scheduled-tasks";
 import { useState } from "react";
-import type { OrphanedTask } from "../../../shared/records/scheduled-tasks.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";

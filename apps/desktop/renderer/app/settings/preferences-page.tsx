@@ -1,5 +1,5 @@
+import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { Monitor, Moon, SlidersHorizontal, Sun } from "lucide-react";
-import type { LanguageState } from "../../../shared/core-protocol.ts";
 import { useCoreQuery } from "../../data/hooks.ts";
 import type { EventReducer } from "../../data/live-query.ts";
 import { SelectField } from "../../design/select.tsx";

@@ -1,6 +1,6 @@
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Camera, Check, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef, useState } from "react";
-import type { WorkspaceShell } from "../../../shared/records/workspace.ts";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";

@@ -1,9 +1,9 @@
 // The one shortcut that can be changed: it works while other applications have the keys.
 
+import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
+import { classifyGlobalShortcut, type ShortcutProblem } from "@orvane/protocol/shortcuts";
 import { ChevronRight, Keyboard } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useState } from "react";
-import type { QuickAskShortcutState } from "../../../shared/bridge.ts";
-import { classifyGlobalShortcut, type ShortcutProblem } from "../../../shared/shortcuts.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Kbd } from "../../design/kbd.tsx";

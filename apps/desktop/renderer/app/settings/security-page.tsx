@@ -1,5 +1,5 @@
+import type { AuthSessionRecord } from "@orvane/protocol/records/account";
 import { Monitor, ShieldCheck, Smartphone } from "lucide-react";
-import type { AuthSessionRecord } from "../../../shared/records/account.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";

@@ -16,6 +16,7 @@ import {
 } from "lucide-react";
 import { type ReactNode, type RefObject, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import {
@@ -31,7 +32,6 @@ import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { MyComputerSettings } from "../computers/my-computer.tsx";
 import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
-import { usePricingPageOpener } from "../credits/pricing.ts";
 import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import { AboutPage } from "./about-page.tsx";
 import { CreditsHistory } from "./credits-history.tsx";

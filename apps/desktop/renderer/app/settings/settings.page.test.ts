@@ -1,6 +1,6 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

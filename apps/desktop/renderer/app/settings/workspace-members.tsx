@@ -1,10 +1,10 @@
 // Who belongs to the workspace, in which role, and the links that let others in.
 
+import type { BillingMemberRow, BillingMembersPage } from "@orvane/protocol/records/billing";
+import type { InviteJoin, WorkspaceInvite } from "@orvane/protocol/records/members";
+import type { MemberRecord, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Copy, Plus, Trash2, UsersRound, X } from "lucide-react";
 import { useState } from "react";
-import type { BillingMemberRow, BillingMembersPage } from "../../../shared/records/billing.ts";
-import type { InviteJoin, WorkspaceInvite } from "../../../shared/records/members.ts";
-import type { MemberRecord, WorkspaceRecord } from "../../../shared/records/workspace.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";

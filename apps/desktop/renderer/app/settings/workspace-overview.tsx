@@ -1,9 +1,9 @@
 // The workspace at a glance, and leaving it or deleting it.
 
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Check, Copy } from "lucide-react";
 import { useState } from "react";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
-import type { WorkspaceRecord } from "../../../shared/records/workspace.ts";
 import { formatCredits, planIdOf } from "../../data/billing.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";

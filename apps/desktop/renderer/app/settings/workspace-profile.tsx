@@ -1,5 +1,5 @@
+import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { type FormEvent, useId, useState } from "react";
-import type { WorkspaceRecord } from "../../../shared/records/workspace.ts";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import { Button } from "../../design/button.tsx";
 import {

@@ -4,7 +4,7 @@
 import { useEffect, useRef } from "react";
 import type { WorkbenchOverlays, WorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { type FocusZone, focusComposer, focusZoneOf } from "./focus.ts";
+import { type FocusZone, focusComposer, focusZoneOf } from "../../design/focus.ts";
 
 const interceptors = new Set<() => void>();
 

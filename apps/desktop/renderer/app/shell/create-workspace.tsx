@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useApiRequest, useCoreCommand } from "../../data/hooks.ts";
+import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import {
@@ -13,7 +14,6 @@ import {
 import { Input } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { useModalScreen } from "./screens.ts";
 
 interface CreateWorkspaceDialogProps {
   readonly open: boolean;

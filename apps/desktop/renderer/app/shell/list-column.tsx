@@ -1,8 +1,9 @@
+import type { WorkspaceIdentity, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Download, LogOut, Settings, ShoppingBag, User } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
-import type { WorkspaceIdentity, WorkspaceRecord } from "../../../shared/records/workspace.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -15,7 +16,6 @@ import {
 } from "../../design/menu.tsx";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { usePricingPageOpener } from "../credits/pricing.ts";
 
 export const LIST_MIN = 240;
 export const MAIN_MIN = 380;

@@ -1,6 +1,6 @@
+import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { ChevronsDownUp, ChevronsUpDown, Plus } from "lucide-react";
 import { useRef, useState } from "react";
-import type { WorkspaceRecord } from "../../../shared/records/workspace.ts";
 import { readStoredFlag, writeStoredFlag } from "../../data/stored.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";

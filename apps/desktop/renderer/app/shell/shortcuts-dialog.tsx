@@ -2,7 +2,7 @@ import {
   type ShortcutDefinition,
   type ShortcutId,
   shortcutTable,
-} from "../../../shared/shortcuts.ts";
+} from "@orvane/protocol/shortcuts";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import {

@@ -1,8 +1,8 @@
 // The main window: workspaces on the left, their conversations, and what is open.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
+import type { WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { NavigateToPayload } from "../../../shared/core-protocol.ts";
-import type { WorkspaceRecord, WorkspaceShell } from "../../../shared/records/workspace.ts";
 import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
 import { useActivateWorkspace, useOpenConversation } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
@@ -15,6 +15,7 @@ import {
   matchesShortcut,
   platformName,
 } from "../../design/keys.ts";
+import { usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CommandPalette } from "../palette.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
@@ -22,7 +23,6 @@ import { UpdateCard } from "../updates/update-card.tsx";
 import { UpdateDialog } from "../updates/update-dialog.tsx";
 import { ConversationListColumn, LIST_MIN, MAIN_MIN } from "./list-column.tsx";
 import { NavRail } from "./nav-rail.tsx";
-import { usePanelHotkey } from "./panel-hotkey.ts";
 import { ShortcutsDialog } from "./shortcuts-dialog.tsx";
 
 const RAIL_WIDTH = 52;

@@ -1,6 +1,7 @@
 import { Globe } from "lucide-react";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useScreenTracking } from "../../data/screens.ts";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Avatar } from "../../design/avatar/avatar.tsx";
@@ -13,7 +14,6 @@ import {
   DropdownMenuTrigger,
 } from "../../design/menu.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useScreenTracking } from "../shell/screens.ts";
 import { INVITE_CODE_PATTERN, InviteCodeEntry } from "./invite-code.tsx";
 
 /** The languages as the sign-in page lists them. */

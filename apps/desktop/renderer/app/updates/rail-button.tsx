@@ -1,5 +1,5 @@
+import type { UpdateState } from "@orvane/protocol/bridge";
 import { ArrowDown, CircleAlert, Download } from "lucide-react";
-import type { UpdateState } from "../../../shared/bridge.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";

@@ -1,6 +1,6 @@
 // When the user first saw a downloaded update, and when they put it off.
 
-import type { UpdateState } from "../../../shared/bridge.ts";
+import type { UpdateState } from "@orvane/protocol/bridge";
 import { readStored, writeStored } from "../../data/stored.ts";
 
 export interface UpdateReminderState {

@@ -1,6 +1,6 @@
+import type { UpdateState } from "@orvane/protocol/bridge";
 import { Check, RefreshCw } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
-import type { UpdateState } from "../../../shared/bridge.ts";
 import { coreErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";

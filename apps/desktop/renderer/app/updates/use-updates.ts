@@ -1,5 +1,5 @@
+import type { UpdateState } from "@orvane/protocol/bridge";
 import { useCallback, useEffect, useState } from "react";
-import type { UpdateState } from "../../../shared/bridge.ts";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { ensureUpdateReminder, putUpdateOff, readUpdateReminder } from "./reminder.ts";
 

@@ -1,8 +1,8 @@
 // The record behind a card: shown at once when the card comes back, read again when
 // the window does, and asked for while it still moves.
 
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { useCallback, useEffect, useState } from "react";
-import type { CoreResult } from "../../../shared/core-protocol.ts";
 import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
 import { CoreCallError } from "../../data/errors.ts";
 import { type Params, type QueryResult, useApiQuery } from "../../data/hooks.ts";

@@ -1,7 +1,7 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { NoticeBlock } from "../../../shared/records/messages.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";

@@ -1,9 +1,9 @@
 // What the cards that ask for something have in common: their outline, and how a
 // question ends.
 
+import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { Check, X } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
-import type { ApprovalStatus } from "../../../shared/records/approvals.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 

@@ -3,7 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import "../../design/styles.css";
-import { type UiSubmit, UiSubmitContext } from "../../conversation/prose/submit-context.ts";
+import { type UiSubmit, UiSubmitContext } from "../../prose/submit-context.ts";
 import { parseUiSubmit } from "../form-submission.ts";
 import { GenerativeUiCard } from "./generative-card.tsx";
 

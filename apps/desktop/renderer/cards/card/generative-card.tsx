@@ -3,10 +3,10 @@
 
 import { ChevronRight, CircleCheck } from "lucide-react";
 import { useContext, useEffect, useId, useMemo, useState } from "react";
-import { UiCardErrorBoundary } from "../../conversation/prose/error-boundaries.tsx";
-import type { LinkNavigation } from "../../conversation/prose/prose-context.ts";
-import { UiSubmitContext } from "../../conversation/prose/submit-context.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { UiCardErrorBoundary } from "../../prose/error-boundaries.tsx";
+import type { LinkNavigation } from "../../prose/prose-context.ts";
+import { UiSubmitContext } from "../../prose/submit-context.ts";
 import { fillTemplate } from "../expression/evaluate.ts";
 import type { UiState } from "../expression/values.ts";
 import { collectUiInputs, restoreUiState } from "../form-fields.ts";

@@ -2,8 +2,8 @@
 // that people use have files of their own.
 
 import { lazy, Suspense } from "react";
-import { MessageProse } from "../../conversation/prose/message-prose.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { MessageProse } from "../../prose/message-prose.tsx";
 import { uiCondition } from "../expression/evaluate.ts";
 import { UiHtmlFrame } from "../html/html-frame.tsx";
 import { RouteCard } from "../route/route-card.tsx";

@@ -1,6 +1,7 @@
 // An agent asks to act on somebody's computer or browser. The card says exactly what
 // would happen, and how far a yes reaches.
 
+import type { ComputerApproval, ComputerApprovalNotice } from "@orvane/protocol/records/approvals";
 import {
   AppWindow,
   File,
@@ -13,11 +14,6 @@ import {
   Terminal,
 } from "lucide-react";
 import { useState } from "react";
-import type {
-  ComputerApproval,
-  ComputerApprovalNotice,
-} from "../../../shared/records/approvals.ts";
-import { UnsupportedCard } from "../../conversation/blocks/unsupported-card.tsx";
 import { Button } from "../../design/button.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
@@ -31,6 +27,7 @@ import {
   Waiting,
 } from "../actions/card-frame.tsx";
 import { Disclosure } from "../actions/disclosure.tsx";
+import { UnsupportedCard } from "../unsupported-card.tsx";
 import { computerApprovalPreview } from "./change-preview.ts";
 import { ApprovalPreview, approvalSubtitle } from "./change-view.tsx";
 import { CommandDetails, CommandLines } from "./command-details.tsx";

@@ -1,9 +1,9 @@
-import { expect, test } from "vitest";
 import type {
   ComputerRecord,
   ComputerStatus,
   HostStatus,
-} from "../../../shared/records/computers.ts";
+} from "@orvane/protocol/records/computers";
+import { expect, test } from "vitest";
 import { savedFile } from "./saved-file.tsx";
 import { setupState } from "./setup-cards.tsx";
 

@@ -1,9 +1,9 @@
 // A file that an agent wants to put on the computer: which, and where.
 
-import { FileKindIcon } from "../../conversation/files/kind-icon.tsx";
-import { fileTypeInfo } from "../../conversation/files/kinds.ts";
 import { sizedImageUrl, toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { FileKindIcon } from "../../design/files/kind-icon.tsx";
+import { fileTypeInfo } from "../../design/files/kinds.ts";
 import type { NamespacedText } from "../../i18n/provider.tsx";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { approvalSizeLabel, shortenHomePath, splitDisplayPath } from "./path-text.ts";

@@ -2,14 +2,14 @@
 // connects this computer at once, and tells when the connection stands, however it
 // was made.
 
-import { AppWindow, Check, Monitor } from "lucide-react";
-import type { CoreResult } from "../../../shared/core-protocol.ts";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type {
   ComputerRecord,
   ComputerStatus,
   HostStatus,
   UserBrowser,
-} from "../../../shared/records/computers.ts";
+} from "@orvane/protocol/records/computers";
+import { AppWindow, Check, Monitor } from "lucide-react";
 import { CoreCallError, hostErrorText } from "../../data/errors.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";

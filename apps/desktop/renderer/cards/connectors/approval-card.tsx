@@ -1,12 +1,12 @@
 // An agent wants to change something in an account, or to use the account where others
 // may see what it reads. The card shows the whole call and how far a yes reaches.
 
-import { ChevronRight } from "lucide-react";
-import { useMemo, useState } from "react";
 import type {
   ConnectorApproval,
   ConnectorApprovalNotice,
-} from "../../../shared/records/approvals.ts";
+} from "@orvane/protocol/records/approvals";
+import { ChevronRight } from "lucide-react";
+import { useMemo, useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useToast } from "../../design/toast.tsx";

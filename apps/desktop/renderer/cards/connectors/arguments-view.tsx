@@ -1,8 +1,8 @@
 // What a tool would be called with, for a person who has to allow it.
 
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { Eye, File } from "lucide-react";
 import { useState } from "react";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";

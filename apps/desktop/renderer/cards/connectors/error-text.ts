@@ -1,5 +1,5 @@
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
-import type { CoreError } from "../../../shared/core-protocol.ts";
 import { CoreCallError } from "../../data/errors.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 

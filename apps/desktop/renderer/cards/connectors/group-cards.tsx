@@ -1,4 +1,4 @@
-import type { GroupConnectorCards as CardList } from "../../../shared/records/approvals.ts";
+import type { GroupConnectorCards as CardList } from "@orvane/protocol/records/approvals";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import { ConnectorApprovalCard } from "./approval-card.tsx";

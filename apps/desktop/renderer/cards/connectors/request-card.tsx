@@ -1,11 +1,8 @@
 // An agent needs an account, or access to what the account holds. The person finishes
 // the step in the browser; the card follows along.
 
+import type { ConnectorRequest, ConnectorRequestNotice } from "@orvane/protocol/records/approvals";
 import { Check } from "lucide-react";
-import type {
-  ConnectorRequest,
-  ConnectorRequestNotice,
-} from "../../../shared/records/approvals.ts";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useToast } from "../../design/toast.tsx";

@@ -1,5 +1,5 @@
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import { CARD_ORIGIN } from "../../../shared/origins.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { CARD_ORIGIN } from "@orvane/protocol/origins";
 
 /** The address of a message's nth html node, which the shell serves. */
 export function inAppCardUrl(convStreamId: ConvStreamId) {

@@ -1,7 +1,7 @@
 // The page of an html node that has no address of its own. Whatever it asks of the
 // network is refused; it only tells how high it is.
 
-import { CARD_PAGE_HEIGHT, insertAfterDoctype } from "../../../shared/card-html.ts";
+import { CARD_PAGE_HEIGHT, insertAfterDoctype } from "@orvane/protocol/card-html";
 
 export const UI_HTML_CSP =
   "default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:; media-src data: blob:; font-src data:; form-action 'none'; base-uri 'none'";

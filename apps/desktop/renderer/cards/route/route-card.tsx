@@ -12,10 +12,10 @@ import {
   TramFront,
 } from "lucide-react";
 import { useId, useState } from "react";
-import { useMapsEmbedKey } from "../../conversation/prose/place-embed.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { formatLocaleNumber } from "../../i18n/format.ts";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
+import { useMapsEmbedKey } from "../../prose/place-embed.tsx";
 import { useThreadsText } from "../card/node-env.ts";
 import { tabLook } from "../card/tab-look.ts";
 import type { RouteMode, UiNodeOf, UiRoute, UiRouteStep } from "../spec/nodes.ts";

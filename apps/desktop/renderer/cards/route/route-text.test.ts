@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { findMapsDestination } from "../../conversation/prose/map-links.ts";
 import { type TextFunction, translateFor } from "../../i18n/provider.tsx";
+import { findMapsDestination } from "../../prose/map-links.ts";
 import { formatRouteDistance, formatRouteDuration, mapsDirectionsLink } from "./route-text.ts";
 
 const text: TextFunction = (key, values) => translateFor("en", `settings.threads.${key}`, values);

@@ -1,8 +1,8 @@
 // Routes in words and addresses.
 
-import { MAPS_ORIGIN } from "../../conversation/prose/map-links.ts";
 import { formatLocaleNumber } from "../../i18n/format.ts";
 import type { TextFunction } from "../../i18n/provider.tsx";
+import { MAPS_ORIGIN } from "../../prose/map-links.ts";
 import type { RouteMode, UiNodeOf, UiRoute } from "../spec/nodes.ts";
 
 const MAPS_EMBED_MODES: Readonly<Record<RouteMode, string>> = {

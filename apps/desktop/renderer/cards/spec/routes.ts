@@ -1,7 +1,7 @@
 // The routes of a route search. A field that isn't what it should be is left out;
 // only a route without its length or steps is no route.
 
-import { isRecord } from "../../../shared/raw-record.ts";
+import { isRecord } from "@orvane/protocol/raw-record";
 import { cutText } from "../../data/text-preview.ts";
 import { UI_LIMITS, type UiRoute, type UiRouteStep } from "./nodes.ts";
 import { oneOf } from "./reader.ts";

@@ -1,25 +1,26 @@
 // A file beside the conversation that it came from.
 
+import { MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from "react";
-import { MEDIA_FILES_PREFIX } from "../../../shared/origins.ts";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import { focusComposer } from "../../app/shell/focus.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostComputerId } from "../../data/host-status.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { useCopied } from "../../design/copied.ts";
-import { usePanelResize } from "../../design/panel-resize.ts";
-import { useToast } from "../../design/toast.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
-import { artifactKindOf } from "../files/kinds.ts";
+import { artifactKindOf } from "../../design/files/kinds.ts";
 import {
   fileNameWithExtension,
   isHtmlName,
   isMarkdownName,
   isSvgFile,
   withMediaMode,
-} from "../files/names.ts";
+} from "../../design/files/names.ts";
+import { focusComposer } from "../../design/focus.ts";
+import { usePanelResize } from "../../design/panel-resize.ts";
+import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import {
   FilePreviewTrackerContext,
   reportMediaError,
@@ -28,7 +29,6 @@ import {
 } from "../files/preview-telemetry.ts";
 import { ImageZoomViewer } from "../files/zoom-images.tsx";
 import { isFreeEscape } from "../panes/panel-escape.ts";
-import { useLatest } from "../rows/latest.ts";
 import { delimitedKindOf } from "./delimited.ts";
 import { DocumentPreview } from "./document-preview.tsx";
 import { PanelHeader } from "./panel-header.tsx";

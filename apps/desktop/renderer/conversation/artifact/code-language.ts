@@ -1,4 +1,4 @@
-import { fileExtension } from "../files/names.ts";
+import { fileExtension } from "../../design/files/names.ts";
 
 const named = new Set(
   "tsx jsx json yaml toml xml html css scss less markdown sql bash fish go java c cpp php swift r lua dart scala vue svelte proto graphql diff ini".split(

@@ -3,7 +3,7 @@
 
 import { memo, useEffect, useMemo, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { type CodeLine, highlightInSteps } from "../prose/highlighter.ts";
+import { type CodeLine, highlightInSteps } from "../../prose/highlighter.ts";
 
 const MOST_COLOURED = 180_000;
 const STRETCH = 100;

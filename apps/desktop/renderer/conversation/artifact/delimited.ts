@@ -1,6 +1,6 @@
 // Tables written as text, one row a line.
 
-import { fileExtension } from "../files/names.ts";
+import { fileExtension } from "../../design/files/names.ts";
 
 export type DelimitedKind = "csv" | "tsv";
 

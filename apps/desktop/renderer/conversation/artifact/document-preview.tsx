@@ -1,13 +1,13 @@
 // Documents and models, in the shell's viewers. The page only asks how large a file
 // is; the shell reads it itself.
 
+import type { ArtifactViewContent } from "@orvane/protocol/bridge";
+import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useEffect, useMemo, useState } from "react";
-import type { ArtifactViewContent } from "../../../shared/bridge.ts";
-import type { ArtifactKind, AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { officeFormatOf } from "../../design/files/kinds.ts";
+import { candidateExtensions, modelViewUrl, withMediaMode } from "../../design/files/names.ts";
 import { useTheme } from "../../design/theme.tsx";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
-import { officeFormatOf } from "../files/kinds.ts";
-import { candidateExtensions, modelViewUrl, withMediaMode } from "../files/names.ts";
 import {
   type PreviewFetchFailure,
   reportPreviewFetchFailure,

@@ -1,8 +1,8 @@
 import "../../design/styles.css";
+import type { ArtifactPlacement } from "@orvane/protocol/bridge";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import type { ArtifactPlacement } from "../../../shared/bridge.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 

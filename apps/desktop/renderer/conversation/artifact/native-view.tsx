@@ -1,12 +1,12 @@
 // A file in a view of its own, which the shell lays over a place in the page.
 
+import type { ArtifactViewContent } from "@orvane/protocol/bridge";
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import type { ArtifactViewContent } from "../../../shared/bridge.ts";
+import { useLatest } from "../../data/latest.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { dispatchInertBackdropClick } from "../../design/outside-click.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useLatest } from "../rows/latest.ts";
 import { centered, LoadingState } from "./preview-states.tsx";
 import { type StillImage, ViewPlacement } from "./view-placement.ts";
 

@@ -1,13 +1,13 @@
+import type { PopupMenuItem } from "@orvane/protocol/bridge";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { ArrowLeft, Download, Ellipsis, Maximize2, Minimize2, X } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { PopupMenuItem } from "../../../shared/bridge.ts";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { fileTypeInfo } from "../../design/files/kinds.ts";
+import { middleEllipsis } from "../../design/files/names.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFileSummary } from "../files/file-label.tsx";
-import { fileTypeInfo } from "../files/kinds.ts";
-import { middleEllipsis } from "../files/names.ts";
 import { headerButton } from "../panes/headers.tsx";
 import type { TextView } from "./text-preview.tsx";
 

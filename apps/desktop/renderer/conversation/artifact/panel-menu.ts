@@ -1,6 +1,6 @@
 // The entries behind "More actions", which depend on what is shown and how.
 
-import type { PopupMenuItem } from "../../../shared/bridge.ts";
+import type { PopupMenuItem } from "@orvane/protocol/bridge";
 import type { TextFunction } from "../../i18n/provider.tsx";
 
 export interface PanelMenuFacts {

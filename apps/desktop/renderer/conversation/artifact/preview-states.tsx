@@ -1,13 +1,13 @@
 // What a preview shows while there is nothing to show.
 
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useEffect } from "react";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { FileKindIcon } from "../../design/files/kind-icon.tsx";
+import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { FileKindIcon } from "../files/kind-icon.tsx";
-import { fileTypeInfo } from "../files/kinds.ts";
 import { useFilePreviewTracker } from "../files/preview-telemetry.ts";
 
 export const centered =

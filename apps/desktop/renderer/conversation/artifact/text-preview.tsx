@@ -1,16 +1,16 @@
 // Files of text: pages run, tables and prose are drawn, and everything can be read
 // as it was written.
 
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useEffect, useMemo, useState } from "react";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { useLatest } from "../../data/latest.ts";
+import { isHtmlName, isMarkdownName, withMediaMode } from "../../design/files/names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { isHtmlName, isMarkdownName, withMediaMode } from "../files/names.ts";
+import { MessageProse } from "../../prose/message-prose.tsx";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 import { httpFailureKind, useFilePreviewTracker } from "../files/preview-telemetry.ts";
 import { ImageZoomViewer } from "../files/zoom-images.tsx";
 import { useLinkOpener } from "../links/open-link.ts";
-import { MessageProse } from "../prose/message-prose.tsx";
-import { useLatest } from "../rows/latest.ts";
 import { codeLanguageOf } from "./code-language.ts";
 import { CodeViewer } from "./code-viewer.tsx";
 import { decodeTextBytes } from "./decode-text.ts";

@@ -3,7 +3,7 @@
 // goes only when the image has been painted, and the image only when the view is back,
 // so that nothing flickers.
 
-import type { ArtifactViewBridge } from "../../../shared/bridge.ts";
+import type { ArtifactViewBridge } from "@orvane/protocol/bridge";
 import { OverlayWatch } from "./view-covered.ts";
 
 const LONGEST_WAIT_MS = 500;

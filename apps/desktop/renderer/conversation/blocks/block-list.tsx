@@ -1,15 +1,16 @@
 // The blocks of one message, each by its kind.
 
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
-import type { MessageBlock } from "../../../shared/records/messages.ts";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import { ChatCardSwitch, isCardNotice } from "../../cards/chat-card-switch.tsx";
 import { countHtmlNodes, specHasRoute } from "../../cards/spec/contents.ts";
+import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
+import { findMapsDestination } from "../../prose/map-links.ts";
+import { MessageProse } from "../../prose/message-prose.tsx";
+import { MapsPlaceEmbed, useMapsEmbedKey } from "../../prose/place-embed.tsx";
 import { type GridImage, ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView, pictureOfBlock } from "../files/message-attachments.tsx";
-import { findMapsDestination } from "../prose/map-links.ts";
-import { MessageProse } from "../prose/message-prose.tsx";
-import { MapsPlaceEmbed, useMapsEmbedKey } from "../prose/place-embed.tsx";
 import type { MessageRowCallbacks } from "../rows/row-callbacks.ts";
 import {
   ApprovalBlockView,
@@ -29,7 +30,6 @@ import {
   QuoteBlockView,
   ReasoningBlockView,
 } from "./text-blocks.tsx";
-import { UnsupportedCard } from "./unsupported-card.tsx";
 
 interface BlockContext {
   readonly variant: "agent" | "human";

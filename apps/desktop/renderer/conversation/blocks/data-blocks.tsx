@@ -1,5 +1,6 @@
 // Numbers, steps and decisions inside an agent's message.
 
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import {
   ArrowDown,
   ArrowRight,
@@ -13,7 +14,6 @@ import {
   X,
 } from "lucide-react";
 import { useState } from "react";
-import type { MessageBlock } from "../../../shared/records/messages.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";

@@ -1,7 +1,7 @@
 // Headings, list items and steps know four marks, and none inside another.
 
 import type { ReactNode } from "react";
-import { rewriteMapSearchLink } from "../prose/map-links.ts";
+import { rewriteMapSearchLink } from "../../prose/map-links.ts";
 
 const tokens = /\*\*([^*\n]+)\*\*|`([^`\n]+)`|\[([^\]\n]+)\]\(([^)\n]+)\)|(@[a-z][a-z\d_-]*)/g;
 

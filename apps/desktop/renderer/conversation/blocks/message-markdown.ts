@@ -1,6 +1,6 @@
 // A message as markdown, for copying and for screen readers.
 
-import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
+import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 
 /** The fence is longer than any run of backticks in the code. */
 export function fencedCode(code: string, language = ""): string {

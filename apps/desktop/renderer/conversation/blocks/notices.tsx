@@ -1,14 +1,14 @@
+import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { CircleAlert, Info, UsersRound } from "lucide-react";
 import { type MouseEvent, type ReactNode, useContext } from "react";
-import type { NoticeBlock } from "../../../shared/records/messages.ts";
+import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { resolveLink } from "../../data/web-origin.ts";
 import { Button } from "../../design/button.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import type { LinkNavigation } from "../prose/prose-context.ts";
-import { UiSubmitContext } from "../prose/submit-context.ts";
-import { UnsupportedCard } from "./unsupported-card.tsx";
+import type { LinkNavigation } from "../../prose/prose-context.ts";
+import { UiSubmitContext } from "../../prose/submit-context.ts";
 
 interface AppLinkProps {
   readonly path: string;

@@ -12,7 +12,7 @@ import { useId, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useCopied } from "../../design/copied.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { MessageProse } from "../prose/message-prose.tsx";
+import { MessageProse } from "../../prose/message-prose.tsx";
 import { type BlockOf, frame, smallCaps } from "./data-blocks.tsx";
 import { renderInlineMarkdown, WebLink } from "./inline-markdown.tsx";
 import { fencedCode } from "./message-markdown.ts";

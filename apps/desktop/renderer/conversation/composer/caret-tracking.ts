@@ -1,7 +1,7 @@
 // Follows the caret of the text area, and keeps it out of the inside of mentions.
 
 import { type RefObject, useEffect } from "react";
-import { useLatest } from "../rows/latest.ts";
+import { useLatest } from "../../data/latest.ts";
 
 interface CaretRules {
   readonly isComposing: () => boolean;

@@ -1,7 +1,7 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { OutboxItem } from "../../../shared/records/messages.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, sessionRow, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";

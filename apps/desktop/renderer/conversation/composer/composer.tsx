@@ -1,6 +1,9 @@
 // Where the user writes. The draft lives in the core; this holds what is between two
 // saves: the text, what it answers and quotes, and the files beside it.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import type { ReplyTarget, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
 import {
   type KeyboardEvent,
   type RefObject,
@@ -10,14 +13,11 @@ import {
   useRef,
   useState,
 } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import type { ReplyTarget, StagedAttachment, StoredDraft } from "../../../shared/records/drafts.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useLatest } from "../rows/latest.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { VoiceProblemNotice } from "../voice/problem-notice.tsx";
 import { RecordingLayer } from "../voice/recording-bar.tsx";

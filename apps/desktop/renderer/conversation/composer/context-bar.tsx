@@ -1,8 +1,8 @@
 // What goes along with the text: a reply's target, files and quotes.
 
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import { Reply, X } from "lucide-react";
 import type { ReactNode } from "react";
-import type { ReplyTarget } from "../../../shared/records/drafts.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteItem } from "./quotes.ts";
 

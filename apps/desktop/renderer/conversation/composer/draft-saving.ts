@@ -1,9 +1,9 @@
 // The draft goes to the core a moment after the last change, and at once when the
 // conversation is left.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ComposerMention, ReplyTarget } from "@orvane/protocol/records/drafts";
 import { useCallback, useEffect, useRef } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { ComposerMention, ReplyTarget } from "../../../shared/records/drafts.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 
 const SAVE_AFTER_MS = 200;

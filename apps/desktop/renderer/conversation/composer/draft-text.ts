@@ -1,9 +1,9 @@
 // The text of a draft while it is typed, composed and undone, with its mentions kept
 // true all the while.
 
+import type { ComposerMention, StoredDraft } from "@orvane/protocol/records/drafts";
 import { type ChangeEvent, useEffect, useRef, useState } from "react";
-import type { ComposerMention, StoredDraft } from "../../../shared/records/drafts.ts";
-import { useLatest } from "../rows/latest.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useCaretTracking } from "./caret-tracking.ts";
 import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
 import type { Span } from "./highlight-overlay.tsx";

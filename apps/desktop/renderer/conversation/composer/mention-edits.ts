@@ -1,7 +1,7 @@
 // Mentions stay ranges of the text while it is edited. Typing beside one keeps it;
 // changing its name turns it back into words. Offsets are UTF-16 units.
 
-import type { ComposerMention } from "../../../shared/records/drafts.ts";
+import type { ComposerMention } from "@orvane/protocol/records/drafts";
 
 export type MentionRanges = readonly ComposerMention[];
 

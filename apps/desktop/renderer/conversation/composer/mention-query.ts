@@ -1,7 +1,7 @@
 // Who is meant by the letters after an "@".
 
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
-import type { ComposerMention } from "../../../shared/records/drafts.ts";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import type { MentionRanges } from "./mention-edits.ts";
 
 export type ComposerSurface = "group" | "thread" | "direct" | "session";

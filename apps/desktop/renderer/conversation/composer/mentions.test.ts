@@ -1,5 +1,5 @@
+import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { describe, expect, test } from "vitest";
-import type { ComposerMention } from "../../../shared/records/drafts.ts";
 import {
   mentionEdgeForArrow,
   mentionRangeAtCaret,

@@ -1,5 +1,5 @@
+import { ATTACHMENT_LIMIT, type StagedAttachment } from "@orvane/protocol/records/drafts";
 import type { ClipboardEvent } from "react";
-import { ATTACHMENT_LIMIT, type StagedAttachment } from "../../../shared/records/drafts.ts";
 import { cutText } from "../../data/text-preview.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";

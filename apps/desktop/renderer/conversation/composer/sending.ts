@@ -1,12 +1,12 @@
 // Sends what is in the composer, once, and tells what came to it meanwhile.
 
-import { useRef, useState } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   ATTACHMENT_LIMIT,
   type ReplyTarget,
   type StagedAttachment,
-} from "../../../shared/records/drafts.ts";
+} from "@orvane/protocol/records/drafts";
+import { useRef, useState } from "react";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useToast } from "../../design/toast.tsx";

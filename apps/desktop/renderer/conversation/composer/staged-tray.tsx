@@ -1,15 +1,15 @@
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import { RotateCw, X } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import type { StagedAttachment } from "../../../shared/records/drafts.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { FileKindIcon } from "../../design/files/kind-icon.tsx";
+import { fileTypeInfo } from "../../design/files/kinds.ts";
+import { formatAttachmentSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileLabel } from "../files/file-label.tsx";
-import { FileKindIcon } from "../files/kind-icon.tsx";
-import { fileTypeInfo } from "../files/kinds.ts";
-import { formatAttachmentSize } from "../files/sizes.ts";
 import { isPastedTextName } from "./pasted-files.ts";
 import type { LocalPreview } from "./staging.ts";
 

@@ -1,14 +1,14 @@
 // Files on their way into a message. The core uploads them and lists them with the
 // draft; the page keeps what it can show at once.
 
-import { useState } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   ATTACHMENT_BYTES_LIMIT,
   ATTACHMENT_LIMIT,
   type StagedAttachment,
   type UploadSource,
-} from "../../../shared/records/drafts.ts";
+} from "@orvane/protocol/records/drafts";
+import { useState } from "react";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toUploadSource } from "../../data/upload-source.ts";

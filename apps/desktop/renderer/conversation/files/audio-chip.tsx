@@ -2,11 +2,11 @@ import { Download, Pause, Play } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { middleEllipsis } from "../../design/files/names.ts";
+import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileChip } from "./file-chip.tsx";
 import { FileAction } from "./file-label.tsx";
-import { middleEllipsis } from "./names.ts";
-import { formatMediaDuration } from "./sizes.ts";
 
 const STEP_SECONDS = 5;
 

@@ -1,10 +1,10 @@
 import { Download, FolderOpen } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { FileKindIcon } from "../../design/files/kind-icon.tsx";
+import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
-import { FileKindIcon } from "./kind-icon.tsx";
-import { fileTypeInfo } from "./kinds.ts";
 
 interface FileChipProps {
   readonly name: string;

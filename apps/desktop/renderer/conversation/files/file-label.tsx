@@ -2,10 +2,10 @@
 
 import type { ReactElement, ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { middleEllipsis } from "../../design/files/names.ts";
+import { formatFileSize } from "../../design/files/sizes.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { middleEllipsis } from "./names.ts";
-import { formatFileSize } from "./sizes.ts";
 
 /** "PDF · 1.2 MB". A label of the size counts only when it holds a number. */
 export function useFileSummary(): (

@@ -1,11 +1,21 @@
+import { MEDIA_FILES_PREFIX as media } from "@orvane/protocol/origins";
 import { expect, test } from "vitest";
-import { MEDIA_FILES_PREFIX as media } from "../../../shared/origins.ts";
+import {
+  artifactKindOf,
+  fileTypeInfo,
+  isPicture,
+  officeFormatOf,
+} from "../../design/files/kinds.ts";
+import {
+  fileNameWithExtension,
+  middleEllipsis,
+  resolveImageSrc,
+  withRetry,
+} from "../../design/files/names.ts";
+import { formatFileSize, formatMediaDuration } from "../../design/files/sizes.ts";
 import { formatLocaleNumber } from "../../i18n/format.ts";
-import { artifactKindOf, fileTypeInfo, isPicture, officeFormatOf } from "./kinds.ts";
 import { collectConversationMedia } from "./media-list.ts";
-import { fileNameWithExtension, middleEllipsis, resolveImageSrc, withRetry } from "./names.ts";
 import { FilePreviewTracker, fileTypeOfName } from "./preview-telemetry.ts";
-import { formatFileSize, formatMediaDuration } from "./sizes.ts";
 
 test.each([
   ["the name", { name: "plan.pdf", url: `${media}x.png` }, "pdf", "plan.pdf"],

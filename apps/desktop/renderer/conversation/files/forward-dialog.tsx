@@ -1,11 +1,11 @@
 // Puts a file into the composer of another conversation. Nothing is sent: the user
 // adds words there, and sends it.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { InboxRow } from "@orvane/protocol/records/inbox";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useMemo, useState } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
-import type { InboxRow } from "../../../shared/records/inbox.ts";
-import type { MemberRecord } from "../../../shared/records/workspace.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { coreErrorText } from "../../data/errors.ts";
 import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";

@@ -1,19 +1,19 @@
 // The pictures and films of a conversation, in the order of its messages, for the
 // viewer to step through.
 
-import { useEffect } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type {
   ChatMessage,
   GroupMessage,
   OutboxAttachment,
   OutboxItem,
-} from "../../../shared/records/messages.ts";
+} from "@orvane/protocol/records/messages";
+import { useEffect } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import type { MediaItem } from "../../data/store/main-view.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { artifactKindOf, isPicture } from "./kinds.ts";
-import { fileNameWithExtension, isSvgFile } from "./names.ts";
+import { artifactKindOf, isPicture } from "../../design/files/kinds.ts";
+import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 
 type Report = (item: MediaItem) => void;
 

@@ -3,20 +3,20 @@
 import { Check, ChevronLeft, ChevronRight, Copy, Download, Forward, Scan, X } from "lucide-react";
 import { Fragment, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 import type { MediaItem } from "../../data/store/main-view.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { fileNameWithExtension } from "../../design/files/names.ts";
+import { formatFileSize } from "../../design/files/sizes.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useLatest } from "../rows/latest.ts";
 import { copyImageToClipboard } from "./clipboard-image.ts";
-import { fileNameWithExtension } from "./names.ts";
 import {
   type FilePreviewTracker,
   reportMediaError,
   useFilePreviewTelemetry,
 } from "./preview-telemetry.ts";
-import { formatFileSize } from "./sizes.ts";
 import { ZoomableImage } from "./zoom-images.tsx";
 
 const SPEEDS = [1, 1.25, 1.5, 2];

@@ -1,14 +1,14 @@
 // The form that a file takes among messages: pictures in a grid, sound and film to
 // play, models as cards, and anything else as a chip.
 
+import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import type { MessageBlock, OutboxAttachment } from "@orvane/protocol/records/messages";
 import { useState } from "react";
-import type { ArtifactKind, AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import type { MessageBlock, OutboxAttachment } from "../../../shared/records/messages.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { artifactKindOf, isPicture } from "../../design/files/kinds.ts";
 import { AudioChip } from "./audio-chip.tsx";
 import { FileChip } from "./file-chip.tsx";
 import { type GridImage, ImageGrid } from "./image-grid.tsx";
-import { artifactKindOf, isPicture } from "./kinds.ts";
 import { ModelFileCard } from "./model-card.tsx";
 import { VideoCard } from "./video-card.tsx";
 

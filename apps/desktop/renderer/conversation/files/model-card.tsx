@@ -2,11 +2,11 @@ import { Box, Download } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { fileTypeInfo } from "../../design/files/kinds.ts";
+import { modelViewUrl } from "../../design/files/names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
-import { fileTypeInfo } from "./kinds.ts";
 import { MODEL3D_THUMBNAIL_MAX_BYTES, modelThumbnail } from "./model-thumbnail.ts";
-import { modelViewUrl } from "./names.ts";
 
 const AHEAD = "200px";
 

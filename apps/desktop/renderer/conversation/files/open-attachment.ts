@@ -1,10 +1,10 @@
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import { useLatest } from "../../data/latest.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { useLatest } from "../rows/latest.ts";
-import { artifactKindOf } from "./kinds.ts";
-import { fileNameWithExtension, isSvgFile } from "./names.ts";
+import { artifactKindOf } from "../../design/files/kinds.ts";
+import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 
 /** Pictures and films open over the window, everything else beside the conversation. */
 export function useOpenAttachment(

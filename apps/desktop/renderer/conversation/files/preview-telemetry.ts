@@ -2,7 +2,7 @@
 // the sort of file is told, never its name or address.
 
 import { createContext, useContext, useEffect, useMemo, useRef } from "react";
-import { useAnalyticsEvent } from "../../app/shell/screens.ts";
+import { useAnalyticsEvent } from "../../data/screens.ts";
 
 interface FileType {
   readonly format: string;

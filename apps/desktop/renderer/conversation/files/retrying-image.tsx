@@ -1,6 +1,6 @@
 import { type ComponentProps, useEffect, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { resolveImageSrc, withRetry } from "./names.ts";
+import { resolveImageSrc, withRetry } from "../../design/files/names.ts";
 
 const QUICK_MS = 150;
 

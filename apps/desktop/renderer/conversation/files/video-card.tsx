@@ -2,10 +2,10 @@ import { Play } from "lucide-react";
 import { useEffect, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { middleEllipsis } from "../../design/files/names.ts";
+import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { middleEllipsis } from "./names.ts";
 import { useLateMark } from "./retrying-image.tsx";
-import { formatMediaDuration } from "./sizes.ts";
 import { captureVideoPoster, knownVideoPoster } from "./video-poster.ts";
 
 interface VideoCardProps {

@@ -1,7 +1,8 @@
 // Follows links that lead into the application.
 
-import type { ResolvedLink } from "../../../shared/app-links.ts";
+import type { ResolvedLink } from "@orvane/protocol/app-links";
 import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useLatest } from "../../data/latest.ts";
 import {
   resolveDirectConversation,
   useActivateWorkspace,
@@ -10,9 +11,8 @@ import {
 } from "../../data/open-conversation.ts";
 import type { MainView } from "../../data/store/main-view.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
-import type { LinkNavigation } from "../prose/prose-context.ts";
-import { useLatest } from "../rows/latest.ts";
 
 type LinkTo<Kind extends ResolvedLink["kind"]> = Extract<ResolvedLink, { readonly kind: Kind }>;
 

@@ -1,9 +1,9 @@
 // What an agent's empty conversation begins with.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { ArrowUpRight, ChevronRight } from "lucide-react";
 import type { RefObject } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { SessionMeta } from "../../../shared/records/conversation.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 

@@ -1,12 +1,8 @@
 // Who a conversation is with, and what they are doing.
 
-import type {
-  ChatSnapshot,
-  DirectMeta,
-  SessionMeta,
-} from "../../../shared/records/conversation.ts";
-import type { InboxRow } from "../../../shared/records/inbox.ts";
-import type { ChatMessage, StreamingPreview } from "../../../shared/records/messages.ts";
+import type { ChatSnapshot, DirectMeta, SessionMeta } from "@orvane/protocol/records/conversation";
+import type { InboxRow } from "@orvane/protocol/records/inbox";
+import type { ChatMessage, StreamingPreview } from "@orvane/protocol/records/messages";
 import { useCoreSelection } from "../../data/hooks.ts";
 
 /** A conversation without the answer that is being written, which changes many times a second. */

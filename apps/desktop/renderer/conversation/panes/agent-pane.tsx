@@ -1,10 +1,10 @@
 // A conversation with an agent, or with one person.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { SessionMeta } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { useEffect, useMemo, useRef, useState } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { SessionMeta } from "../../../shared/records/conversation.ts";
-import type { DraftData } from "../../../shared/records/drafts.ts";
-import type { ChatMessage, OutboxItem } from "../../../shared/records/messages.ts";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached, useStartAgentSession } from "../../data/open-conversation.ts";
@@ -20,13 +20,13 @@ import {
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { PersonPopover } from "../../prose/people/person-card.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import { ComposerFrame } from "../composer/frame.tsx";
 import type { StageFiles } from "../composer/staging.ts";
 import { useConversationMedia } from "../files/media-list.ts";
-import { PersonPopover } from "../people/person-card.tsx";
 import { groupAgentRuns } from "../rows/agent-runs.ts";
 import { UnsentBanner } from "../rows/outbox-rows.tsx";
 import { useMessageRowProps } from "../rows/row-callbacks.ts";

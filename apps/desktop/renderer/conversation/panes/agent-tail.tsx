@@ -1,6 +1,6 @@
 // What follows the messages: those on their way, and the answer that is being written.
 
-import type { ChatMessage, OutboxItem } from "../../../shared/records/messages.ts";
+import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { OutboxMessageRow } from "../rows/outbox-rows.tsx";
 import { type AgentLook, AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
 import type { MessageRowCallbacks } from "../rows/row-callbacks.ts";

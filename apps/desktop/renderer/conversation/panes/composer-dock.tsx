@@ -1,10 +1,10 @@
+import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import { type ReactNode, useRef, useState } from "react";
-import type { DraftData } from "../../../shared/records/drafts.ts";
-import type { BillingStatus } from "../../../shared/records/workspace.ts";
-import { LowCreditsReminder } from "../../app/credits/credits-notices.tsx";
 import type { QueryResult } from "../../data/hooks.ts";
 import { MessageComposer, type MessageComposerProps } from "../composer/composer.tsx";
 import { ComposerFrame, ComposerSkeleton } from "../composer/frame.tsx";
+import { LowCreditsReminder } from "./credits-notices.tsx";
 
 interface ComposerDockProps extends Omit<MessageComposerProps, "initialDraft" | "staged"> {
   readonly draft: QueryResult<DraftData>;

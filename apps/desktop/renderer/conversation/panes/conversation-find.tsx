@@ -1,13 +1,13 @@
 // Finds messages in the conversation that is shown.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { Search, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import { SearchHitText } from "../../app/search/hit-text.tsx";
-import { usePanelHotkey } from "../../app/shell/panel-hotkey.ts";
 import { useLocalSearch } from "../../data/local-search.ts";
+import { SearchHitText } from "../../design/hit-text.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useListboxNavigation } from "../../design/listbox.ts";
+import { usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useClockTime } from "../rows/days.ts";

@@ -1,15 +1,15 @@
-import { useEffect, useState } from "react";
 import {
   type ConvStreamId,
   containingConversation,
   parseConvStreamId,
-} from "../../../shared/conv-stream-id.ts";
+} from "@orvane/protocol/conv-stream-id";
+import { useEffect, useState } from "react";
 import { defaultConversationOfInbox } from "../../data/inbox-rows.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useInbox } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { ResettableErrorBoundary } from "../prose/error-boundaries.tsx";
+import { ResettableErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { AgentConversationPane } from "./agent-pane.tsx";
 import { GroupConversationPane } from "./group-pane.tsx";
 

@@ -1,8 +1,8 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversation.ts";
-import type { GroupMessage } from "../../../shared/records/messages.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { inboxOf, orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";

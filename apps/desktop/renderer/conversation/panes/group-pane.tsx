@@ -1,17 +1,18 @@
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData, ReplyTarget } from "@orvane/protocol/records/drafts";
+import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { Settings } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversation.ts";
-import type { DraftData, ReplyTarget } from "../../../shared/records/drafts.ts";
-import type { GroupMessage } from "../../../shared/records/messages.ts";
+// biome-ignore lint/style/noRestrictedImports: until dialogs open by the store
 import { GroupSettingsDialog } from "../../app/groups/group-settings.tsx";
-import { focusComposer } from "../../app/shell/focus.ts";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useBillingStatus, useInboxRow } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
+import { focusComposer } from "../../design/focus.ts";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";

@@ -1,10 +1,10 @@
 // An agent may run on somebody's computer. Whether that computer, the program and
 // the model are there decides if it can answer; a notice says what is missing.
 
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { ComputerRecord } from "../../../shared/records/computers.ts";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";

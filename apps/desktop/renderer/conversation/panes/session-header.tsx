@@ -1,6 +1,6 @@
+import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { SessionMeta } from "../../../shared/records/conversation.ts";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, type WorkspaceAgent } from "../../data/workspace.ts";
@@ -17,7 +17,7 @@ import {
 } from "../../design/menu.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { AgentPopover } from "../people/agent-card.tsx";
+import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { DeleteSessionDialog } from "./delete-session.tsx";
 import { ConversationHeaderActions, HeaderBar, headerButton } from "./headers.tsx";
 

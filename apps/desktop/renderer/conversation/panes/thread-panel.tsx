@@ -1,23 +1,23 @@
 // The replies to one message of a group, beside it.
 
+import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData, ReplyTarget } from "@orvane/protocol/records/drafts";
+import type { GroupMessage } from "@orvane/protocol/records/messages";
+import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import { X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
-import type { GroupMeta, GroupSnapshot } from "../../../shared/records/conversation.ts";
-import type { DraftData, ReplyTarget } from "../../../shared/records/drafts.ts";
-import type { GroupMessage } from "../../../shared/records/messages.ts";
-import type { BillingStatus } from "../../../shared/records/workspace.ts";
-import { focusComposer } from "../../app/shell/focus.ts";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { focusComposer } from "../../design/focus.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import type { StageFiles } from "../composer/staging.ts";
 import { useConversationMedia } from "../files/media-list.ts";
-import { MessageErrorBoundary } from "../prose/error-boundaries.tsx";
 import { PendingAgentRows, useGroupRows } from "../rows/group-list.tsx";
 import { GroupMessageRow } from "../rows/group-row.tsx";
 import { GroupOutbox } from "../rows/outbox-rows.tsx";

@@ -1,4 +1,4 @@
-import type { MessageReaction } from "../../../shared/records/messages.ts";
+import type { MessageReaction } from "@orvane/protocol/records/messages";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";

@@ -1,5 +1,5 @@
+import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { expect, test } from "vitest";
-import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
 import { groupAgentRuns } from "./agent-runs.ts";
 
 function from(authorName: string, id: string, ...blocks: MessageBlock[]): ChatMessage {

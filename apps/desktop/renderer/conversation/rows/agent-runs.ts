@@ -1,7 +1,7 @@
 // What an agent says in several messages reads as one: empty ones are left out,
 // and their notices of handed-on work become a single list in the last of them.
 
-import type { ChatMessage, MessageBlock, NoticeBlock } from "../../../shared/records/messages.ts";
+import type { ChatMessage, MessageBlock, NoticeBlock } from "@orvane/protocol/records/messages";
 
 type SendNotice = Extract<NoticeBlock, { readonly key: "sent_to_agents" }>;
 type Targets = SendNotice["targets"];

@@ -1,18 +1,18 @@
 // The messages of a group or a thread, as items of a timeline.
 
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
+import type { GroupMessage, PendingAgentWork } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
-import type { GroupMeta } from "../../../shared/records/conversation.ts";
-import type { ReplyTarget } from "../../../shared/records/drafts.ts";
-import type { GroupMessage, PendingAgentWork } from "../../../shared/records/messages.ts";
+import { useLatest } from "../../data/latest.ts";
 import { cutText, messagePreviewText } from "../../data/text-preview.ts";
-import { MessageErrorBoundary } from "../prose/error-boundaries.tsx";
+import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { GroupMessageRow } from "./group-row.tsx";
 import { groupSenderKey } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
-import { useLatest } from "./latest.ts";
 import { AgentProgressRow } from "./progress-rows.tsx";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import { useMessageRowLabel } from "./session-list.tsx";

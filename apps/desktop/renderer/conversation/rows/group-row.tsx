@@ -1,8 +1,8 @@
 // The flat rows of groups.
 
+import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { MessageSquareText, Reply, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
-import type { GroupMessage } from "../../../shared/records/messages.ts";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import { specHasRoute } from "../../cards/spec/contents.ts";
 import { useTurnErrorText } from "../../data/errors.ts";
@@ -13,14 +13,14 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { shortcutText } from "../../design/keys.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { MessageProse } from "../../prose/message-prose.tsx";
+import { AgentPopover } from "../../prose/people/agent-card.tsx";
+import { PersonPopover } from "../../prose/people/person-card.tsx";
+import { MapsPlaceEmbed } from "../../prose/place-embed.tsx";
 import { hoverButton } from "../blocks/copy-message.tsx";
 import { CreditsStopNotice, ErrorRecoveryHint, NoticeBlockView } from "../blocks/notices.tsx";
 import { ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView } from "../files/message-attachments.tsx";
-import { AgentPopover } from "../people/agent-card.tsx";
-import { PersonPopover } from "../people/person-card.tsx";
-import { MessageProse } from "../prose/message-prose.tsx";
-import { MapsPlaceEmbed } from "../prose/place-embed.tsx";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { useClockTime } from "./days.ts";

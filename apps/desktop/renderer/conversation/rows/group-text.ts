@@ -1,4 +1,4 @@
-import type { GroupMessage } from "../../../shared/records/messages.ts";
+import type { GroupMessage } from "@orvane/protocol/records/messages";
 
 export function groupSenderKey({ kind, id, name }: GroupMessage["sender"]): string {
   return `${kind}:${id || name}`;

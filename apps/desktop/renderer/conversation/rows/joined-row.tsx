@@ -1,5 +1,5 @@
+import type { GroupMessage, GroupSystemEvent } from "@orvane/protocol/records/messages";
 import { UserPlus } from "lucide-react";
-import type { GroupMessage, GroupSystemEvent } from "../../../shared/records/messages.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useClockTime } from "./days.ts";

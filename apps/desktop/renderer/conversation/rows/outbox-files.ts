@@ -1,5 +1,5 @@
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import type { OutboxAttachment } from "../../../shared/records/messages.ts";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import type { OutboxAttachment } from "@orvane/protocol/records/messages";
 
 export function outboxFile(file: OutboxAttachment): AttachmentOpenRequest {
   return {

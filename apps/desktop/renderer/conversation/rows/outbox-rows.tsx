@@ -1,9 +1,9 @@
 // What the user sent and the service has not confirmed yet.
 
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
+import type { GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { CircleAlert, Reply } from "lucide-react";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
-import type { ReplyTarget } from "../../../shared/records/drafts.ts";
-import type { GroupMessage, OutboxItem } from "../../../shared/records/messages.ts";
 import { parseUiSubmit } from "../../cards/form-submission.ts";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { imageAvatar } from "../../data/avatar-image.ts";
@@ -13,8 +13,8 @@ import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { MessageProse } from "../../prose/message-prose.tsx";
 import { OutboxAttachmentPreviews } from "../files/message-attachments.tsx";
-import { MessageProse } from "../prose/message-prose.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { outboxFile } from "./outbox-files.ts";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";

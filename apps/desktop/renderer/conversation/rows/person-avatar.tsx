@@ -1,4 +1,4 @@
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";

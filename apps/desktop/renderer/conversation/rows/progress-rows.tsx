@@ -1,17 +1,17 @@
 // What an agent is doing right now, and the answer while it is being written.
 
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { ScreenAction, StreamingPreview } from "@orvane/protocol/records/messages";
 import { type ReactNode, useEffect, useState } from "react";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
-import type { ScreenAction, StreamingPreview } from "../../../shared/records/messages.ts";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { AgentPopover } from "../people/agent-card.tsx";
-import { MessageProse } from "../prose/message-prose.tsx";
-import type { LinkNavigation } from "../prose/prose-context.ts";
+import { MessageProse } from "../../prose/message-prose.tsx";
+import { AgentPopover } from "../../prose/people/agent-card.tsx";
+import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { rowGap } from "./row-frame.tsx";
 import { screenActionText } from "./screen-actions.ts";
 

@@ -1,23 +1,23 @@
 // What every message row of a conversation may do. The record is made once, and
 // its functions never change, so that rows are drawn again only for their message.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useMemo } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import { usePricingPageOpener } from "../../app/credits/pricing.ts";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostComputerId } from "../../data/host-status.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
+import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, type WorkspaceAgent } from "../../data/workspace.ts";
+import { fileNameWithExtension } from "../../design/files/names.ts";
 import { shortcutText } from "../../design/keys.ts";
-import { fileNameWithExtension } from "../files/names.ts";
+import { type PersonActions, usePersonActions } from "../../prose/people/person-actions.ts";
+import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 import { useLinkOpener } from "../links/open-link.ts";
-import { type PersonActions, usePersonActions } from "../people/person-actions.ts";
-import type { LinkNavigation } from "../prose/prose-context.ts";
-import { useLatest } from "./latest.ts";
 
 export interface MessageRowCallbacks {
   readonly viewerUserId: string;

@@ -1,5 +1,5 @@
+import type { ChatMessage } from "@orvane/protocol/records/messages";
 import type { ReactNode } from "react";
-import type { ChatMessage } from "../../../shared/records/messages.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { CopyMessageButton } from "../blocks/copy-message.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";

@@ -1,4 +1,4 @@
-import type { ScreenAction } from "../../../shared/records/messages.ts";
+import type { ScreenAction } from "@orvane/protocol/records/messages";
 import type { TextFunction } from "../../i18n/provider.tsx";
 
 const keys: Readonly<Record<string, string>> = {

@@ -1,21 +1,21 @@
 // The messages of a session or a direct conversation, as items of a timeline.
 
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { type ReactNode, type RefObject, useMemo } from "react";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
-import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
+import { useLatest } from "../../data/latest.ts";
 import type { MessageTarget } from "../../data/store/workbench.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { cutText, messagePreviewText } from "../../data/text-preview.ts";
 import { useAgentsById } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
-import { MessageErrorBoundary } from "../prose/error-boundaries.tsx";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
 import { MessageTimeline } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { estimateTextHeight } from "./heights.ts";
-import { useLatest } from "./latest.ts";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import {
   AgentMessageRow,

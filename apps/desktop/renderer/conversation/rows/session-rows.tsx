@@ -1,16 +1,16 @@
 // The rows of sessions and direct conversations.
 
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { memo, type ReactElement, type ReactNode } from "react";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
-import type { ChatMessage, MessageBlock } from "../../../shared/records/messages.ts";
 import { parseUiSubmit } from "../../cards/form-submission.ts";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { AgentPopover } from "../../prose/people/agent-card.tsx";
+import { PersonPopover } from "../../prose/people/person-card.tsx";
 import { MessageBlockList } from "../blocks/block-list.tsx";
-import { AgentPopover } from "../people/agent-card.tsx";
-import { PersonPopover } from "../people/person-card.tsx";
 import { mergeSendNotices } from "./agent-runs.ts";
 import { useClockTime } from "./days.ts";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";

@@ -1,4 +1,4 @@
-import type { GroupMessage } from "../../../shared/records/messages.ts";
+import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { cutText } from "../../data/text-preview.ts";
 import { useI18n } from "../../i18n/provider.tsx";

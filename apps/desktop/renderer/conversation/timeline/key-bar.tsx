@@ -1,6 +1,6 @@
+import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import { MessageSquareText, Quote, Reply } from "lucide-react";
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
-import type { ShortcutId } from "../../../shared/shortcuts.ts";
 import { Kbd } from "../../design/kbd.tsx";
 import { ariaKeyShortcuts, shortcutText } from "../../design/keys.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";

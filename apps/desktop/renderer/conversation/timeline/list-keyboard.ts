@@ -1,6 +1,7 @@
 // The list of messages is one stop for the keyboard. Arrow keys choose a message,
 // and single letters act on it.
 
+import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import {
   type FocusEvent,
   type KeyboardEvent,
@@ -12,7 +13,6 @@ import {
   useRef,
   useState,
 } from "react";
-import type { ShortcutId } from "../../../shared/shortcuts.ts";
 import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { composerNear } from "./composer-near.ts";

@@ -10,11 +10,11 @@ import {
   useRef,
   useState,
 } from "react";
+import { useLatest } from "../../data/latest.ts";
 import type { MessageTarget } from "../../data/store/workbench.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { ContextMenu, ContextMenuTrigger } from "../../design/menu.tsx";
 import { Spinner } from "../../design/message-status.tsx";
-import { useLatest } from "../rows/latest.ts";
 import { useComposerFocusReturn } from "./focus-return.ts";
 import { JumpToLatestButton } from "./furniture.tsx";
 import { goToMessage, useJump } from "./jump.ts";

@@ -1,9 +1,9 @@
 import { Check, Copy, Quote } from "lucide-react";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useLatest } from "../../data/latest.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useLatest } from "../rows/latest.ts";
 import { type SelectionTarget, selectionQuoteTarget } from "./selection-target.ts";
 
 const MARGIN = 8;

@@ -1,5 +1,5 @@
+import type { CoreErrorCategory } from "@orvane/protocol/core-protocol";
 import { expect, test } from "vitest";
-import type { CoreErrorCategory } from "../../../shared/core-protocol.ts";
 import { speechProblemOf } from "./problems.ts";
 
 test.each<[category: CoreErrorCategory, code: string, limit: string, problem: string | null]>([

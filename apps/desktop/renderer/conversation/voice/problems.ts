@@ -1,7 +1,7 @@
 // Why voice input did not work, in words that say how to go on.
 
-import type { CoreError, CoreErrorCategory } from "../../../shared/core-protocol.ts";
-import type { BillingStatus } from "../../../shared/records/workspace.ts";
+import type { CoreError, CoreErrorCategory } from "@orvane/protocol/core-protocol";
+import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import type { CreditsBlock } from "../../data/billing.ts";
 
 export type SpeechProblem =

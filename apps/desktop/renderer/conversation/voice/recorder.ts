@@ -2,10 +2,10 @@
 // end, and comes back as the draft with what was said in it. A recording ends once: what
 // arrives after that, from the microphone or from the core, changes nothing.
 
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { CoreResult } from "../../../shared/core-protocol.ts";
-import type { SpeechCapabilities, SpokenDraft } from "../../../shared/records/speech.ts";
-import type { BillingStatus } from "../../../shared/records/workspace.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
+import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
+import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import { creditsBlockReason } from "../../data/billing.ts";
 import type { CoreTransport } from "../../data/transport.ts";
 import { toUploadSource } from "../../data/upload-source.ts";

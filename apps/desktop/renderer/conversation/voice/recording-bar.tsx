@@ -3,11 +3,11 @@
 import { Check, X } from "lucide-react";
 import { useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { formatChord } from "../../design/keys.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { formatMediaDuration } from "../files/sizes.ts";
 import type { VoiceInput } from "./voice-input.ts";
 
 const BAR_PX = 3;

@@ -1,13 +1,13 @@
 // Voice input as the composer sees it. How loud and how long is not part of it: that
 // changes twenty times a second, and only the recording bar is drawn for it.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { SpeechCapabilities, SpokenDraft } from "../../../shared/records/speech.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useBillingStatus } from "../../data/workspace.ts";
-import { useLatest } from "../rows/latest.ts";
 import type { SpeechProblem } from "./problems.ts";
 import { longestRecordingMs, type RecorderState, VoiceRecorder } from "./recorder.ts";
 import { type SpeechLanguage, useSpeechLanguage } from "./speech-language.ts";

@@ -1,7 +1,7 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { SpeechCapabilities } from "@orvane/protocol/records/speech";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { coreFailure } from "../../../shared/core-protocol.ts";
-import type { SpeechCapabilities } from "../../../shared/records/speech.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { workspaceAnswers } from "../../dev/workspace-answers.ts";

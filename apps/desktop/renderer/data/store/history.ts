@@ -1,6 +1,6 @@
 // Where the user has been in this workspace, for back and forward.
 
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { MainView } from "./main-view.ts";
 
 export type Place = ConvStreamId | Exclude<MainView, { kind: "conversation" }>;

@@ -1,8 +1,8 @@
 // Beside each conversation one thing may be open: a thread, or a file, which may
 // cover a thread. A thread's own conversation is its group.
 
-import { type ConvStreamId, containingConversation } from "../../../shared/conv-stream-id.ts";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 
 export interface RightPanelEntry {
   readonly threadRootId?: string;

@@ -1,3 +1,4 @@
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   createContext,
   type ReactNode,
@@ -8,7 +9,6 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
 import { usePreloadQueries } from "../hooks.ts";
 import { type OverlayState, Workbench, type WorkbenchState } from "./workbench.ts";
 

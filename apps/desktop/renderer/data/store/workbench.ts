@@ -6,9 +6,9 @@ import {
   type ConvStreamId,
   containingConversation,
   parseConvStreamId,
-} from "../../../shared/conv-stream-id.ts";
-import type { AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
-import type { InboxSnapshot } from "../../../shared/records/inbox.ts";
+} from "@orvane/protocol/conv-stream-id";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { PreloadQueries, QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
 import { defaultConversationOfInbox, inboxAvatarSources } from "../inbox-rows.ts";
 import { preloadImages } from "../media-url.ts";

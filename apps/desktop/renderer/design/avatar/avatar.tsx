@@ -1,9 +1,9 @@
 // Faces of people, agents, groups and workspaces. A picture that fails never
 // leaves an empty box: the next best face takes its place.
 
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { Bot } from "lucide-react";
 import { type ComponentProps, type CSSProperties, type SyntheticEvent, useState } from "react";
-import type { AvatarValue } from "../../../shared/records/avatar.ts";
 import {
   avatarImageSrc,
   builtinAvatarColor,

@@ -1,7 +1,7 @@
 // The English texts of the pages, and with them the keys that every language has.
 
-import { desktopEnglish } from "../../../shared/i18n/desktop/en.ts";
-import type { MessageCatalog } from "../../../shared/i18n/messages.ts";
+import { desktopEnglish } from "@orvane/protocol/i18n/desktop/en";
+import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 import { agentMarketplace } from "./en/agent-marketplace.ts";
 import { common } from "./en/common.ts";
 import { onboarding } from "./en/onboarding.ts";

@@ -1,8 +1,8 @@
 // The texts that pages have. English is there from the start; another language
 // comes when it is chosen, and English stands in until then.
 
-import { desktopCatalogs } from "../../../shared/i18n/desktop/catalogs.ts";
-import type { MessageCatalog, MessageCatalogs } from "../../../shared/i18n/messages.ts";
+import { desktopCatalogs } from "@orvane/protocol/i18n/desktop/catalogs";
+import type { MessageCatalog, MessageCatalogs } from "@orvane/protocol/i18n/messages";
 import { englishCatalog } from "./en.ts";
 
 export const pageCatalogs: MessageCatalogs = { ...desktopCatalogs, en: englishCatalog };

@@ -1,6 +1,6 @@
 // An answer as the message that stays: blocks in sessions, one text in groups.
 
-import type { MessageBlock } from "../../../../../apps/desktop/shared/records/messages.ts";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { attachmentBlock, groupBody } from "../../conversation/delivery.ts";
 import type { GroupBody } from "../../conversation/messages.ts";
 import type { FileRow } from "../../store/rows.ts";

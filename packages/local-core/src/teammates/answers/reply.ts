@@ -1,9 +1,6 @@
 // What a teammate is asked, and what an answer can hold.
 
-import type {
-  MessageBlock,
-  MetricItem,
-} from "../../../../../apps/desktop/shared/records/messages.ts";
+import type { MessageBlock, MetricItem } from "@orvane/protocol/records/messages";
 import type { Script } from "../personas.ts";
 
 export interface Question {

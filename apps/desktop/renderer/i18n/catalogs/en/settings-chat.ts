@@ -1,4 +1,4 @@
-import type { MessageCatalog } from "../../../../shared/i18n/messages.ts";
+import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
 export const settingsChat: MessageCatalog = {
   "settings.chat.selection_actions": "Text actions",

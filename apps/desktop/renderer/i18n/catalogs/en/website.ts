@@ -1,4 +1,4 @@
-import type { MessageCatalog } from "../../../../shared/i18n/messages.ts";
+import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
 export const website: MessageCatalog = {
   "website.home.hero.title": "Orvane, Your AI Teammates",

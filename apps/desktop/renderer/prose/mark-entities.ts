@@ -3,8 +3,8 @@
 // by hand can't know the page's nonce, and the last step removes what lacks it.
 
 import type { Element, ElementContent, Root, RootContent } from "hast";
-import type { MentionRange } from "../mentions/ranges.ts";
 import { alignSourceToText } from "./align-source.ts";
+import type { MentionRange } from "./mentions/ranges.ts";
 
 export const ENTITY_TAG = "orvane-entity";
 

@@ -2,7 +2,7 @@
 // shows a fallback, until a new version of the record arrives.
 
 import { Component, type ReactNode } from "react";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n } from "../i18n/provider.tsx";
 
 interface ResettableProps {
   readonly resetKey: unknown;

@@ -1,7 +1,7 @@
 // What names and addresses of files tell. An address may carry the file's name in
 // its query.
 
-import { MEDIA_FILES_PREFIX } from "../../../shared/origins.ts";
+import { MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
 import { sizedImageUrl, toMediaUrl } from "../../data/media-url.ts";
 
 export interface FileFacts {

@@ -14,7 +14,7 @@ import {
   Table2,
   TextAlignStart,
 } from "lucide-react";
-import { mergeClassNames } from "../../design/class-names.ts";
+import { mergeClassNames } from "../class-names.ts";
 import type { ChipKind } from "./kinds.ts";
 
 const icons: Record<Exclude<ChipKind, "pdf">, LucideIcon> = {

@@ -2,9 +2,9 @@
 // the mention leads to the profile.
 
 import { type ReactElement, type ReactNode, useContext } from "react";
-import { MentionLink } from "../mentions/mention-link.tsx";
-import { AgentPopover } from "../people/agent-card.tsx";
-import { PersonPopover } from "../people/person-card.tsx";
+import { MentionLink } from "./mentions/mention-link.tsx";
+import { AgentPopover } from "./people/agent-card.tsx";
+import { PersonPopover } from "./people/person-card.tsx";
 import { MessageProseContext } from "./prose-context.ts";
 
 interface EntitySpanProps {

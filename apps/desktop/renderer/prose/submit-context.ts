@@ -1,8 +1,8 @@
 // What a conversation gives the answers inside its messages: a way to send, and
 // what was already submitted. Without `send` the conversation is read-only here.
 
+import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { createContext } from "react";
-import type { UiSubmission } from "../../../shared/records/messages.ts";
 
 export interface UiSubmit {
   /** Resolves when the message is sent; fails with the core's error message. */

@@ -1,10 +1,10 @@
 // What a message body hands to the links, images and mentions inside it.
 
+import type { ResolvedLink } from "@orvane/protocol/app-links";
 import { createContext } from "react";
-import type { ResolvedLink } from "../../../shared/app-links.ts";
-import type { WorkspaceAgent } from "../../data/workspace.ts";
-import type { MentionRange } from "../mentions/ranges.ts";
-import type { PersonActions } from "../people/person-actions.ts";
+import type { WorkspaceAgent } from "../data/workspace.ts";
+import type { MentionRange } from "./mentions/ranges.ts";
+import type { PersonActions } from "./people/person-actions.ts";
 
 export interface LinkNavigation {
   readonly target: ResolvedLink;

@@ -1,7 +1,7 @@
 // Two ways to sort files: by what their icon and label show, and by how they are
 // previewed. They differ on purpose: a table file looks like a sheet and opens as text.
 
-import type { ArtifactKind, AttachmentOpenRequest } from "../../../shared/records/attachments.ts";
+import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { candidateExtensions, fileExtension, isSvgFile } from "./names.ts";
 
 const data = "json jsonl ndjson yaml yml toml xml";

@@ -4,8 +4,7 @@
 
 import { type MouseEvent, memo, useMemo, type WheelEvent } from "react";
 import { type Components, type ControlsConfig, Streamdown } from "streamdown";
-import { mergeClassNames } from "../../design/class-names.ts";
-import { collectMentionRanges, type MentionRange } from "../mentions/ranges.ts";
+import { mergeClassNames } from "../design/class-names.ts";
 import { type EntityBlocks, entityAwareBlocks } from "./entity-blocks.ts";
 import { EntitySpan } from "./entity-span.tsx";
 import { MarkdownImage } from "./image.tsx";
@@ -13,6 +12,7 @@ import { MarkdownLink } from "./links.tsx";
 import { ENTITY_TAG } from "./mark-entities.ts";
 import { useMarkdownPlugins } from "./math.ts";
 import { withDollarMath } from "./math-delimiters.ts";
+import { collectMentionRanges, type MentionRange } from "./mentions/ranges.ts";
 import {
   type MessageProseActions,
   MessageProseContext,

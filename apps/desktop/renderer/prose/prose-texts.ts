@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import type { StreamdownTranslations } from "streamdown";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n } from "../i18n/provider.tsx";
 
 /** The renderer's own few texts; the same record until the language changes. */
 export function useProseTexts(): Partial<StreamdownTranslations> {

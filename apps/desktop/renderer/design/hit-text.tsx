@@ -1,6 +1,6 @@
+import type { SearchHit } from "@orvane/protocol/records/inbox";
 import { Fragment, type ReactNode } from "react";
-import type { SearchHit } from "../../../shared/records/inbox.ts";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n } from "../i18n/provider.tsx";
 
 const LEAD_SHOWN = 24;
 const LEAD_KEPT = 12;

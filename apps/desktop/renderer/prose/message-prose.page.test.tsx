@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import "../../design/styles.css";
+import "../design/styles.css";
 import { MessageProse } from "./message-prose.tsx";
 import { UiSubmitContext } from "./submit-context.ts";
 

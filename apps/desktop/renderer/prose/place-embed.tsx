@@ -2,7 +2,7 @@
 // service there is none.
 
 import { useContext, useMemo } from "react";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n } from "../i18n/provider.tsx";
 import { findMapsDestination, mapsPlaceEmbedUrl } from "./map-links.ts";
 import { UiSubmitContext } from "./submit-context.ts";
 

@@ -1,6 +1,6 @@
 import { useCallback } from "react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { useWorkbenchStore } from "./store/workbench-store.tsx";
+import { useWorkspaceIdentity } from "./workspace.ts";
 
 /** Opens the service's pricing page; `suffix` is a place on it, as "#purchase-options". */
 export function usePricingPageOpener(): (source: string, suffix?: string) => void {

@@ -1,8 +1,8 @@
 // Above the composer, when the credits of cloud agents run low or have run out.
 
+import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import { ArrowRight, ChevronDown, TriangleAlert } from "lucide-react";
 import { useEffect, useState } from "react";
-import type { BillingStatus } from "../../../shared/records/workspace.ts";
 import {
   creditsBlockReason,
   formatCredits,
@@ -11,11 +11,11 @@ import {
   LOW_CREDIT_THRESHOLD,
   readAmount,
 } from "../../data/billing.ts";
+import { usePricingPageOpener } from "../../data/pricing.ts";
 import { readStoredFlag, removeStored, writeStoredFlag } from "../../data/stored.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { usePricingPageOpener } from "./pricing.ts";
 
 interface QuotaCase {
   readonly title: string;

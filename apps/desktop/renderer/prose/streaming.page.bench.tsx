@@ -4,8 +4,8 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { bench } from "vitest";
-import "../../design/styles.css";
-import { longAnswer } from "../../dev/long-answer.ts";
+import "../design/styles.css";
+import { longAnswer } from "../dev/long-answer.ts";
 import { MessageProse } from "./message-prose.tsx";
 
 const STEPS = 200;

@@ -1,7 +1,7 @@
 import { type ComponentProps, type MouseEvent, useContext } from "react";
 import { defaultComponents } from "streamdown";
-import { toMediaUrl } from "../../data/media-url.ts";
-import { mergeClassNames } from "../../design/class-names.ts";
+import { toMediaUrl } from "../data/media-url.ts";
+import { mergeClassNames } from "../design/class-names.ts";
 import { MessageProseContext } from "./prose-context.ts";
 
 const RendererImage = defaultComponents.img;

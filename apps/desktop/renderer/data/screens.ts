@@ -1,11 +1,11 @@
 // The name of the screen in front, told to the core whenever it changes.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { useCallback, useEffect, useSyncExternalStore } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import { useCoreTransport } from "../../data/core-provider.tsx";
-import type { MainView } from "../../data/store/main-view.ts";
-import type { RightInspector } from "../../data/store/right-panel.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useCoreTransport } from "./core-provider.tsx";
+import type { MainView } from "./store/main-view.ts";
+import type { RightInspector } from "./store/right-panel.ts";
+import { useWorkbenchOverlays, useWorkbenchStore } from "./store/workbench-store.tsx";
 
 const SETTINGS_TAB_SCREENS = new Map([
   ["profile", "profile"],

@@ -1,12 +1,12 @@
 // Commands of the menu. In the shell the menu has the keys and sends an event; a
 // page of its own listens to the keys itself.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
+import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import { useEffect, useRef } from "react";
-import type { NavigateToPayload } from "../../../shared/core-protocol.ts";
-import type { ShortcutId } from "../../../shared/shortcuts.ts";
-import { useCoreEvents } from "../../data/hooks.ts";
-import { hasCoreBridge } from "../../data/transport.ts";
-import { isComposingEvent, isComposingText, matchesShortcut } from "../../design/keys.ts";
+import { useCoreEvents } from "../data/hooks.ts";
+import { hasCoreBridge } from "../data/transport.ts";
+import { isComposingEvent, isComposingText, matchesShortcut } from "./keys.ts";
 
 const navigationTopic = ["navigation"];
 

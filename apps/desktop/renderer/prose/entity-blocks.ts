@@ -3,8 +3,8 @@
 
 import { createElement } from "react";
 import { Block, type BlockProps, defaultRehypePlugins, parseMarkdownIntoBlocks } from "streamdown";
-import { isMentionText, type MentionRange } from "../mentions/ranges.ts";
 import { ENTITY_TAG, stripEntityNonce, wrapMentionEntities } from "./mark-entities.ts";
+import { isMentionText, type MentionRange } from "./mentions/ranges.ts";
 
 const nonce = crypto.randomUUID();
 

@@ -1,10 +1,10 @@
 // A mention in a message's text: a link to whom it names, or plain text where it
 // names everyone.
 
+import type { ResolvedLink } from "@orvane/protocol/app-links";
 import type { ComponentProps, MouseEvent } from "react";
-import type { ResolvedLink } from "../../../shared/app-links.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
-import type { LinkNavigation } from "../prose/prose-context.ts";
+import type { LinkNavigation } from "../prose-context.ts";
 import type { MentionKind } from "./ranges.ts";
 
 interface MentionTarget {

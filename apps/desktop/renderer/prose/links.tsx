@@ -1,11 +1,11 @@
 // Links in a message. What the workbench can show itself becomes a chip that
 // opens inside it; everything else is an ordinary link for the system's browser.
 
+import type { ResolvedLink } from "@orvane/protocol/app-links";
 import { File, MessagesSquare, Settings, SquareArrowOutUpRight, Store } from "lucide-react";
 import { type ComponentProps, type MouseEvent, type ReactNode, useContext } from "react";
-import type { ResolvedLink } from "../../../shared/app-links.ts";
-import { resolveLink } from "../../data/web-origin.ts";
-import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { resolveLink } from "../data/web-origin.ts";
+import { EntityAvatar } from "../design/avatar/avatar.tsx";
 import { rewriteMapSearchLink } from "./map-links.ts";
 import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
 

@@ -1,10 +1,11 @@
 // What the rows know about people, and what one can do from their cards.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useMemo } from "react";
-import type { ConvStreamId } from "../../../shared/conv-stream-id.ts";
-import type { AgentRecord } from "../../../shared/records/agents.ts";
-import type { MemberRecord } from "../../../shared/records/workspace.ts";
 import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useLatest } from "../../data/latest.ts";
 import {
   type Peer,
   resolveDirectConversation,
@@ -14,7 +15,6 @@ import {
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useLatest } from "../rows/latest.ts";
 
 export interface PersonProfile {
   readonly userId: string;
