@@ -6,6 +6,7 @@ import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
 import { CreateAgentDialog } from "./agents/create-agent.tsx";
 import { AgentSettingsDialog, AgentSettingsPage } from "./agents/settings-page.tsx";
 import { CreateGroupDialog } from "./groups/create-group.tsx";
+import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { InboxSidebar } from "./inbox/sidebar.tsx";
 import { AgentMarketplace } from "./marketplace/marketplace.tsx";
 import { MemberPage } from "./members/member-page.tsx";
@@ -26,6 +27,7 @@ export function MainWorkbench() {
           <ScreenTracker />
           <SettingsDialog />
           <CreateGroupDialog />
+          <GroupSettingsDialog />
           <CreateAgentDialog />
           <AgentSettingsDialog />
           <MediaViewer />

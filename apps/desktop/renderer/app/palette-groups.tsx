@@ -31,8 +31,8 @@ import {
   type WorkspaceAgent,
 } from "../data/workspace.ts";
 import { AgentAvatar, Avatar, EntityAvatar } from "../design/avatar/avatar.tsx";
+import type { HandOff } from "../design/dialog-focus.ts";
 import { useI18n } from "../i18n/provider.tsx";
-import type { HandOff } from "./shell/focus-return.ts";
 
 export interface PaletteOpeners {
   readonly search: (term?: string) => void;

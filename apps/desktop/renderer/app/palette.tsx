@@ -5,12 +5,12 @@ import type { KeyboardEvent } from "react";
 import { useState } from "react";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../design/dialog.tsx";
+import { type HandOff, useDialogFocusReturn } from "../design/dialog-focus.ts";
 import { Kbd } from "../design/kbd.tsx";
 import { shortcutText } from "../design/keys.ts";
 import { useListboxNavigation } from "../design/listbox.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { type PaletteItem, type PaletteOpeners, usePaletteGroups } from "./palette-groups.tsx";
-import { type HandOff, useDialogFocusReturn } from "./shell/focus-return.ts";
 
 interface CommandPaletteProps {
   readonly openers: PaletteOpeners;

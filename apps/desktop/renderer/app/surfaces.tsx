@@ -7,6 +7,7 @@ import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { screenNameForView, useScreenTracking } from "../data/screens.ts";
 import { useWorkbenchStore, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
+import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { QuickAskWindow } from "./quick-ask.tsx";
 import { useCloseRequestChain } from "./shell/close-chain.ts";
@@ -32,6 +33,7 @@ export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId
           />
           <MediaViewer standaloneWindow />
           <ForwardAttachmentDialog />
+          <GroupSettingsDialog />
         </main>
       ) : (
         <MainWorkbench />

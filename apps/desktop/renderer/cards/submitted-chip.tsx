@@ -2,7 +2,7 @@ import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { Check, ChevronRight } from "lucide-react";
 import { useId, useState } from "react";
 import { mergeClassNames } from "../design/class-names.ts";
-import { useThreadsText } from "./card/node-env.ts";
+import { useThreadsText } from "./node-env.ts";
 
 /** The answer to a card, as the message that it was sent in. */
 export function UiSubmittedChip({ submission }: { readonly submission: UiSubmission }) {

@@ -5,6 +5,7 @@ import { flushSync } from "react-dom";
 import { bench, describe } from "vitest";
 import { CoreDouble } from "../dev/core-double.ts";
 import { code, longAnswer, paragraph } from "../dev/long-answer.ts";
+import { agentRow, inboxOf } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
 
@@ -77,5 +78,60 @@ describe("a long conversation", () => {
       await nextFrame();
     },
     reading(5000, 1000),
+  );
+});
+
+describe("a workspace with 200 conversations", () => {
+  const names = Array.from({ length: 200 }, (_, index) => `Fern${index}`);
+  let next = 0;
+  const open = async () => {
+    close();
+    next = 0;
+    const all = messagesOf(100);
+    core = new CoreDouble({
+      ...workspaceAnswers(all),
+      "inbox.open": inboxOf(names.map((name) => agentRow(name))),
+      "conv.open": ({ convStreamId }: { readonly convStreamId: string }) =>
+        snapshot(all, { conv_stream_id: convStreamId }),
+    });
+    close = showApplication(core);
+    while (!document.querySelector("[data-message-list]")) await turn(20);
+    await turn(500);
+  };
+  const options = { setup: open, iterations: 40, time: 0, warmupTime: 0, warmupIterations: 4 };
+
+  bench(
+    "a click on another conversation, until it is laid out",
+    async () => {
+      next = (next + 1) % 5;
+      const name = `Fern${next}`;
+      const row = [...document.querySelectorAll<HTMLElement>("aside button")].find((button) =>
+        button.textContent?.startsWith(name),
+      );
+      const before = document.querySelector("[data-message-list]");
+      row?.click();
+      const until = performance.now() + 2000;
+      while (
+        (document.querySelector("[data-message-list]") ?? before) === before &&
+        performance.now() < until
+      )
+        await turn();
+      void document.body.scrollHeight;
+    },
+    options,
+  );
+
+  let typed = "";
+  bench(
+    "a letter in the composer, until it is laid out",
+    () => {
+      typed = typed.length > 80 ? "" : `${typed}a`;
+      const field = document.querySelector("textarea[data-composer]") as HTMLTextAreaElement;
+      const { set } = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, "value") ?? {};
+      set?.call(field, typed);
+      flushSync(() => field.dispatchEvent(new InputEvent("input", { bubbles: true })));
+      void document.body.scrollHeight;
+    },
+    { ...options, iterations: 200 },
   );
 });

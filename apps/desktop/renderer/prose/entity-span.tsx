@@ -2,7 +2,7 @@
 // the mention leads to the profile.
 
 import { type ReactElement, type ReactNode, useContext } from "react";
-import { MentionLink } from "./mentions/mention-link.tsx";
+import { MentionLink } from "./mention-link.tsx";
 import { AgentPopover } from "./people/agent-card.tsx";
 import { PersonPopover } from "./people/person-card.tsx";
 import { MessageProseContext } from "./prose-context.ts";

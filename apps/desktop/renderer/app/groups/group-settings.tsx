@@ -1,11 +1,14 @@
 // What a group is called, who sees it, how agents behave in it, and who belongs to it.
 
-import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { GroupVisibility } from "@orvane/protocol/records/groups";
 import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { useCoreSelection } from "../../data/hooks.ts";
+import type { LiveQueryState } from "../../data/live-query.ts";
 import { useModalScreen } from "../../data/screens.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -28,13 +31,37 @@ const FACES_SHOWN = 4;
 
 export type GroupSettingsView = "settings" | "members" | "add";
 
-interface GroupSettingsDialogProps {
+/** For the group that is open. */
+export function GroupSettingsDialog() {
+  const { groupSettingsOpen } = useWorkbenchOverlays();
+  const { activeWorkspaceId, activeConvStreamId, setGroupSettingsOpen } = useWorkbenchStore();
+  const convStreamId = activeConvStreamId && containingConversation(activeConvStreamId);
+  const record = useCoreSelection(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId: activeWorkspaceId, convStreamId },
+    ({ data }: LiveQueryState<GroupSnapshot>) => data?.meta as GroupMeta | null | undefined,
+    { enabled: convStreamId?.startsWith("group:") ?? false },
+  );
+  return (
+    record && (
+      <GroupSettings
+        key={record.group.id}
+        record={record}
+        open={groupSettingsOpen}
+        onOpenChange={setGroupSettingsOpen}
+      />
+    )
+  );
+}
+
+interface GroupSettingsProps {
   readonly record: GroupMeta;
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
 }
 
-export function GroupSettingsDialog({ record, open, onOpenChange }: GroupSettingsDialogProps) {
+function GroupSettings({ record, open, onOpenChange }: GroupSettingsProps) {
   const [view, setView] = useState<GroupSettingsView>("settings");
   const [isInviting, setIsInviting] = useState(false);
   useModalScreen("group_settings", open);

@@ -2,11 +2,11 @@ import { type KeyboardEvent, useEffect } from "react";
 import { type LocalSearch, useLocalSearch } from "../../data/local-search.ts";
 import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
+import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
 import { useListboxNavigation } from "../../design/listbox.ts";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useDialogFocusReturn } from "../shell/focus-return.ts";
 
 interface MessageSearchDialogProps {
   readonly seed?: { readonly term: string } | undefined;

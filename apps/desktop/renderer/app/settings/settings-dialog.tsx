@@ -26,13 +26,13 @@ import {
 } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
+import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { type Theme, useTheme } from "../../design/theme.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { MyComputerSettings } from "../computers/my-computer.tsx";
 import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
-import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import { AboutPage } from "./about-page.tsx";
 import { CreditsHistory } from "./credits-history.tsx";
 import { PreferencesSettings } from "./preferences-page.tsx";

@@ -12,10 +12,10 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
+import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { Kbd } from "../../design/kbd.tsx";
 import { formatChord, shortcutLabels } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useDialogFocusReturn } from "./focus-return.ts";
 
 type ShortcutGroup = NonNullable<ShortcutDefinition["group"]>;
 

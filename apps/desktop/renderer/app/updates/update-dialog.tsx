@@ -13,9 +13,9 @@ import {
   DialogFooter,
   DialogTitle,
 } from "../../design/dialog.tsx";
+import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useDialogFocusReturn } from "../shell/focus-return.ts";
 import { isUpdateStale, readUpdateReminder, releaseNotesFor } from "./reminder.ts";
 import { useUpdateState } from "./use-updates.ts";
 

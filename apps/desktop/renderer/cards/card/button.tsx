@@ -8,8 +8,8 @@ import { evaluateUiExpression, uiCondition } from "../expression/evaluate.ts";
 import type { UiState, UiValue } from "../expression/values.ts";
 import { uiPlainSendText, uiSubmissionFields } from "../form-fields.ts";
 import { formatUiSubmit } from "../form-submission.ts";
+import { type UiNodeEnv, uiTemplateText, useThreadsText } from "../node-env.ts";
 import type { UiNodeOf } from "../spec/nodes.ts";
-import { type UiNodeEnv, uiTemplateText, useThreadsText } from "./node-env.ts";
 
 const SENT_SHOWN_MS = 1500;
 

@@ -4,8 +4,8 @@ import { CircleCheck } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { evaluateUiNumber } from "../expression/evaluate.ts";
 import { formatUiNumber } from "../expression/values.ts";
+import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 import type { UiNodeOf, UiTone } from "../spec/nodes.ts";
-import { type UiNodeEnv, uiTemplateText } from "./node-env.ts";
 import { UI_TONE_TEXT } from "./tones.ts";
 
 interface StatProps {

@@ -10,10 +10,10 @@ import { UiSubmitContext } from "../../prose/submit-context.ts";
 import { fillTemplate } from "../expression/evaluate.ts";
 import type { UiState } from "../expression/values.ts";
 import { collectUiInputs, restoreUiState } from "../form-fields.ts";
+import { type UiNodeEnv, useThreadsText } from "../node-env.ts";
 import { firstUiTitle, hasVisibleUiContent, numberHtmlNodes } from "../spec/contents.ts";
 import type { UiNode, UiSpec } from "../spec/nodes.ts";
 import { validateUiSpec } from "../spec/validate.ts";
-import { type UiNodeEnv, useThreadsText } from "./node-env.ts";
 import { UiNodeList } from "./nodes.tsx";
 import { rememberUiCardState, uiCardStateCache } from "./state-cache.ts";
 

@@ -4,8 +4,8 @@ import { Switch } from "@base-ui/react/switch";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { formatUiNumber, isUiTruthy, toUiNumber, toUiText } from "../expression/values.ts";
+import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 import type { UiNode, UiNodeOf } from "../spec/nodes.ts";
-import { type UiNodeEnv, uiTemplateText } from "./node-env.ts";
 
 interface InputProps<Node extends UiNode> {
   readonly node: Node;

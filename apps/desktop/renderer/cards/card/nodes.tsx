@@ -6,13 +6,13 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import { uiCondition } from "../expression/evaluate.ts";
 import { UiHtmlFrame } from "../html/html-frame.tsx";
+import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 import { RouteCard } from "../route/route-card.tsx";
 import type { UiNode, UiNodeKind, UiNodeOf } from "../spec/nodes.ts";
 import { UiButton } from "./button.tsx";
 import { UiChecklist } from "./checklist.tsx";
 import { ProgressNode, StatNode, TableNode, TimelineNode } from "./data-nodes.tsx";
 import { ChoiceInput, NumberInput, SelectInput, Slider, TextInput, Toggle } from "./inputs.tsx";
-import { type UiNodeEnv, uiTemplateText } from "./node-env.ts";
 import { UiTabs } from "./tabs.tsx";
 import { UI_TONE_SURFACES, UI_TONE_TEXT } from "./tones.ts";
 
@@ -92,7 +92,13 @@ export function UiNodeRenderer({ node, env }: NodeProps) {
         </section>
       );
     case "tabs":
-      return <UiTabs node={node} env={env} />;
+      return (
+        <UiTabs
+          node={node}
+          env={env}
+          renderNodes={(nodes) => <UiNodeList nodes={nodes} env={env} />}
+        />
+      );
     case "divider":
       return <hr />;
     case "text":

@@ -1,15 +1,16 @@
 import { Tabs } from "@base-ui/react/tabs";
-import type { UiNodeOf } from "../spec/nodes.ts";
-import { type UiNodeEnv, uiTemplateText } from "./node-env.ts";
-import { UiNodeList } from "./nodes.tsx";
-import { tabLook } from "./tab-look.ts";
+import type { ReactNode } from "react";
+import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
+import type { UiNode, UiNodeOf } from "../spec/nodes.ts";
+import { tabLook } from "../tab-look.ts";
 
 interface TabsProps {
   readonly node: UiNodeOf<"tabs">;
   readonly env: UiNodeEnv;
+  readonly renderNodes: (nodes: readonly UiNode[]) => ReactNode;
 }
 
-export function UiTabs({ node, env }: TabsProps) {
+export function UiTabs({ node, env, renderNodes }: TabsProps) {
   const text = uiTemplateText(env);
   return (
     <Tabs.Root defaultValue={0} className="min-w-0">
@@ -29,7 +30,7 @@ export function UiTabs({ node, env }: TabsProps) {
           keepMounted
           className="flex flex-col gap-3 pt-3 outline-none"
         >
-          <UiNodeList nodes={tab.children} env={env} />
+          {renderNodes(tab.children)}
         </Tabs.Panel>
       ))}
     </Tabs.Root>

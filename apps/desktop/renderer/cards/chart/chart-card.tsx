@@ -14,8 +14,8 @@ import {
   XAxis,
   YAxis,
 } from "recharts";
-import { uiTemplateText } from "../card/node-env.ts";
 import { formatUiNumber, type UiState } from "../expression/values.ts";
+import { uiTemplateText } from "../node-env.ts";
 import type { UiNodeOf } from "../spec/nodes.ts";
 import {
   type ChartPoint,

@@ -2,7 +2,7 @@
 // the application nor the network.
 
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
-import { useThreadsText } from "../card/node-env.ts";
+import { useThreadsText } from "../node-env.ts";
 import type { UiNodeOf } from "../spec/nodes.ts";
 import { clampHeight } from "../spec/validate.ts";
 import { uiHtmlDocument } from "./html-document.ts";

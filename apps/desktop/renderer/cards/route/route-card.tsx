@@ -16,9 +16,9 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { formatLocaleNumber } from "../../i18n/format.ts";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
 import { useMapsEmbedKey } from "../../prose/place-embed.tsx";
-import { useThreadsText } from "../card/node-env.ts";
-import { tabLook } from "../card/tab-look.ts";
+import { useThreadsText } from "../node-env.ts";
 import type { RouteMode, UiNodeOf, UiRoute, UiRouteStep } from "../spec/nodes.ts";
+import { tabLook } from "../tab-look.ts";
 import {
   firstDeparture,
   formatRouteDistance,

@@ -18,6 +18,7 @@ import {
   withMediaMode,
 } from "../../design/files/names.ts";
 import { focusComposer } from "../../design/focus.ts";
+import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -28,7 +29,6 @@ import {
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
 import { ImageZoomViewer } from "../files/zoom-images.tsx";
-import { isFreeEscape } from "../panes/panel-escape.ts";
 import { delimitedKindOf } from "./delimited.ts";
 import { DocumentPreview } from "./document-preview.tsx";
 import { PanelHeader } from "./panel-header.tsx";

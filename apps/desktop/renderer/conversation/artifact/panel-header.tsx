@@ -4,11 +4,11 @@ import { ArrowLeft, Download, Ellipsis, Maximize2, Minimize2, X } from "lucide-r
 import { type ReactNode, useState } from "react";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { middleEllipsis } from "../../design/files/names.ts";
+import { headerButton } from "../../design/icon-button-look.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFileSummary } from "../files/file-label.tsx";
-import { headerButton } from "../panes/headers.tsx";
 import type { TextView } from "./text-preview.tsx";
 
 interface PanelHeaderButtonProps {

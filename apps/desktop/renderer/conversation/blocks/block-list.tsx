@@ -11,7 +11,6 @@ import { MessageProse } from "../../prose/message-prose.tsx";
 import { MapsPlaceEmbed, useMapsEmbedKey } from "../../prose/place-embed.tsx";
 import { type GridImage, ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView, pictureOfBlock } from "../files/message-attachments.tsx";
-import type { MessageRowCallbacks } from "../rows/row-callbacks.ts";
 import {
   ApprovalBlockView,
   ChartBlockView,
@@ -21,6 +20,7 @@ import {
   TableBlockView,
 } from "./data-blocks.tsx";
 import { BillingNotice, NoticeBlockView } from "./notices.tsx";
+import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import {
   CitationBlockView,
   CodeBlockView,

@@ -1,10 +1,8 @@
 import { Check, Copy } from "lucide-react";
 import { useCopied } from "../../design/copied.ts";
+import { hoverButton } from "../../design/icon-button-look.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-
-export const hoverButton =
-  "flex size-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground data-popup-open:bg-accent [&_svg]:size-4";
 
 interface CopyMessageButtonProps {
   readonly text: string;

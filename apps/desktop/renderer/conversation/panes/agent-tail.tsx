@@ -1,9 +1,9 @@
 // What follows the messages: those on their way, and the answer that is being written.
 
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
+import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxMessageRow } from "../rows/outbox-rows.tsx";
 import { type AgentLook, AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
-import type { MessageRowCallbacks } from "../rows/row-callbacks.ts";
 import { hasArrived, useStreamingPreview } from "./agent-pane-state.ts";
 
 interface AgentTailProps extends AgentLook {

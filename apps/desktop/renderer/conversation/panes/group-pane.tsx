@@ -4,8 +4,6 @@ import type { DraftData, ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { Settings } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-// biome-ignore lint/style/noRestrictedImports: until dialogs open by the store
-import { GroupSettingsDialog } from "../../app/groups/group-settings.tsx";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
@@ -13,24 +11,25 @@ import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useBillingStatus, useInboxRow } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { focusComposer } from "../../design/focus.ts";
+import { headerButton } from "../../design/icon-button-look.ts";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
+import { useMessageRowProps } from "../blocks/row-callbacks.ts";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import type { StageFiles } from "../composer/staging.ts";
 import { useConversationMedia } from "../files/media-list.ts";
 import { PendingAgentRows, useGroupRows } from "../rows/group-list.tsx";
 import { GroupOutbox, UnsentBanner } from "../rows/outbox-rows.tsx";
-import { useMessageRowProps } from "../rows/row-callbacks.ts";
 import { useTargetMessage } from "../rows/session-list.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { MessageTimeline } from "../timeline/message-timeline.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationFind } from "./conversation-find.tsx";
 import { NoConversation } from "./empty-states.tsx";
-import { ConversationHeaderActions, HeaderBar, headerButton } from "./headers.tsx";
+import { ConversationHeaderActions, HeaderBar } from "./headers.tsx";
 import { ConversationSkeleton } from "./skeleton.tsx";
 import { ThreadPanel } from "./thread-panel.tsx";
 
@@ -86,7 +85,6 @@ export function GroupConversationPane({
   const { execute: loadOlder } = useCoreCommand("conv.loadOlder");
   const openDetached = useOpenDetached();
   const [searchOpen, setSearchOpen] = useState(false);
-  const [settingsOpen, setSettingsOpen] = useState(false);
   const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
   const [pendingReply, setPendingReply] = useState<ReplyTarget | null>(null);
   /** Messages that were delivered at once and never waited in the outbox. */
@@ -136,7 +134,7 @@ export function GroupConversationPane({
             <button
               type="button"
               disabled={!meta}
-              onClick={() => setSettingsOpen(true)}
+              onClick={() => store.setGroupSettingsOpen(true)}
               className="flex max-w-full items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold enabled:hover:bg-accent"
             >
               <Avatar name={name} avatar={group?.avatar} fallback="room" />
@@ -160,7 +158,7 @@ export function GroupConversationPane({
               type="button"
               aria-label={t("settings.chat.group_settings")}
               disabled={!meta}
-              onClick={() => setSettingsOpen(true)}
+              onClick={() => store.setGroupSettingsOpen(true)}
               className={headerButton}
             >
               <Settings />
@@ -253,14 +251,6 @@ export function GroupConversationPane({
           standaloneWindow={standaloneWindow}
           hidden={artifact !== undefined}
           onClose={closeThread}
-        />
-      )}
-      {meta && (
-        <GroupSettingsDialog
-          key={groupId}
-          record={meta}
-          open={settingsOpen}
-          onOpenChange={setSettingsOpen}
         />
       )}
       <ArtifactHost workspaceId={workspaceId} standaloneWindow={standaloneWindow} />

@@ -1,12 +1,10 @@
 import { AppWindow, Search } from "lucide-react";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { headerButton } from "../../design/icon-button-look.ts";
 import { ariaKeyShortcuts, platformName, shortcutText } from "../../design/keys.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-
-export const headerButton =
-  "flex size-8 shrink-0 items-center justify-center rounded-lg text-muted-foreground hover:bg-accent hover:text-foreground aria-pressed:bg-accent data-popup-open:bg-accent [&_svg]:size-4.5";
 
 interface HeaderBarProps {
   readonly standaloneWindow: boolean;

@@ -6,6 +6,7 @@ import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { headerButton } from "../../design/icon-button-look.ts";
 import { shortcutText } from "../../design/keys.ts";
 import {
   DropdownMenu,
@@ -19,7 +20,7 @@ import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.ts
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { DeleteSessionDialog } from "./delete-session.tsx";
-import { ConversationHeaderActions, HeaderBar, headerButton } from "./headers.tsx";
+import { ConversationHeaderActions, HeaderBar } from "./headers.tsx";
 
 interface SessionHeaderProps {
   readonly workspaceId: string;

@@ -11,9 +11,12 @@ import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
 import { focusComposer } from "../../design/focus.ts";
+import { headerButton } from "../../design/icon-button-look.ts";
+import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
+import { useMessageRowProps } from "../blocks/row-callbacks.ts";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import type { StageFiles } from "../composer/staging.ts";
@@ -21,14 +24,12 @@ import { useConversationMedia } from "../files/media-list.ts";
 import { PendingAgentRows, useGroupRows } from "../rows/group-list.tsx";
 import { GroupMessageRow } from "../rows/group-row.tsx";
 import { GroupOutbox } from "../rows/outbox-rows.tsx";
-import { useMessageRowProps } from "../rows/row-callbacks.ts";
 import { useTargetMessage } from "../rows/session-list.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { MessageTimeline } from "../timeline/message-timeline.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationFind } from "./conversation-find.tsx";
-import { ConversationHeaderActions, headerButton } from "./headers.tsx";
-import { isFreeEscape } from "./panel-escape.ts";
+import { ConversationHeaderActions } from "./headers.tsx";
 
 interface ThreadPanelProps {
   readonly workspaceId: string;

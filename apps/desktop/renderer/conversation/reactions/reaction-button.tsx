@@ -1,9 +1,9 @@
 import { Ellipsis, SmilePlus } from "lucide-react";
 import { type ComponentProps, type ReactNode, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { hoverButton } from "../../design/icon-button-look.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { hoverButton } from "../blocks/copy-message.tsx";
 import { onArrowKeys } from "./arrow-keys.ts";
 import { QUICK_REACTIONS } from "./emoji-data.ts";
 import { EmojiPicker } from "./emoji-picker.tsx";

@@ -7,6 +7,7 @@ import { type ReactNode, useMemo } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { cutText, messagePreviewText } from "../../data/text-preview.ts";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
+import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
 import { isNewDay, useDayLabel } from "./days.ts";
@@ -14,7 +15,6 @@ import { GroupMessageRow } from "./group-row.tsx";
 import { groupSenderKey } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { AgentProgressRow } from "./progress-rows.tsx";
-import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import { useMessageRowLabel } from "./session-list.tsx";
 
 interface PendingAgentRowsProps {

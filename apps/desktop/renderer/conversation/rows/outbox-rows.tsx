@@ -14,11 +14,11 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
+import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxAttachmentPreviews } from "../files/message-attachments.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { outboxFile } from "./outbox-files.ts";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
-import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import { bubbleWidth, rowGap } from "./row-frame.tsx";
 
 interface OutboxProps {

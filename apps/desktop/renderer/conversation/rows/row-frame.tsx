@@ -3,10 +3,10 @@ import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { CopyMessageButton } from "../blocks/copy-message.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
+import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import { ReactionChips } from "../reactions/reaction-chips.tsx";
 import { hoverBar } from "../timeline/hover-rail.tsx";
-import type { MessageRowCallbacks } from "./row-callbacks.ts";
 
 /** Text that a selection passes over when it is quoted. */
 export const notQuoted = { "data-selection-ignore": "" };

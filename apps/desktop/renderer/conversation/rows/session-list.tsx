@@ -11,12 +11,12 @@ import { useAgentsById } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
+import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
 import { MessageTimeline } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { estimateTextHeight } from "./heights.ts";
-import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import {
   AgentMessageRow,
   OwnMessageRow,

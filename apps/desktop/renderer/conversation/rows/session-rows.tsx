@@ -11,9 +11,9 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { PersonPopover } from "../../prose/people/person-card.tsx";
 import { MessageBlockList } from "../blocks/block-list.tsx";
+import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { mergeSendNotices } from "./agent-runs.ts";
 import { useClockTime } from "./days.ts";
-import type { MessageRowCallbacks } from "./row-callbacks.ts";
 import {
   bubbleWidth,
   CopyRowButton,

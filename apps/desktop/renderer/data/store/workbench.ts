@@ -57,6 +57,7 @@ export interface OverlayState {
   readonly settingsTab: string;
   readonly settingsFromMenu: boolean;
   readonly newChatOpen: boolean;
+  readonly groupSettingsOpen: boolean;
   readonly createAgentOpen: boolean;
   readonly editAgentId: string | null;
   readonly commandPaletteOpen: boolean;
@@ -88,6 +89,7 @@ export class Workbench {
     settingsTab: "profile",
     settingsFromMenu: false,
     newChatOpen: false,
+    groupSettingsOpen: false,
     createAgentOpen: false,
     editAgentId: null,
     commandPaletteOpen: false,
@@ -280,6 +282,8 @@ export class Workbench {
     this.updateOverlays({ settingsTab, settingsFromMenu, settingsOpen: true });
   closeSettings = (): void => this.updateOverlays({ settingsOpen: false });
   setNewChatOpen = (newChatOpen: boolean): void => this.updateOverlays({ newChatOpen });
+  setGroupSettingsOpen = (groupSettingsOpen: boolean): void =>
+    this.updateOverlays({ groupSettingsOpen });
   setCreateAgentOpen = (createAgentOpen: boolean): void => this.updateOverlays({ createAgentOpen });
   setEditAgentId = (editAgentId: string | null): void => this.updateOverlays({ editAgentId });
   setCommandPaletteOpen = (commandPaletteOpen: boolean): void =>

@@ -2,7 +2,7 @@
 // dialog took over.
 
 import { type RefObject, useRef } from "react";
-import { focusComposer } from "../../design/focus.ts";
+import { focusComposer } from "./focus.ts";
 
 export type HandOff = RefObject<boolean>;
 

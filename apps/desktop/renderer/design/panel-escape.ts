@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from "react";
-import { isComposingEvent } from "../../design/keys.ts";
+import { isComposingEvent } from "./keys.ts";
 
 /** Whether Escape may close a side panel: nothing else has a use for the key. */
 export function isFreeEscape(event: KeyboardEvent): boolean {

@@ -3,9 +3,9 @@
 
 import type { ResolvedLink } from "@orvane/protocol/app-links";
 import type { ComponentProps, MouseEvent } from "react";
-import { mergeClassNames } from "../../design/class-names.ts";
-import type { LinkNavigation } from "../prose-context.ts";
-import type { MentionKind } from "./ranges.ts";
+import { mergeClassNames } from "../design/class-names.ts";
+import type { MentionKind } from "./mentions/ranges.ts";
+import type { LinkNavigation } from "./prose-context.ts";
 
 interface MentionTarget {
   readonly href: string;
