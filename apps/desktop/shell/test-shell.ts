@@ -61,6 +61,7 @@ export function createTestShell({
       crashReporting: null,
       analytics: null,
       onDomainEvent: events.handle,
+      onFailure: () => undefined,
     }),
     query: answer,
     command: answer,

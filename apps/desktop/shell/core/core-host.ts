@@ -14,6 +14,8 @@ export interface CoreHostOptions {
   readonly crashReporting: CrashReportConfig | null;
   readonly analytics: "production" | "development" | null;
   readonly onDomainEvent: (event: DomainEvent) => void;
+  /** The core died. Unless it is over, another takes its place. */
+  readonly onFailure: (error: Error, isOver: boolean) => void;
 }
 
 export interface CrashReportConfig {
@@ -41,9 +43,10 @@ export interface CoreHost {
   writeLog(level: LogLevel, area: "main" | "renderer", text: string): void;
   setCrashUser(userId: string | null): void;
   exportDiagnostics(path: string): Promise<void>;
-  debugPanic(): void;
+  debugPanic(): Promise<void>;
   flushAnalytics(): void;
-  shutdown(): Promise<void>;
+  /** Returns when all that was written is safe: the last thing that a process does. */
+  shutdown(): void;
 }
 
 export type LogLevel = "error" | "warn" | "info" | "debug";

@@ -1,71 +1,83 @@
 import type { DomainEvent } from "@orvane/protocol/core-protocol";
 import { afterEach, expect, test, vi } from "vitest";
-import type { CoreHostOptions } from "./core-host.ts";
+import { coreOptions, openTestCore } from "../test-core-module.ts";
 import { createFallbackCore } from "./fallback-core.ts";
-import { type NativeCore, startNativeCore } from "./native-core.ts";
 import { openCoreHost } from "./open-core-host.ts";
 
 afterEach(() => void vi.restoreAllMocks());
 
 const context = { windowId: "main", traceId: "t" };
-function optionsHearing(
-  heard: DomainEvent[],
-  change: Partial<CoreHostOptions> = {},
-): CoreHostOptions {
-  return {
-    businessDataDir: "/data",
-    logsDir: "/logs",
-    stage: "dev",
-    version: "1.0.0",
-    packaged: false,
-    systemLanguages: ["en"],
-    crashReporting: null,
-    analytics: null,
-    onDomainEvent: (event) => void heard.push(event),
-    ...change,
-  };
-}
 
 test("broken events and a failing listener cost no later event", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const heard: DomainEvent[] = [];
   let say = (_text: string) => {};
   const queries: string[][] = [];
-  const native = {
-    onEvent: (callback: typeof say) => {
-      say = callback;
+  const core = await openTestCore(
+    {
+      onEvent: (callback) => {
+        say = callback;
+      },
+      runStartupMigration: () => Promise.reject(new Error("old data is broken")),
+      query: async (...args) => {
+        queries.push(args);
+        return '{"ok":true,"rev":1,"data":null}';
+      },
     },
-    runStartupMigration: () => Promise.reject(new Error("old data is broken")),
-    query: async (...args: string[]) => {
-      queries.push(args);
-      return '{"ok":true,"rev":1,"data":null}';
+    {
+      onDomainEvent(event) {
+        if (event.kind === "fails") throw new Error("a listener broke");
+        heard.push(event);
+      },
     },
-  } as unknown as NativeCore;
-  const options = optionsHearing(heard, {
-    onDomainEvent(event) {
-      if (event.kind === "fails") throw new Error("a listener broke");
-      heard.push(event);
-    },
-  });
-  const core = await startNativeCore(options, { createCore: async () => native }, "test");
-  for (const text of ["", "{", '{"kind":"fails"}', '{"kind":"good"}']) say(text);
-  expect(heard).toEqual([{ kind: "good" }]);
+  );
+  for (const text of ["", "{", '{"kind":"fails","rev":2}', '{"kind":"good","rev":3}']) say(text);
   expect(await core.query(context, "inbox.open")).toMatchObject({ ok: true });
+  expect(heard).toEqual([{ kind: "good", rev: 3 }]);
   expect(queries).toEqual([[JSON.stringify(context), "inbox.open", "{}"]]);
 });
 
-test("without its module a development build goes on, and a packaged one fails", async () => {
+test("a core that dies is replaced once: pages ask again, and get newer answers", async () => {
+  const heard: DomainEvent[] = [];
+  const failures: boolean[] = [];
+  const languages: unknown[] = [];
+  const core = await openTestCore(
+    {
+      query: async (_context, name) =>
+        name === "slow" ? new Promise(() => undefined) : '{"ok":true,"rev":5,"data":null}',
+      setSystemLanguages: (tags) => void languages.push(tags),
+    },
+    {
+      onDomainEvent: (event) => void heard.push(event),
+      onFailure: (_error, isOver) => void failures.push(isOver),
+    },
+  );
+  core.setSystemLanguages(["ja"]);
+  expect(await core.query(context, "inbox.open")).toMatchObject({ rev: 5 });
+  const unanswered = core.query(context, "slow");
+  core.kill(new Error("out of memory"));
+  await expect(unanswered).rejects.toThrow("out of memory");
+  expect(await core.query(context, "inbox.open")).toMatchObject({ rev: 10 });
+  expect(heard).toMatchObject([{ topic: "resync", rev: 6 }]);
+  expect(languages).toEqual([["ja"], ["ja"]]);
+  core.kill(new Error("out of memory"));
+  expect(failures).toEqual([false, true]);
+});
+
+test("only without its module a development build takes the small core", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const missing = { modulePath: null, developmentCoreWanted: false };
-  const core = await openCoreHost(optionsHearing([]), missing);
+  const core = await openCoreHost(coreOptions(), missing);
   expect(await core.query(context, "auth.getBootstrap")).toMatchObject({ rev: 1 });
-  const packaged = optionsHearing([], { packaged: true });
+  const packaged = coreOptions({ packaged: true });
   await expect(openCoreHost(packaged, missing)).rejects.toThrow("desktop-napi binary not found");
 });
 
 test("the small core counts its revisions and resolves the language afresh", async () => {
   const heard: DomainEvent[] = [];
-  const core = createFallbackCore(optionsHearing(heard));
+  const core = createFallbackCore(
+    coreOptions({ onDomainEvent: (event) => void heard.push(event) }),
+  );
   const revs: unknown[] = [];
   const run = async (name: string, args: object) => {
     const result = await core.command(context, name, args);

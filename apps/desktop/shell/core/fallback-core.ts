@@ -104,8 +104,8 @@ export function createFallbackCore(options: CoreHostOptions): CoreHost {
     notificationOpened: nothing,
     writeLog: nothing,
     setCrashUser: nothing,
-    debugPanic: nothing,
+    debugPanic: async () => undefined,
     flushAnalytics: nothing,
-    shutdown: async () => undefined,
+    shutdown: nothing,
   };
 }

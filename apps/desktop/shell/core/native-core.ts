@@ -1,123 +1,112 @@
-// Finds the core module, starts it and speaks its JSON.
+// The core module behind the shell's typed interface, in a thread of its own. Slow
+// questions never keep windows waiting.
 
-import { existsSync } from "node:fs";
-import { createRequire } from "node:module";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
+import { Worker } from "node:worker_threads";
 import type { CallerContext, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import { shellDir } from "../start/places.ts";
+import type { CorePort, CoreStart } from "./core-calls.ts";
 import type { CoreHost, CoreHostOptions, MediaFetchResult, MediaRequest } from "./core-host.ts";
+import { CoreThreadLink } from "./core-thread-link.ts";
 
-export interface NativeCoreModule {
-  initLogging?(logsDir: string, dev: boolean): void;
-  initCrashReporting?(dsn: string, release: string, environment: string): void;
-  createCore?(config: string): Promise<NativeCore>;
-  writeLog?(level: string, area: string, text: string): void;
-  setCrashUser?(userId: string | null): void;
-}
+/** Long enough for a slow question before it, and for the store to settle. */
+const CLOSING_MS = 3000;
 
-interface NativeMedia extends Omit<MediaFetchResult, "body"> {
-  readonly body?: Uint8Array;
-  readonly streamId?: string;
-}
+export type StartCoreThread = (start: CoreStart, onDeath: (error: Error) => void) => CorePort;
 
-export interface NativeCore {
-  onEvent(callback: (eventText: string) => void): unknown;
-  removeEventListener?(handle: unknown): void;
-  runStartupMigration?(): Promise<unknown>;
-  query(context: string, name: string, args: string): Promise<string>;
-  command(context: string, name: string, args: string): Promise<string>;
-  pushAudio(streamId: string, bytes: ArrayBuffer): void;
-  readCardHtml(
-    account: null,
-    convStreamId: string,
-    messageId: string,
-    blockIdx: number,
-  ): Promise<string | null>;
-  handleAuthCallback(rawUrl: string): Promise<void>;
-  windowClosed(windowId: string): void;
-  windowFocused(windowId: string | null): void;
-  networkChanged(online: boolean): void;
-  powerChanged(awake: boolean): void;
-  appActive(active: boolean): void;
-  foregrounded(): void;
-  notificationOpened(convStreamId: string | null): void;
-  setSystemLanguages(tags: readonly string[]): void;
-  fetchMedia(
-    account: null,
-    mediaPath: string,
-    range: string | null,
-    origin: string,
-  ): Promise<NativeMedia>;
-  readMedia(streamId: string): Promise<Uint8Array | null>;
-  closeMedia(streamId: string): void;
-  exportDiagnostics(path: string): Promise<void>;
-  debugPanic(): void;
-  flushAnalytics(): void;
-  shutdown(): Promise<void>;
-}
-
-export function nativeCoreFileName(): string {
-  return process.platform === "darwin"
-    ? "desktop-napi.darwin.node"
-    : `desktop-napi.${process.platform}-${process.arch}.node`;
-}
-
-export interface ModulePlaces {
-  readonly packaged: boolean;
-  readonly resourcesDir: string;
-  /** Where the shell's own code lies. */
-  readonly shellDir: string;
-}
-
-export function findNativeCoreModule({
-  packaged,
-  resourcesDir,
-  shellDir,
-}: ModulePlaces): string | null {
-  const folders = packaged
-    ? [resourcesDir]
-    : [join(shellDir, "../../resources"), resolve("apps/desktop/resources"), resolve("resources")];
-  return folders.map((folder) => join(folder, nativeCoreFileName())).find(existsSync) ?? null;
-}
-
-const requireModule = createRequire(import.meta.url);
+const startWorker: StartCoreThread = (start, onDeath) => {
+  const worker = new Worker(join(shellDir, "core-thread.js"), { workerData: start });
+  let reason: Error | undefined;
+  worker.on("error", (error: Error) => {
+    reason = error;
+  });
+  worker.on("exit", (code) =>
+    onDeath(reason ?? new Error(`The core's thread ended with code ${code}`)),
+  );
+  return worker as unknown as CorePort;
+};
 
 export async function createNativeCore(
   options: CoreHostOptions,
-  path: string | null,
+  modulePath: string | null,
+  startThread = startWorker,
 ): Promise<CoreHost> {
-  if (path === null) throw new Error("desktop-napi binary not found");
-  return startNativeCore(options, requireModule(path) as NativeCoreModule, path);
-}
-
-export async function startNativeCore(
-  options: CoreHostOptions,
-  module: NativeCoreModule,
-  path: string,
-): Promise<CoreHost> {
-  try {
-    module.initLogging?.(options.logsDir, !options.packaged);
-  } catch (error) {
-    console.warn("[Main] the log file could not be opened; logging to the console only:", error);
-  }
-  if (options.crashReporting) {
-    const { dsn, release, environment } = options.crashReporting;
-    module.initCrashReporting?.(dsn, release, environment);
-  }
-  if (!module.createCore) throw new Error(`desktop-napi at ${path} exports no createCore`);
-  const core = await module.createCore(configText(options));
-  const eventHandle = core.onEvent((text) => {
-    const event = readEvent(text);
-    if (!event) return;
+  if (modulePath === null) throw new Error("desktop-napi binary not found");
+  const closed = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
+  const start: CoreStart = {
+    modulePath,
+    logsDir: options.logsDir,
+    dev: !options.packaged,
+    crashReporting: options.crashReporting,
+    config: configText(options),
+    closed: closed.buffer,
+  };
+  // Each core counts from 1, and pages drop what is older than what they hold.
+  let countedBefore = 0;
+  let latest = 0;
+  const stamped = <T extends { readonly rev: number }>(record: T): T => {
+    const rev = countedBefore + record.rev;
+    latest = Math.max(latest, rev);
+    return { ...record, rev };
+  };
+  const tellShell = (event: DomainEvent) => {
     try {
-      options.onDomainEvent(event);
+      options.onDomainEvent(stamped(event));
     } catch (error) {
       console.error("[Main] an event of the core was not handled:", event.kind, error);
     }
+  };
+  const thread = new CoreThreadLink((onDeath) => startThread(start, onDeath), {
+    onEvent(text) {
+      const event = readEvent(text);
+      if (event) tellShell(event);
+    },
+    onDeath(error, isOver) {
+      countedBefore = latest;
+      options.onFailure(error, isOver);
+    },
+    onRestart: () => tellShell({ rev: 1, topic: "resync", kind: "core_restarted", payload: {} }),
   });
-  core
-    .runStartupMigration?.()
-    .catch((error) => console.error("[Main] the start-up migration failed:", error));
-  return wrapCore(core, module, eventHandle);
+  await thread.start();
+
+  const call =
+    (kind: "query" | "command") =>
+    async (context: CallerContext, name: string, args?: unknown): Promise<CoreResult> => {
+      const text = await thread.call(
+        kind,
+        JSON.stringify(context),
+        name,
+        JSON.stringify(args ?? {}),
+      );
+      const result = JSON.parse(text) as CoreResult;
+      return result.ok ? stamped(result) : result;
+    };
+  return {
+    query: call("query"),
+    command: call("command"),
+    pushAudio: (streamId, bytes) => thread.tell("pushAudio", streamId, bytes),
+    lookupCardHtml: ({ convStreamId, messageId, blockIdx }) =>
+      thread.call("readCardHtml", null, convStreamId, messageId, blockIdx),
+    completeOAuthCallback: ({ rawUrl }) => thread.call("handleAuthCallback", rawUrl),
+    windowClosed: (windowId) => thread.tell("windowClosed", windowId),
+    windowFocused: (windowId) => thread.establish("windowFocused", windowId),
+    networkChanged: (online) => thread.establish("networkChanged", online),
+    powerChanged: (awake) => thread.tell("powerChanged", awake),
+    foregrounded: () => thread.tell("foregrounded"),
+    appActive: (active) => thread.tell("appActive", active),
+    notificationOpened: (convStreamId) => thread.tell("notificationOpened", convStreamId),
+    setSystemLanguages: (tags) => thread.establish("setSystemLanguages", tags),
+    fetchMedia: (request) => fetchMedia(thread, request),
+    writeLog: (level, area, text) => thread.tell("writeLog", level, area, text),
+    setCrashUser: (userId) => thread.establish("setCrashUser", userId),
+    exportDiagnostics: (path) => thread.call("exportDiagnostics", path),
+    debugPanic: () => thread.call("debugPanic"),
+    flushAnalytics: () => thread.tell("flushAnalytics"),
+    shutdown() {
+      thread.tell("shutdown");
+      Atomics.wait(closed, 0, 0, CLOSING_MS);
+    },
+  };
 }
 
 function configText(options: CoreHostOptions): string {
@@ -141,46 +130,17 @@ function readEvent(text: string): DomainEvent | undefined {
   }
 }
 
-function wrapCore(core: NativeCore, module: NativeCoreModule, eventHandle: unknown): CoreHost {
-  const call =
-    (kind: "query" | "command") =>
-    async (context: CallerContext, name: string, args?: unknown): Promise<CoreResult> =>
-      JSON.parse(await core[kind](JSON.stringify(context), name, JSON.stringify(args ?? {})));
-  return {
-    query: call("query"),
-    command: call("command"),
-    pushAudio: (streamId, bytes) => core.pushAudio(streamId, bytes),
-    lookupCardHtml: ({ convStreamId, messageId, blockIdx }) =>
-      core.readCardHtml(null, convStreamId, messageId, blockIdx),
-    completeOAuthCallback: ({ rawUrl }) => core.handleAuthCallback(rawUrl),
-    windowClosed: (windowId) => core.windowClosed(windowId),
-    windowFocused: (windowId) => core.windowFocused(windowId),
-    networkChanged: (online) => core.networkChanged(online),
-    powerChanged: (awake) => core.powerChanged(awake),
-    foregrounded: () => core.foregrounded(),
-    appActive: (active) => core.appActive(active),
-    notificationOpened: (convStreamId) => core.notificationOpened(convStreamId),
-    setSystemLanguages: (tags) => core.setSystemLanguages(tags),
-    fetchMedia: (request) => fetchMedia(core, request),
-    writeLog: (level, area, text) => module.writeLog?.(level, area, text),
-    setCrashUser: (userId) => module.setCrashUser?.(userId),
-    exportDiagnostics: (path) => core.exportDiagnostics(path),
-    debugPanic: () => core.debugPanic(),
-    flushAnalytics: () => core.flushAnalytics(),
-    shutdown() {
-      core.removeEventListener?.(eventHandle);
-      return core.shutdown();
-    },
-  };
-}
-
 async function fetchMedia(
-  core: NativeCore,
+  thread: CoreThreadLink,
   { mediaPath, range, origin }: MediaRequest,
 ): Promise<MediaFetchResult | null> {
   try {
-    const { streamId, body, ...facts } = await core.fetchMedia(null, mediaPath, range, origin);
-    return { ...facts, body: streamId ? mediaStream(core, streamId) : (body ?? new Uint8Array()) };
+    const answer = await thread.call("fetchMedia", null, mediaPath, range, origin);
+    const { streamId, body, ...facts } = answer;
+    return {
+      ...facts,
+      body: streamId ? mediaStream(thread, streamId) : (body ?? new Uint8Array()),
+    };
   } catch (error) {
     console.warn(
       "[Orvane Main] media /_media/* failed:",
@@ -191,15 +151,15 @@ async function fetchMedia(
 }
 
 /** One chunk a pull, so that a slow reader holds no more than one. */
-function mediaStream(core: NativeCore, streamId: string): ReadableStream<Uint8Array> {
+function mediaStream(thread: CoreThreadLink, streamId: string): ReadableStream<Uint8Array> {
   return new ReadableStream(
     {
       async pull(controller) {
-        const chunk = await core.readMedia(streamId);
+        const chunk = await thread.call("readMedia", streamId);
         if (chunk) controller.enqueue(chunk);
         else controller.close();
       },
-      cancel: () => core.closeMedia(streamId),
+      cancel: () => thread.call("closeMedia", streamId),
     },
     { highWaterMark: 0 },
   );

@@ -8,17 +8,17 @@ export interface CoreChoice {
   readonly developmentCoreWanted: boolean;
 }
 
-/** Fails only in a packaged build; a development build goes on with the small core. */
+/**
+ * A development build without the module goes on with the small core. One that has
+ * it never does: whoever can't reach their data must not find an empty application.
+ */
 export async function openCoreHost(
   options: CoreHostOptions,
-  choice: CoreChoice,
+  { modulePath, developmentCoreWanted }: CoreChoice,
 ): Promise<CoreHost> {
-  if (options.packaged) return createNativeCore(options, choice.modulePath);
-  if (choice.developmentCoreWanted) return createFallbackCore(options);
-  try {
-    return await createNativeCore(options, choice.modulePath);
-  } catch (error) {
-    console.warn("[Main] the native module failed to load; the development core is used:", error);
-    return createFallbackCore(options);
-  }
+  const isSmall = !options.packaged && (developmentCoreWanted || modulePath === null);
+  if (!isSmall) return createNativeCore(options, modulePath);
+  if (!developmentCoreWanted)
+    console.warn("[Main] there is no native module; the development core is used");
+  return createFallbackCore(options);
 }

@@ -27,15 +27,19 @@ export function captureConsole(
       // The line stands on the console in any case.
     }
   };
+  copyConsole((level, text) => write(level, "main", text));
+  const heard = limitedPageErrors((level, text) => write(level, "renderer", text));
+  app.onPageCreated((page) => page.onConsole(heard));
+}
+
+export function copyConsole(write: (level: LogLevel, text: string) => void): void {
   for (const name of Object.keys(levels) as (keyof typeof levels)[]) {
     const print = console[name].bind(console);
     console[name] = (...args: unknown[]) => {
       print(...args);
-      write(levels[name], "main", format(...args));
+      write(levels[name], format(...args));
     };
   }
-  const heard = limitedPageErrors((level, text) => write(level, "renderer", text));
-  app.onPageCreated((page) => page.onConsole(heard));
 }
 
 export function limitedPageErrors(

@@ -2,23 +2,12 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { APP_ORIGIN, CARD_ORIGIN } from "@orvane/protocol/origins";
 import { expect, test } from "vitest";
-import { type NativeCore, startNativeCore } from "../core/native-core.ts";
+import type { NativeCore } from "../core/core-module.ts";
+import { openTestCore } from "../test-core-module.ts";
 import { testFolder } from "../test-folder.ts";
 import { appSchemeHandler } from "./app-scheme.ts";
 import { cardSchemeHandler } from "./card-scheme.ts";
 import { normalizeMediaPath, TrustedUrls } from "./trusted-urls.ts";
-
-const options = {
-  businessDataDir: "",
-  logsDir: "",
-  stage: "dev",
-  version: "1.0.0",
-  packaged: false,
-  systemLanguages: [],
-  crashReporting: null,
-  analytics: null,
-  onDomainEvent: () => undefined,
-} as const;
 
 async function serving(media: Partial<NativeCore>) {
   const folder = testFolder();
@@ -26,8 +15,7 @@ async function serving(media: Partial<NativeCore>) {
   mkdirSync(rendererDistDir);
   writeFileSync(join(rendererDistDir, "index.html"), "<p>page");
   writeFileSync(join(folder, "secret.txt"), "secret");
-  const createCore = async () => ({ onEvent: () => 1, ...media }) as unknown as NativeCore;
-  const { fetchMedia } = await startNativeCore(options, { createCore }, "test");
+  const { fetchMedia } = await openTestCore(media);
   const answer = appSchemeHandler({ rendererDistDir, trusted: new TrustedUrls(), fetchMedia });
   return async (path: string, headers: Readonly<Record<string, string>> = {}) => {
     const url = APP_ORIGIN + path;

@@ -51,13 +51,12 @@ export function joinDesktop(
     onTriggerCheckUpdate: () => void updater.checkForUpdates(true),
     onExportDiagnostics: () => void exportDiagnosticsArchive(host, core),
     onOpenWebsite: () => openExternalSafe(host.system, website),
-    onDebugPanic: () => {
-      try {
-        core.debugPanic();
-      } catch (error) {
-        console.error("[Main] the kernel panicked and the app kept running:", error);
-      }
-    },
+    onDebugPanic: () =>
+      void core
+        .debugPanic()
+        .catch((error) =>
+          console.error("[Main] the kernel panicked and the app kept running:", error),
+        ),
     quickAskAccelerator,
   };
   let workspaces: readonly NamedWorkspace[] = [];

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { WindowHost } from "../../platform/host.ts";
-import type { CoreHost, CrashReportConfig } from "../core/core-host.ts";
-import { findNativeCoreModule } from "../core/native-core.ts";
+import type { CoreHost, CoreHostOptions, CrashReportConfig } from "../core/core-host.ts";
+import { findNativeCoreModule } from "../core/core-module.ts";
 import { openCoreHost } from "../core/open-core-host.ts";
 import type { DomainEvents } from "./domain-events.ts";
 import { type AppIdentity, readDevSwitch } from "./identity.ts";
@@ -12,6 +12,7 @@ export function openCore(
   identity: AppIdentity,
   events: DomainEvents,
   crashReporting: CrashReportConfig | null,
+  onFailure: CoreHostOptions["onFailure"],
 ): Promise<CoreHost> {
   const analyticsInDevelopment = readDevSwitch(app, "analytics") === "1" ? "development" : null;
   return openCoreHost(
@@ -25,6 +26,7 @@ export function openCore(
       crashReporting,
       analytics: app.packaged ? "production" : analyticsInDevelopment,
       onDomainEvent: events.handle,
+      onFailure,
     },
     {
       modulePath: findNativeCoreModule({

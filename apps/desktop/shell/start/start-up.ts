@@ -81,7 +81,16 @@ export async function startApplication(
     reportFatalStartupError(host, crashReports, identity.userDataDir, error);
   const ready = app.whenReady().catch(failStart);
   const events = new DomainEvents();
-  const core = await openCore(host, identity, events, crashConfig).catch(failStart);
+  const core = await openCore(host, identity, events, crashConfig, (error, isOver) => {
+    if (isOver) {
+      void failStart(error);
+      return;
+    }
+    console.error("[Main] the core died, and starts again:", error);
+    crashReports.reportFatal(error);
+  }).catch(failStart);
+  // Pages save their last words while they close.
+  process.once("exit", () => core.shutdown());
   captureConsole(core, app);
   logOldInstallReport(oldInstallations);
   const language = await askCore<LanguageState>(core, "settings.getLanguage");
@@ -133,17 +142,12 @@ export async function startApplication(
   const desktop = joinDesktop(managers, pages, { name: identity.name, website: WEB_ORIGIN });
 
   app.onBeforeQuit(() => {
-    try {
-      core.flushAnalytics();
-    } catch (error) {
-      console.error("[analytics] not sent on quit:", error);
-    }
+    core.flushAnalytics();
     windowManager.markQuitting();
     host.globalKeys.unregisterAll();
     sandboxPool.disposeAll();
     desktop.leave();
     releases?.installOnQuit();
-    core.shutdown().catch((error) => console.error("[Main] the core did not shut down:", error));
   });
 
   updater.startScheduledChecks();
