@@ -2,7 +2,7 @@ import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.ts
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
 import { ScreenTracker } from "../data/screens.ts";
-import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
+import { useWorkbenchState, useWorkspaceId } from "../data/store/workbench-store.tsx";
 import { CreateAgentDialog } from "./agents/create-agent.tsx";
 import { AgentSettingsDialog, AgentSettingsPage } from "./agents/settings-page.tsx";
 import { CreateGroupDialog } from "./groups/create-group.tsx";
@@ -13,11 +13,10 @@ import { MemberPage } from "./members/member-page.tsx";
 import { AgentDetailView, MembersView } from "./members/members-view.tsx";
 import { ScheduledTasksPage } from "./scheduled/scheduled-tasks-page.tsx";
 import { SettingsDialog } from "./settings/settings-dialog.tsx";
-import { useCloseRequestChain } from "./shell/close-chain.ts";
+import { CloseRequestChain } from "./shell/close-chain.ts";
 import { WorkbenchShell } from "./shell/workbench-shell.tsx";
 
 export function MainWorkbench() {
-  useCloseRequestChain();
   return (
     <WorkbenchShell
       inboxSlot={<InboxSidebar />}
@@ -25,6 +24,7 @@ export function MainWorkbench() {
       modalsSlot={
         <>
           <ScreenTracker />
+          <CloseRequestChain />
           <SettingsDialog />
           <CreateGroupDialog />
           <GroupSettingsDialog />
@@ -39,7 +39,9 @@ export function MainWorkbench() {
 }
 
 function MainView() {
-  const { mainView, activeWorkspaceId, activeConvStreamId } = useWorkbenchStore();
+  const mainView = useWorkbenchState((state) => state.mainView);
+  const activeWorkspaceId = useWorkspaceId();
+  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   switch (mainView.kind) {
     case "members":
       return <MembersView />;

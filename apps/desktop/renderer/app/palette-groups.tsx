@@ -21,7 +21,11 @@ import type { ReactNode } from "react";
 import { useCoreQuery } from "../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
-import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../data/store/workbench-store.tsx";
 import {
   useInbox,
   useWorkspaceAgents,
@@ -76,15 +80,15 @@ type Facts = ReturnType<typeof useFacts>;
 /** All that can be found by its name, and what can be done with it. */
 function useFacts() {
   const { t } = useI18n();
-  const store = useWorkbenchStore();
+  const workbench = useWorkbenchActions();
   const agents = useWorkspaceAgents();
   const viewer = useWorkspaceIdentity();
   const startSession = useStartAgentSession();
   return {
     t,
-    store,
+    workbench,
     agents,
-    rows: useInbox(store.activeWorkspaceId).data?.rows ?? [],
+    rows: useInbox(useWorkspaceId()).data?.rows ?? [],
     others: useWorkspaceMembers().filter(({ user_id }) => user_id !== viewer?.user_id),
     current: useCurrentAgent(agents),
     canCreateAgent: useWorkspaceRecord()?.can.create_agent ?? false,
@@ -95,11 +99,9 @@ function useFacts() {
 
 /** The agent of the session that is shown. */
 function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | undefined {
-  const {
-    activeWorkspaceId: workspaceId,
-    activeConvStreamId: convStreamId,
-    mainView,
-  } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
+  const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const mainView = useWorkbenchState((state) => state.mainView);
   const isSession =
     mainView.kind === "conversation" && convStreamId?.startsWith("session:") === true;
   const { data } = useCoreQuery<ChatSnapshot>(
@@ -130,7 +132,7 @@ function personItem(
 }
 
 function beginnings(facts: Facts, matching: Matching, handedOff: HandOff): PaletteGroup[] {
-  const { t, store, agents, rows, others, current, canCreateAgent, startTopic } = facts;
+  const { t, workbench, agents, rows, others, current, canCreateAgent, startTopic } = facts;
   const firstRow = (agent: WorkspaceAgent) => {
     if (agent === current) return -1;
     const index = rows.findIndex((row) => row.kind === "session" && row.agent.id === agent.id);
@@ -164,13 +166,13 @@ function beginnings(facts: Facts, matching: Matching, handedOff: HandOff): Palet
     "new-group",
     "settings.chat.new_group",
     <MessagesSquare className="size-4" />,
-    store.setNewChatOpen,
+    workbench.setNewChatOpen,
   );
   const agent = create(
     "new-agent",
     "settings.chat.new_agent",
     <Bot className="size-4" />,
-    store.setCreateAgentOpen,
+    workbench.setCreateAgentOpen,
   );
   return [
     { key: "topics", title: t("settings.chat.new_topic"), items: matching(topics) },
@@ -201,8 +203,8 @@ function destinations(
   openers: PaletteOpeners,
   isFiltered: boolean,
 ): PaletteGroup[] {
-  const { t, store, agents, rows, others, current, startTopic } = facts;
-  const { setMainView } = store;
+  const { t, workbench, agents, rows, others, current, startTopic } = facts;
+  const { setMainView } = workbench;
   const tags = {
     session: t("settings.chat.badge_agent"),
     group: t("settings.chat.badge_group"),
@@ -214,7 +216,7 @@ function destinations(
       label: rowTitle(row),
       tag: tags[row.kind],
       lead: rowLead(row),
-      run: () => store.selectConversation(conversationIdOfRow(row)),
+      run: () => workbench.selectConversation(conversationIdOfRow(row)),
     })),
   );
   const place = (key: string, label: string, lead: ReactNode, run: () => void): PaletteItem => ({
@@ -260,7 +262,7 @@ function destinations(
       : t("desktop.shortcuts.new"),
     lead: <Plus className="size-4" />,
     shortcut: "new",
-    run: () => (current ? startTopic(current) : store.openCommandPalette("new")),
+    run: () => (current ? startTopic(current) : workbench.openCommandPalette("new")),
   };
   const command = (
     key: ShortcutId,

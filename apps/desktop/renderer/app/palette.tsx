@@ -3,7 +3,7 @@
 import { Search } from "lucide-react";
 import type { KeyboardEvent } from "react";
 import { useState } from "react";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../design/dialog.tsx";
 import { type HandOff, useDialogFocusReturn } from "../design/dialog-focus.ts";
 import { Kbd } from "../design/kbd.tsx";
@@ -18,8 +18,9 @@ interface CommandPaletteProps {
 }
 
 export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
-  const { commandPaletteOpen: open, paletteMode: mode } = useWorkbenchOverlays();
-  const { setCommandPaletteOpen } = useWorkbenchStore();
+  const open = useWorkbenchState((state) => state.commandPaletteOpen);
+  const mode = useWorkbenchState((state) => state.paletteMode);
+  const { setCommandPaletteOpen } = useWorkbenchActions();
   const [text, setText] = useState("");
   const [lastMode, setLastMode] = useState(mode);
   if (lastMode !== mode) {
@@ -55,7 +56,7 @@ interface PaletteContentProps extends CommandPaletteProps {
 /** Knows everything by name, and so is there only while the palette is. */
 function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteContentProps) {
   const { t } = useI18n();
-  const { setCommandPaletteOpen } = useWorkbenchStore();
+  const { setCommandPaletteOpen } = useWorkbenchActions();
   const term = text.trim();
   const filter = term.toLowerCase();
   const groups = usePaletteGroups(mode, filter, openers, handedOff).filter(

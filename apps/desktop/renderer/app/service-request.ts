@@ -4,7 +4,7 @@ import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
 import { CoreCallError, coreErrorText } from "../data/errors.ts";
 import { type ApiRequest, type Params, useApiRequest } from "../data/hooks.ts";
-import { useWorkbenchStore } from "../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../data/store/workbench-store.tsx";
 import { useToast } from "../design/toast.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 
@@ -37,7 +37,7 @@ export function useServiceRequest(
 
 /** Asks about the workspace that is shown. Refusals are thrown as `CoreCallError`. */
 export function useServiceCall() {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { execute } = useApiRequest();
   return useCallback(
     async <Answer = unknown>(

@@ -6,11 +6,11 @@ import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.ts
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { screenNameForView, useScreenTracking } from "../data/screens.ts";
-import { useWorkbenchStore, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
+import { useWorkbenchState, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { QuickAskWindow } from "./quick-ask.tsx";
-import { useCloseRequestChain } from "./shell/close-chain.ts";
+import { CloseRequestChain } from "./shell/close-chain.ts";
 
 interface SurfaceProps {
   readonly surface: string;
@@ -31,6 +31,7 @@ export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId
             workspaceId={initialWorkspaceId}
             initialConvStreamId={initialConvStreamId}
           />
+          <CloseRequestChain standaloneWindow />
           <MediaViewer standaloneWindow />
           <ForwardAttachmentDialog />
           <GroupSettingsDialog />
@@ -48,8 +49,8 @@ interface DetachedProps {
 }
 
 function DetachedConversation({ workspaceId, initialConvStreamId }: DetachedProps) {
-  useCloseRequestChain({ standaloneWindow: true });
-  const { activeConvStreamId, rightInspector } = useWorkbenchStore();
+  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const rightInspector = useWorkbenchState((state) => state.rightInspector);
   const convStreamId = activeConvStreamId ?? initialConvStreamId ?? "";
   useScreenTracking(screenNameForView({ kind: "conversation" }, convStreamId, rightInspector));
   return (

@@ -7,7 +7,7 @@ import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useCallback } from "react";
 import { useCoreTransport } from "./core-provider.tsx";
 import { conversationIdOfRow } from "./inbox-rows.ts";
-import { useWorkbenchStore } from "./store/workbench-store.tsx";
+import { useWorkbenchActions } from "./store/workbench-store.tsx";
 import type { CoreTransport } from "./transport.ts";
 import { useWorkspaceAgents } from "./workspace.ts";
 
@@ -92,7 +92,7 @@ export async function resolveDirectConversation(
 
 /** Opens what the step finds, unless the user has left the workspace meanwhile. */
 function useOpener() {
-  const { targetWorkspaceId, selectConversation } = useWorkbenchStore();
+  const { targetWorkspaceId, selectConversation } = useWorkbenchActions();
   return useCallback(
     async (find: (workspaceId: string) => Promise<ConvStreamId | undefined>) => {
       const workspaceId = targetWorkspaceId();
@@ -166,7 +166,7 @@ export function useOpenAgentSession(): (agentId: string, sessionId: string) => P
 /** True when the workspace is shown afterwards. "" stands for the one that is. */
 export function useActivateWorkspace(): (workspaceId: string) => Promise<boolean> {
   const transport = useCoreTransport();
-  const { targetWorkspaceId, setActiveWorkspaceId } = useWorkbenchStore();
+  const { targetWorkspaceId, setActiveWorkspaceId } = useWorkbenchActions();
   return useCallback(
     async (workspaceId) => {
       if (workspaceId === "" || workspaceId === targetWorkspaceId()) return true;
@@ -185,7 +185,7 @@ export function useOpenConversation(): (
   messageId?: string,
 ) => Promise<void> {
   const transport = useCoreTransport();
-  const { targetWorkspaceId, openIn } = useWorkbenchStore();
+  const { targetWorkspaceId, openIn } = useWorkbenchActions();
   return useCallback(
     async (workspaceId, convStreamId, messageId) => {
       const asked = targetWorkspaceId();

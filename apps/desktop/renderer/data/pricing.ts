@@ -1,10 +1,10 @@
 import { useCallback } from "react";
-import { useWorkbenchStore } from "./store/workbench-store.tsx";
+import { useWorkspaceId } from "./store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "./workspace.ts";
 
 /** Opens the service's pricing page; `suffix` is a place on it, as "#purchase-options". */
 export function usePricingPageOpener(): (source: string, suffix?: string) => void {
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const origin = useWorkspaceIdentity()?.origin;
   return useCallback(
     (source, suffix = "") => {

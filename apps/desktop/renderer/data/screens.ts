@@ -5,7 +5,8 @@ import { useCallback, useEffect, useSyncExternalStore } from "react";
 import { useCoreTransport } from "./core-provider.tsx";
 import type { MainView } from "./store/main-view.ts";
 import type { RightInspector } from "./store/right-panel.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "./store/workbench-store.tsx";
+import type { WorkbenchState } from "./store/workbench.ts";
+import { useWorkbenchState } from "./store/workbench-store.tsx";
 
 const SETTINGS_TAB_SCREENS = new Map([
   ["profile", "profile"],
@@ -91,16 +92,15 @@ function subscribe(notify: () => void): () => void {
   return () => watchers.delete(notify);
 }
 
+function screenNameOf(state: WorkbenchState): string {
+  if (state.settingsOpen) return SETTINGS_TAB_SCREENS.get(state.settingsTab) ?? "settings";
+  if (state.editAgentId) return "agent_settings";
+  if (state.createAgentOpen) return "new_agent";
+  if (state.newChatOpen) return "new_group";
+  return screenNameForView(state.mainView, state.activeConvStreamId, state.rightInspector);
+}
+
 export function ScreenTracker() {
-  const { mainView, activeConvStreamId, rightInspector } = useWorkbenchStore();
-  const overlays = useWorkbenchOverlays();
-  const overlay = overlays.settingsOpen
-    ? (SETTINGS_TAB_SCREENS.get(overlays.settingsTab) ?? "settings")
-    : overlays.editAgentId
-      ? "agent_settings"
-      : overlays.createAgentOpen
-        ? "new_agent"
-        : overlays.newChatOpen && "new_group";
-  useScreenTracking(overlay || screenNameForView(mainView, activeConvStreamId, rightInspector));
+  useScreenTracking(useWorkbenchState(screenNameOf));
   return null;
 }

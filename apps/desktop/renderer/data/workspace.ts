@@ -12,7 +12,7 @@ import type {
 import { useMemo } from "react";
 import { type Params, type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
 import type { LiveQueryState } from "./live-query.ts";
-import { useWorkbenchStore } from "./store/workbench-store.tsx";
+import { useWorkspaceId } from "./store/workbench-store.tsx";
 
 export interface WorkspaceAgent {
   readonly id: string;
@@ -41,11 +41,11 @@ export function useWorkspaceShell(workspaceId: string): WorkspaceShell | undefin
 }
 
 export function useWorkspaceIdentity(): WorkspaceIdentity | null {
-  return useWorkspaceShell(useWorkbenchStore().activeWorkspaceId)?.identity ?? null;
+  return useWorkspaceShell(useWorkspaceId())?.identity ?? null;
 }
 
 export function useWorkspaceRecord(): WorkspaceRecord | null {
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   return (
     useWorkspaceShell(activeWorkspaceId)?.workspaces.find(({ id }) => id === activeWorkspaceId) ??
     null
@@ -76,7 +76,7 @@ function useAgentRecords(workspaceId: string): readonly AgentRecord[] {
 }
 
 export function useWorkspaceAgents(): readonly WorkspaceAgent[] {
-  const agents = useAgentRecords(useWorkbenchStore().activeWorkspaceId);
+  const agents = useAgentRecords(useWorkspaceId());
   return useMemo(
     () =>
       agents.map((agent) => ({
@@ -114,7 +114,7 @@ export function useMembersQuery(
 }
 
 export function useWorkspaceMembers(): readonly MemberRecord[] {
-  return useMembersQuery(useWorkbenchStore().activeWorkspaceId).data?.members ?? none;
+  return useMembersQuery(useWorkspaceId()).data?.members ?? none;
 }
 
 export function useInbox(workspaceId: string): QueryResult<InboxSnapshot> {

@@ -7,7 +7,7 @@ import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from
 import { Fragment, type ReactNode, useMemo, useState } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -34,7 +34,7 @@ interface TopicPage {
 /** The agent's conversations: the first page follows the core, further ones are read once. */
 function useAgentTopics(agentId: string) {
   const transport = useCoreTransport();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const first = useTopicsQuery(workspaceId, agentId).data;
   const [pages, setPages] = useState<readonly TopicPage[]>([]);
   const [loading, setLoading] = useState(false);

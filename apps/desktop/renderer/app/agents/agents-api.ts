@@ -4,7 +4,7 @@
 import type { AgentChanges, AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
 import { useMemo } from "react";
 import { type Params, type QueryResult, useApiQuery } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useServiceCall } from "../service-request.ts";
 
 const AGENTS = "/api/app/agents";
@@ -57,7 +57,7 @@ export function useAgentsApi() {
 
 /** Reads a path of the service, and again whenever the core says that it changed. */
 export function useServiceQuery<T>(path: string, enabled = true, query?: Params): QueryResult<T> {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   return useApiQuery<T>(
     { path, workspaceId, ...(query && { query }) },
     { enabled: enabled && workspaceId !== "" },

@@ -5,7 +5,11 @@ import { type FormEvent, useId, useState } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { useWorkspaceAgents } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
@@ -32,15 +36,16 @@ import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 export function CreateAgentDialog() {
   const transport = useCoreTransport();
-  const { createAgentOpen: open } = useWorkbenchOverlays();
-  const store = useWorkbenchStore();
-  const { activeWorkspaceId: workspaceId, setCreateAgentOpen } = store;
+  const open = useWorkbenchState((state) => state.createAgentOpen);
+  const workspaceId = useWorkspaceId();
+  const { setCreateAgentOpen, selectConversation, setMainView, openSettings } =
+    useWorkbenchActions();
   const close = () => setCreateAgentOpen(false);
   const startWith = async ({ id, callsign, avatar, runtime_kind, model }: AgentRecord) => {
     close();
     const agent = { id, name: callsign, avatar, runtime_kind, model_id: model };
     const convStreamId = await prepareSession(transport, workspaceId, agent);
-    if (convStreamId) store.selectConversation(convStreamId);
+    if (convStreamId) selectConversation(convStreamId);
   };
   return (
     <Dialog open={open} onOpenChange={setCreateAgentOpen}>
@@ -49,11 +54,11 @@ export function CreateAgentDialog() {
           onCreated={startWith}
           onBrowseAgentMarketplace={() => {
             close();
-            store.setMainView({ kind: "marketplace" });
+            setMainView({ kind: "marketplace" });
           }}
           onConnectRuntime={() => {
             close();
-            store.openSettings("computers");
+            openSettings("computers");
           }}
         />
       </DialogContent>

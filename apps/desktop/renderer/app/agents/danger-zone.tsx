@@ -4,7 +4,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { TriangleAlert } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useErrorText } from "../../data/errors.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useAgentsApi } from "./agents-api.ts";
@@ -20,7 +20,7 @@ interface AgentDangerZoneProps {
 export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
   const text = useAgentText();
   const errorText = useErrorText();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   const { updateAgent, deleteAgent } = useAgentsApi();
   const [isAsking, setIsAsking] = useState(false);
   const [busy, setBusy] = useState(false);

@@ -5,7 +5,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { RotateCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useErrorText } from "../../data/errors.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -26,7 +26,7 @@ interface LocalExecutionProps {
 
 export function LocalExecution({ agent, binding, onChange, disabled }: LocalExecutionProps) {
   const text = useAgentText();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const { refresh, isRefreshing } = useComputerRefresh();
   const computers = useComputersList().data?.computers ?? [];
   const { computerId, programId, modelId, thinkingLevel } = binding;

@@ -4,7 +4,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { BotMessageSquare, RotateCw } from "lucide-react";
 import { useState } from "react";
 import { useErrorText } from "../../data/errors.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SelectField } from "../../design/select.tsx";
@@ -29,7 +29,7 @@ interface LocalRuntimeFieldsProps {
 
 export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
   const text = useAgentText();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const { runtime, disabled } = props;
   const { detect, isDetecting, failure } = useDetection(runtime.id);
   const isOnline = runtime.state === "online";

@@ -6,7 +6,7 @@ import { Cloud, MessageSquare, Monitor, Pencil, Sparkles } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, useWorkspaceMembers, useWorkspaceRecord } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
@@ -70,7 +70,7 @@ function useModelLabel(agent: AgentRecord): string | undefined {
 
 function Profile({ agent }: { readonly agent: AgentRecord }) {
   const text = useAgentText();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const [isEditing, setIsEditing] = useState(false);
   const canManageSpending = useWorkspaceRecord()?.can.manage_spending ?? false;
   const { isLocal, computer } = useLocalRuntime(agent);
@@ -170,7 +170,7 @@ function LargeFace({ agent, muted }: { readonly agent: AgentRecord; readonly mut
 function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
   const { formatDateTime } = useI18n();
   const text = useAgentText();
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const creator = useWorkspaceMembers().find(({ user_id }) => user_id === agent.created_by);
   const topics = useTopicsQuery(activeWorkspaceId, agent.id).data;
   const isArchived = agent.archived_at !== null;

@@ -2,7 +2,7 @@
 
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Check, Cloud, type LucideIcon, Monitor } from "lucide-react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -75,7 +75,7 @@ function ComputerChoice({
   loading,
 }: ComputerChoiceProps) {
   const text = useAgentText();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const online = runtimes.filter(({ state }) => state === "online");
   const offline = runtimes.filter(({ state }) => state === "offline").length;
   if (loading) {

@@ -3,7 +3,7 @@
 import { ChevronLeft, Files, type LucideIcon, TriangleAlert, UserRound } from "lucide-react";
 import { useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -33,7 +33,7 @@ interface AgentSettingsPageProps {
 export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) {
   const { t } = useI18n();
   const text = useAgentText();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   const role = useWorkspaceRecord()?.role;
   const { data, error, isError } = useAgentQuery(agentId);
   const [active, setActive] = useState<Tab>("profile");
@@ -124,8 +124,8 @@ export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) 
 
 export function AgentSettingsDialog() {
   const text = useAgentText();
-  const { editAgentId } = useWorkbenchOverlays();
-  const { setEditAgentId } = useWorkbenchStore();
+  const editAgentId = useWorkbenchState((state) => state.editAgentId);
+  const { setEditAgentId } = useWorkbenchActions();
   const close = () => setEditAgentId(null);
   return (
     <Dialog open={editAgentId !== null} onOpenChange={close}>

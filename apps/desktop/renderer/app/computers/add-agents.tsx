@@ -6,7 +6,7 @@ import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records
 import { BotMessageSquare, RefreshCw } from "lucide-react";
 import { useEffect, useState } from "react";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { Checkbox } from "../../design/checkbox.tsx";
@@ -93,7 +93,7 @@ interface AddComputerAgentsProps {
 export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProps) {
   const text = useNamespacedT("settings.computers.add_agents");
   const errorText = useErrorText();
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const { createAgent } = useAgentsApi();
   const agents = useAgentsQuery(activeWorkspaceId).data?.agents;
   const computer = useComputersList().data?.computers?.find(({ id }) => id === computerId);

@@ -6,7 +6,7 @@ import { Plus, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { localAgentIssue } from "../../conversation/panes/local-agent.tsx";
 import type { MainView } from "../../data/store/main-view.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -23,7 +23,7 @@ interface ComputerContactsProps {
 
 export function ComputerContacts({ computer, assigned }: ComputerContactsProps) {
   const text = useNamespacedT("settings.computers");
-  const { closeSettings, setMainView } = useWorkbenchStore();
+  const { closeSettings, setMainView } = useWorkbenchActions();
   const canCreate = useWorkspaceRecord()?.can.create_agent === true;
   const [adding, setAdding] = useState(false);
   const { can, state, capabilities } = computer;

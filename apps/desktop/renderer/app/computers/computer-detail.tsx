@@ -5,7 +5,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { ArrowLeft, Pencil, PlugZap, Trash2, Unplug } from "lucide-react";
 import { useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
@@ -76,7 +76,7 @@ interface ComputerViewProps extends Omit<ComputerDetailProps, "id"> {
 
 function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
   const text = useNamespacedT("settings.computers");
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const agents = useAgentsQuery(activeWorkspaceId).data?.agents ?? none;
   const assigned = agents.filter(
     (agent) => agent.runtime_kind === "local" && agent.local_runtime_id === computer.id,

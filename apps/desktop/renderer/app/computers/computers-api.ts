@@ -5,7 +5,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useCallback, useEffect, useMemo, useRef } from "react";
 import { useErrorText } from "../../data/errors.ts";
 import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useServiceCall } from "../service-request.ts";
@@ -15,7 +15,7 @@ const COMPUTERS = "/api/app/computers";
 export function useComputersList(
   enabled = true,
 ): QueryResult<{ readonly computers: readonly ComputerRecord[] }> {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   return useApiQuery({ path: COMPUTERS, workspaceId }, { enabled: enabled && workspaceId !== "" });
 }
 

@@ -7,7 +7,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { hostErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -20,7 +20,7 @@ import { useComputersList, usePolling } from "./computers-api.ts";
 const REFETCH_MS = 15_000;
 
 export function ComputersSettings() {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { data: host, isError } = useHostStatus(workspaceId, workspaceId !== "", false);
   const { refetch } = useComputersList();
   // A computer may be joining on another machine, with this window out of sight.
@@ -45,7 +45,7 @@ export function ComputersSettings() {
 function useThisComputer(host: HostStatus | undefined): ThisComputerEntry | undefined {
   const { t } = useI18n();
   const toast = useToast();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { data, refetch } = useComputersList();
   const { execute: disconnectSpace } = useCoreCommand("host.disconnectSpace");
   const computers = data?.computers ?? [];

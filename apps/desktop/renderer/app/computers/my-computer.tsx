@@ -6,7 +6,7 @@ import { useState } from "react";
 import { hostErrorText } from "../../data/errors.ts";
 import { useApiQuery, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -84,7 +84,7 @@ const cardLook = "divide-y rounded-xl border bg-card";
 
 export function MyComputerSettings() {
   const text = useNamespacedT("settings.computers.my_computer");
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { data: host } = useHostStatus(workspaceId, workspaceId !== "");
   const computer = useMyComputer();
   return (

@@ -8,7 +8,7 @@ import type {
 import { ExternalLink, X } from "lucide-react";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { connectorToolLabel } from "../../cards/connectors/tool-names.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
@@ -33,7 +33,7 @@ function statusOf(text: NamespacedText, accounts: readonly ConnectorAccount[]): 
 export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDetailProps) {
   const text = useNamespacedT("settings.connectors");
   const toast = useToast();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const origin = useWorkspaceIdentity()?.origin || DEFAULT_WEB_ORIGIN;
   const { request, pending } = useServiceRequest("settings.connectors.errors.default");
   const { name, title, description } = connector;

@@ -9,7 +9,7 @@ import type {
 import { Cable } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { PillToggle } from "../../design/pill-toggle.tsx";
 import { SelectField } from "../../design/select.tsx";
@@ -28,7 +28,7 @@ import { ConnectorDetail } from "./connector-detail.tsx";
 const topics = ["connectors"];
 
 function useConnectors() {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const isActive = workspaceId !== "";
   const catalogue = useApiQuery<ConnectorCatalogue>(
     { path: "/api/app/connectors", workspaceId },

@@ -4,7 +4,11 @@ import { Globe, Lock, type LucideIcon } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -25,8 +29,8 @@ const visibilities: readonly (readonly [value: Visibility, icon: LucideIcon])[] 
 const NAME_ID = "new-group-name";
 
 export function CreateGroupDialog() {
-  const { newChatOpen: open } = useWorkbenchOverlays();
-  const { setNewChatOpen } = useWorkbenchStore();
+  const open = useWorkbenchState((state) => state.newChatOpen);
+  const { setNewChatOpen } = useWorkbenchActions();
   const [visibility, setVisibility] = useState<Visibility>("private");
   return (
     <Dialog open={open} onOpenChange={setNewChatOpen}>
@@ -51,7 +55,8 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   const { t, formatList } = useI18n();
   const toast = useToast();
   const errorText = useErrorText();
-  const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
+  const { selectConversation } = useWorkbenchActions();
   const { execute, pending } = useApiRequest();
   const { agents, people } = usePickable();
   const viewer = useWorkspaceIdentity();

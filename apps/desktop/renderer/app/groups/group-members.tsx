@@ -2,7 +2,7 @@ import type { GroupMember, GroupMeta } from "@orvane/protocol/records/conversati
 import { ArrowLeft, Link, UserPlus, X } from "lucide-react";
 import { type ReactElement, type ReactNode, useState } from "react";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -191,7 +191,7 @@ function NameButton({ member: { name }, face }: { readonly member: GroupMember; 
 
 function AgentRow({ member, record, onClose }: MemberRowProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   const startSession = useStartAgentSession();
   const agent = useAgentsById().get(member.id);
   const { request } = useGroupRequest(record.group.id);
@@ -237,7 +237,7 @@ function AgentRow({ member, record, onClose }: MemberRowProps) {
 
 function PersonRow({ member, record, onClose }: MemberRowProps) {
   const { t } = useI18n();
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const viewer = useWorkspaceIdentity();
   const actions = usePersonActions(activeWorkspaceId, {
     standaloneWindow: false,

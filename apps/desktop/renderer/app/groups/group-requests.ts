@@ -1,12 +1,12 @@
 import type { ApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
 
 /** Changes to one group; each caller has a pending state of its own. */
 export function useGroupRequest(groupId: string) {
   const { t } = useI18n();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const service = useServiceRequest("settings.chat.action_failed", ({ code }) =>
     code === "foreign_member" ? t("settings.chat.group_member_unavailable") : undefined,
   );

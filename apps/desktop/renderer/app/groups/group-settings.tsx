@@ -8,7 +8,11 @@ import { type ReactNode, useState } from "react";
 import { useCoreSelection } from "../../data/hooks.ts";
 import type { LiveQueryState } from "../../data/live-query.ts";
 import { useModalScreen } from "../../data/screens.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -33,8 +37,10 @@ export type GroupSettingsView = "settings" | "members" | "add";
 
 /** For the group that is open. */
 export function GroupSettingsDialog() {
-  const { groupSettingsOpen } = useWorkbenchOverlays();
-  const { activeWorkspaceId, activeConvStreamId, setGroupSettingsOpen } = useWorkbenchStore();
+  const groupSettingsOpen = useWorkbenchState((state) => state.groupSettingsOpen);
+  const activeWorkspaceId = useWorkspaceId();
+  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const { setGroupSettingsOpen } = useWorkbenchActions();
   const convStreamId = activeConvStreamId && containingConversation(activeConvStreamId);
   const record = useCoreSelection(
     [`conv:${convStreamId}`],
@@ -334,7 +340,7 @@ interface FarewellsProps {
 /** Leaving the group, and deleting it. */
 function Farewells({ record: { group, members }, visibility, onClose }: FarewellsProps) {
   const { t } = useI18n();
-  const { forgetConversation } = useWorkbenchStore();
+  const { forgetConversation } = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
   const leaving = useGroupRequest(group.id);
   const deleting = useGroupRequest(group.id);

@@ -1,7 +1,7 @@
 import { Bot, ChevronDown, MessagesSquare, Plus, Search } from "lucide-react";
 import type { ReactNode } from "react";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
   useWorkspaceAgents,
   useWorkspaceIdentity,
@@ -37,7 +37,7 @@ interface SidebarHeaderProps {
 
 export function SidebarHeader({ mode, onMode, filter, onFilter, onReadAll }: SidebarHeaderProps) {
   const { t } = useI18n();
-  const { openCommandPalette } = useWorkbenchStore();
+  const { openCommandPalette } = useWorkbenchActions();
   const isActivity = mode === "activity";
   return (
     <div className="grid grid-cols-[minmax(0,1fr)_auto_auto] items-center gap-1.5 p-2">
@@ -145,7 +145,7 @@ function ChoiceMenu<T extends string>({
 
 function NewMenu() {
   const { t } = useI18n();
-  const { setNewChatOpen, setCreateAgentOpen } = useWorkbenchStore();
+  const { setNewChatOpen, setCreateAgentOpen } = useWorkbenchActions();
   const startSession = useStartAgentSession();
   const agents = useWorkspaceAgents();
   const members = useWorkspaceMembers();

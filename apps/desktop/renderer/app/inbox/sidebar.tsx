@@ -15,7 +15,12 @@ import {
 import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import type { RightInspector } from "../../data/store/right-panel.ts";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { readStored, writeStored } from "../../data/stored.ts";
 import {
   useAgentsById,
@@ -58,7 +63,10 @@ function storedMode(): DisplayMode {
 
 /** What is shown, or about to be. */
 function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
-  const { activeWorkspaceId, activeConvStreamId, goingTo, mainView } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
+  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const goingTo = useWorkbenchState((state) => state.goingTo);
+  const mainView = useWorkbenchState((state) => state.mainView);
   const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
   const convStreamId = next ?? (mainView.kind === "conversation" ? activeConvStreamId : null);
   const isSession = convStreamId?.startsWith("session:") ?? false;
@@ -76,8 +84,10 @@ function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
 }
 
 export function InboxSidebar() {
-  const store = useWorkbenchStore();
-  const { activeWorkspaceId: workspaceId, mainView } = store;
+  const workspaceId = useWorkspaceId();
+  const mainView = useWorkbenchState((state) => state.mainView);
+  const rightInspector = useWorkbenchState((state) => state.rightInspector);
+  const { selectConversation, setMainView } = useWorkbenchActions();
   const { t } = useI18n();
   const [mode, setMode] = useState(storedMode);
   const [filter, setFilter] = useState<ActivityFilter>("all");
@@ -142,9 +152,9 @@ export function InboxSidebar() {
           <ActivityList
             items={feed.data?.entries ?? []}
             loading={feed.isLoading && !feed.data}
-            current={currentActivity(current.convStreamId, store.rightInspector)}
+            current={currentActivity(current.convStreamId, rightInspector)}
             viewerUserId={viewer?.user_id}
-            onOpen={(id) => store.selectConversation(id as ConvStreamId)}
+            onOpen={(id) => selectConversation(id as ConvStreamId)}
           />
         </div>
       )}
@@ -154,12 +164,12 @@ export function InboxSidebar() {
         )}
         <MarketplaceNavRow
           active={mainView.kind === "marketplace"}
-          onOpen={() => store.setMainView({ kind: "marketplace" })}
+          onOpen={() => setMainView({ kind: "marketplace" })}
         />
         <MembersNavRow
           active={["members", "agent-detail", "person-detail"].includes(mainView.kind)}
           canInvite={canInvite}
-          onOpen={() => store.setMainView({ kind: "members" })}
+          onOpen={() => setMainView({ kind: "members" })}
           onInvite={() => setInviting(true)}
         />
       </nav>
@@ -171,7 +181,7 @@ export function InboxSidebar() {
 }
 
 function useActivity(filter: ActivityFilter, enabled: boolean) {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   return useApiQuery<ActivityFeed>(
     { path: "/api/app/activity", workspaceId, query: { filter } },
     { topics: [`inbox:${workspaceId}`], enabled },
@@ -180,7 +190,7 @@ function useActivity(filter: ActivityFilter, enabled: boolean) {
 
 function currentActivity(
   convStreamId: ConvStreamId | null,
-  inspector: ReturnType<typeof useWorkbenchStore>["rightInspector"],
+  inspector: RightInspector,
 ): string | null {
   if (!convStreamId?.startsWith("group:") || inspector.kind !== "thread") return convStreamId;
   const groupId = convStreamId.slice("group:".length);
@@ -188,7 +198,7 @@ function currentActivity(
 }
 
 function Topics({ current }: { readonly current: CurrentPlace }) {
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const { data, isLoading } = useTopicsQuery(activeWorkspaceId);
   const archivedAgentIds = useArchivedAgentIds();
   const openSession = useOpenAgentSession();
@@ -215,7 +225,7 @@ function useConversationKeys(
   archivedOpen: boolean,
   current: CurrentPlace,
 ): void {
-  const { selectConversation } = useWorkbenchStore();
+  const { selectConversation } = useWorkbenchActions();
   const go = (row: InboxRow | undefined) => row && selectConversation(conversationIdOfRow(row));
   const reachable = archivedOpen ? [...visible, ...archived] : visible;
   const step = (direction: Direction) => () => go(neighbourRow(reachable, current, direction));
@@ -251,7 +261,7 @@ function Conversations({
   onToggleArchived,
 }: ConversationsProps) {
   const { t } = useI18n();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { execute: loadMore, pending: loadingMore } = useCoreCommand("inbox.loadMore");
   const actions = useRowActions();
   const agents = useAgentsById();
@@ -322,7 +332,8 @@ function Conversations({
 }
 
 function useRowActions(): RowActions {
-  const { activeWorkspaceId: workspaceId, selectConversation } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
+  const { selectConversation } = useWorkbenchActions();
   const { execute: setPreference } = useCoreCommand("inbox.setPreference");
   const openDetached = useOpenDetached();
   return useMemo(

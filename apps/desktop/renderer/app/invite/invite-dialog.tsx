@@ -2,7 +2,7 @@ import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import { Check, Copy } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
@@ -62,7 +62,8 @@ interface InviteFormProps extends Pick<InviteDialogProps, "location" | "group"> 
 function InviteForm({ location, group, creating, setCreating, onClose }: InviteFormProps) {
   const { t } = useI18n();
   const toast = useToast();
-  const { activeWorkspaceId: workspaceId, openSettings } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
+  const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord()?.name ?? "";
   const { execute: send } = useApiRequest();
   const linkOf = useInviteLinkBuilder();
@@ -260,7 +261,7 @@ function Row({ label, children }: { readonly label: string; readonly children: R
 }
 
 function useOfferedGroups(given: GroupChoice | undefined): readonly GroupChoice[] {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { data } = useApiQuery<{
     readonly groups: readonly (GroupChoice & { readonly is_direct?: boolean })[];
   }>(

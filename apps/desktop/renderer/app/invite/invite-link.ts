@@ -1,6 +1,6 @@
 import type { InviteRequest, WorkspaceInvite } from "@orvane/protocol/records/members";
 import { useCallback } from "react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { webOrigin } from "../../data/web-origin.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
 import { useToast } from "../../design/toast.tsx";
@@ -39,7 +39,7 @@ export function inviteRequestBody(choices: InviteChoices): InviteRequest | null 
 }
 
 export function useInviteLinkBuilder(): (invite: InviteCode) => string {
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const origin = useWorkspaceShell(activeWorkspaceId)?.identity.origin;
   return useCallback(({ code }) => `${origin || webOrigin()}/app/join/${code}`, [origin]);
 }

@@ -2,7 +2,7 @@ import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { MarketplaceEntry, MarketplaceTarget } from "@orvane/protocol/records/marketplace";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useAnalyticsEvent } from "../../data/screens.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
@@ -26,7 +26,8 @@ interface AddEntryDialogProps {
 export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
   const { locale } = useI18n();
   const text = useNamespacedT("agent-marketplace");
-  const { activeWorkspaceId, targetWorkspaceId, selectConversation } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
+  const { targetWorkspaceId, selectConversation } = useWorkbenchActions();
   const openSession = useOpenAgentSession();
   const recordEvent = useAnalyticsEvent();
   const { request, pending } = useServiceRequest("agent-marketplace.use_failed", (error) =>

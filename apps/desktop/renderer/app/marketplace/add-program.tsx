@@ -1,7 +1,7 @@
 import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useState } from "react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 import { defaultModelIdOf, displayVersion } from "../computers/agent-programs.ts";
@@ -43,7 +43,8 @@ interface AddProgramDialogProps {
 export function AddProgramDialog({ group, suggestedName, open, onClose }: AddProgramDialogProps) {
   const text = useNamespacedT("agent-marketplace");
   const labelOf = useComputerLabel();
-  const { activeWorkspaceId: workspaceId, targetWorkspaceId, setMainView } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
+  const { targetWorkspaceId, setMainView } = useWorkbenchActions();
   const { request, pending } = useServiceRequest("agent-marketplace.use_failed", ({ code }) => {
     const key = failures.get(code);
     return key && text(key);

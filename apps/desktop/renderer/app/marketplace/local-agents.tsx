@@ -2,7 +2,7 @@
 
 import { Monitor } from "lucide-react";
 import { useState } from "react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { SelectField } from "../../design/select.tsx";
@@ -25,7 +25,7 @@ interface Choice {
 
 export function LocalAgentsList({ search }: { readonly search: string }) {
   const text = useNamespacedT("agent-marketplace");
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const list = useComputersList();
   const agents = useAgentsQuery(activeWorkspaceId);
   const labelOf = useComputerLabel();
@@ -127,7 +127,7 @@ function LoadFailed({ onRetry }: { readonly onRetry: () => void }) {
 
 function NoPrograms({ hasComputers }: { readonly hasComputers: boolean }) {
   const text = useNamespacedT("agent-marketplace");
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   return (
     <div className="flex flex-col items-center gap-4 py-16 text-center">
       <Monitor className="size-7 text-faint-foreground" aria-hidden="true" />

@@ -22,7 +22,7 @@ import {
 } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
@@ -165,7 +165,7 @@ function Catalogue({ tab, search }: CatalogueProps) {
 
 function CreateButton() {
   const text = useNamespacedT("agent-marketplace");
-  const { setCreateAgentOpen } = useWorkbenchStore();
+  const { setCreateAgentOpen } = useWorkbenchActions();
   return (
     <div className="flex shrink-0">
       <Button className="rounded-r-none" onClick={() => setCreateAgentOpen(true)}>

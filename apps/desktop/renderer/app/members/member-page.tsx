@@ -8,7 +8,7 @@ import type { ReactNode } from "react";
 import { imageAvatar } from "../../data/avatar-image.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
@@ -21,7 +21,8 @@ import { NameTile } from "./name-tile.tsx";
 
 export function MemberPage({ userId }: { readonly userId: string }) {
   const { t } = useI18n();
-  const { activeWorkspaceId: workspaceId, setMainView, openSettings } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
+  const { setMainView, openSettings } = useWorkbenchActions();
   const viewerId = useWorkspaceIdentity()?.user_id;
   const openDirect = useOpenDirect();
   const known = useWorkspaceMembers().find(({ user_id }) => user_id === userId);

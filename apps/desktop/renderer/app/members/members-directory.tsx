@@ -3,7 +3,7 @@
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { ChevronRight, Plus, UserPlus, X } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useState } from "react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
   useWorkspaceAgents,
   useWorkspaceIdentity,
@@ -49,7 +49,7 @@ export function MembersDirectory({
   className,
 }: MembersDirectoryProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   const agents = useWorkspaceAgents();
   const people = useWorkspaceMembers();
   const [query, setQuery] = useState("");
@@ -143,7 +143,7 @@ export function MembersDirectory({
 /** What makes the workspace larger. */
 function DirectoryActions() {
   const { t } = useI18n();
-  const { setCreateAgentOpen } = useWorkbenchStore();
+  const { setCreateAgentOpen } = useWorkbenchActions();
   const canInvite = useWorkspaceRecord()?.can.invite ?? false;
   const [isInviting, setIsInviting] = useState(false);
   const sign = "grid size-8 shrink-0 place-items-center rounded-lg border border-dashed";
@@ -248,7 +248,7 @@ interface DirectoryAgentListProps {
 
 function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   return agents.map(({ id, name, summary, avatar, archived }) => (
     <DirectoryRow
       key={id}
@@ -280,7 +280,7 @@ interface DirectoryPeopleListProps {
 
 function DirectoryPeopleList({ people, activePersonId }: DirectoryPeopleListProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   const viewerId = useWorkspaceIdentity()?.user_id;
   return people.map((person) => {
     const name = displayNameOf(person);

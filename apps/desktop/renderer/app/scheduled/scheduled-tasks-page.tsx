@@ -3,7 +3,7 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { ReactNode } from "react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -52,7 +52,7 @@ export function ScheduledTasksPage() {
 
 function TaskGroups() {
   const text = useNamespacedT("settings.scheduled");
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const tasks = useScheduledTasks();
   const agents = useAgentsQuery(activeWorkspaceId);
   const isLoading = !tasks.data && !tasks.isError;
@@ -65,7 +65,7 @@ function TaskGroups() {
 
 function AgentTasks({ group: { id, name, avatar, tasks } }: { readonly group: TaskGroup }) {
   const text = useNamespacedT("settings.scheduled");
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   return (
     <section aria-label={name}>
       <header className="mb-2.5 flex items-center gap-2.5">

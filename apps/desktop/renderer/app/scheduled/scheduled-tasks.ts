@@ -5,7 +5,7 @@ import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { useState } from "react";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { type ApiRequest, type QueryResult, useApiQuery, useApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 
@@ -17,7 +17,7 @@ export function scheduledTaskPath(id: string): string {
 }
 
 export function useScheduledTasks(): QueryResult<{ readonly tasks: readonly ScheduledTask[] }> {
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   return useApiQuery(
     { path: TASKS, workspaceId, query: { limit: MOST } },
     { enabled: workspaceId !== "" },
@@ -38,7 +38,7 @@ export function useScheduledTaskActions(task: ScheduledTask): ScheduledTaskActio
   const text = useNamespacedT("settings.scheduled");
   const errorText = useErrorText();
   const toast = useToast();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { execute } = useApiRequest();
   const [busy, setBusy] = useState(false);
   const [wanted, setWanted] = useState<boolean>();

@@ -3,7 +3,7 @@ import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { messagePreviewText } from "../../data/text-preview.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
@@ -20,7 +20,7 @@ interface TaskRunsProps {
 /** What came of a task so far; each run leads to its conversation. */
 export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
   const text = useNamespacedT("settings.scheduled");
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const openSession = useOpenAgentSession();
   const [expanded, setExpanded] = useState(false);
   const { data, isError } = useApiQuery<{ readonly runs: readonly ScheduledTaskRun[] }>({

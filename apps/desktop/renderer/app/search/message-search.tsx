@@ -1,6 +1,10 @@
 import { type KeyboardEvent, useEffect } from "react";
 import { type LocalSearch, useLocalSearch } from "../../data/local-search.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
@@ -21,8 +25,9 @@ function statusKey({ term, hits, current, composing }: LocalSearch): string | nu
 
 export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
   const { t, formatDateTime } = useI18n();
-  const { globalSearchOpen: open } = useWorkbenchOverlays();
-  const { activeWorkspaceId, setGlobalSearchOpen, selectConversation } = useWorkbenchStore();
+  const open = useWorkbenchState((state) => state.globalSearchOpen);
+  const activeWorkspaceId = useWorkspaceId();
+  const { setGlobalSearchOpen, selectConversation } = useWorkbenchActions();
   const search = useLocalSearch({ workspaceId: activeWorkspaceId, limit: 30 }, open);
   const { term, current, inputProps } = search;
   const hits = term.trim() ? (search.hits ?? []) : [];

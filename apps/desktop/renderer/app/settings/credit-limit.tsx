@@ -4,7 +4,7 @@ import type { BillingMemberRow } from "@orvane/protocol/records/billing";
 import { Pencil } from "lucide-react";
 import { useId, useState } from "react";
 import { formatCredits, readAmount } from "../../data/billing.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import {
@@ -104,7 +104,7 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const { t, locale, formatDateTime } = useI18n();
   const toast = useToast();
   const fieldId = useId();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { request, pending } = saving;
   const [isLimited, setIsLimited] = useState(member.limit !== null);
   const [amount, setAmount] = useState(

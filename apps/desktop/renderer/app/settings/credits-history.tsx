@@ -9,7 +9,7 @@ import { LockKeyhole } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Skeleton } from "../../design/skeleton.tsx";
@@ -27,7 +27,8 @@ interface FurtherPages {
 
 export function CreditsHistory() {
   const { t } = useI18n();
-  const { activeWorkspaceId: workspaceId, openSettings } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
+  const { openSettings } = useWorkbenchActions();
   const [filter, setFilter] = useState<LedgerFilter>("all");
   const [lastSeen, setLastSeen] = useState<LedgerPage>();
   const first = useApiQuery<LedgerPage>(
@@ -179,7 +180,7 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
 
 function MemberUsage({ workspaceId }: { readonly workspaceId: string }) {
   const { t, formatDateTime } = useI18n();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const { data } = useApiQuery<BillingMembersPage>(
     { path: "/api/app/billing/members", workspaceId },
     { topics: [`inbox:${workspaceId}`] },

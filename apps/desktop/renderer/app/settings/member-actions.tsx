@@ -4,7 +4,7 @@ import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
 import { type ApiRequest, useApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -40,7 +40,7 @@ const failures = {
 export function useMemberActions(workspace: WorkspaceRecord) {
   const { t } = useI18n();
   const toast = useToast();
-  const { closeSettings } = useWorkbenchStore();
+  const { closeSettings } = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
   const { execute, pending } = useApiRequest();
   const base = `/api/app/workspaces/${encodeURIComponent(workspace.id)}`;

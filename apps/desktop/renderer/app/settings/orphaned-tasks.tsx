@@ -1,7 +1,7 @@
 import type { OrphanedTask } from "@orvane/protocol/records/scheduled-tasks";
 import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -12,7 +12,7 @@ const FAILED = "settings.scheduled.orphaned_delete_failed";
 /** Tasks whose owners have left: nothing runs them any more. */
 export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
   const { t } = useI18n();
-  const { activeWorkspaceId: workspaceId } = useWorkbenchStore();
+  const workspaceId = useWorkspaceId();
   const { data } = useApiQuery<{ readonly tasks: readonly OrphanedTask[] }>(
     { path: "/api/app/scheduled-tasks", workspaceId, query: { orphaned: true } },
     { enabled: isAdmin },

@@ -17,7 +17,11 @@ import {
 import { type ReactNode, type RefObject, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import {
   useBillingStatus,
@@ -68,8 +72,9 @@ const highlightOf: Readonly<Record<string, string>> = { usage: "workspace" };
 
 export function SettingsDialog() {
   const { t } = useI18n();
-  const { settingsOpen: open, settingsTab } = useWorkbenchOverlays();
-  const { closeSettings } = useWorkbenchStore();
+  const open = useWorkbenchState((state) => state.settingsOpen);
+  const settingsTab = useWorkbenchState((state) => state.settingsTab);
+  const { closeSettings } = useWorkbenchActions();
   const handedOff = useRef(false);
   const finalFocus = useDialogFocusReturn(open, handedOff);
   const currentEntry = useRef<HTMLButtonElement>(null);
@@ -101,7 +106,7 @@ interface SettingsNavProps {
 
 function SettingsNav({ current, currentEntry }: SettingsNavProps) {
   const { t } = useI18n();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord();
   const group = (title: string, entries: readonly NavEntry[]) => (
     <section className="flex flex-col gap-0.5">
@@ -167,7 +172,7 @@ const bannerFaces = ["corner-yellow", "tee-pink", "fold-orange", "arch-blue"];
 
 function FreePlanBanner() {
   const { t } = useI18n();
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const billing = useBillingStatus(activeWorkspaceId, activeWorkspaceId !== "");
   const openPricing = usePricingPageOpener();
   if (billing?.plan !== "free") return null;
@@ -198,7 +203,8 @@ interface SettingsPageProps {
 }
 
 function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
-  const { activeWorkspaceId, openSettings, closeSettings, setShortcutsOpen } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
+  const { openSettings, closeSettings, setShortcutsOpen } = useWorkbenchActions();
   const { theme, setTheme } = useTheme();
   const me = useWorkspaceIdentity();
   const workspace = useWorkspaceRecord();

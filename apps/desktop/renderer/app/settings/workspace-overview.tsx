@@ -6,7 +6,7 @@ import { Check, Copy } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, planIdOf } from "../../data/billing.ts";
 import { useApiQuery } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery, useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
@@ -153,7 +153,7 @@ function Balance({ workspace, onOpen }: WorkspaceOverviewProps) {
 
 function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const { t } = useI18n();
-  const { closeSettings } = useWorkbenchStore();
+  const { closeSettings } = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
   const [isAsking, setIsAsking] = useState(false);
   const action = workspace.can.delete ? "delete" : "leave";

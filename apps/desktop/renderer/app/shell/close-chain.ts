@@ -2,8 +2,12 @@
 // user works, and the window only when nothing is left to close there.
 
 import { useEffect, useRef } from "react";
-import type { WorkbenchOverlays, WorkbenchStore } from "../../data/store/workbench-store.tsx";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import type { Workbench } from "../../data/store/workbench.ts";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { type FocusZone, focusComposer, focusZoneOf } from "../../design/focus.ts";
 
 const interceptors = new Set<() => void>();
@@ -14,63 +18,52 @@ export function registerCloseKeyInterceptor(intercept: () => void): () => void {
   return () => interceptors.delete(intercept);
 }
 
-interface CloseRequest {
-  readonly store: WorkbenchStore;
-  readonly overlays: WorkbenchOverlays;
-  readonly zoneRef: { current: FocusZone };
-  readonly standaloneWindow?: boolean;
-  readonly focusTargetComposer?: typeof focusComposer;
-}
-
 /** True when something was closed and the window stays. */
-export function handleCloseRequest({
-  store,
-  overlays,
-  zoneRef,
-  standaloneWindow = false,
-  focusTargetComposer = focusComposer,
-}: CloseRequest): boolean {
+function handleCloseRequest(
+  workbench: Workbench,
+  zone: { current: FocusZone },
+  standaloneWindow: boolean,
+): boolean {
   if (interceptors.size > 0) {
     for (const intercept of interceptors) intercept();
     return true;
   }
-  if (overlays.mediaViewer) {
-    store.closeMediaViewer();
+  const { mediaViewer, inlineGalleryOpen, mainView, activeRightPanel } = workbench.getState();
+  if (mediaViewer) {
+    workbench.closeMediaViewer();
     return true;
   }
-  if (store.inlineGalleryOpen) {
-    store.setInlineGalleryOpen(false);
+  if (inlineGalleryOpen) {
+    workbench.setInlineGalleryOpen(false);
     return true;
   }
-  if (!standaloneWindow && store.mainView.kind !== "conversation") return false;
-  const { threadRootId, artifact } = store.activeRightPanel;
+  if (!standaloneWindow && mainView.kind !== "conversation") return false;
+  const { threadRootId, artifact } = activeRightPanel;
   const hasThread = threadRootId !== undefined;
-  if (artifact && zoneRef.current === "artifact") {
-    store.popArtifact();
-    zoneRef.current = hasThread ? "thread" : null;
-    focusTargetComposer(hasThread ? "thread" : "main");
+  if (artifact && zone.current === "artifact") {
+    workbench.popArtifact();
+    zone.current = hasThread ? "thread" : null;
+    focusComposer(hasThread ? "thread" : "main");
     return true;
   }
-  if (hasThread && !artifact && zoneRef.current === "thread") {
-    store.closeThread();
-    zoneRef.current = null;
-    focusTargetComposer("main");
+  if (hasThread && !artifact && zone.current === "thread") {
+    workbench.closeThread();
+    zone.current = null;
+    focusComposer("main");
     return true;
   }
   return false;
 }
 
-export function useCloseRequestChain({ standaloneWindow = false } = {}): void {
-  const store = useWorkbenchStore();
-  const overlays = useWorkbenchOverlays();
-  const zoneRef = useRef<FocusZone>(null);
-  const latest = useRef({ store, overlays, standaloneWindow });
-  latest.current = { store, overlays, standaloneWindow };
+/** Draws nothing. */
+export function CloseRequestChain({ standaloneWindow = false }) {
+  const workbench = useWorkbenchActions();
+  const zone = useRef<FocusZone>(null);
 
   useEffect(() => {
     const follow = (element: Element | null) => {
-      const zone = focusZoneOf(element);
-      if (zone !== "keep") zoneRef.current = zone;
+      const next = focusZoneOf(element);
+      if (next !== "keep") zone.current = next;
     };
     const onEvent = ({ target }: Event) => follow(target instanceof Element ? target : null);
     follow(document.activeElement);
@@ -78,10 +71,10 @@ export function useCloseRequestChain({ standaloneWindow = false } = {}): void {
     document.addEventListener("pointerdown", onEvent, true);
     const offs = [
       window.orvane?.artifactView.onPointerDown(() => {
-        zoneRef.current = "artifact";
+        zone.current = "artifact";
       }),
       window.orvane?.windowControls.onCloseRequest(() =>
-        handleCloseRequest({ ...latest.current, zoneRef }),
+        handleCloseRequest(workbench, zone, standaloneWindow),
       ),
     ];
     return () => {
@@ -89,17 +82,20 @@ export function useCloseRequestChain({ standaloneWindow = false } = {}): void {
       document.removeEventListener("pointerdown", onEvent, true);
       for (const off of offs) off?.();
     };
-  }, []);
+  }, [workbench, standaloneWindow]);
 
-  const { activeWorkspaceId, activeConvStreamId, mainView, activeRightPanel } = store;
+  const workspaceId = useWorkspaceId();
+  const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const view = useWorkbenchState(({ mainView }) => mainView.kind);
+  const { threadRootId, artifact } = useWorkbenchState((state) => state.activeRightPanel);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new place is what ends the zone
   useEffect(() => {
-    zoneRef.current = null;
-  }, [activeWorkspaceId, activeConvStreamId, mainView.kind]);
+    zone.current = null;
+  }, [workspaceId, convStreamId, view]);
   useEffect(() => {
-    const hasThread = activeRightPanel.threadRootId !== undefined;
-    if (zoneRef.current === "artifact" && !activeRightPanel.artifact)
-      zoneRef.current = hasThread ? "thread" : null;
-    if (zoneRef.current === "thread" && !hasThread) zoneRef.current = null;
-  }, [activeRightPanel]);
+    const hasThread = threadRootId !== undefined;
+    if (zone.current === "artifact" && !artifact) zone.current = hasThread ? "thread" : null;
+    if (zone.current === "thread" && !hasThread) zone.current = null;
+  }, [threadRootId, artifact]);
+  return null;
 }

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useApiRequest, useCoreCommand } from "../../data/hooks.ts";
 import { useModalScreen } from "../../data/screens.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -25,7 +25,7 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
   const [name, setName] = useState("");
   const request = useApiRequest();
   const activate = useCoreCommand("workspace.activate");
-  const { setActiveWorkspaceId } = useWorkbenchStore();
+  const { setActiveWorkspaceId } = useWorkbenchActions();
   useModalScreen("workspace_create", open);
   const busy = request.pending || activate.pending;
   const wanted = name.trim();

@@ -4,7 +4,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import {
@@ -77,7 +77,7 @@ export function ConversationListColumn({
 
 function WorkspaceHeaderButton({ name }: { readonly name: string }) {
   const { t } = useI18n();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   return (
     <button
       type="button"
@@ -98,7 +98,7 @@ interface Connectors {
 
 function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { t } = useI18n();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const openPricing = usePricingPageOpener();
   const { execute: signOut } = useCoreCommand("auth.signOut");
   const { data, isLoading } = useApiQuery<Connectors>({ path: "/api/app/connectors" });
@@ -153,7 +153,7 @@ const LOGOS_SHOWN = 3;
 
 function ConnectAppsButton({ apps }: { readonly apps: Connectors["connectors"] }) {
   const { t } = useI18n();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   return (
     <Button
       variant="outline"

@@ -4,7 +4,7 @@ import {
   shortcutTable,
 } from "@orvane/protocol/shortcuts";
 import { useCoreQuery } from "../../data/hooks.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import {
   Dialog,
   DialogContent,
@@ -58,8 +58,8 @@ const columns: readonly (readonly ShortcutGroup[])[] = [
 
 export function ShortcutsDialog() {
   const { t } = useI18n();
-  const { shortcutsOpen: open } = useWorkbenchOverlays();
-  const { setShortcutsOpen } = useWorkbenchStore();
+  const open = useWorkbenchState((state) => state.shortcutsOpen);
+  const { setShortcutsOpen } = useWorkbenchActions();
   const { data: quickAsk } = useCoreQuery<QuickAskState>(
     [],
     "system.getQuickAskShortcut",

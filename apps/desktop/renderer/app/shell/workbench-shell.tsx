@@ -5,7 +5,11 @@ import type { WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/w
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
 import { useActivateWorkspace, useOpenConversation } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { hasCoreBridge } from "../../data/transport.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
 import { InlineBanner } from "../../design/banner.tsx";
@@ -35,8 +39,12 @@ interface WorkbenchShellProps {
 }
 
 export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShellProps) {
-  const store = useWorkbenchStore();
-  const shell = useWorkspaceShell(store.activeWorkspaceId);
+  const workbench = useWorkbenchActions();
+  const workspaceId = useWorkspaceId();
+  const selectedId = useWorkbenchState(
+    ({ goingTo, activeWorkspaceId }) => goingTo?.workspaceId ?? activeWorkspaceId,
+  );
+  const shell = useWorkspaceShell(workspaceId);
   const { execute: activate } = useCoreCommand("workspace.activate");
   const [searchSeed, setSearchSeed] = useState<{ readonly term: string }>();
   const workspaces = shell?.workspaces ?? [];
@@ -45,53 +53,50 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   const handedOff = useRef(false);
   const leavePalette = () => {
     handedOff.current = true;
-    store.setCommandPaletteOpen(false);
+    workbench.setCommandPaletteOpen(false);
   };
   const openers = {
     search(term = "") {
       leavePalette();
       if (term) setSearchSeed({ term });
-      store.setGlobalSearchOpen(true);
+      workbench.setGlobalSearchOpen(true);
     },
     shortcuts() {
       leavePalette();
-      store.setShortcutsOpen(true);
+      workbench.setShortcutsOpen(true);
     },
     settings(tab: string) {
       leavePalette();
-      store.openSettings(tab, true);
+      workbench.openSettings(tab, true);
     },
   };
-  const goTo = (workspaceId: string) => {
-    if (workspaceId === store.activeWorkspaceId && workspaceId === store.targetWorkspaceId()) {
-      store.setMainView({ kind: "conversation" });
+  const goTo = (id: string) => {
+    if (id === workspaceId && id === workbench.targetWorkspaceId()) {
+      workbench.setMainView({ kind: "conversation" });
       return;
     }
-    store.setActiveWorkspaceId(workspaceId);
-    void activate({ workspaceId });
+    workbench.setActiveWorkspaceId(id);
+    void activate({ workspaceId: id });
   };
   useNavigation(openers);
   useKeyboardFallback(openers, workspaces, goTo);
-  usePanelHotkey("new", "new", () => store.openCommandPalette("new"));
-  usePanelHotkey("back", "back", () => store.stepHistory(-1), { navigation: true });
-  usePanelHotkey("forward", "forward", () => store.stepHistory(1), { navigation: true });
+  usePanelHotkey("new", "new", () => workbench.openCommandPalette("new"));
+  usePanelHotkey("back", "back", () => workbench.stepHistory(-1), { navigation: true });
+  usePanelHotkey("forward", "forward", () => workbench.stepHistory(1), { navigation: true });
 
-  const panelShown = store.mainView.kind === "conversation" && store.rightInspector.kind !== "none";
-  const reservedRightWidth = panelShown ? store.rightPanelWidth : 0;
+  const reservedRightWidth = useWorkbenchState(({ mainView, rightInspector, rightPanelWidth }) =>
+    mainView.kind === "conversation" && rightInspector.kind !== "none" ? rightPanelWidth : 0,
+  );
   const { frame, collapsed, toggle } = useListColumn(reservedRightWidth);
   usePanelHotkey("toggle_sidebar", "toggleSidebar", toggle);
   const banners = useBanners(shell);
 
   return (
     <div ref={frame} className="flex h-screen overflow-hidden bg-background">
-      <NavRail
-        workspaces={workspaces}
-        selectedId={store.goingTo?.workspaceId ?? store.activeWorkspaceId}
-        onSelect={({ id }) => goTo(id)}
-      />
+      <NavRail workspaces={workspaces} selectedId={selectedId} onSelect={({ id }) => goTo(id)} />
       <div className="flex min-w-0 grow">
         <ConversationListColumn
-          workspace={workspaces.find(({ id }) => id === store.activeWorkspaceId) ?? null}
+          workspace={workspaces.find(({ id }) => id === workspaceId) ?? null}
           me={shell?.identity ?? null}
           collapsed={collapsed}
           reservedRightWidth={reservedRightWidth}
@@ -125,16 +130,16 @@ function useWorkspaceFallback(
   shell: WorkspaceShell | undefined,
   activate: (params: { workspaceId: string }) => unknown,
 ) {
-  const { activeWorkspaceId, goingTo, setActiveWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
+  const nextId = useWorkbenchState(({ goingTo }) => goingTo?.workspaceId);
+  const { setActiveWorkspaceId } = useWorkbenchActions();
   const workspaces = shell?.workspaces;
   const fallback =
     workspaces?.find(({ id }) => id === shell?.active_workspace_id)?.id ?? workspaces?.[0]?.id;
   const isStale =
     activeWorkspaceId !== "" && !workspaces?.some(({ id }) => id === activeWorkspaceId);
   const needed =
-    fallback !== undefined &&
-    (activeWorkspaceId === "" || isStale) &&
-    goingTo?.workspaceId !== fallback;
+    fallback !== undefined && (activeWorkspaceId === "" || isStale) && nextId !== fallback;
   useEffect(() => {
     if (!needed) return;
     setActiveWorkspaceId(fallback);
@@ -151,7 +156,7 @@ interface Openers {
 const navigationTopic = ["navigation"];
 
 function useNavigation({ search, shortcuts, settings }: Openers): void {
-  const { openCommandPalette } = useWorkbenchStore();
+  const { openCommandPalette } = useWorkbenchActions();
   const activateWorkspace = useActivateWorkspace();
   const openConversation = useOpenConversation();
   useCoreEvents(navigationTopic, async ({ kind, payload }) => {
@@ -173,7 +178,7 @@ function useKeyboardFallback(
   workspaces: readonly WorkspaceRecord[],
   goTo: (workspaceId: string) => void,
 ): void {
-  const { openCommandPalette } = useWorkbenchStore();
+  const { openCommandPalette } = useWorkbenchActions();
   const latest = useRef<(event: KeyboardEvent) => boolean>(() => false);
   latest.current = (event) => {
     if (matchesShortcut(event, "commandPalette")) openCommandPalette("jump");
@@ -201,7 +206,8 @@ function useKeyboardFallback(
 
 /** Where there is no room for the list it hides by itself, and the setting stays. */
 function useListColumn(reservedRightWidth: number) {
-  const { sidebarCollapsed, toggleSidebar } = useWorkbenchStore();
+  const sidebarCollapsed = useWorkbenchState((state) => state.sidebarCollapsed);
+  const { toggleSidebar } = useWorkbenchActions();
   const frame = useRef<HTMLDivElement>(null);
   const [width, setWidth] = useState<number>();
   useLayoutEffect(() => {

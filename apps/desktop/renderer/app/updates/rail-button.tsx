@@ -1,6 +1,6 @@
 import type { UpdateState } from "@orvane/protocol/bridge";
 import { ArrowDown, CircleAlert, Download } from "lucide-react";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -18,7 +18,7 @@ function modeOf({ status, available_version: available }: UpdateState): Mode {
 /** At the foot of the rail: the version, or what becomes of the next one. */
 export function RailUpdateButton() {
   const { t } = useI18n();
-  const { openSettings, setUpdateDialogOpen } = useWorkbenchStore();
+  const { openSettings, setUpdateDialogOpen } = useWorkbenchActions();
   const state = useUpdateState();
   const { now, reminder } = useUpdateReminder(state);
   if (!state) return null;

@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useEffect } from "react";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -13,17 +13,19 @@ export function UpdateCard() {
   const { t, locale } = useI18n();
   const state = useUpdateState();
   const { version, now, reminder, putOff } = useUpdateReminder(state);
-  const overlays = useWorkbenchOverlays();
-  const { setUpdateDialogOpen } = useWorkbenchStore();
+  const updateDialogOpen = useWorkbenchState((state) => state.updateDialogOpen);
+  const settingsOpen = useWorkbenchState((state) => state.settingsOpen);
+  const { setUpdateDialogOpen } = useWorkbenchActions();
   const isQuiet =
     reminder?.version === version &&
     reminder?.dismissedAtMs != null &&
     now - reminder.dismissedAtMs < SNOOZE_MS;
-  const isSeen = overlays.updateDialogOpen && version !== null && !isQuiet;
+  const isSeen = updateDialogOpen && version !== null && !isQuiet;
   useEffect(() => {
     if (isSeen) putOff();
   }, [isSeen, putOff]);
-  if (!version || !shouldShowUpdateCard(state, reminder, overlays, now)) return null;
+  if (!version || !shouldShowUpdateCard(state, reminder, { updateDialogOpen, settingsOpen }, now))
+    return null;
   const isStale = isUpdateStale(state, reminder, now);
   const [note] = releaseNotesFor(state?.release_notes, locale);
   return (

@@ -3,7 +3,7 @@ import { Check, RefreshCw } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Button } from "../../design/button.tsx";
 import {
@@ -21,8 +21,8 @@ import { useUpdateState } from "./use-updates.ts";
 
 export function UpdateDialog() {
   const { t, locale } = useI18n();
-  const { updateDialogOpen: open } = useWorkbenchOverlays();
-  const { setUpdateDialogOpen, openSettings } = useWorkbenchStore();
+  const open = useWorkbenchState((state) => state.updateDialogOpen);
+  const { setUpdateDialogOpen, openSettings } = useWorkbenchActions();
   const state = useUpdateState();
   const handedOff = useRef(false);
   const finalFocus = useDialogFocusReturn(open, handedOff);

@@ -6,7 +6,7 @@ import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from "
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostComputerId } from "../../data/host-status.ts";
 import { useLatest } from "../../data/latest.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { useCopied } from "../../design/copied.ts";
 import { artifactKindOf } from "../../design/files/kinds.ts";
@@ -49,7 +49,8 @@ interface ArtifactHostProps {
 }
 
 export function ArtifactHost(props: ArtifactHostProps) {
-  const { activeRightPanel, popArtifact } = useWorkbenchStore();
+  const activeRightPanel = useWorkbenchState((state) => state.activeRightPanel);
+  const { popArtifact } = useWorkbenchActions();
   const { artifact, threadRootId } = activeRightPanel;
   const hasThread = threadRootId !== undefined;
   return (
@@ -85,7 +86,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   const { workspaceId, standaloneWindow, hasBackToThread, onClose } = props;
   const { t } = useI18n();
   const toast = useToast();
-  const { setRightPanelWidth, openForwardDialog } = useWorkbenchStore();
+  const { setRightPanelWidth, openForwardDialog } = useWorkbenchActions();
   const { execute: download } = useCoreCommand("system.downloadAttachment");
   const { execute: openOutside } = useCoreCommand("system.openAttachmentExternal");
   const { execute: reveal } = useCoreCommand("host.revealWorkspaceFile");

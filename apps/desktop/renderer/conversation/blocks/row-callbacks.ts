@@ -10,7 +10,7 @@ import { useHostComputerId } from "../../data/host-status.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, type WorkspaceAgent } from "../../data/workspace.ts";
 import { fileNameWithExtension } from "../../design/files/names.ts";
 import { shortcutText } from "../../design/keys.ts";
@@ -54,7 +54,7 @@ export function useMessageRowProps(
   standaloneWindow: boolean,
   agentId?: string,
 ): RowProps {
-  const store = useWorkbenchStore();
+  const { scrollToMessage, setMainView } = useWorkbenchActions();
   const viewerUserId = useWorkspaceIdentity()?.user_id ?? "";
   const agents = useAgentsById();
   const startSession = useStartAgentSession();
@@ -82,11 +82,11 @@ export function useMessageRowProps(
     if (filePath && computerId) void reveal({ computerId, filePath });
   });
   const onJumpToMessage = useLatest((messageId: string) =>
-    store.scrollToMessage(convStreamId, messageId),
+    scrollToMessage(convStreamId, messageId),
   );
   const onMessageAgent = useLatest((id: string) => void startSession(id, ""));
   const onOpenAgentProfile = useLatest((id: string) =>
-    store.setMainView({ kind: "agent-detail", agentId: id }),
+    setMainView({ kind: "agent-detail", agentId: id }),
   );
   const onTopUp = useLatest(() => openPricing("chat_credits_stop"));
   const retry = useLatest((localId: string) => void retryOutbox({ workspaceId, localId }));

@@ -14,7 +14,7 @@ import {
   useState,
 } from "react";
 import { useLatest } from "../../data/latest.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -111,7 +111,7 @@ export function MessageComposer(props: MessageComposerProps) {
     onJumpToMessage,
   } = props;
   const { locale } = useI18n();
-  const { takeJustSelected } = useWorkbenchStore();
+  const { takeJustSelected } = useWorkbenchActions();
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
   const frame = useRef<HTMLDivElement>(null);

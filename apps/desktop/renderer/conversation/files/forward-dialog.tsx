@@ -11,7 +11,11 @@ import { coreErrorText } from "../../data/errors.ts";
 import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";
 import { peerOf, prepareDirect, prepareSession } from "../../data/open-conversation.ts";
 import type { ForwardTarget } from "../../data/store/main-view.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import type { CoreTransport } from "../../data/transport.ts";
 import {
   useInbox,
@@ -120,8 +124,8 @@ const kinds = {
 } as const;
 
 export function ForwardAttachmentDialog() {
-  const { forwardTarget } = useWorkbenchOverlays();
-  const { closeForwardDialog } = useWorkbenchStore();
+  const forwardTarget = useWorkbenchState((state) => state.forwardTarget);
+  const { closeForwardDialog } = useWorkbenchActions();
   const { t } = useI18n();
   const [pending, setPending] = useState<string | null>(null);
   return (
@@ -153,7 +157,7 @@ interface ConversationsProps {
 function Conversations({ target, pending, setPending }: ConversationsProps) {
   const { t } = useI18n();
   const [search, setSearch] = useState("");
-  const { activeWorkspaceId } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
   const rows = useInbox(activeWorkspaceId).data?.rows;
   const agents = useWorkspaceAgents();
   const members = useWorkspaceMembers();
@@ -219,8 +223,8 @@ function useForward({ url, name, mimeType }: ForwardTarget) {
   const { t } = useI18n();
   const toast = useToast();
   const transport = useCoreTransport();
-  const store = useWorkbenchStore();
-  const { activeWorkspaceId: workspaceId } = store;
+  const workspaceId = useWorkspaceId();
+  const { closeForwardDialog, closeMediaViewer, selectConversation } = useWorkbenchActions();
   return async (entry: ForwardEntry) => {
     const convStreamId = await entry.open(transport, workspaceId);
     if (!convStreamId) {
@@ -238,9 +242,9 @@ function useForward({ url, name, mimeType }: ForwardTarget) {
       toast.error(coreErrorText(t, result.error, t("desktop.error.generic")));
       return;
     }
-    store.closeForwardDialog();
-    store.closeMediaViewer();
-    store.selectConversation(convStreamId);
+    closeForwardDialog();
+    closeMediaViewer();
+    selectConversation(convStreamId);
     toast.success(t("desktop.forward.sent_to_composer", { target: entry.label }));
   };
 }

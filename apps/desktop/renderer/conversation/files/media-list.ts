@@ -11,7 +11,7 @@ import type {
 import { useEffect } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import type { MediaItem } from "../../data/store/main-view.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { artifactKindOf, isPicture } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 
@@ -114,7 +114,7 @@ export function useConversationMedia(
   messages: readonly (ChatMessage | GroupMessage)[],
   outbox: readonly OutboxItem[] = noOutbox,
 ): void {
-  const { registerConversationMedia } = useWorkbenchStore();
+  const { registerConversationMedia } = useWorkbenchActions();
   useEffect(() => {
     const items = new Map<string, MediaItem>();
     for (const item of [...messages, ...outbox].flatMap(mediaOf))

@@ -5,7 +5,7 @@ import { Fragment, type MouseEvent, type ReactNode, useEffect, useRef, useState 
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import type { MediaItem } from "../../data/store/main-view.ts";
-import { useWorkbenchOverlays, useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { fileNameWithExtension } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import { isComposingEvent } from "../../design/keys.ts";
@@ -27,7 +27,7 @@ interface MediaViewerProps {
 }
 
 export function MediaViewer({ standaloneWindow = false }: MediaViewerProps) {
-  const { mediaViewer } = useWorkbenchOverlays();
+  const mediaViewer = useWorkbenchState((state) => state.mediaViewer);
   const item = mediaViewer?.items[mediaViewer.index];
   if (!mediaViewer || !item) return null;
   const { items, index } = mediaViewer;
@@ -46,8 +46,8 @@ const round =
 
 function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
   const { t } = useI18n();
-  const { openMediaViewer, closeMediaViewer } = useWorkbenchStore();
-  const { forwardTarget } = useWorkbenchOverlays();
+  const { openMediaViewer, closeMediaViewer } = useWorkbenchActions();
+  const forwardTarget = useWorkbenchState((state) => state.forwardTarget);
   const tracker = useFilePreviewTelemetry(item.name, item.url);
   const dialog = useRef<HTMLDivElement>(null);
   const hasMany = items.length > 1;
@@ -159,7 +159,7 @@ interface ShownMediaProps {
 function ShownMedia(props: ShownMediaProps) {
   const { item, tracker, standaloneWindow, before, after, onBackgroundClick } = props;
   const { t } = useI18n();
-  const { closeMediaViewer, openForwardDialog } = useWorkbenchStore();
+  const { closeMediaViewer, openForwardDialog } = useWorkbenchActions();
   const { execute: download } = useCoreCommand("system.downloadAttachment");
   const player = useRef<HTMLVideoElement>(null);
   const [original, setOriginal] = useState(false);

@@ -2,7 +2,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useLatest } from "../../data/latest.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 
@@ -10,7 +10,7 @@ import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 export function useOpenAttachment(
   convStreamId?: ConvStreamId,
 ): (file: AttachmentOpenRequest) => void {
-  const { openMediaItem, openArtifact } = useWorkbenchStore();
+  const { openMediaItem, openArtifact } = useWorkbenchActions();
   return useLatest((file) => {
     const url = toMediaUrl(file.url);
     const name = fileNameWithExtension(file);

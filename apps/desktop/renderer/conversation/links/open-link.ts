@@ -10,7 +10,7 @@ import {
   useOpenDetached,
 } from "../../data/open-conversation.ts";
 import type { MainView } from "../../data/store/main-view.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 
@@ -22,7 +22,7 @@ export function useLinkOpener(
   detachedOnly = false,
 ): (link: LinkNavigation) => void {
   const transport = useCoreTransport();
-  const store = useWorkbenchStore();
+  const { openSettings, setMainView } = useWorkbenchActions();
   const activateWorkspace = useActivateWorkspace();
   const openInWorkbench = useOpenConversation();
   const openDetachedWindow = useOpenDetached();
@@ -46,12 +46,10 @@ export function useLinkOpener(
     if (target.kind === "conversation") void openConversation(target, detachedOnly || openDetached);
     if (target.kind === "file_attachment") openFile(target);
     if (detachedOnly) return;
-    if (target.kind === "settings") store.openSettings(target.tab);
+    if (target.kind === "settings") openSettings(target.tab);
     const view = viewOf(target);
     if (!view || !("workspaceId" in target)) return;
-    void activateWorkspace(target.workspaceId ?? "").then(
-      (active) => active && store.setMainView(view),
-    );
+    void activateWorkspace(target.workspaceId ?? "").then((active) => active && setMainView(view));
   });
 }
 

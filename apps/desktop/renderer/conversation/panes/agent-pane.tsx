@@ -8,7 +8,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached, useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
   useAgentMap,
   useAgentsById,
@@ -59,7 +59,7 @@ function useOwnDirectId(
   convStreamId: ConvStreamId,
   standaloneWindow: boolean,
 ): void {
-  const { forgetConversation, selectConversation } = useWorkbenchStore();
+  const { forgetConversation, selectConversation } = useWorkbenchActions();
   const directId = row?.kind === "direct" ? row.direct_id : undefined;
   useEffect(() => {
     if (!isDirect || standaloneWindow || directId === undefined || directId === id) return;
@@ -82,7 +82,7 @@ export function AgentConversationPane({
   standaloneWindow,
 }: AgentPaneProps) {
   const { t } = useI18n();
-  const store = useWorkbenchStore();
+  const { scrollToMessage } = useWorkbenchActions();
   const topics = [`conv:${convStreamId}`];
   const { snapshot, isLoading } = useChat(workspaceId, convStreamId);
   const draft = useCoreQuery<DraftData>(topics, "conv.getDraft", { workspaceId, convStreamId });
@@ -204,7 +204,7 @@ export function AgentConversationPane({
           convStreamId={convStreamId}
           open={searchOpen}
           onOpenChange={setSearchOpen}
-          onJump={(messageId) => store.scrollToMessage(convStreamId, messageId)}
+          onJump={(messageId) => scrollToMessage(convStreamId, messageId)}
         />
         {failed > 0 && (
           <UnsentBanner
@@ -279,7 +279,7 @@ export function AgentConversationPane({
             billing={billing}
             pendingQuote={pendingQuote}
             onConsumePendingQuote={() => setPendingQuote(null)}
-            onJumpToMessage={(messageId) => store.scrollToMessage(convStreamId, messageId)}
+            onJumpToMessage={(messageId) => scrollToMessage(convStreamId, messageId)}
             onOpenFile={rows.onOpenFile}
             stageFilesRef={stageFiles}
             onSent={() => setSent(sent + 1)}

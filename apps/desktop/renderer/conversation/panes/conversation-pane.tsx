@@ -5,7 +5,7 @@ import {
 } from "@orvane/protocol/conv-stream-id";
 import { useEffect, useState } from "react";
 import { defaultConversationOfInbox } from "../../data/inbox-rows.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useInbox } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -56,7 +56,8 @@ export function ConversationPane({
 
 /** With no conversation open, the first of a list in use opens. */
 export function HomeRedirect() {
-  const { activeWorkspaceId, selectConversation } = useWorkbenchStore();
+  const activeWorkspaceId = useWorkspaceId();
+  const { selectConversation } = useWorkbenchActions();
   const rows = useInbox(activeWorkspaceId).data?.rows;
   const conversation = rows ? defaultConversationOfInbox(rows) : null;
   useEffect(() => {

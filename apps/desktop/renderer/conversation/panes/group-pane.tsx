@@ -7,7 +7,7 @@ import { useEffect, useRef, useState } from "react";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useBillingStatus, useInboxRow } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { focusComposer } from "../../design/focus.ts";
@@ -60,7 +60,7 @@ export function GroupConversationPane({
   thread,
 }: GroupPaneProps) {
   const { t } = useI18n();
-  const store = useWorkbenchStore();
+  const { openThread, closeThread, scrollToMessage, setGroupSettingsOpen } = useWorkbenchActions();
   const topics = [`conv:${convStreamId}`];
   const conversation = useCoreQuery<GroupSnapshot>(topics, "conv.open", {
     workspaceId,
@@ -94,8 +94,7 @@ export function GroupConversationPane({
   const target = useTargetMessage(convStreamId);
   const messages = snapshot?.messages ?? noMessages;
   useConversationMedia(convStreamId, messages, snapshot?.outbox);
-  const { activeRightPanel, openThread, closeThread } = store;
-  const { threadRootId, artifact } = activeRightPanel;
+  const { threadRootId, artifact } = useWorkbenchState((state) => state.activeRightPanel);
   const groupId = convStreamId.slice("group:".length);
   const { replyTo: _, ...list } = useGroupRows(messages, rows, {
     reply: setPendingReply,
@@ -121,7 +120,7 @@ export function GroupConversationPane({
 
   const { outbox } = snapshot;
   const failed = outbox.filter(({ status }) => status === "failed").length;
-  const jumpTo = (messageId: string) => store.scrollToMessage(convStreamId, messageId);
+  const jumpTo = (messageId: string) => scrollToMessage(convStreamId, messageId);
   return (
     <div className="flex min-h-0 min-w-0 grow">
       <section
@@ -134,7 +133,7 @@ export function GroupConversationPane({
             <button
               type="button"
               disabled={!meta}
-              onClick={() => store.setGroupSettingsOpen(true)}
+              onClick={() => setGroupSettingsOpen(true)}
               className="flex max-w-full items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold enabled:hover:bg-accent"
             >
               <Avatar name={name} avatar={group?.avatar} fallback="room" />
@@ -158,7 +157,7 @@ export function GroupConversationPane({
               type="button"
               aria-label={t("settings.chat.group_settings")}
               disabled={!meta}
-              onClick={() => store.setGroupSettingsOpen(true)}
+              onClick={() => setGroupSettingsOpen(true)}
               className={headerButton}
             >
               <Settings />

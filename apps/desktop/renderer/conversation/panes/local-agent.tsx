@@ -6,7 +6,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -143,7 +143,7 @@ export function LocalAgentIssueBanner({
   onRefreshed,
 }: LocalAgentIssueBannerProps) {
   const { t } = useI18n();
-  const { openSettings } = useWorkbenchStore();
+  const { openSettings } = useWorkbenchActions();
   const { isDetecting, detect } = useDetection(workspaceId, onRefreshed);
   const [title, body] = useIssueTexts(issue);
   const { kind, computerId } = issue;

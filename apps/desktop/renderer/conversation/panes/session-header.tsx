@@ -2,7 +2,7 @@ import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -42,7 +42,7 @@ interface SessionHeaderProps {
 export function SessionHeader(props: SessionHeaderProps) {
   const { workspaceId, sessionId, agent, agentProfile, archived, busy, standaloneWindow } = props;
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   const openSession = useOpenAgentSession();
   const startSession = useStartAgentSession();
   const [deleting, setDeleting] = useState(false);
@@ -197,7 +197,7 @@ function MoreMenu({
   onDelete,
 }: MenuProps & { readonly onDelete: () => void }) {
   const { t } = useI18n();
-  const { setEditAgentId } = useWorkbenchStore();
+  const { setEditAgentId } = useWorkbenchActions();
   const text = (key: string) => (
     <span className="flex flex-col py-0.5">
       {t(`settings.threads.header_action_${key}`)}

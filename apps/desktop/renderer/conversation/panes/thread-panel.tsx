@@ -9,7 +9,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useStat
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { focusComposer } from "../../design/focus.ts";
 import { headerButton } from "../../design/icon-button-look.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
@@ -51,7 +51,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const { workspaceId, groupId, rootId, seedRoot, record, standaloneWindow, hidden, onClose } =
     props;
   const { t } = useI18n();
-  const { setRightPanelWidth, scrollToMessage } = useWorkbenchStore();
+  const { setRightPanelWidth, scrollToMessage } = useWorkbenchActions();
   const convStreamId = `thread:${groupId}:${rootId}`;
   const topics = [`conv:${convStreamId}`];
   const snapshot = useCoreQuery<GroupSnapshot>(topics, "conv.open", {

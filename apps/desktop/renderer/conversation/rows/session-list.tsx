@@ -5,7 +5,7 @@ import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/message
 import { type ReactNode, type RefObject, useMemo } from "react";
 import { useLatest } from "../../data/latest.ts";
 import type { MessageTarget } from "../../data/store/workbench.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { cutText, messagePreviewText } from "../../data/text-preview.ts";
 import { useAgentsById } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -25,7 +25,7 @@ import {
 } from "./session-rows.tsx";
 
 export function useTargetMessage(convStreamId: string): MessageTarget | null {
-  const { targetMessage } = useWorkbenchStore();
+  const targetMessage = useWorkbenchState((state) => state.targetMessage);
   return targetMessage?.convStreamId === convStreamId ? targetMessage : null;
 }
 

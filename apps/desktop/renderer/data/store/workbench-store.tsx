@@ -5,24 +5,13 @@ import {
   useContext,
   useEffect,
   useLayoutEffect,
-  useMemo,
   useState,
   useSyncExternalStore,
 } from "react";
 import { usePreloadQueries } from "../hooks.ts";
-import { type OverlayState, Workbench, type WorkbenchState } from "./workbench.ts";
+import { Workbench, type WorkbenchState } from "./workbench.ts";
 
-/** The actions keep one identity for as long as the window shows this account. */
-type WorkbenchActions = Omit<
-  Workbench,
-  "getState" | "getOverlays" | "subscribe" | "afterCommit" | "preloadWith"
->;
-
-export type WorkbenchStore = WorkbenchState & WorkbenchActions;
-export type WorkbenchOverlays = OverlayState;
-
-const StoreContext = createContext<WorkbenchStore | null>(null);
-const OverlaysContext = createContext<WorkbenchOverlays | null>(null);
+const WorkbenchContext = createContext<Workbench | null>(null);
 
 interface ProviderProps {
   readonly initialWorkspaceId?: string;
@@ -39,28 +28,29 @@ export function WorkbenchStoreProvider({
   const [workbench] = useState(
     () => new Workbench(initialWorkspaceId, initialConvStreamId, preload),
   );
-  const state = useSyncExternalStore(workbench.subscribe, workbench.getState);
-  const overlays = useSyncExternalStore(workbench.subscribe, workbench.getOverlays);
-  const store = useMemo(() => ({ ...workbench, ...state }) as WorkbenchStore, [workbench, state]);
   useLayoutEffect(() => workbench.preloadWith(preload), [workbench, preload]);
-  // Runs after the effects of all views below, which by then hold their queries.
+  // Drawn with each new place. The effect runs after those of all views below, which by
+  // then hold their queries.
+  useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
   useEffect(() => workbench.afterCommit());
-  return (
-    <StoreContext value={store}>
-      <OverlaysContext value={overlays}>{children}</OverlaysContext>
-    </StoreContext>
-  );
+  return <WorkbenchContext value={workbench}>{children}</WorkbenchContext>;
 }
 
-export function useWorkbenchStore(): WorkbenchStore {
-  const store = useContext(StoreContext);
-  if (!store) throw new Error("useWorkbenchStore must be used inside <WorkbenchStoreProvider>");
-  return store;
+/** What can be done. It never changes, so nothing is drawn again for it. */
+export function useWorkbenchActions(): Workbench {
+  const workbench = useContext(WorkbenchContext);
+  if (!workbench)
+    throw new Error("useWorkbenchActions must be used inside <WorkbenchStoreProvider>");
+  return workbench;
 }
 
-export function useWorkbenchOverlays(): WorkbenchOverlays {
-  const overlays = useContext(OverlaysContext);
-  if (!overlays)
-    throw new Error("useWorkbenchOverlays must be used inside <WorkbenchStoreProvider>");
-  return overlays;
+/** One value of the state. The component is drawn again when that value changes. */
+export function useWorkbenchState<T>(select: (state: WorkbenchState) => T): T {
+  const { subscribe, getState } = useWorkbenchActions();
+  return useSyncExternalStore(subscribe, () => select(getState()));
+}
+
+/** The workspace that is shown. */
+export function useWorkspaceId(): string {
+  return useWorkbenchState(({ activeWorkspaceId }) => activeWorkspaceId);
 }

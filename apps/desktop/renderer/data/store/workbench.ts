@@ -50,9 +50,6 @@ export interface WorkbenchState {
   readonly sidebarCollapsed: boolean;
   readonly rightPanelWidth: number;
   readonly inlineGalleryOpen: boolean;
-}
-
-export interface OverlayState {
   readonly settingsOpen: boolean;
   readonly settingsTab: string;
   readonly settingsFromMenu: boolean;
@@ -84,22 +81,6 @@ function placeOf({ mainView, activeConvStreamId }: WorkbenchState): Place | null
 
 export class Workbench {
   private state: WorkbenchState;
-  private overlays: OverlayState = {
-    settingsOpen: false,
-    settingsTab: "profile",
-    settingsFromMenu: false,
-    newChatOpen: false,
-    groupSettingsOpen: false,
-    createAgentOpen: false,
-    editAgentId: null,
-    commandPaletteOpen: false,
-    paletteMode: "jump",
-    globalSearchOpen: false,
-    shortcutsOpen: false,
-    updateDialogOpen: false,
-    mediaViewer: null,
-    forwardTarget: null,
-  };
   private readonly listeners = new Set<() => void>();
   private panels: RightPanels = new Map();
   private history = emptyHistory;
@@ -107,6 +88,7 @@ export class Workbench {
   private generation = 0;
   private pending: SwitchTarget | null = null;
   private releases: (() => void)[] = [];
+  private arrivals = 0;
   /** The conversation whose composer takes the focus when it appears. */
   private justSelected: ConvStreamId | null = null;
 
@@ -126,12 +108,27 @@ export class Workbench {
       sidebarCollapsed: readStoredFlag(COLLAPSED_KEY),
       rightPanelWidth: 480,
       inlineGalleryOpen: false,
+      settingsOpen: false,
+      settingsTab: "profile",
+      settingsFromMenu: false,
+      newChatOpen: false,
+      groupSettingsOpen: false,
+      createAgentOpen: false,
+      editAgentId: null,
+      commandPaletteOpen: false,
+      paletteMode: "jump",
+      globalSearchOpen: false,
+      shortcutsOpen: false,
+      updateDialogOpen: false,
+      mediaViewer: null,
+      forwardTarget: null,
     };
     if (convStreamId) this.history = visit(this.history, convStreamId);
   }
 
   getState = (): WorkbenchState => this.state;
-  getOverlays = (): OverlayState => this.overlays;
+  /** Counts the places that were switched to. */
+  getArrivals = (): number => this.arrivals;
 
   subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener);
@@ -161,11 +158,6 @@ export class Workbench {
     const place = placeOf(this.state);
     const isNew = place !== placeOf(before) || this.history.cursor < 0;
     if (place && isNew) this.history = visit(this.history, place);
-    this.notify();
-  }
-
-  private updateOverlays(change: Partial<OverlayState>): void {
-    this.overlays = { ...this.overlays, ...change };
     this.notify();
   }
 
@@ -207,8 +199,7 @@ export class Workbench {
       this.generation += 1;
       this.pending = null;
     }
-    if (this.overlays.editAgentId !== null) this.setEditAgentId(null);
-    this.update({ mainView: view, goingTo: null });
+    this.update({ mainView: view, goingTo: null, editAgentId: null });
   };
 
   stepHistory = (delta: number): void => {
@@ -226,12 +217,6 @@ export class Workbench {
     this.panels = rightPanelReducer(this.panels, { kind: "forget", convStreamId });
     const isActive = convStreamId === this.state.activeConvStreamId;
     this.update(isActive ? { activeConvStreamId: null, targetMessage: null } : {});
-  };
-
-  setRightInspector = (inspector: RightInspector): void => {
-    if (inspector.kind === "none") this.closeRightPanel();
-    else if (inspector.kind === "thread") this.openThread(inspector.rootId);
-    else this.openArtifact(inspector.file);
   };
 
   openThread = (rootId: string): void =>
@@ -264,7 +249,7 @@ export class Workbench {
   openMediaViewer = (items: readonly MediaItem[], index = 0): void => {
     if (items.length === 0) return;
     const shown = Math.min(Math.max(0, index), items.length - 1);
-    this.updateOverlays({ mediaViewer: { items, index: shown } });
+    this.update({ mediaViewer: { items, index: shown } });
   };
 
   openMediaItem = (item: MediaItem, convStreamId = this.state.activeConvStreamId): void => {
@@ -274,27 +259,23 @@ export class Workbench {
     else this.openMediaViewer(items, index);
   };
 
-  closeMediaViewer = (): void => this.updateOverlays({ mediaViewer: null });
-  openForwardDialog = (forwardTarget: ForwardTarget): void =>
-    this.updateOverlays({ forwardTarget });
-  closeForwardDialog = (): void => this.updateOverlays({ forwardTarget: null });
+  closeMediaViewer = (): void => this.update({ mediaViewer: null });
+  openForwardDialog = (forwardTarget: ForwardTarget): void => this.update({ forwardTarget });
+  closeForwardDialog = (): void => this.update({ forwardTarget: null });
   openSettings = (settingsTab = "profile", settingsFromMenu = false): void =>
-    this.updateOverlays({ settingsTab, settingsFromMenu, settingsOpen: true });
-  closeSettings = (): void => this.updateOverlays({ settingsOpen: false });
-  setNewChatOpen = (newChatOpen: boolean): void => this.updateOverlays({ newChatOpen });
-  setGroupSettingsOpen = (groupSettingsOpen: boolean): void =>
-    this.updateOverlays({ groupSettingsOpen });
-  setCreateAgentOpen = (createAgentOpen: boolean): void => this.updateOverlays({ createAgentOpen });
-  setEditAgentId = (editAgentId: string | null): void => this.updateOverlays({ editAgentId });
+    this.update({ settingsTab, settingsFromMenu, settingsOpen: true });
+  closeSettings = (): void => this.update({ settingsOpen: false });
+  setNewChatOpen = (newChatOpen: boolean): void => this.update({ newChatOpen });
+  setGroupSettingsOpen = (groupSettingsOpen: boolean): void => this.update({ groupSettingsOpen });
+  setCreateAgentOpen = (createAgentOpen: boolean): void => this.update({ createAgentOpen });
+  setEditAgentId = (editAgentId: string | null): void => this.update({ editAgentId });
   setCommandPaletteOpen = (commandPaletteOpen: boolean): void =>
-    this.updateOverlays({ commandPaletteOpen });
+    this.update({ commandPaletteOpen });
   openCommandPalette = (paletteMode: "jump" | "new"): void =>
-    this.updateOverlays({ paletteMode, commandPaletteOpen: true });
-  setGlobalSearchOpen = (globalSearchOpen: boolean): void =>
-    this.updateOverlays({ globalSearchOpen });
-  setShortcutsOpen = (shortcutsOpen: boolean): void => this.updateOverlays({ shortcutsOpen });
-  setUpdateDialogOpen = (updateDialogOpen: boolean): void =>
-    this.updateOverlays({ updateDialogOpen });
+    this.update({ paletteMode, commandPaletteOpen: true });
+  setGlobalSearchOpen = (globalSearchOpen: boolean): void => this.update({ globalSearchOpen });
+  setShortcutsOpen = (shortcutsOpen: boolean): void => this.update({ shortcutsOpen });
+  setUpdateDialogOpen = (updateDialogOpen: boolean): void => this.update({ updateDialogOpen });
 
   /** Answers yes once for the conversation that was selected last. */
   takeJustSelected = (convStreamId: ConvStreamId): boolean => {
@@ -350,6 +331,7 @@ export class Workbench {
     }
     this.pending = null;
     this.releases.push(...handles.map((handle) => () => handle.release()));
+    this.arrivals += 1;
     this.arrive(target, convStreamId, entersWorkspace);
   }
 
@@ -363,18 +345,15 @@ export class Workbench {
       this.history = emptyHistory;
       this.media.clear();
       this.panels = new Map();
-      this.overlays = {
-        ...this.overlays,
-        mediaViewer: null,
-        forwardTarget: null,
-        editAgentId: null,
-      };
       change = {
         ...change,
         activeWorkspaceId: workspaceId,
         activeConvStreamId: null,
         targetMessage: null,
         mainView: { kind: "conversation" },
+        mediaViewer: null,
+        forwardTarget: null,
+        editAgentId: null,
       };
     }
     if (view) change = { ...change, mainView: view };

@@ -12,7 +12,7 @@ import {
   useOpenDetached,
   useOpenDirect,
 } from "../../data/open-conversation.ts";
-import { useWorkbenchStore } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -60,7 +60,7 @@ export function usePersonActions(
 ): PersonActions {
   const { t } = useI18n();
   const transport = useCoreTransport();
-  const { setMainView } = useWorkbenchStore();
+  const { setMainView } = useWorkbenchActions();
   const members = useWorkspaceMembers();
   const viewerUserId = useWorkspaceIdentity()?.user_id;
   const openDirect = useOpenDirect();
