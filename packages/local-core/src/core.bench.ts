@@ -2,9 +2,22 @@
 
 import { afterAll, beforeAll, bench, describe } from "vitest";
 import { TestCore } from "./test-core.ts";
+import { fillWorkspace, type WorkspaceSize } from "./test-workspace.ts";
 
 const MESSAGES = 100_000;
 const IN_ONE_CONVERSATION = 10_000;
+
+interface LivedIn {
+  readonly core: TestCore;
+  readonly workspaceId: string;
+  readonly convStreamId: string;
+}
+
+const sizes: readonly [string, WorkspaceSize][] = [
+  ["ten conversations", { groups: 5, topics: 5 }],
+  ["1,000 conversations and 20,000 topics", { groups: 1000, topics: 20_000 }],
+];
+const livedIn = new Map<string, LivedIn>();
 
 let core: TestCore;
 let place: { workspaceId: string; convStreamId: string };
@@ -40,8 +53,17 @@ beforeAll(async () => {
       "UPDATE conversations SET last_seq = coalesce((SELECT max(seq) FROM messages m WHERE m.conversation_id = conversations.id), 0)",
     );
   });
+  for (const [name, size] of sizes) {
+    const lived = new TestCore();
+    const workspaceId = await lived.signIn();
+    fillWorkspace(lived, workspaceId, size);
+    livedIn.set(name, { core: lived, workspaceId, convStreamId: await lived.session(workspaceId) });
+  }
 }, 60_000);
-afterAll(() => core.discard());
+afterAll(async () => {
+  for (const one of [core, ...[...livedIn.values()].map((lived) => lived.core)])
+    await one.discard();
+});
 
 const search = (query: string) =>
   core.get("search.queryLocal", { workspaceId: place.workspaceId, limit: 30, query });
@@ -79,8 +101,28 @@ describe("search among 100,000 messages", () => {
   });
 });
 
-describe("lists", () => {
-  bench("the inbox", () =>
-    core.get("inbox.open", { workspaceId: place.workspaceId }).then(() => {}),
-  );
+describe.each(sizes)("a workspace of %s", (name) => {
+  const lived = () => livedIn.get(name) as LivedIn;
+
+  bench("the inbox", async () => {
+    const { core, workspaceId } = lived();
+    await core.get("inbox.open", { workspaceId });
+  });
+  bench("the latest topics", async () => {
+    const { core, workspaceId } = lived();
+    await core.get("conv.topics", { workspaceId });
+  });
+  bench("the activity feed", async () => {
+    const { core, workspaceId } = lived();
+    await core.get("api.request", { path: "/api/app/activity", workspaceId });
+  });
+  bench("a draft is saved", async () => {
+    const { core, ...place } = lived();
+    const draft = { text: String(Math.random()), entities: [], quote: null, replyTo: null };
+    await core.run("conv.saveDraft", { ...place, ...draft });
+  });
+  bench("a message is sent", async () => {
+    const { core, workspaceId, convStreamId } = lived();
+    await core.send(workspaceId, convStreamId, "And one more");
+  });
 });

@@ -14,16 +14,13 @@ export class AccountNews {
   constructor(private readonly store: Store) {}
 
   add(account: AccountRow | undefined, changes: Changes): void {
-    const shell = account && shellOf(this.store, account);
+    const unread = account ? unreadByWorkspace(this.store, account.id) : new Map<string, number>();
+    const shell = account && shellOf(this.store, account, unread);
     const shellText = JSON.stringify(shell ?? null);
     if (shell && shellText !== this.toldShell) changes.tell("shell", "shell_updated", { ...shell });
     this.toldShell = shellText;
-    const count = account ? this.unreadCount(account.id) : 0;
+    const count = [...unread.values()].reduce((sum, found) => sum + found, 0);
     if (count !== this.toldCount) changes.tell("badge", "badge_changed", { count });
     this.toldCount = count;
-  }
-
-  private unreadCount(accountId: string): number {
-    return [...unreadByWorkspace(this.store, accountId).values()].reduce((sum, n) => sum + n, 0);
   }
 }

@@ -4,97 +4,62 @@ import type { InboxRow, InboxSnapshot, TopicSession } from "@orvane/protocol/rec
 import type { Command, Query } from "../call.ts";
 import type { LocalCore } from "../core.ts";
 import { flag, optionalText, text } from "../input.ts";
-import { type ConversationRow, parseStored } from "../store/rows.ts";
+import { parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { requireRole } from "../workspace/access.ts";
+import {
+  describe,
+  hasContent,
+  isUnread,
+  type ListedConversation,
+  PREVIEW_LENGTH,
+  rowKey,
+} from "./listed.ts";
 import { avatarFrom, type GroupBody } from "./messages.ts";
 
 const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;
-const PREVIEW_LENGTH = 300;
-
-/** The key of the conversation's row: an agent's sessions share one. */
-const rowKey = "CASE c.kind WHEN 'session' THEN 'agent:' || c.agent_id ELSE c.id END";
-
-export type ListedConversation = ConversationRow & {
-  readonly row_key: string;
-  readonly name: string;
-  readonly picture: string | null;
-  readonly peer: string | null;
-  readonly preview: string | null;
-  readonly preview_body: string | null;
-  readonly preview_kind: "user" | "agent" | "system" | null;
-  readonly preview_author: string | null;
-  readonly preview_name: string | null;
-  readonly read_seq: number;
-  readonly mentioned: number;
-  readonly pinned: number;
-  readonly muted: number;
-};
-
-/** All that somebody takes part in, latest first. */
-export function conversationsOf(
-  store: Store,
-  workspaceId: string,
-  accountId: string,
-  kind = "",
-): ListedConversation[] {
-  return store.all<ListedConversation>(
-    `SELECT c.*, ${rowKey} AS row_key,
-       coalesce(a.callsign, g.name, o.name, '') AS name,
-       CASE c.kind WHEN 'session' THEN a.avatar WHEN 'group' THEN g.avatar ELSE o.avatar_url END AS picture,
-       o.id AS peer, substr(m.plain_text, 1, ${PREVIEW_LENGTH}) AS preview,
-       CASE c.kind WHEN 'group' THEN m.body END AS preview_body, m.author_kind AS preview_kind,
-       m.author_id AS preview_author, m.author_name AS preview_name,
-       coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
-       c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND EXISTS (
-         SELECT 1 FROM mentions n JOIN messages s ON s.seq = n.seq
-         WHERE n.account_id = @me AND s.conversation_id = c.id AND n.seq > coalesce(r.seq, 0)
-       ) AS mentioned
-     FROM conversations c
-     JOIN participants t ON t.conversation_id = c.id AND t.account_id = @me
-     LEFT JOIN agents a ON a.id = c.agent_id
-     LEFT JOIN groups g ON g.id = c.group_id
-     LEFT JOIN accounts o ON o.id = CASE c.owner_id WHEN @me THEN c.peer_id ELSE c.owner_id END
-     LEFT JOIN messages m ON m.seq = c.preview_seq
-     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
-     LEFT JOIN row_preferences p ON p.account_id = @me AND p.workspace_id = c.workspace_id
-       AND p.row_key = ${rowKey}
-     WHERE c.workspace_id = @workspaceId AND (@kind = '' OR c.kind = @kind)
-       AND (c.kind = 'group' OR c.last_seq > 0 OR EXISTS (
-         SELECT 1 FROM drafts d WHERE d.account_id = @me AND d.conversation_id = c.id
-       ))
-     ORDER BY c.last_activity_at DESC, c.rowid DESC`,
-    { workspaceId, me: accountId, kind },
-  );
-}
-
-export function isUnread({ last_seq, read_seq }: ListedConversation): boolean {
-  return last_seq > read_seq;
-}
 
 export const open: Query = ({ core, store, account, windowId }, args): InboxSnapshot => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
-  const rows = oneForEachAgent(conversationsOf(store, workspaceId, account.id));
-  const sorted = [...rows.filter(({ pinned }) => pinned), ...rows.filter(({ pinned }) => !pinned)];
   const length = core.open.open(windowId, `inbox:${workspaceId}`, FIRST_LENGTH);
+  const ids = inboxConversations(store, workspaceId, account.id, length + 1);
   return {
-    rows: sorted.slice(0, length).map((row) => toInboxRow(core, row)),
-    has_more: sorted.length > length,
+    rows: describe(store, account.id, ids.slice(0, length)).map((row) => toInboxRow(core, row)),
+    has_more: ids.length > length,
     unsent_previews: unsentPreviews(store, workspaceId, account.id),
     draft_previews: draftPreviews(store, workspaceId, account.id),
   };
 };
 
-/** Of an agent's sessions the latest with something new shows, else the latest. */
-function oneForEachAgent(rows: readonly ListedConversation[]): ListedConversation[] {
-  const chosen = new Map<string, ListedConversation>();
-  for (const row of rows) {
-    const earlier = chosen.get(row.row_key);
-    if (!earlier || (isUnread(row) && !isUnread(earlier))) chosen.set(row.row_key, row);
-  }
-  return [...chosen.values()];
+/** Of an agent's sessions the latest with something new shows, at the place of the latest. */
+function inboxConversations(
+  store: Store,
+  workspaceId: string,
+  accountId: string,
+  limit: number,
+): string[] {
+  const latestSession = (condition: string) =>
+    `(SELECT s.id FROM conversations s WHERE s.kind = 'session' AND s.owner_id = @me
+        AND s.agent_id = a.id AND ${condition} ORDER BY s.place DESC, s.rowid DESC LIMIT 1)`;
+  return store.values<string>(
+    `WITH listed AS (
+       SELECT c.id, c.id AS row_key, c.place, c.rowid AS born FROM conversations c
+       WHERE c.workspace_id = @workspaceId AND c.kind <> 'session'
+         AND (c.kind = 'group' OR ${hasContent("c")})
+         AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
+       UNION ALL
+       SELECT coalesce(${latestSession("s.last_seq > s.owner_read_seq")}, c.id),
+         'agent:' || a.id, c.place, c.rowid
+       FROM agents a JOIN conversations c ON c.id = ${latestSession(hasContent("s"))}
+       WHERE a.workspace_id = @workspaceId
+     )
+     SELECT l.id FROM listed l LEFT JOIN row_preferences p ON p.account_id = @me
+       AND p.workspace_id = @workspaceId AND p.row_key = l.row_key
+     ORDER BY coalesce(p.pinned, 0) DESC, l.place DESC, l.born DESC LIMIT @limit`,
+    { workspaceId, me: accountId, limit },
+  );
 }
 
 function toInboxRow(core: LocalCore, row: ListedConversation): InboxRow {
@@ -149,7 +114,8 @@ function toInboxRow(core: LocalCore, row: ListedConversation): InboxRow {
 
 function unsentPreviews(store: Store, workspaceId: string, accountId: string) {
   const unsent = store.all<{ row_key: string; content: string }>(
-    `SELECT ${rowKey} AS row_key, json_extract(o.request, '$.content') AS content
+    `SELECT ${rowKey} AS row_key,
+       substr(json_extract(o.request, '$.content'), 1, ${PREVIEW_LENGTH}) AS content
      FROM outbox o JOIN conversations c ON c.id = o.conversation_id
      WHERE o.account_id = ? AND c.workspace_id = ? ORDER BY o.created_at`,
     accountId,
@@ -160,7 +126,7 @@ function unsentPreviews(store: Store, workspaceId: string, accountId: string) {
 
 function draftPreviews(store: Store, workspaceId: string, accountId: string) {
   const drafts = store.all<{ stream_id: string; words: string }>(
-    `SELECT d.stream_id, json_extract(d.draft, '$.text') AS words
+    `SELECT d.stream_id, substr(json_extract(d.draft, '$.text'), 1, ${PREVIEW_LENGTH}) AS words
      FROM drafts d JOIN conversations c ON c.id = d.conversation_id
      WHERE d.account_id = ? AND c.workspace_id = ? AND words <> ''`,
     accountId,
@@ -201,13 +167,25 @@ export const topics: Query = ({ core, store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const agentId = optionalText(args, "agentId");
-  const sessions = conversationsOf(store, workspaceId, account.id, "session").filter(
-    ({ agent_id }) => agentId === null || agent_id === agentId,
+  const [place = Number.MAX_SAFE_INTEGER, born = 0] = (optionalText(args, "cursor") ?? "")
+    .split(".", 2)
+    .flatMap((part) => (/^\d+$/.test(part) ? [Number(part)] : []));
+  const found = store.all<{ id: string; cursor: string }>(
+    `SELECT c.id, c.place || '.' || c.rowid AS cursor FROM conversations c
+     WHERE c.kind = 'session' AND c.owner_id = @me AND c.workspace_id = @workspaceId
+       ${agentId === null ? "" : "AND c.agent_id = @agentId"}
+       AND (c.place, c.rowid) < (@place, @born) AND ${hasContent("c")}
+     ORDER BY c.place DESC, c.rowid DESC LIMIT ${TOPIC_PAGE + 1}`,
+    { me: account.id, workspaceId, place, born, ...(agentId !== null && { agentId }) },
   );
-  const start = Math.max(0, Number.parseInt(optionalText(args, "cursor") ?? "0", 10) || 0);
-  const end = start + TOPIC_PAGE;
+  const page = found.slice(0, TOPIC_PAGE);
+  const sessions = describe(
+    store,
+    account.id,
+    page.map(({ id }) => id),
+  );
   return {
-    sessions: sessions.slice(start, end).map(
+    sessions: sessions.map(
       (row): TopicSession => ({
         id: row.id.slice("session:".length),
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
@@ -222,6 +200,6 @@ export const topics: Query = ({ core, store, account }, args) => {
         initiator_name: account.name,
       }),
     ),
-    next_cursor: end < sessions.length ? String(end) : null,
+    next_cursor: found.length > page.length ? (page.at(-1)?.cursor ?? null) : null,
   };
 };

@@ -62,7 +62,7 @@ export function addMessage(store: Store, place: Place, message: NewMessage): Mes
     plainTextOf(body),
   ) as MessageRow;
   store.run(
-    `UPDATE conversations SET last_seq = @seq, last_activity_at = max(last_activity_at, @now),
+    `UPDATE conversations SET last_seq = @seq, place = @seq, last_activity_at = @now,
        preview_seq = CASE WHEN @isReply THEN preview_seq ELSE @seq END WHERE id = @id`,
     { seq: row.seq, now, id: conversation.id, isReply: Number(threadRootId !== null) },
   );
@@ -205,8 +205,9 @@ export function avatarFrom(stored: string | null, isPerson: boolean): AvatarValu
 
 function threadsOf(store: Store, rows: readonly MessageRow[]) {
   const threads = store.all<{ root: string; count: number; latest: number }>(
-    `SELECT thread_root_id AS root, count(*) AS count, max(created_at) AS latest FROM messages
-     WHERE thread_root_id IN (SELECT value FROM json_each(?)) GROUP BY thread_root_id`,
+    `SELECT t.root_id AS root, t.reply_count AS count, m.created_at AS latest
+     FROM threads t JOIN messages m ON m.seq = t.last_seq
+     WHERE t.root_id IN (SELECT value FROM json_each(?))`,
     idsOf(rows),
   );
   return new Map(threads.map((thread) => [thread.root, thread]));

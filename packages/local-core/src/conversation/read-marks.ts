@@ -25,12 +25,19 @@ export function markRead(
 /** How many conversations hold something new, muted ones left out. */
 export function unreadByWorkspace(store: Store, accountId: string): Map<string, number> {
   const counts = store.all<{ id: string; count: number }>(
-    `SELECT c.workspace_id AS id, count(*) AS count FROM conversations c
-     JOIN participants p ON p.conversation_id = c.id AND p.account_id = @me
-     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
-     WHERE c.last_seq > coalesce(r.seq, 0) AND NOT EXISTS (
+    `SELECT c.workspace_id AS id, count(*) AS count FROM (
+       SELECT workspace_id, 'agent:' || agent_id AS row_key FROM conversations
+       WHERE kind = 'session' AND owner_id = @me AND last_seq > owner_read_seq
+         AND workspace_id IN (SELECT workspace_id FROM members WHERE account_id = @me)
+       UNION ALL
+       SELECT s.workspace_id, s.id FROM members m
+       JOIN conversations s ON s.workspace_id = m.workspace_id AND s.kind <> 'session'
+       WHERE m.account_id = @me AND s.last_seq > coalesce(
+           (SELECT seq FROM read_marks WHERE account_id = @me AND conversation_id = s.id), 0)
+         AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = s.id AND p.account_id = @me)
+     ) c WHERE NOT EXISTS (
        SELECT 1 FROM row_preferences m WHERE m.account_id = @me AND m.muted = 1
-         AND m.workspace_id = c.workspace_id AND m.row_key IN (c.id, 'agent:' || c.agent_id)
+         AND m.workspace_id = c.workspace_id AND m.row_key = c.row_key
      ) GROUP BY c.workspace_id`,
     { me: accountId },
   );

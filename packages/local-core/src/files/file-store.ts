@@ -12,15 +12,14 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs";
-import { copyFile, mkdtemp, open, rename } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { copyFile, open, rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
 import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { safeFileName } from "./names.ts";
+import { LocalCopies } from "./local-copies.ts";
 
 export interface NewFile {
   readonly name: string;
@@ -31,6 +30,8 @@ export interface NewFile {
 }
 
 export class FileStore {
+  private readonly copies = new LocalCopies();
+
   constructor(
     private readonly folder: string,
     private readonly store: Store,
@@ -131,17 +132,9 @@ export class FileStore {
     return createReadStream(this.pathOf(file.key), range);
   }
 
-  /** A copy under its own name, alone in a fresh private folder. */
-  async localCopy(file: FileRow): Promise<string> {
-    const folder = await mkdtemp(join(tmpdir(), "orvane-file-"));
-    const path = join(folder, safeFileName(file.name));
-    try {
-      await copyFile(this.pathOf(file.key), path);
-      return path;
-    } catch (error) {
-      rmSync(folder, { recursive: true, force: true });
-      throw error;
-    }
+  /** For other programs, under its own name. */
+  localCopy(file: FileRow): Promise<string> {
+    return this.copies.of(file, this.pathOf(file.key));
   }
 
   /** Whole under its name, or not there at all. */
@@ -161,6 +154,7 @@ export class FileStore {
   clearDiscarded(): void {
     for (const key of this.store.values<string>("SELECT key FROM discarded_files")) {
       rmSync(this.pathOf(key), { force: true });
+      this.copies.forget(key);
       this.store.run("DELETE FROM discarded_files WHERE key = ?", key);
     }
   }

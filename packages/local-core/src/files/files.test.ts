@@ -1,6 +1,14 @@
-import { mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { DraftData, StagedAttachment } from "@orvane/protocol/records/drafts";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
@@ -50,11 +58,20 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   expect(String(await core.core.readMedia(part.streamId ?? ""))).toBe("2345");
   expect(await core.core.readMedia(part.streamId ?? "")).toBeNull();
   expect((await core.core.fetchMedia(null, mediaPath, "bytes=10-")).status).toBe(416);
-  const copy = await core.run<{ path: string }>("system.quickLookAttachment", { url: mediaPath });
-  expect(readFileSync(copy.path, "utf8")).toBe("0123456789");
+  const copy = () => core.run<{ path: string }>("system.quickLookAttachment", { url: mediaPath });
+  const { path } = await copy();
+  expect(readFileSync(path, "utf8")).toBe("0123456789");
+  expect((await copy()).path).toBe(path);
+  const longAgo = new Date(Date.now() - 2 * 24 * 60 * 60 * 1000);
+  utimesSync(dirname(path), longAgo, longAgo);
+  await core.restart();
+  expect(existsSync(path)).toBe(false);
+  await copy();
   const destPath = join(folder, `${"n".repeat(251)}.txt`);
   await core.run("system.downloadAttachment", { url: mediaPath, destPath });
   expect(readFileSync(destPath, "utf8")).toBe("0123456789");
+  await core.call("DELETE", `/api/app/sessions/${convStreamId.slice("session:".length)}`);
+  expect(existsSync(path)).toBe(false);
 });
 
 test("a file that can't be kept leaves nothing on a disk that may be full", async () => {

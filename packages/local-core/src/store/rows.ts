@@ -64,6 +64,8 @@ export interface ConversationRow {
   readonly last_seq: number;
   /** Of the latest message of the main stream. */
   readonly preview_seq: number;
+  /** In lists, the highest first. */
+  readonly place: number;
 }
 
 export interface MessageRow {

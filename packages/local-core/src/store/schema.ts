@@ -187,4 +187,58 @@ export const schemaSteps: readonly string[] = [
     session_id TEXT NOT NULL, preview TEXT NOT NULL, created_at INTEGER NOT NULL
   );
   `,
+  `
+  -- Lists go by what happened last, not by when: clocks jump. A message's place is its
+  -- seq, a new conversation's that of the message before it.
+  ALTER TABLE conversations ADD COLUMN place INTEGER NOT NULL DEFAULT 0;
+  -- A session has one reader.
+  ALTER TABLE conversations ADD COLUMN owner_read_seq INTEGER NOT NULL DEFAULT 0;
+  UPDATE conversations SET
+    owner_read_seq = coalesce((SELECT r.seq FROM read_marks r
+      WHERE r.conversation_id = conversations.id AND r.account_id = conversations.owner_id), 0),
+    place = CASE WHEN last_seq > 0 THEN last_seq ELSE coalesce((
+      SELECT o.last_seq FROM conversations o WHERE o.workspace_id = conversations.workspace_id
+        AND o.last_activity_at <= conversations.last_activity_at AND o.last_seq > 0
+      ORDER BY o.last_activity_at DESC LIMIT 1), 0) END;
+
+  DROP INDEX conversations_by_activity;
+  CREATE INDEX shared_conversations ON conversations (workspace_id, place) WHERE kind <> 'session';
+  CREATE INDEX sessions ON conversations (owner_id, workspace_id, place) WHERE kind = 'session';
+  CREATE INDEX sessions_with_agent ON conversations (owner_id, agent_id, place)
+    WHERE kind = 'session';
+  CREATE INDEX unread_sessions ON conversations (owner_id, agent_id, place)
+    WHERE kind = 'session' AND last_seq > owner_read_seq;
+
+  CREATE TRIGGER conversation_begun AFTER INSERT ON conversations BEGIN
+    UPDATE conversations SET place = (SELECT coalesce(max(seq), 0) FROM messages)
+    WHERE id = new.id;
+  END;
+  CREATE TRIGGER session_read AFTER INSERT ON read_marks BEGIN
+    UPDATE conversations SET owner_read_seq = new.seq
+    WHERE id = new.conversation_id AND owner_id = new.account_id;
+  END;
+  CREATE TRIGGER session_read_on AFTER UPDATE ON read_marks BEGIN
+    UPDATE conversations SET owner_read_seq = new.seq
+    WHERE id = new.conversation_id AND owner_id = new.account_id;
+  END;
+
+  CREATE TABLE threads (
+    root_id TEXT PRIMARY KEY,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    reply_count INTEGER NOT NULL, last_seq INTEGER NOT NULL
+  );
+  CREATE INDEX threads_by_place ON threads (last_seq);
+  CREATE INDEX threads_of_conversation ON threads (conversation_id);
+  INSERT INTO threads SELECT thread_root_id, conversation_id, count(*), max(seq) FROM messages
+    WHERE thread_root_id IS NOT NULL GROUP BY thread_root_id;
+  CREATE TRIGGER thread_continued AFTER INSERT ON messages WHEN new.thread_root_id IS NOT NULL BEGIN
+    INSERT INTO threads VALUES (new.thread_root_id, new.conversation_id, 1, new.seq)
+    ON CONFLICT (root_id) DO UPDATE SET reply_count = reply_count + 1, last_seq = new.seq;
+  END;
+  CREATE INDEX mentions_of_account ON mentions (account_id, seq);
+
+  -- What a teammate is about to say, so that the next run can say it.
+  ALTER TABLE turns ADD COLUMN reply TEXT;
+  ALTER TABLE turns ADD COLUMN answers_id TEXT;
+  `,
 ];

@@ -9,8 +9,11 @@ import { type AccountRow, parseStored, type WorkspaceRow } from "../store/rows.t
 import type { Store } from "../store/store.ts";
 import { requireRole, rightsOf } from "./access.ts";
 
-export function workspacesOf(store: Store, accountId: string): WorkspaceRecord[] {
-  const unread = unreadByWorkspace(store, accountId);
+export function workspacesOf(
+  store: Store,
+  accountId: string,
+  unread = unreadByWorkspace(store, accountId),
+): WorkspaceRecord[] {
   return store
     .all<WorkspaceRow & { role: Role; member_count: number }>(
       `SELECT w.*, m.role, (SELECT count(*) FROM members WHERE workspace_id = w.id) AS member_count
@@ -42,9 +45,13 @@ export function activeWorkspaceOf(store: Store, accountId: string): string {
 }
 
 /** What nearly every screen knows of the account: its workspaces, and itself. */
-export function shellOf(store: Store, account: AccountRow): WorkspaceShell {
+export function shellOf(
+  store: Store,
+  account: AccountRow,
+  unread = unreadByWorkspace(store, account.id),
+): WorkspaceShell {
   return {
-    workspaces: workspacesOf(store, account.id),
+    workspaces: workspacesOf(store, account.id, unread),
     identity: identityOf(account),
     active_workspace_id: activeWorkspaceOf(store, account.id),
     online: true,

@@ -1,0 +1,161 @@
+// What happened lately, across conversations and threads, latest first.
+
+import type { ActivityEntry, ActivityFilter } from "@orvane/protocol/records/activity";
+import { type GroupRow, parseStored } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import { describe, isMentioned, isUnread, type ListedConversation } from "./listed.ts";
+import { avatarFrom, type GroupBody } from "./messages.ts";
+
+const MOST_ENTRIES = 200;
+
+export interface LatestActivity {
+  readonly entry: ActivityEntry;
+  readonly conversationId: string;
+  readonly place: number;
+}
+
+export interface ActivityReader {
+  readonly accountId: string;
+  readonly workspaceId: string;
+}
+
+/** `related` concerns the reader in person. */
+export function latestActivity(
+  store: Store,
+  reader: ActivityReader,
+  filter: ActivityFilter,
+): LatestActivity[] {
+  const conversations = latestConversations(store, reader, filter);
+  return [
+    ...describe(store, reader.accountId, conversations).map(conversationEntry),
+    ...latestThreads(store, reader, filter).map(threadEntry),
+  ]
+    .sort((left, right) => right.place - left.place)
+    .slice(0, MOST_ENTRIES);
+}
+
+function latestConversations(
+  store: Store,
+  { accountId, workspaceId }: ActivityReader,
+  filter: ActivityFilter,
+): string[] {
+  const shared = {
+    all: "",
+    unread: "AND c.last_seq > coalesce(r.seq, 0)",
+    related: `AND (c.kind = 'direct' OR c.last_seq > coalesce(r.seq, 0) AND ${isMentioned})`,
+  }[filter];
+  return store.values<string>(
+    `SELECT id FROM (
+       SELECT c.id, c.place FROM conversations c
+       LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
+       WHERE c.workspace_id = @workspaceId AND c.kind <> 'session' AND c.last_seq > 0 ${shared}
+         AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
+       ORDER BY c.place DESC LIMIT ${MOST_ENTRIES}
+     ) UNION ALL SELECT id FROM (
+       SELECT id FROM conversations
+       WHERE kind = 'session' AND owner_id = @me AND workspace_id = @workspaceId AND last_seq > 0
+         ${filter === "unread" ? "AND last_seq > owner_read_seq" : ""}
+       ORDER BY place DESC LIMIT ${MOST_ENTRIES}
+     )`,
+    { me: accountId, workspaceId },
+  );
+}
+
+function conversationEntry(row: ListedConversation): LatestActivity {
+  const body = parseStored<GroupBody>(row.preview_body);
+  const isGroup = row.kind === "group";
+  return {
+    conversationId: row.id,
+    place: row.place,
+    entry: {
+      key: row.id,
+      kind: row.kind,
+      id: row.id.slice(row.id.indexOf(":") + 1),
+      source: row.name,
+      avatar: avatarFrom(row.picture, row.kind === "direct"),
+      updated_at: row.last_activity_at,
+      title: row.title ?? row.name,
+      title_error: null,
+      preview: row.preview ?? "",
+      preview_error: body?.error ?? null,
+      preview_sender: isGroup ? (row.preview_name ?? "") : "",
+      preview_entities: body?.entities ?? [],
+      has_unread: isUnread(row),
+      unread_count: Number(isUnread(row)),
+    },
+  };
+}
+
+interface ThreadRow {
+  readonly root: string;
+  readonly title: string;
+  readonly group_id: GroupRow["id"];
+  readonly group_name: GroupRow["name"];
+  readonly group_avatar: GroupRow["avatar"];
+  readonly count: number;
+  readonly unread: number;
+  readonly place: number;
+  readonly preview: string;
+  readonly preview_name: string;
+  readonly body: string;
+  readonly updated_at: number;
+}
+
+/** The latest reply of a thread stands for it. */
+function latestThreads(
+  store: Store,
+  { accountId, workspaceId }: ActivityReader,
+  filter: ActivityFilter,
+): ThreadRow[] {
+  const wanted = {
+    all: "",
+    unread: "AND t.last_seq > coalesce(r.seq, 0)",
+    related: `AND (o.author_id = @me OR EXISTS (
+      SELECT 1 FROM messages s WHERE s.thread_root_id = t.root_id AND s.author_id = @me))`,
+  }[filter];
+  return store.all<ThreadRow>(
+    `SELECT t.root_id AS root, substr(o.plain_text, 1, 200) AS title,
+       g.id AS group_id, g.name AS group_name, g.avatar AS group_avatar,
+       t.reply_count AS count, t.last_seq AS place,
+       (SELECT count(*) FROM messages u
+        WHERE u.thread_root_id = t.root_id AND u.seq > coalesce(r.seq, 0)) AS unread,
+       substr(m.plain_text, 1, 300) AS preview, m.author_name AS preview_name,
+       m.body, m.created_at AS updated_at
+     FROM threads t
+     CROSS JOIN conversations c ON c.id = t.conversation_id
+     CROSS JOIN messages m ON m.seq = t.last_seq
+     CROSS JOIN messages o ON o.id = t.root_id
+     CROSS JOIN groups g ON g.id = c.group_id
+     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
+     WHERE c.workspace_id = @workspaceId ${wanted}
+       AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
+     ORDER BY t.last_seq DESC LIMIT ${MOST_ENTRIES}`,
+    { me: accountId, workspaceId },
+  );
+}
+
+function threadEntry(thread: ThreadRow): LatestActivity {
+  const { entities, error } = JSON.parse(thread.body) as GroupBody;
+  return {
+    conversationId: `group:${thread.group_id}`,
+    place: thread.place,
+    entry: {
+      key: `thread:${thread.group_id}:${thread.root}`,
+      kind: "group-thread",
+      id: thread.root,
+      group_id: thread.group_id,
+      source: thread.group_name,
+      avatar: avatarFrom(thread.group_avatar, false),
+      updated_at: thread.updated_at,
+      title: thread.title,
+      title_error: null,
+      preview: thread.preview,
+      preview_error: error ?? null,
+      preview_sender: thread.preview_name,
+      preview_entities: entities ?? [],
+      has_unread: thread.unread > 0,
+      unread_count: thread.unread,
+      reply_count: thread.count,
+    },
+  };
+}

@@ -1,0 +1,68 @@
+// What lists show of a conversation. Lists choose by indexes which conversations they
+// show, and ask about no others.
+
+import type { ConversationRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+
+export const PREVIEW_LENGTH = 300;
+
+/** The key of the conversation's row in the inbox: an agent's sessions share one. */
+export const rowKey = "CASE c.kind WHEN 'session' THEN 'agent:' || c.agent_id ELSE c.id END";
+
+/** Messages, or the beginning of one. An empty conversation shows nowhere. */
+export const hasContent = (name: string) =>
+  `(${name}.last_seq > 0 OR EXISTS (
+     SELECT 1 FROM drafts d WHERE d.account_id = @me AND d.conversation_id = ${name}.id
+   ))`;
+
+export type ListedConversation = ConversationRow & {
+  readonly name: string;
+  readonly picture: string | null;
+  readonly peer: string | null;
+  readonly preview: string | null;
+  readonly preview_body: string | null;
+  readonly preview_kind: "user" | "agent" | "system" | null;
+  readonly preview_author: string | null;
+  readonly preview_name: string | null;
+  readonly read_seq: number;
+  readonly mentioned: number;
+  readonly pinned: number;
+  readonly muted: number;
+};
+
+/** In the order given. */
+export function describe(
+  store: Store,
+  accountId: string,
+  ids: readonly string[],
+): ListedConversation[] {
+  return store.all<ListedConversation>(
+    `SELECT c.*, coalesce(a.callsign, g.name, o.name, '') AS name,
+       CASE c.kind WHEN 'session' THEN a.avatar WHEN 'group' THEN g.avatar ELSE o.avatar_url END AS picture,
+       o.id AS peer, substr(m.plain_text, 1, ${PREVIEW_LENGTH}) AS preview,
+       CASE c.kind WHEN 'group' THEN m.body END AS preview_body, m.author_kind AS preview_kind,
+       m.author_id AS preview_author, m.author_name AS preview_name,
+       coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
+       c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned
+     FROM json_each(@ids) w CROSS JOIN conversations c ON c.id = w.value
+     LEFT JOIN agents a ON a.id = c.agent_id
+     LEFT JOIN groups g ON g.id = c.group_id
+     LEFT JOIN accounts o ON o.id = CASE c.owner_id WHEN @me THEN c.peer_id ELSE c.owner_id END
+     LEFT JOIN messages m ON m.seq = c.preview_seq
+     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
+     LEFT JOIN row_preferences p ON p.account_id = @me AND p.workspace_id = c.workspace_id
+       AND p.row_key = ${rowKey}
+     ORDER BY w.key`,
+    { me: accountId, ids: JSON.stringify(ids) },
+  );
+}
+
+/** In what the reader has not read yet. */
+export const isMentioned = `EXISTS (
+  SELECT 1 FROM mentions n JOIN messages s ON s.seq = n.seq
+  WHERE n.account_id = @me AND s.conversation_id = c.id AND n.seq > coalesce(r.seq, 0)
+)`;
+
+export function isUnread({ last_seq, read_seq }: ListedConversation): boolean {
+  return last_seq > read_seq;
+}
