@@ -20,7 +20,7 @@ export function MainWorkbench() {
   return (
     <WorkbenchShell
       inboxSlot={<InboxSidebar />}
-      mainSlot={<MainView />}
+      mainSlot={<MainArea />}
       modalsSlot={
         <>
           <ScreenTracker />
@@ -38,28 +38,28 @@ export function MainWorkbench() {
   );
 }
 
-function MainView() {
-  const mainView = useWorkbenchState((state) => state.mainView);
+function MainArea() {
+  const page = useWorkbenchState((state) => state.page);
   const activeWorkspaceId = useWorkspaceId();
   const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
-  switch (mainView.kind) {
+  switch (page?.kind) {
     case "members":
       return <MembersView />;
     case "agent-detail":
-      return <AgentDetailView agentId={mainView.agentId} />;
+      return <AgentDetailView agentId={page.agentId} />;
     case "person-detail":
-      return <MemberPage userId={mainView.userId} />;
+      return <MemberPage userId={page.userId} />;
     case "agent-form":
-      return mainView.agentId ? (
+      return page.agentId ? (
         <div className="min-w-0 grow overflow-y-auto">
-          <AgentSettingsPage key={mainView.agentId} agentId={mainView.agentId} />
+          <AgentSettingsPage key={page.agentId} agentId={page.agentId} />
         </div>
       ) : null;
     case "marketplace":
       return <AgentMarketplace />;
     case "scheduled":
       return <ScheduledTasksPage />;
-    case "conversation":
+    case undefined:
       return activeConvStreamId ? (
         <ConversationPane workspaceId={activeWorkspaceId} convStreamId={activeConvStreamId} />
       ) : (

@@ -22,6 +22,7 @@ import { useCoreQuery } from "../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
 import {
+  useGoTo,
   useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
@@ -87,6 +88,7 @@ function useFacts() {
   return {
     t,
     workbench,
+    goTo: useGoTo(),
     agents,
     rows: useInbox(useWorkspaceId()).data?.rows ?? [],
     others: useWorkspaceMembers().filter(({ user_id }) => user_id !== viewer?.user_id),
@@ -101,9 +103,8 @@ function useFacts() {
 function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | undefined {
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
-  const mainView = useWorkbenchState((state) => state.mainView);
-  const isSession =
-    mainView.kind === "conversation" && convStreamId?.startsWith("session:") === true;
+  const page = useWorkbenchState((state) => state.page);
+  const isSession = !page && convStreamId?.startsWith("session:") === true;
   const { data } = useCoreQuery<ChatSnapshot>(
     [`conv:${convStreamId}`],
     "conv.open",
@@ -203,8 +204,7 @@ function destinations(
   openers: PaletteOpeners,
   isFiltered: boolean,
 ): PaletteGroup[] {
-  const { t, workbench, agents, rows, others, current, startTopic } = facts;
-  const { setMainView } = workbench;
+  const { t, workbench, goTo, agents, rows, others, current, startTopic } = facts;
   const tags = {
     session: t("settings.chat.badge_agent"),
     group: t("settings.chat.badge_group"),
@@ -216,7 +216,7 @@ function destinations(
       label: rowTitle(row),
       tag: tags[row.kind],
       lead: rowLead(row),
-      run: () => workbench.selectConversation(conversationIdOfRow(row)),
+      run: () => goTo({ convStreamId: conversationIdOfRow(row) }),
     })),
   );
   const place = (key: string, label: string, lead: ReactNode, run: () => void): PaletteItem => ({
@@ -227,13 +227,13 @@ function destinations(
   });
   const places = [
     place("members", "settings.chat.nav_members", <UsersRound className="size-4" />, () =>
-      setMainView({ kind: "members" }),
+      goTo({ page: { kind: "members" } }),
     ),
     place("marketplace", "agent-marketplace.title", <Store className="size-4" />, () =>
-      setMainView({ kind: "marketplace" }),
+      goTo({ page: { kind: "marketplace" } }),
     ),
     place("scheduled", "settings.scheduled.title", <CalendarClock className="size-4" />, () =>
-      setMainView({ kind: "scheduled" }),
+      goTo({ page: { kind: "scheduled" } }),
     ),
   ];
   const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
@@ -252,7 +252,7 @@ function destinations(
       label: t("desktop.palette.agent_profile", { name: agent.name }),
       tag: agent.model_id ?? undefined,
       lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
-      run: () => setMainView({ kind: "agent-detail", agentId: agent.id }),
+      run: () => goTo({ page: { kind: "agent-detail", agentId: agent.id } }),
     })),
   ];
   const newCommand: PaletteItem = {

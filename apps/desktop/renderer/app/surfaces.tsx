@@ -31,7 +31,7 @@ export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId
             workspaceId={initialWorkspaceId}
             initialConvStreamId={initialConvStreamId}
           />
-          <CloseRequestChain standaloneWindow />
+          <CloseRequestChain />
           <MediaViewer standaloneWindow />
           <ForwardAttachmentDialog />
           <GroupSettingsDialog />
@@ -52,7 +52,7 @@ function DetachedConversation({ workspaceId, initialConvStreamId }: DetachedProp
   const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   const rightInspector = useWorkbenchState((state) => state.rightInspector);
   const convStreamId = activeConvStreamId ?? initialConvStreamId ?? "";
-  useScreenTracking(screenNameForView({ kind: "conversation" }, convStreamId, rightInspector));
+  useScreenTracking(screenNameForView(null, convStreamId, rightInspector));
   return (
     <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
   );

@@ -1,13 +1,13 @@
-// Ways into a conversation. Each remembers the workspace that it was asked in: an
-// answer that comes after the user went elsewhere opens nothing.
+// Ways into a conversation that must be found or made first.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
-import { useCallback } from "react";
+import { useCallback, useMemo } from "react";
 import { useCoreTransport } from "./core-provider.tsx";
 import { conversationIdOfRow } from "./inbox-rows.ts";
-import { useWorkbenchActions } from "./store/workbench-store.tsx";
+import type { Page } from "./store/place.ts";
+import { useGoTo, useWorkbenchActions, useWorkspaceId } from "./store/workbench-store.tsx";
 import type { CoreTransport } from "./transport.ts";
 import { useWorkspaceAgents } from "./workspace.ts";
 
@@ -90,114 +90,135 @@ export async function resolveDirectConversation(
   return (found && (await prepareDirect(transport, workspaceId, peerOf(found)))) ?? convStreamId;
 }
 
-/** Opens what the step finds, unless the user has left the workspace meanwhile. */
-function useOpener() {
-  const { targetWorkspaceId, selectConversation } = useWorkbenchActions();
+export function useOpenDirect(): (peer: Peer) => void {
+  const transport = useCoreTransport();
+  const workspaceId = useWorkspaceId();
+  const goTo = useGoTo();
   return useCallback(
-    async (find: (workspaceId: string) => Promise<ConvStreamId | undefined>) => {
-      const workspaceId = targetWorkspaceId();
-      const found = await find(workspaceId);
-      if (found && targetWorkspaceId() === workspaceId) selectConversation(found);
-    },
-    [targetWorkspaceId, selectConversation],
+    (peer) => goTo({ find: () => directWith(transport, workspaceId, peer) }),
+    [transport, workspaceId, goTo],
   );
 }
 
-export function useOpenDirect(): (peer: Peer) => Promise<void> {
+/** How an agent's sessions are found, or begun. */
+function useSessionFinders() {
   const transport = useCoreTransport();
-  const open = useOpener();
-  return useCallback(
-    (peer) => open((workspaceId) => directWith(transport, workspaceId, peer)),
-    [transport, open],
-  );
+  const workspaceId = useWorkspaceId();
+  const agents = useWorkspaceAgents();
+  return useMemo(() => {
+    const agentOf = (agentId: string) => agents.find(({ id }) => id === agentId);
+    return {
+      async latest(agentId: string): Promise<ConvStreamId | undefined> {
+        const rows = await readInbox(transport, workspaceId);
+        const row = rows.find((known) => known.kind === "session" && known.agent.id === agentId);
+        return row && conversationIdOfRow(row);
+      },
+      async existing(agentId: string, sessionId: string): Promise<ConvStreamId> {
+        const convStreamId = `session:${sessionId}`;
+        const rows = await readInbox(transport, workspaceId);
+        const agent = agentOf(agentId);
+        if (agent && !rows.some((row) => conversationIdOfRow(row) === convStreamId))
+          await prepareSession(transport, workspaceId, agent, sessionId);
+        return convStreamId;
+      },
+      async begun(agentId: string, text = ""): Promise<ConvStreamId | undefined> {
+        const agent = agentOf(agentId);
+        const convStreamId = agent && (await prepareSession(transport, workspaceId, agent));
+        if (convStreamId && text) {
+          const draft = { workspaceId, convStreamId, text, entities: [] };
+          await transport.command("conv.saveDraft", draft);
+        }
+        return convStreamId;
+      },
+    };
+  }, [transport, workspaceId, agents]);
 }
 
 /**
  * With a text, also an empty one, a new conversation whose composer holds it; without
  * one the agent's latest conversation, if there is any.
  */
-export function useStartAgentSession(): (agentId: string, text?: string) => Promise<void> {
-  const transport = useCoreTransport();
-  const agents = useWorkspaceAgents();
-  const open = useOpener();
+export function useStartAgentSession(): (agentId: string, text?: string) => void {
+  const sessions = useSessionFinders();
+  const goTo = useGoTo();
   return useCallback(
     (agentId, text) =>
-      open(async (workspaceId) => {
-        if (text === undefined) {
-          const rows = await readInbox(transport, workspaceId);
-          const row = rows.find((known) => known.kind === "session" && known.agent.id === agentId);
-          if (row) return conversationIdOfRow(row);
-        }
-        const agent = agents.find(({ id }) => id === agentId);
-        const convStreamId = agent && (await prepareSession(transport, workspaceId, agent));
-        if (convStreamId && text) {
-          await transport.command("conv.saveDraft", {
-            workspaceId,
-            convStreamId,
-            text,
-            entities: [],
-          });
-        }
-        return convStreamId;
+      goTo({
+        find: async () =>
+          (text === undefined ? await sessions.latest(agentId) : undefined) ??
+          sessions.begun(agentId, text),
       }),
-    [transport, agents, open],
+    [sessions, goTo],
   );
 }
 
-export function useOpenAgentSession(): (agentId: string, sessionId: string) => Promise<void> {
-  const transport = useCoreTransport();
-  const agents = useWorkspaceAgents();
-  const open = useOpener();
+export function useOpenAgentSession(): (agentId: string, sessionId: string) => void {
+  const sessions = useSessionFinders();
+  const goTo = useGoTo();
   return useCallback(
-    (agentId, sessionId) =>
-      open(async (workspaceId) => {
-        const convStreamId = `session:${sessionId}`;
-        const rows = await readInbox(transport, workspaceId);
-        const agent = agents.find(({ id }) => id === agentId);
-        if (agent && !rows.some((row) => conversationIdOfRow(row) === convStreamId)) {
-          await prepareSession(transport, workspaceId, agent, sessionId);
-        }
-        return convStreamId;
-      }),
-    [transport, agents, open],
+    (agentId, sessionId) => goTo({ find: () => sessions.existing(agentId, sessionId) }),
+    [sessions, goTo],
   );
 }
 
-/** True when the workspace is shown afterwards. "" stands for the one that is. */
-export function useActivateWorkspace(): (workspaceId: string) => Promise<boolean> {
-  const transport = useCoreTransport();
-  const { targetWorkspaceId, setActiveWorkspaceId } = useWorkbenchActions();
+/** From a deleted session to another one of the agent, or to a new one. */
+export function useLeaveSession(): (
+  agentId: string,
+  sessionId: string,
+  nextId: string | undefined,
+) => void {
+  const workspaceId = useWorkspaceId();
+  const { leave } = useWorkbenchActions();
+  const sessions = useSessionFinders();
   return useCallback(
-    async (workspaceId) => {
-      if (workspaceId === "" || workspaceId === targetWorkspaceId()) return true;
-      const { ok } = await transport.command("workspace.activate", { workspaceId });
-      if (ok) setActiveWorkspaceId(workspaceId);
-      return ok;
+    (agentId, sessionId, nextId) =>
+      leave(`session:${sessionId}`, {
+        workspaceId,
+        find: () =>
+          nextId === undefined ? sessions.begun(agentId) : sessions.existing(agentId, nextId),
+      }),
+    [workspaceId, leave, sessions],
+  );
+}
+
+/**
+ * To a workspace that a link or a menu names, or to a page of it. It may be gone: true
+ * when it is shown afterwards. "" stands for the one that is.
+ */
+export function useOpenWorkspace(): (workspaceId: string, page?: Page) => Promise<boolean> {
+  const { activate, getState, goTo } = useWorkbenchActions();
+  return useCallback(
+    async (asked, page) => {
+      const { activeWorkspaceId, goingTo } = getState();
+      const current = goingTo?.workspaceId ?? activeWorkspaceId;
+      const workspaceId = asked || current;
+      if (!(await activate(workspaceId))) return false;
+      if (page || workspaceId !== current) goTo({ workspaceId, page: page ?? null });
+      return true;
     },
-    [transport, targetWorkspaceId, setActiveWorkspaceId],
+    [activate, getState, goTo],
   );
 }
 
-/** Opens a conversation of any workspace, in one step and at a message if one is named. */
+/** Opens a conversation of any workspace, at a message if one is named. */
 export function useOpenConversation(): (
   workspaceId: string,
   convStreamId: ConvStreamId,
   messageId?: string,
-) => Promise<void> {
+) => void {
   const transport = useCoreTransport();
-  const { targetWorkspaceId, openIn } = useWorkbenchActions();
+  const { activate, getState, goTo } = useWorkbenchActions();
   return useCallback(
-    async (workspaceId, convStreamId, messageId) => {
-      const asked = targetWorkspaceId();
-      const place = workspaceId || asked;
-      if (place !== asked) {
-        const { ok } = await transport.command("workspace.activate", { workspaceId: place });
-        if (!ok) return;
-      }
-      const found = await resolveDirectConversation(transport, place, convStreamId);
-      if (targetWorkspaceId() === asked) openIn(place, found, messageId);
+    (asked, convStreamId, messageId) => {
+      const { activeWorkspaceId, goingTo } = getState();
+      const workspaceId = asked || (goingTo?.workspaceId ?? activeWorkspaceId);
+      const find = async () =>
+        (await activate(workspaceId))
+          ? resolveDirectConversation(transport, workspaceId, convStreamId)
+          : undefined;
+      goTo({ workspaceId, find, messageId });
     },
-    [transport, targetWorkspaceId, openIn],
+    [transport, activate, getState, goTo],
   );
 }
 

@@ -3,7 +3,7 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { useCallback, useEffect, useSyncExternalStore } from "react";
 import { useCoreTransport } from "./core-provider.tsx";
-import type { MainView } from "./store/main-view.ts";
+import type { Page } from "./store/place.ts";
 import type { RightInspector } from "./store/right-panel.ts";
 import type { WorkbenchState } from "./store/workbench.ts";
 import { useWorkbenchState } from "./store/workbench-store.tsx";
@@ -18,7 +18,7 @@ const SETTINGS_TAB_SCREENS = new Map([
   ["usage", "credits"],
 ]);
 
-const viewScreens = {
+const pageScreens = {
   members: "members",
   marketplace: "marketplace",
   scheduled: "scheduled_tasks",
@@ -34,12 +34,12 @@ const conversationScreens = new Map([
 ]);
 
 export function screenNameForView(
-  view: MainView,
+  page: Page | null,
   convStreamId: ConvStreamId | null,
   inspector: RightInspector,
 ): string {
-  if (view.kind === "agent-form") return view.mode === "create" ? "new_agent" : "agent_settings";
-  if (view.kind !== "conversation") return viewScreens[view.kind];
+  if (page?.kind === "agent-form") return page.mode === "create" ? "new_agent" : "agent_settings";
+  if (page) return pageScreens[page.kind];
   const kind = convStreamId?.split(":", 1)[0] ?? "";
   const inThread =
     inspector.kind === "thread" ||
@@ -97,7 +97,7 @@ function screenNameOf(state: WorkbenchState): string {
   if (state.editAgentId) return "agent_settings";
   if (state.createAgentOpen) return "new_agent";
   if (state.newChatOpen) return "new_group";
-  return screenNameForView(state.mainView, state.activeConvStreamId, state.rightInspector);
+  return screenNameForView(state.page, state.activeConvStreamId, state.rightInspector);
 }
 
 export function ScreenTracker() {

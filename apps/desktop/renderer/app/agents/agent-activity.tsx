@@ -244,9 +244,7 @@ function LearnedRow({ agent, item, time }: LearnedRowProps) {
               variant="ghost"
               size="sm"
               className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
-              onClick={() =>
-                void startSession(agent.id, text("page_undo_draft", { text: item.text }))
-              }
+              onClick={() => startSession(agent.id, text("page_undo_draft", { text: item.text }))}
             >
               {text("page_undo")}
             </Button>
@@ -273,7 +271,7 @@ function SessionItem({ agent, session, time }: SessionItemProps) {
   return (
     <button
       type="button"
-      onClick={() => void openSession(agent.id, id)}
+      onClick={() => openSession(agent.id, id)}
       className={mergeClassNames(rowLook, "hover:bg-accent/60")}
     >
       <Row
@@ -356,7 +354,7 @@ function AgentActivityEmpty({ agent }: { readonly agent: AgentRecord }) {
           />
         </div>
       </div>
-      <Button variant="outline" onClick={() => void startSession(agent.id)}>
+      <Button variant="outline" onClick={() => startSession(agent.id)}>
         {text("page_activity_go")}
       </Button>
     </div>

@@ -6,6 +6,7 @@ import { useCoreTransport } from "../../data/core-provider.tsx";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import {
+  useGoTo,
   useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
@@ -38,14 +39,14 @@ export function CreateAgentDialog() {
   const transport = useCoreTransport();
   const open = useWorkbenchState((state) => state.createAgentOpen);
   const workspaceId = useWorkspaceId();
-  const { setCreateAgentOpen, selectConversation, setMainView, openSettings } =
-    useWorkbenchActions();
+  const goTo = useGoTo();
+  const { setCreateAgentOpen, openSettings } = useWorkbenchActions();
   const close = () => setCreateAgentOpen(false);
   const startWith = async ({ id, callsign, avatar, runtime_kind, model }: AgentRecord) => {
     close();
     const agent = { id, name: callsign, avatar, runtime_kind, model_id: model };
     const convStreamId = await prepareSession(transport, workspaceId, agent);
-    if (convStreamId) selectConversation(convStreamId);
+    if (convStreamId) goTo({ convStreamId: convStreamId });
   };
   return (
     <Dialog open={open} onOpenChange={setCreateAgentOpen}>
@@ -54,7 +55,7 @@ export function CreateAgentDialog() {
           onCreated={startWith}
           onBrowseAgentMarketplace={() => {
             close();
-            setMainView({ kind: "marketplace" });
+            goTo({ page: { kind: "marketplace" } });
           }}
           onConnectRuntime={() => {
             close();

@@ -4,7 +4,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { TriangleAlert } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useErrorText } from "../../data/errors.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useAgentsApi } from "./agents-api.ts";
@@ -20,7 +20,7 @@ interface AgentDangerZoneProps {
 export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
   const text = useAgentText();
   const errorText = useErrorText();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const { updateAgent, deleteAgent } = useAgentsApi();
   const [isAsking, setIsAsking] = useState(false);
   const [busy, setBusy] = useState(false);
@@ -44,7 +44,7 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
   // Once the agent is gone its page is left, and nothing on it can be pressed again.
   const remove = async () => {
     if (await attempt(deleteAgent(agent.id), "settings_danger_failed"))
-      setMainView({ kind: "members" });
+      goTo({ page: { kind: "members" } });
     else setBusy(false);
   };
   const problem = error && (

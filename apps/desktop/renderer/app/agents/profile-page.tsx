@@ -142,7 +142,7 @@ function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
         )}
         <Facts agent={agent} computer={computer} />
         <div className="mt-4 flex flex-wrap gap-2">
-          <Button onClick={() => void startSession(agent.id)}>
+          <Button onClick={() => startSession(agent.id)}>
             <MessageSquare /> {text(isArchived ? "profile_open_chat" : "profile_start_thread")}
           </Button>
           {canEdit && (
@@ -245,7 +245,7 @@ function SuggestedAsks({ agent }: { readonly agent: AgentRecord }) {
           <button
             key={ask}
             type="button"
-            onClick={() => void startSession(agent.id, ask)}
+            onClick={() => startSession(agent.id, ask)}
             className="rounded-full border bg-card px-3.5 py-1.5 text-left hover:bg-accent/60"
           >
             {ask}

@@ -3,7 +3,11 @@
 import { ChevronLeft, Files, type LucideIcon, TriangleAlert, UserRound } from "lucide-react";
 import { useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
-import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import {
+  useGoTo,
+  useWorkbenchActions,
+  useWorkbenchState,
+} from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -33,16 +37,16 @@ interface AgentSettingsPageProps {
 export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) {
   const { t } = useI18n();
   const text = useAgentText();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const role = useWorkspaceRecord()?.role;
   const { data, error, isError } = useAgentQuery(agentId);
   const [active, setActive] = useState<Tab>("profile");
   const agent = data?.agent;
-  const back = onClose ?? (() => setMainView({ kind: "agent-detail", agentId }));
+  const back = onClose ?? (() => goTo({ page: { kind: "agent-detail", agentId } }));
   if (!agent?.can.edit) {
     return (
       <div className="mx-auto flex w-full max-w-[920px] flex-col items-start gap-4 p-6">
-        <Button variant="ghost" onClick={agent ? back : () => setMainView({ kind: "members" })}>
+        <Button variant="ghost" onClick={agent ? back : () => goTo({ page: { kind: "members" } })}>
           <ChevronLeft /> {text("profile_back")}
         </Button>
         {agent ? (

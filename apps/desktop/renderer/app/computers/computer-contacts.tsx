@@ -5,8 +5,8 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Plus, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { localAgentIssue } from "../../conversation/panes/local-agent.tsx";
-import type { MainView } from "../../data/store/main-view.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import type { Page } from "../../data/store/place.ts";
+import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -23,14 +23,15 @@ interface ComputerContactsProps {
 
 export function ComputerContacts({ computer, assigned }: ComputerContactsProps) {
   const text = useNamespacedT("settings.computers");
-  const { closeSettings, setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
+  const { closeSettings } = useWorkbenchActions();
   const canCreate = useWorkspaceRecord()?.can.create_agent === true;
   const [adding, setAdding] = useState(false);
   const { can, state, capabilities } = computer;
   const isOnline = state === "online";
-  const leaveFor = (view: MainView) => {
+  const leaveFor = (page: Page) => {
     closeSettings();
-    setMainView(view);
+    goTo({ page });
   };
   return (
     <div className="flex flex-col gap-3">

@@ -5,6 +5,7 @@ import { type FormEvent, useState } from "react";
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useApiRequest } from "../../data/hooks.ts";
 import {
+  useGoTo,
   useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
@@ -56,7 +57,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   const toast = useToast();
   const errorText = useErrorText();
   const workspaceId = useWorkspaceId();
-  const { selectConversation } = useWorkbenchActions();
+  const goTo = useGoTo();
   const { execute, pending } = useApiRequest();
   const { agents, people } = usePickable();
   const viewer = useWorkspaceIdentity();
@@ -86,9 +87,9 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
     });
     if (result.ok) {
       onClose();
-      selectConversation(
-        `group:${(result.data as { readonly group: { readonly id: string } }).group.id}`,
-      );
+      goTo({
+        convStreamId: `group:${(result.data as { readonly group: { readonly id: string } }).group.id}`,
+      });
     } else if (result.error.code === "foreign_member")
       toast.error(t("settings.chat.group_member_unavailable"));
     else toast.error(errorText(new CoreCallError(result.error), t("settings.chat.action_failed")));

@@ -2,7 +2,7 @@ import type { GroupMember, GroupMeta } from "@orvane/protocol/records/conversati
 import { ArrowLeft, Link, UserPlus, X } from "lucide-react";
 import { type ReactElement, type ReactNode, useState } from "react";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -191,7 +191,7 @@ function NameButton({ member: { name }, face }: { readonly member: GroupMember; 
 
 function AgentRow({ member, record, onClose }: MemberRowProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const startSession = useStartAgentSession();
   const agent = useAgentsById().get(member.id);
   const { request } = useGroupRequest(record.group.id);
@@ -212,8 +212,8 @@ function AgentRow({ member, record, onClose }: MemberRowProps) {
         <AgentPopover
           agent={agent}
           onNavigate={onClose}
-          onMessageAgent={(id) => void startSession(id, "")}
-          onOpenAgentProfile={(agentId) => setMainView({ kind: "agent-detail", agentId })}
+          onMessageAgent={(id) => startSession(id, "")}
+          onOpenAgentProfile={(agentId) => goTo({ page: { kind: "agent-detail", agentId } })}
           trigger={
             <button type="button" className="mr-auto min-w-0">
               {name}

@@ -340,7 +340,8 @@ interface FarewellsProps {
 /** Leaving the group, and deleting it. */
 function Farewells({ record: { group, members }, visibility, onClose }: FarewellsProps) {
   const { t } = useI18n();
-  const { forgetConversation } = useWorkbenchActions();
+  const workspaceId = useWorkspaceId();
+  const workbench = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
   const leaving = useGroupRequest(group.id);
   const deleting = useGroupRequest(group.id);
@@ -350,7 +351,7 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
   if (!membership && !group.can?.delete) return null;
   const forget = () => {
     onClose();
-    forgetConversation(`group:${group.id}`);
+    workbench.leave(`group:${group.id}`, { workspaceId, page: null });
   };
   const leave = async (memberId: string) => {
     if (leaving.pending) return;

@@ -180,14 +180,14 @@ function NewMenu() {
         {agents
           .filter(({ archived }) => !archived)
           .map((agent) => (
-            <DropdownMenuItem key={agent.id} onClick={() => void startSession(agent.id, "")}>
+            <DropdownMenuItem key={agent.id} onClick={() => startSession(agent.id, "")}>
               <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />
               <span className="truncate">{agent.name}</span>
             </DropdownMenuItem>
           ))}
         {others.length > 0 && <DropdownMenuSeparator />}
         {others.map((member) => (
-          <DropdownMenuItem key={member.user_id} onClick={() => void openDirect(peerOf(member))}>
+          <DropdownMenuItem key={member.user_id} onClick={() => openDirect(peerOf(member))}>
             <EntityAvatar
               kind="person"
               name={member.name || member.email}

@@ -16,11 +16,7 @@ import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import type { RightInspector } from "../../data/store/right-panel.ts";
-import {
-  useWorkbenchActions,
-  useWorkbenchState,
-  useWorkspaceId,
-} from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkbenchState, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { readStored, writeStored } from "../../data/stored.ts";
 import {
   useAgentsById,
@@ -66,9 +62,9 @@ function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
   const activeWorkspaceId = useWorkspaceId();
   const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   const goingTo = useWorkbenchState((state) => state.goingTo);
-  const mainView = useWorkbenchState((state) => state.mainView);
+  const page = useWorkbenchState((state) => state.page);
   const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
-  const convStreamId = next ?? (mainView.kind === "conversation" ? activeConvStreamId : null);
+  const convStreamId = next ?? (page ? null : activeConvStreamId);
   const isSession = convStreamId?.startsWith("session:") ?? false;
   const agentId = useCoreSelection(
     [`conv:${convStreamId}`],
@@ -85,9 +81,9 @@ function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
 
 export function InboxSidebar() {
   const workspaceId = useWorkspaceId();
-  const mainView = useWorkbenchState((state) => state.mainView);
+  const page = useWorkbenchState((state) => state.page?.kind);
   const rightInspector = useWorkbenchState((state) => state.rightInspector);
-  const { selectConversation, setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const { t } = useI18n();
   const [mode, setMode] = useState(storedMode);
   const [filter, setFilter] = useState<ActivityFilter>("all");
@@ -154,7 +150,7 @@ export function InboxSidebar() {
             loading={feed.isLoading && !feed.data}
             current={currentActivity(current.convStreamId, rightInspector)}
             viewerUserId={viewer?.user_id}
-            onOpen={(id) => selectConversation(id as ConvStreamId)}
+            onOpen={(id) => goTo({ convStreamId: id as ConvStreamId })}
           />
         </div>
       )}
@@ -163,13 +159,13 @@ export function InboxSidebar() {
           <FreePlanCard onPurchase={() => openPricing("sidebar_purchase")} />
         )}
         <MarketplaceNavRow
-          active={mainView.kind === "marketplace"}
-          onOpen={() => setMainView({ kind: "marketplace" })}
+          active={page === "marketplace"}
+          onOpen={() => goTo({ page: { kind: "marketplace" } })}
         />
         <MembersNavRow
-          active={["members", "agent-detail", "person-detail"].includes(mainView.kind)}
+          active={page === "members" || page === "agent-detail" || page === "person-detail"}
           canInvite={canInvite}
-          onOpen={() => setMainView({ kind: "members" })}
+          onOpen={() => goTo({ page: { kind: "members" } })}
           onInvite={() => setInviting(true)}
         />
       </nav>
@@ -211,7 +207,7 @@ function Topics({ current }: { readonly current: CurrentPlace }) {
       activeSessionId={isSession ? (current.convStreamId?.slice("session:".length) ?? null) : null}
       activeAgentId={current.agentId}
       archivedAgentIds={archivedAgentIds}
-      onOpen={(sessionId, agentId) => void openSession(agentId, sessionId)}
+      onOpen={(sessionId, agentId) => openSession(agentId, sessionId)}
     />
   );
 }
@@ -225,8 +221,8 @@ function useConversationKeys(
   archivedOpen: boolean,
   current: CurrentPlace,
 ): void {
-  const { selectConversation } = useWorkbenchActions();
-  const go = (row: InboxRow | undefined) => row && selectConversation(conversationIdOfRow(row));
+  const goTo = useGoTo();
+  const go = (row: InboxRow | undefined) => row && goTo({ convStreamId: conversationIdOfRow(row) });
   const reachable = archivedOpen ? [...visible, ...archived] : visible;
   const step = (direction: Direction) => () => go(neighbourRow(reachable, current, direction));
   const stepUnread = (direction: Direction) => () => go(unreadRow(visible, current, direction));
@@ -333,19 +329,19 @@ function Conversations({
 
 function useRowActions(): RowActions {
   const workspaceId = useWorkspaceId();
-  const { selectConversation } = useWorkbenchActions();
+  const goTo = useGoTo();
   const { execute: setPreference } = useCoreCommand("inbox.setPreference");
   const openDetached = useOpenDetached();
   return useMemo(
     () => ({
-      open: (row) => selectConversation(conversationIdOfRow(row)),
+      open: (row) => goTo({ convStreamId: conversationIdOfRow(row) }),
       togglePinned: (row) =>
         void setPreference({ workspaceId, rowKey: inboxRowKey(row), pinned: !row.pinned }),
       toggleMuted: (row) =>
         void setPreference({ workspaceId, rowKey: inboxRowKey(row), muted: !row.muted }),
       openWindow: (row) => openDetached(workspaceId, conversationIdOfRow(row), rowTitle(row)),
     }),
-    [workspaceId, selectConversation, setPreference, openDetached],
+    [workspaceId, goTo, setPreference, openDetached],
   );
 }
 

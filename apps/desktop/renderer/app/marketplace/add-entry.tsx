@@ -2,7 +2,7 @@ import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { MarketplaceEntry, MarketplaceTarget } from "@orvane/protocol/records/marketplace";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useAnalyticsEvent } from "../../data/screens.ts";
-import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
@@ -27,7 +27,7 @@ export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
   const { locale } = useI18n();
   const text = useNamespacedT("agent-marketplace");
   const activeWorkspaceId = useWorkspaceId();
-  const { targetWorkspaceId, selectConversation } = useWorkbenchActions();
+  const goTo = useGoTo();
   const openSession = useOpenAgentSession();
   const recordEvent = useAnalyticsEvent();
   const { request, pending } = useServiceRequest("agent-marketplace.use_failed", (error) =>
@@ -46,10 +46,8 @@ export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
       target_kind: target.kind,
       target_id: target.kind === "agent" ? target.agent_id : target.group_id,
     });
-    // Whoever went to another workspace meanwhile stays there.
-    if (targetWorkspaceId() !== activeWorkspaceId) return;
-    if (target.kind === "agent") await openSession(target.agent_id, target.session_id);
-    else selectConversation(`group:${target.group_id}`);
+    if (target.kind === "agent") openSession(target.agent_id, target.session_id);
+    else goTo({ convStreamId: `group:${target.group_id}` });
   };
   const { kind, name, description, members } = entry;
   return (

@@ -1,7 +1,7 @@
 import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useState } from "react";
-import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 import { defaultModelIdOf, displayVersion } from "../computers/agent-programs.ts";
@@ -44,7 +44,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
   const text = useNamespacedT("agent-marketplace");
   const labelOf = useComputerLabel();
   const workspaceId = useWorkspaceId();
-  const { targetWorkspaceId, setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const { request, pending } = useServiceRequest("agent-marketplace.use_failed", ({ code }) => {
     const key = failures.get(code);
     return key && text(key);
@@ -72,9 +72,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
     if (!answer) return;
     onClose();
     const { agent: added } = answer.data as { readonly agent: AgentRecord };
-    // Whoever went to another workspace meanwhile stays there.
-    if (targetWorkspaceId() === workspaceId)
-      setMainView({ kind: "agent-detail", agentId: added.id });
+    goTo({ page: { kind: "agent-detail", agentId: added.id } });
   };
   return (
     <AddDialog

@@ -8,7 +8,7 @@ import type { ReactNode } from "react";
 import { imageAvatar } from "../../data/avatar-image.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";
-import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
@@ -22,7 +22,8 @@ import { NameTile } from "./name-tile.tsx";
 export function MemberPage({ userId }: { readonly userId: string }) {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
-  const { setMainView, openSettings } = useWorkbenchActions();
+  const goTo = useGoTo();
+  const { openSettings } = useWorkbenchActions();
   const viewerId = useWorkspaceIdentity()?.user_id;
   const openDirect = useOpenDirect();
   const known = useWorkspaceMembers().find(({ user_id }) => user_id === userId);
@@ -54,7 +55,7 @@ export function MemberPage({ userId }: { readonly userId: string }) {
             <p className="mt-0.5 select-text truncate text-muted-foreground">{person.email}</p>
           </div>
           {!isViewer && (
-            <Button onClick={() => void openDirect(peerOf(person))}>
+            <Button onClick={() => openDirect(peerOf(person))}>
               <MessageSquare /> {t("settings.agents.profile_start_thread")}
             </Button>
           )}
@@ -80,7 +81,7 @@ export function MemberPage({ userId }: { readonly userId: string }) {
               <AgentCard
                 key={agent.id}
                 agent={agent}
-                onOpen={() => setMainView({ kind: "agent-detail", agentId: agent.id })}
+                onOpen={() => goTo({ page: { kind: "agent-detail", agentId: agent.id } })}
               />
             ))}
           </Cards>

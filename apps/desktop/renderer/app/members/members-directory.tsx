@@ -3,7 +3,7 @@
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { ChevronRight, Plus, UserPlus, X } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useState } from "react";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
   useWorkspaceAgents,
   useWorkspaceIdentity,
@@ -49,7 +49,7 @@ export function MembersDirectory({
   className,
 }: MembersDirectoryProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const agents = useWorkspaceAgents();
   const people = useWorkspaceMembers();
   const [query, setQuery] = useState("");
@@ -91,7 +91,7 @@ export function MembersDirectory({
           size="icon-sm"
           className="[-webkit-app-region:no-drag]"
           aria-label={t("settings.chat.aria_close")}
-          onClick={() => setMainView({ kind: "conversation" })}
+          onClick={() => goTo({ page: null })}
         >
           <X />
         </Button>
@@ -248,7 +248,7 @@ interface DirectoryAgentListProps {
 
 function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   return agents.map(({ id, name, summary, avatar, archived }) => (
     <DirectoryRow
       key={id}
@@ -265,7 +265,7 @@ function DirectoryAgentList({ agents, activeAgentId }: DirectoryAgentListProps) 
         </>
       }
       about={summary}
-      onOpen={() => setMainView({ kind: "agent-detail", agentId: id })}
+      onOpen={() => goTo({ page: { kind: "agent-detail", agentId: id } })}
     />
   ));
 }
@@ -280,7 +280,7 @@ interface DirectoryPeopleListProps {
 
 function DirectoryPeopleList({ people, activePersonId }: DirectoryPeopleListProps) {
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const viewerId = useWorkspaceIdentity()?.user_id;
   return people.map((person) => {
     const name = displayNameOf(person);
@@ -300,7 +300,7 @@ function DirectoryPeopleList({ people, activePersonId }: DirectoryPeopleListProp
           </>
         }
         about={person.email === name ? undefined : person.email}
-        onOpen={() => setMainView({ kind: "person-detail", userId: person.user_id })}
+        onOpen={() => goTo({ page: { kind: "person-detail", userId: person.user_id } })}
       />
     );
   });

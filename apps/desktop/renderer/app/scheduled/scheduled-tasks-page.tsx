@@ -3,7 +3,7 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { ReactNode } from "react";
-import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -65,7 +65,7 @@ function TaskGroups() {
 
 function AgentTasks({ group: { id, name, avatar, tasks } }: { readonly group: TaskGroup }) {
   const text = useNamespacedT("settings.scheduled");
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   return (
     <section aria-label={name}>
       <header className="mb-2.5 flex items-center gap-2.5">
@@ -74,7 +74,7 @@ function AgentTasks({ group: { id, name, avatar, tasks } }: { readonly group: Ta
         <span className="font-mono text-faint-foreground text-xs">{tasks.length}</span>
         <button
           type="button"
-          onClick={() => setMainView({ kind: "agent-detail", agentId: id })}
+          onClick={() => goTo({ page: { kind: "agent-detail", agentId: id } })}
           className="ml-auto shrink-0 text-link hover:underline"
         >
           {text("view_profile")}

@@ -42,7 +42,7 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
           <RunRow
             key={`${run.session_id} ${run.created_at}`}
             run={run}
-            onOpen={() => void openSession(agentId, run.session_id)}
+            onOpen={() => openSession(agentId, run.session_id)}
           />
         ))}
       </ul>

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect } from "react";
 import { type LocalSearch, useLocalSearch } from "../../data/local-search.ts";
 import {
+  useGoTo,
   useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
@@ -27,7 +28,8 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
   const { t, formatDateTime } = useI18n();
   const open = useWorkbenchState((state) => state.globalSearchOpen);
   const activeWorkspaceId = useWorkspaceId();
-  const { setGlobalSearchOpen, selectConversation } = useWorkbenchActions();
+  const goTo = useGoTo();
+  const { setGlobalSearchOpen } = useWorkbenchActions();
   const search = useLocalSearch({ workspaceId: activeWorkspaceId, limit: 30 }, open);
   const { term, current, inputProps } = search;
   const hits = term.trim() ? (search.hits ?? []) : [];
@@ -43,7 +45,7 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
     const hit = hits[index];
     if (!hit) return;
     setGlobalSearchOpen(false);
-    selectConversation(hit.conv_stream_id, hit.message_id);
+    goTo({ convStreamId: hit.conv_stream_id, messageId: hit.message_id });
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (list.onKeyDown(event) && current) choose(list.index);

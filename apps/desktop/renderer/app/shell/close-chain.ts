@@ -19,16 +19,12 @@ export function registerCloseKeyInterceptor(intercept: () => void): () => void {
 }
 
 /** True when something was closed and the window stays. */
-function handleCloseRequest(
-  workbench: Workbench,
-  zone: { current: FocusZone },
-  standaloneWindow: boolean,
-): boolean {
+function handleCloseRequest(workbench: Workbench, zone: { current: FocusZone }): boolean {
   if (interceptors.size > 0) {
     for (const intercept of interceptors) intercept();
     return true;
   }
-  const { mediaViewer, inlineGalleryOpen, mainView, activeRightPanel } = workbench.getState();
+  const { mediaViewer, inlineGalleryOpen, page, activeRightPanel } = workbench.getState();
   if (mediaViewer) {
     workbench.closeMediaViewer();
     return true;
@@ -37,7 +33,7 @@ function handleCloseRequest(
     workbench.setInlineGalleryOpen(false);
     return true;
   }
-  if (!standaloneWindow && mainView.kind !== "conversation") return false;
+  if (page) return false;
   const { threadRootId, artifact } = activeRightPanel;
   const hasThread = threadRootId !== undefined;
   if (artifact && zone.current === "artifact") {
@@ -56,7 +52,7 @@ function handleCloseRequest(
 }
 
 /** Draws nothing. */
-export function CloseRequestChain({ standaloneWindow = false }) {
+export function CloseRequestChain() {
   const workbench = useWorkbenchActions();
   const zone = useRef<FocusZone>(null);
 
@@ -73,25 +69,23 @@ export function CloseRequestChain({ standaloneWindow = false }) {
       window.orvane?.artifactView.onPointerDown(() => {
         zone.current = "artifact";
       }),
-      window.orvane?.windowControls.onCloseRequest(() =>
-        handleCloseRequest(workbench, zone, standaloneWindow),
-      ),
+      window.orvane?.windowControls.onCloseRequest(() => handleCloseRequest(workbench, zone)),
     ];
     return () => {
       document.removeEventListener("focusin", onEvent, true);
       document.removeEventListener("pointerdown", onEvent, true);
       for (const off of offs) off?.();
     };
-  }, [workbench, standaloneWindow]);
+  }, [workbench]);
 
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
-  const view = useWorkbenchState(({ mainView }) => mainView.kind);
+  const page = useWorkbenchState((state) => state.page?.kind);
   const { threadRootId, artifact } = useWorkbenchState((state) => state.activeRightPanel);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new place is what ends the zone
   useEffect(() => {
     zone.current = null;
-  }, [workspaceId, convStreamId, view]);
+  }, [workspaceId, convStreamId, page]);
   useEffect(() => {
     const hasThread = threadRootId !== undefined;
     if (zone.current === "artifact" && !artifact) zone.current = hasThread ? "thread" : null;

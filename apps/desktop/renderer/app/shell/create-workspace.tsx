@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { useApiRequest, useCoreCommand } from "../../data/hooks.ts";
+import { useApiRequest } from "../../data/hooks.ts";
+import { useOpenWorkspace } from "../../data/open-conversation.ts";
 import { useModalScreen } from "../../data/screens.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -24,14 +24,12 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
   const t = useNamespacedT("workspace");
   const [name, setName] = useState("");
   const request = useApiRequest();
-  const activate = useCoreCommand("workspace.activate");
-  const { setActiveWorkspaceId } = useWorkbenchActions();
+  const openWorkspace = useOpenWorkspace();
   useModalScreen("workspace_create", open);
-  const busy = request.pending || activate.pending;
   const wanted = name.trim();
 
   const create = async () => {
-    if (!wanted || busy) return;
+    if (!wanted || request.pending) return;
     const result = await request.execute({
       method: "POST",
       path: "/api/app/workspaces",
@@ -40,10 +38,9 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
     if (!result.ok) return;
     const { id } = (result.data as { workspace: { id: string } }).workspace;
     // It exists now, whatever comes of this: a second try would make another one.
-    const { ok } = await activate.execute({ workspaceId: id });
-    if (ok) setActiveWorkspaceId(id);
     setName("");
     onOpenChange(false);
+    void openWorkspace(id);
   };
 
   return (
@@ -76,7 +73,7 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
           <Button variant="outline" onClick={() => onOpenChange(false)}>
             {t("cancel")}
           </Button>
-          <Button disabled={!wanted} loading={busy} onClick={() => void create()}>
+          <Button disabled={!wanted} loading={request.pending} onClick={() => void create()}>
             {t("create")}
           </Button>
         </DialogFooter>

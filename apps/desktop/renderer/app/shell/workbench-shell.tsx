@@ -4,7 +4,7 @@ import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
-import { useActivateWorkspace, useOpenConversation } from "../../data/open-conversation.ts";
+import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import {
   useWorkbenchActions,
   useWorkbenchState,
@@ -45,10 +45,9 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
     ({ goingTo, activeWorkspaceId }) => goingTo?.workspaceId ?? activeWorkspaceId,
   );
   const shell = useWorkspaceShell(workspaceId);
-  const { execute: activate } = useCoreCommand("workspace.activate");
   const [searchSeed, setSearchSeed] = useState<{ readonly term: string }>();
   const workspaces = shell?.workspaces ?? [];
-  useWorkspaceFallback(shell, activate);
+  useWorkspaceFallback(shell);
 
   const handedOff = useRef(false);
   const leavePalette = () => {
@@ -70,22 +69,15 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
       workbench.openSettings(tab, true);
     },
   };
-  const goTo = (id: string) => {
-    if (id === workspaceId && id === workbench.targetWorkspaceId()) {
-      workbench.setMainView({ kind: "conversation" });
-      return;
-    }
-    workbench.setActiveWorkspaceId(id);
-    void activate({ workspaceId: id });
-  };
+  const goTo = (id: string) => workbench.goTo({ workspaceId: id, page: null });
   useNavigation(openers);
   useKeyboardFallback(openers, workspaces, goTo);
   usePanelHotkey("new", "new", () => workbench.openCommandPalette("new"));
   usePanelHotkey("back", "back", () => workbench.stepHistory(-1), { navigation: true });
   usePanelHotkey("forward", "forward", () => workbench.stepHistory(1), { navigation: true });
 
-  const reservedRightWidth = useWorkbenchState(({ mainView, rightInspector, rightPanelWidth }) =>
-    mainView.kind === "conversation" && rightInspector.kind !== "none" ? rightPanelWidth : 0,
+  const reservedRightWidth = useWorkbenchState(({ page, rightInspector, rightPanelWidth }) =>
+    !page && rightInspector.kind !== "none" ? rightPanelWidth : 0,
   );
   const { frame, collapsed, toggle } = useListColumn(reservedRightWidth);
   usePanelHotkey("toggle_sidebar", "toggleSidebar", toggle);
@@ -126,25 +118,18 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
 }
 
 /** A workspace that is gone gives way to one that exists. */
-function useWorkspaceFallback(
-  shell: WorkspaceShell | undefined,
-  activate: (params: { workspaceId: string }) => unknown,
-) {
-  const activeWorkspaceId = useWorkspaceId();
-  const nextId = useWorkbenchState(({ goingTo }) => goingTo?.workspaceId);
-  const { setActiveWorkspaceId } = useWorkbenchActions();
-  const workspaces = shell?.workspaces;
-  const fallback =
-    workspaces?.find(({ id }) => id === shell?.active_workspace_id)?.id ?? workspaces?.[0]?.id;
-  const isStale =
-    activeWorkspaceId !== "" && !workspaces?.some(({ id }) => id === activeWorkspaceId);
-  const needed =
-    fallback !== undefined && (activeWorkspaceId === "" || isStale) && nextId !== fallback;
+function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
+  const workspaceId = useWorkspaceId();
+  const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
+  const { goTo } = useWorkbenchActions();
+  const workspaces = shell?.workspaces ?? [];
+  const isKnown = (wanted: string) => workspaces.some(({ id }) => id === wanted);
+  const active = shell?.active_workspace_id ?? "";
+  const fallback = isKnown(active) ? active : workspaces[0]?.id;
+  const isNeeded = !isGoing && !isKnown(workspaceId);
   useEffect(() => {
-    if (!needed) return;
-    setActiveWorkspaceId(fallback);
-    if (isStale) void activate({ workspaceId: fallback });
-  }, [needed, fallback, isStale, setActiveWorkspaceId, activate]);
+    if (isNeeded && fallback !== undefined) goTo({ workspaceId: fallback, page: null });
+  }, [isNeeded, fallback, goTo]);
 }
 
 interface Openers {
@@ -157,7 +142,7 @@ const navigationTopic = ["navigation"];
 
 function useNavigation({ search, shortcuts, settings }: Openers): void {
   const { openCommandPalette } = useWorkbenchActions();
-  const activateWorkspace = useActivateWorkspace();
+  const openWorkspace = useOpenWorkspace();
   const openConversation = useOpenConversation();
   useCoreEvents(navigationTopic, async ({ kind, payload }) => {
     if (kind !== "navigate_to") return;
@@ -167,8 +152,8 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
     if (panel === "command_palette") openCommandPalette("jump");
     if (panel === "search") search();
     if (panel === "shortcuts") shortcuts();
-    if (convStreamId) await openConversation(workspaceId, convStreamId, messageId);
-    else if ((await activateWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
+    if (convStreamId) openConversation(workspaceId, convStreamId, messageId);
+    else if ((await openWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
   });
 }
 

@@ -1,7 +1,8 @@
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { orchardCore, orchardShell } from "../../dev/orchard.ts";
+import { inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 let core: CoreDouble;
@@ -51,6 +52,64 @@ test("Another workspace shows its list and conversation together, at the latest 
   release();
   await shown("Wren was here");
   expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
+});
+
+test("A conversation that is clicked while another workspace comes opens in its own", async () => {
+  await open();
+  const release = core.hold("inbox.open");
+  // At once, so that the 300 ms can't pass before the second click.
+  (space("Mill").element() as HTMLElement).click();
+  (row("Moss").element() as HTMLElement).click();
+  release();
+  await shown("Moss was here");
+  expect(core.called("conv.open").at(-1)).toEqual({
+    workspaceId: "w1",
+    convStreamId: "session:moss",
+  });
+  await expect.element(space("Orchard")).toHaveAttribute("aria-current", "true");
+});
+
+test("After a deletion the agent's next topic opens, and nothing else is read", async () => {
+  const conversation = core.answers["conv.open"] as (params: object) => object;
+  core.answers["conv.open"] = (params: { readonly convStreamId: string }) => {
+    const snapshot = conversation(params) as { readonly meta: object };
+    return { ...snapshot, meta: { ...snapshot.meta, can: { delete: true } } };
+  };
+  core.answers["conv.topics"] = {
+    sessions: ["moss", "old"].map((id) => ({ id, title: id, has_unread: false })),
+    next_cursor: null,
+  };
+  core.answers["conv.prepareSession"] = { convStreamId: "session:old" };
+  await open();
+  await row("Moss").click();
+  await shown("Moss was here");
+  const before = core.called("conv.open").length;
+  await page.getByRole("button", { name: "More", exact: true }).click();
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
+  await shown("Old was here");
+  const opened = core.called("conv.open").slice(before);
+  expect(opened.map(({ convStreamId }) => convStreamId)).toEqual(["session:old"]);
+});
+
+test("A direct conversation that gets its own id stays in the window", async () => {
+  const bo = { user_id: "u-bo", name: "Bo", image: null };
+  const conversation = core.answers["conv.open"] as (params: object) => object;
+  core.answers["conv.open"] = (params: { readonly convStreamId: string }) =>
+    params.convStreamId.startsWith("direct:")
+      ? { ...conversation(params), meta: { peer: { ...bo, member: true } } }
+      : conversation(params);
+  await open();
+  core.emit("navigation", "navigate_to", { workspaceId: "w1", convStreamId: "direct:u-bo" });
+  await shown("U-bo was here");
+  const before = core.called("conv.open").length;
+  const direct = { kind: "direct", direct_id: "d7", peer: bo, preview: "Hi", notify_seq: 1 };
+  const { rows } = (core.answers["inbox.open"] as (params: object) => InboxSnapshot)({});
+  core.answers["inbox.open"] = inboxOf([...rows, direct as never]);
+  core.emit("inbox:w1", "inbox_changed");
+  await shown("D7 was here");
+  const opened = core.called("conv.open").slice(before);
+  expect(opened.map(({ convStreamId }) => convStreamId)).toEqual(["direct:d7"]);
 });
 
 test("Back and forward lead through conversations and views", async () => {

@@ -10,7 +10,7 @@ import { useHostComputerId } from "../../data/host-status.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, type WorkspaceAgent } from "../../data/workspace.ts";
 import { fileNameWithExtension } from "../../design/files/names.ts";
 import { shortcutText } from "../../design/keys.ts";
@@ -54,7 +54,8 @@ export function useMessageRowProps(
   standaloneWindow: boolean,
   agentId?: string,
 ): RowProps {
-  const { scrollToMessage, setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
+  const { scrollToMessage } = useWorkbenchActions();
   const viewerUserId = useWorkspaceIdentity()?.user_id ?? "";
   const agents = useAgentsById();
   const startSession = useStartAgentSession();
@@ -84,9 +85,9 @@ export function useMessageRowProps(
   const onJumpToMessage = useLatest((messageId: string) =>
     scrollToMessage(convStreamId, messageId),
   );
-  const onMessageAgent = useLatest((id: string) => void startSession(id, ""));
+  const onMessageAgent = useLatest((id: string) => startSession(id, ""));
   const onOpenAgentProfile = useLatest((id: string) =>
-    setMainView({ kind: "agent-detail", agentId: id }),
+    goTo({ page: { kind: "agent-detail", agentId: id } }),
   );
   const onTopUp = useLatest(() => openPricing("chat_credits_stop"));
   const retry = useLatest((localId: string) => void retryOutbox({ workspaceId, localId }));

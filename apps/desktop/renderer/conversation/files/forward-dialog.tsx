@@ -10,8 +10,9 @@ import { useCoreTransport } from "../../data/core-provider.tsx";
 import { coreErrorText } from "../../data/errors.ts";
 import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";
 import { peerOf, prepareDirect, prepareSession } from "../../data/open-conversation.ts";
-import type { ForwardTarget } from "../../data/store/main-view.ts";
+import type { ForwardTarget } from "../../data/store/media.ts";
 import {
+  useGoTo,
   useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
@@ -224,7 +225,8 @@ function useForward({ url, name, mimeType }: ForwardTarget) {
   const toast = useToast();
   const transport = useCoreTransport();
   const workspaceId = useWorkspaceId();
-  const { closeForwardDialog, closeMediaViewer, selectConversation } = useWorkbenchActions();
+  const goTo = useGoTo();
+  const { closeForwardDialog, closeMediaViewer } = useWorkbenchActions();
   return async (entry: ForwardEntry) => {
     const convStreamId = await entry.open(transport, workspaceId);
     if (!convStreamId) {
@@ -244,7 +246,7 @@ function useForward({ url, name, mimeType }: ForwardTarget) {
     }
     closeForwardDialog();
     closeMediaViewer();
-    selectConversation(convStreamId);
+    goTo({ convStreamId: convStreamId });
     toast.success(t("desktop.forward.sent_to_composer", { target: entry.label }));
   };
 }

@@ -10,7 +10,7 @@ import type {
 } from "@orvane/protocol/records/messages";
 import { useEffect } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
-import type { MediaItem } from "../../data/store/main-view.ts";
+import type { MediaItem } from "../../data/store/media.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { artifactKindOf, isPicture } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";

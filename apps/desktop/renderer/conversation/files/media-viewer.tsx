@@ -4,7 +4,7 @@ import { Check, ChevronLeft, ChevronRight, Copy, Download, Forward, Scan, X } fr
 import { Fragment, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
-import type { MediaItem } from "../../data/store/main-view.ts";
+import type { MediaItem } from "../../data/store/media.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { fileNameWithExtension } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";

@@ -2,7 +2,7 @@
 
 import { Minus, Plus } from "lucide-react";
 import { useRef } from "react";
-import type { MediaItem } from "../../data/store/main-view.ts";
+import type { MediaItem } from "../../data/store/media.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFilePreviewTracker } from "./preview-telemetry.ts";
 import { RetryingImage } from "./retrying-image.tsx";

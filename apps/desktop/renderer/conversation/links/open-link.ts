@@ -5,11 +5,11 @@ import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import {
   resolveDirectConversation,
-  useActivateWorkspace,
   useOpenConversation,
   useOpenDetached,
+  useOpenWorkspace,
 } from "../../data/open-conversation.ts";
-import type { MainView } from "../../data/store/main-view.ts";
+import type { Page } from "../../data/store/place.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
@@ -22,8 +22,8 @@ export function useLinkOpener(
   detachedOnly = false,
 ): (link: LinkNavigation) => void {
   const transport = useCoreTransport();
-  const { openSettings, setMainView } = useWorkbenchActions();
-  const activateWorkspace = useActivateWorkspace();
+  const { openSettings } = useWorkbenchActions();
+  const openWorkspace = useOpenWorkspace();
   const openInWorkbench = useOpenConversation();
   const openDetachedWindow = useOpenDetached();
   const openAttachment = useOpenAttachment();
@@ -34,7 +34,7 @@ export function useLinkOpener(
       const found = await resolveDirectConversation(transport, place, link.convStreamId);
       openDetachedWindow(place, found);
     } else {
-      await openInWorkbench(place, link.convStreamId, link.messageId);
+      openInWorkbench(place, link.convStreamId, link.messageId);
     }
   };
   const openFile = ({ filePath, fileName }: LinkTo<"file_attachment">) => {
@@ -47,13 +47,12 @@ export function useLinkOpener(
     if (target.kind === "file_attachment") openFile(target);
     if (detachedOnly) return;
     if (target.kind === "settings") openSettings(target.tab);
-    const view = viewOf(target);
-    if (!view || !("workspaceId" in target)) return;
-    void activateWorkspace(target.workspaceId ?? "").then((active) => active && setMainView(view));
+    const page = pageOf(target);
+    if (page && "workspaceId" in target) void openWorkspace(target.workspaceId ?? "", page);
   });
 }
 
-function viewOf(target: ResolvedLink): MainView | undefined {
+function pageOf(target: ResolvedLink): Page | undefined {
   switch (target.kind) {
     case "member_agent":
       return { kind: "agent-detail", agentId: target.agentId };

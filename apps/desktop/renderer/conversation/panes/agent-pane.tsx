@@ -8,7 +8,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached, useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import {
   useAgentMap,
   useAgentsById,
@@ -59,21 +59,13 @@ function useOwnDirectId(
   convStreamId: ConvStreamId,
   standaloneWindow: boolean,
 ): void {
-  const { forgetConversation, selectConversation } = useWorkbenchActions();
+  const workspaceId = useWorkspaceId();
+  const { leave } = useWorkbenchActions();
   const directId = row?.kind === "direct" ? row.direct_id : undefined;
   useEffect(() => {
     if (!isDirect || standaloneWindow || directId === undefined || directId === id) return;
-    forgetConversation(convStreamId);
-    selectConversation(`direct:${directId}`);
-  }, [
-    isDirect,
-    standaloneWindow,
-    directId,
-    id,
-    convStreamId,
-    forgetConversation,
-    selectConversation,
-  ]);
+    leave(convStreamId, { workspaceId, convStreamId: `direct:${directId}` });
+  }, [isDirect, standaloneWindow, directId, id, convStreamId, workspaceId, leave]);
 }
 
 export function AgentConversationPane({
@@ -343,7 +335,7 @@ function ReadOnlyNotice({
       <div className="flex items-center justify-center gap-3 rounded-2xl border border-dashed px-4 py-3 text-muted-foreground">
         {text}
         {agentId && (
-          <Button size="sm" variant="outline" onClick={() => void startSession(agentId, "")}>
+          <Button size="sm" variant="outline" onClick={() => startSession(agentId, "")}>
             {t("settings.threads.read_only_start_own")}
           </Button>
         )}

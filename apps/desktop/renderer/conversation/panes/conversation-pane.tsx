@@ -4,8 +4,11 @@ import {
   parseConvStreamId,
 } from "@orvane/protocol/conv-stream-id";
 import { useEffect, useState } from "react";
-import { defaultConversationOfInbox } from "../../data/inbox-rows.ts";
-import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../../data/store/workbench-store.tsx";
 import { useInbox } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -54,14 +57,15 @@ export function ConversationPane({
   );
 }
 
-/** With no conversation open, the first of a list in use opens. */
+/** With no conversation open, and nobody on the way to one, the first of a list in use opens. */
 export function HomeRedirect() {
-  const activeWorkspaceId = useWorkspaceId();
-  const { selectConversation } = useWorkbenchActions();
-  const rows = useInbox(activeWorkspaceId).data?.rows;
-  const conversation = rows ? defaultConversationOfInbox(rows) : null;
+  const workspaceId = useWorkspaceId();
+  const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
+  const { goTo, firstOf } = useWorkbenchActions();
+  const rows = useInbox(workspaceId).data?.rows;
+  const convStreamId = rows && !isGoing ? firstOf(rows) : null;
   useEffect(() => {
-    if (conversation) selectConversation(conversation);
-  }, [conversation, selectConversation]);
+    if (convStreamId) goTo({ workspaceId, convStreamId });
+  }, [workspaceId, convStreamId, goTo]);
   return <div className="grow" />;
 }

@@ -1,6 +1,5 @@
 import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useApiRequest } from "../../data/hooks.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -25,7 +24,6 @@ export function DeleteSessionDialog({
   const { t } = useI18n();
   const toast = useToast();
   const errorText = useErrorText();
-  const { forgetConversation } = useWorkbenchActions();
   const { execute, pending } = useApiRequest();
   const remove = async () => {
     const path = `/api/app/sessions/${encodeURIComponent(sessionId)}`;
@@ -37,7 +35,6 @@ export function DeleteSessionDialog({
     }
     toast.success(t("settings.threads.deleted_toast"));
     onOpenChange(false);
-    forgetConversation(`session:${sessionId}`);
     onDeleted();
   };
   return (

@@ -1,8 +1,12 @@
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import {
+  useLeaveSession,
+  useOpenAgentSession,
+  useStartAgentSession,
+} from "../../data/open-conversation.ts";
+import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -42,8 +46,9 @@ interface SessionHeaderProps {
 export function SessionHeader(props: SessionHeaderProps) {
   const { workspaceId, sessionId, agent, agentProfile, archived, busy, standaloneWindow } = props;
   const { t } = useI18n();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const openSession = useOpenAgentSession();
+  const leaveSession = useLeaveSession();
   const startSession = useStartAgentSession();
   const [deleting, setDeleting] = useState(false);
   const topics = useTopicsQuery(workspaceId, agent.id).data?.sessions ?? [];
@@ -51,7 +56,7 @@ export function SessionHeader(props: SessionHeaderProps) {
   const title = topics.find(({ id }) => id === sessionId)?.title || props.title || untitled;
   const openProfile = standaloneWindow
     ? undefined
-    : () => setMainView({ kind: "agent-detail", agentId: agent.id });
+    : () => goTo({ page: { kind: "agent-detail", agentId: agent.id } });
 
   const face = (
     <button
@@ -99,7 +104,7 @@ export function SessionHeader(props: SessionHeaderProps) {
             <DropdownMenuItem
               key={topic.id}
               aria-current={topic.id === sessionId || undefined}
-              onClick={() => void openSession(agent.id, topic.id)}
+              onClick={() => openSession(agent.id, topic.id)}
               className={mergeClassNames(
                 topic.has_unread && "font-semibold",
                 topic.id === sessionId && "bg-accent/60",
@@ -109,7 +114,7 @@ export function SessionHeader(props: SessionHeaderProps) {
             </DropdownMenuItem>
           ))}
           {topics.length > 0 && <DropdownMenuSeparator />}
-          <DropdownMenuItem onClick={() => void startSession(agent.id, "")}>
+          <DropdownMenuItem onClick={() => startSession(agent.id, "")}>
             <Plus /> {t("settings.chat.new_topic")}
             {!standaloneWindow && (
               <DropdownMenuShortcut>{shortcutText("new")}</DropdownMenuShortcut>
@@ -131,10 +136,9 @@ export function SessionHeader(props: SessionHeaderProps) {
         workspaceId={workspaceId}
         sessionId={sessionId}
         title={title}
-        onDeleted={() => {
-          const other = topics.find(({ id }) => id !== sessionId);
-          void (other ? openSession(agent.id, other.id) : startSession(agent.id, ""));
-        }}
+        onDeleted={() =>
+          leaveSession(agent.id, sessionId, topics.find(({ id }) => id !== sessionId)?.id)
+        }
       />
     </HeaderBar>
   );

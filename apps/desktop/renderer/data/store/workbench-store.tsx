@@ -2,13 +2,17 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   createContext,
   type ReactNode,
+  useCallback,
   useContext,
   useEffect,
   useLayoutEffect,
+  useMemo,
   useState,
   useSyncExternalStore,
 } from "react";
+import { useCoreTransport } from "../core-provider.tsx";
 import { usePreloadQueries } from "../hooks.ts";
+import type { Page, Spot } from "./place.ts";
 import { Workbench, type WorkbenchState } from "./workbench.ts";
 
 const WorkbenchContext = createContext<Workbench | null>(null);
@@ -24,11 +28,18 @@ export function WorkbenchStoreProvider({
   initialConvStreamId = null,
   children,
 }: ProviderProps) {
+  const transport = useCoreTransport();
   const preload = usePreloadQueries();
-  const [workbench] = useState(
-    () => new Workbench(initialWorkspaceId, initialConvStreamId, preload),
+  const core = useMemo(
+    () => ({
+      preload,
+      activate: async (workspaceId: string) =>
+        (await transport.command("workspace.activate", { workspaceId })).ok,
+    }),
+    [transport, preload],
   );
-  useLayoutEffect(() => workbench.preloadWith(preload), [workbench, preload]);
+  const [workbench] = useState(() => new Workbench(initialWorkspaceId, initialConvStreamId, core));
+  useLayoutEffect(() => workbench.connect(core), [workbench, core]);
   // Drawn with each new place. The effect runs after those of all views below, which by
   // then hold their queries.
   useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
@@ -53,4 +64,26 @@ export function useWorkbenchState<T>(select: (state: WorkbenchState) => T): T {
 /** The workspace that is shown. */
 export function useWorkspaceId(): string {
   return useWorkbenchState(({ activeWorkspaceId }) => activeWorkspaceId);
+}
+
+/** Chosen on the way to another workspace, they are meant there: each has them. */
+const pagesOfEveryWorkspace: readonly Page["kind"][] = ["members", "marketplace", "scheduled"];
+
+/**
+ * Leads to something in the workspace that the component shows. Whoever went to another
+ * one before an answer came stays there.
+ */
+export function useGoTo(): (spot: Spot) => void {
+  const workspaceId = useWorkspaceId();
+  const { goTo, getState } = useWorkbenchActions();
+  return useCallback(
+    (spot) => {
+      const { activeWorkspaceId, goingTo } = getState();
+      if (activeWorkspaceId !== workspaceId) return;
+      const isEverywhere =
+        "page" in spot && pagesOfEveryWorkspace.some((k) => k === spot.page?.kind);
+      goTo({ ...spot, workspaceId: (isEverywhere && goingTo?.workspaceId) || workspaceId });
+    },
+    [workspaceId, goTo, getState],
+  );
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
-import type { MainView } from "./main-view.ts";
+import type { Page } from "./place.ts";
 import { Workbench } from "./workbench.ts";
 
 interface Warming {
@@ -39,14 +39,29 @@ async function arrive(): Promise<void> {
 const sessionRow = { kind: "session", session_id: "first", agent: {}, preview: "Hi" };
 
 let workbench: Workbench;
+let activated: string[];
 beforeEach(() => {
   warmings = [];
+  activated = [];
   rows = [sessionRow];
-  workbench = new Workbench("w1", "session:a", preload);
+  const activate = async (workspaceId: string) => {
+    activated.push(workspaceId);
+    return workspaceId !== "closed";
+  };
+  workbench = new Workbench("w1", "session:a", { preload, activate });
 });
 
+const open = (convStreamId: string, messageId?: string) =>
+  workbench.goTo({ workspaceId: "w1", convStreamId, messageId });
+const show = (page: Page | null, workspaceId = "w1") => workbench.goTo({ workspaceId, page });
+/** Whose data was asked for, in this order. */
+const opened = () =>
+  warmings.flatMap(({ specs }) =>
+    specs.flatMap(({ name, params }) => (name === "conv.open" ? [params.convStreamId] : [])),
+  );
+
 test("a new place shows once it is ready, and holds its queries until it is drawn", async () => {
-  workbench.selectConversation("thread:g1:m9");
+  open("thread:g1:m9");
   expect(workbench.getState()).toMatchObject({
     activeConvStreamId: "session:a",
     goingTo: { workspaceId: "w1", convStreamId: "group:g1" },
@@ -63,8 +78,7 @@ test("a new place shows once it is ready, and holds its queries until it is draw
 });
 
 test("of quick choices the last one wins, and the others let go", async () => {
-  for (const id of ["session:b", "session:c", "session:c", "session:d"])
-    workbench.selectConversation(id);
+  for (const id of ["session:b", "session:c", "session:c", "session:d"]) open(id);
   expect(warmings).toHaveLength(3);
   await arrive();
   expect(workbench.getState().activeConvStreamId).toBe("session:d");
@@ -73,7 +87,7 @@ test("of quick choices the last one wins, and the others let go", async () => {
 
 test("one time limit holds for a whole switch", async () => {
   vi.useFakeTimers({ toFake: ["performance"] });
-  workbench.setActiveWorkspaceId("w2");
+  show(null, "w2");
   vi.advanceTimersByTime(200);
   await arrive();
   vi.useRealTimers();
@@ -84,39 +98,89 @@ test("one time limit holds for a whole switch", async () => {
   });
 });
 
-test("a view chosen on the way to another workspace shows there, and here ends the way", async () => {
-  workbench.setActiveWorkspaceId("w2");
-  workbench.setMainView({ kind: "members" });
-  expect(workbench.getState().mainView.kind).toBe("conversation");
+test("a place names its workspace, whatever the user was on the way to", async () => {
+  show(null, "w2");
+  open("session:b");
+  await arrive();
+  expect(workbench.getState()).toMatchObject({
+    activeWorkspaceId: "w1",
+    activeConvStreamId: "session:b",
+    goingTo: null,
+  });
+  expect(activated).toEqual([]);
+
+  show({ kind: "members" }, "w2");
   await arrive();
   expect(workbench.getState()).toMatchObject({
     activeWorkspaceId: "w2",
-    mainView: { kind: "members" },
+    activeConvStreamId: null,
+    page: { kind: "members" },
   });
+  expect(activated).toEqual(["w2"]);
+  expect(opened()).toEqual(["session:b"]);
+});
 
-  workbench.selectConversation("session:b");
-  workbench.setMainView({ kind: "scheduled" });
+test("a page covers the conversation at once, and ends the way to another", async () => {
+  open("session:b");
+  show({ kind: "scheduled" });
+  expect(workbench.getState()).toMatchObject({ goingTo: null, page: { kind: "scheduled" } });
+  await arrive();
+  show(null);
+  expect(workbench.getState()).toMatchObject({ page: null, activeConvStreamId: "session:a" });
+});
+
+test("a deleted conversation gives way to the next one, and no third is opened", async () => {
+  rows = [{ ...sessionRow, session_id: "a" }, sessionRow];
+  let made = (_id: string | undefined) => {};
+  const find = () =>
+    new Promise<string | undefined>((resolve) => {
+      made = resolve;
+    });
+  workbench.leave("session:a", { workspaceId: "w1", find });
+  expect(workbench.getState().goingTo).not.toBeNull();
+  await settled();
+  made("session:b");
+  await arrive();
+  expect(workbench.getState()).toMatchObject({ activeConvStreamId: "session:b", goingTo: null });
+  expect(opened()).toEqual(["session:b"]);
+
+  // Nothing was found: the first that the inbox lists, but not one that is gone.
+  workbench.leave("session:b", { workspaceId: "w1", find: async () => undefined });
+  await arrive();
+  expect(workbench.getState().activeConvStreamId).toBe("session:first");
+
+  // Whoever has left already stays where they are, and doesn't come back to it.
+  show({ kind: "members" });
+  workbench.leave("session:first", { workspaceId: "w1", convStreamId: "session:c" });
   await arrive();
   expect(workbench.getState()).toMatchObject({
-    goingTo: null,
+    page: { kind: "members" },
     activeConvStreamId: null,
-    mainView: { kind: "scheduled" },
   });
+  workbench.stepHistory(-1);
+  expect(workbench.getState().page).toEqual({ kind: "members" });
+});
+
+test("a workspace that the core can't open is asked for again", async () => {
+  expect(await workbench.activate("closed")).toBe(false);
+  expect(await workbench.activate("closed")).toBe(false);
+  expect(await workbench.activate("w1")).toBe(true);
+  expect(activated).toEqual(["closed", "closed"]);
 });
 
 test("back and forward lead through conversations and views, but not out of the workspace", async () => {
   const here = () => {
-    const { mainView, activeConvStreamId } = workbench.getState();
-    return mainView.kind === "conversation" ? activeConvStreamId : mainView.kind;
+    const { page, activeConvStreamId } = workbench.getState();
+    return page?.kind ?? activeConvStreamId;
   };
   const step = async (delta: number) => {
     workbench.stepHistory(delta);
     await arrive();
     return here();
   };
-  workbench.selectConversation("session:b");
+  open("session:b");
   await arrive();
-  workbench.setMainView({ kind: "members" });
+  show({ kind: "members" });
   expect([await step(-1), await step(-1), await step(-1)]).toEqual([
     "session:b",
     "session:a",
@@ -128,19 +192,19 @@ test("back and forward lead through conversations and views, but not out of the 
     "members",
   ]);
 
-  workbench.forgetConversation("session:b");
+  workbench.leave("session:b", { workspaceId: "w1", page: null });
   expect(await step(-1)).toBe("session:a");
-  workbench.setActiveWorkspaceId("w2");
+  show(null, "w2");
   await arrive();
   expect(await step(-1)).toBe("session:first");
 });
 
 test("the history keeps the last hundred places", () => {
-  const show = (userId: string): MainView => ({ kind: "person-detail", userId });
-  for (let person = 0; person <= 100; person += 1) workbench.setMainView(show(`u${person}`));
+  const person = (userId: string): Page => ({ kind: "person-detail", userId });
+  for (let number = 0; number <= 100; number += 1) show(person(`u${number}`));
   for (let step = 0; step < 99; step += 1) workbench.stepHistory(-1);
   workbench.stepHistory(-1);
-  expect(workbench.getState().mainView).toEqual(show("u1"));
+  expect(workbench.getState().page).toEqual(person("u1"));
 });
 
 test("a file covers a thread, a thread takes the place of a file", async () => {
@@ -152,7 +216,7 @@ test("a file covers a thread, a thread takes the place of a file", async () => {
     file,
     backThreadRootId: "m1",
   });
-  workbench.selectConversation("session:a");
+  open("session:a");
   await arrive();
   expect(workbench.getState().rightInspector).toEqual({ kind: "artifact", file });
   workbench.openThread("m2");

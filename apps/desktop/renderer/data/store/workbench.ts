@@ -1,6 +1,6 @@
-// The view state of one workbench window, and the way from one place to another:
-// a switch first fetches what the new place shows, for at most 300 ms, and then
-// changes everything at once.
+// The view state of one workbench window, and the way from one place to another. There
+// is one way at a time: whoever chooses a place ends the way to the one before. It first
+// fetches what the new place shows, for at most 300 ms, and then changes everything at once.
 
 import {
   type ConvStreamId,
@@ -10,12 +10,17 @@ import {
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { PreloadQueries, QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
-import { defaultConversationOfInbox, inboxAvatarSources } from "../inbox-rows.ts";
+import {
+  conversationIdOfRow,
+  defaultConversationOfInbox,
+  inboxAvatarSources,
+} from "../inbox-rows.ts";
 import { preloadImages } from "../media-url.ts";
 import { conversationPreloadSpecs, INBOX_SPEC, workspacePreloadSpecs } from "../preload.ts";
 import { readStoredFlag, writeStoredFlag } from "../stored.ts";
-import { emptyHistory, forget, type Place, visit } from "./history.ts";
-import type { ForwardTarget, MainView, MediaItem } from "./main-view.ts";
+import { emptyHistory, forget, type Visited, visit } from "./history.ts";
+import type { ForwardTarget, MediaItem } from "./media.ts";
+import type { Page, Place } from "./place.ts";
 import {
   type RightInspector,
   type RightPanelAction,
@@ -38,13 +43,14 @@ export interface MessageTarget {
 export interface WorkbenchState {
   readonly activeWorkspaceId: string;
   readonly activeConvStreamId: ConvStreamId | null;
-  /** Where a switch leads that is under way, for lists to mark early. */
+  /** Covers the conversation. */
+  readonly page: Page | null;
+  /** Where the way leads that the user is on, for lists to mark early. */
   readonly goingTo: {
     readonly workspaceId: string;
     readonly convStreamId: ConvStreamId | null;
   } | null;
   readonly targetMessage: MessageTarget | null;
-  readonly mainView: MainView;
   readonly rightInspector: RightInspector;
   readonly activeRightPanel: RightPanelEntry;
   readonly sidebarCollapsed: boolean;
@@ -66,17 +72,27 @@ export interface WorkbenchState {
   readonly forwardTarget: ForwardTarget | null;
 }
 
-interface SwitchTarget {
-  readonly workspaceId: string;
-  readonly convStreamId: ConvStreamId | null;
-  readonly messageId: string | null;
-  view: MainView | null;
+/** What the window needs of the core. */
+export interface WorkbenchCore {
+  readonly preload: PreloadQueries;
+  /** Answers whether the core has the workspace as the active one now. */
+  readonly activate: (workspaceId: string) => Promise<boolean>;
 }
 
 const noPanel: RightPanelEntry = {};
 
-function placeOf({ mainView, activeConvStreamId }: WorkbenchState): Place | null {
-  return mainView.kind === "conversation" ? activeConvStreamId : (mainView as Place);
+function shownIn({ page, activeConvStreamId }: WorkbenchState): Visited | null {
+  return page ?? activeConvStreamId;
+}
+
+function isSamePlace(left: Place, right: Place): boolean {
+  return (
+    "convStreamId" in left &&
+    "convStreamId" in right &&
+    left.workspaceId === right.workspaceId &&
+    left.convStreamId === right.convStreamId &&
+    left.messageId === right.messageId
+  );
 }
 
 export class Workbench {
@@ -85,24 +101,28 @@ export class Workbench {
   private panels: RightPanels = new Map();
   private history = emptyHistory;
   private readonly media = new Map<ConvStreamId, readonly MediaItem[]>();
-  private generation = 0;
-  private pending: SwitchTarget | null = null;
+  private way: Place | null = null;
   private releases: (() => void)[] = [];
   private arrivals = 0;
+  /** Conversations that are no more; the core's lists may still name them. */
+  private readonly gone = new Set<ConvStreamId>();
+  /** The workspace that the core was told last. */
+  private activated: string;
   /** The conversation whose composer takes the focus when it appears. */
   private justSelected: ConvStreamId | null = null;
 
   constructor(
     workspaceId: string,
     convStreamId: ConvStreamId | null,
-    private preload: PreloadQueries,
+    private core: WorkbenchCore,
   ) {
+    this.activated = workspaceId;
     this.state = {
       activeWorkspaceId: workspaceId,
       activeConvStreamId: convStreamId,
+      page: null,
       goingTo: null,
       targetMessage: null,
-      mainView: { kind: "conversation" },
       rightInspector: { kind: "none" },
       activeRightPanel: noPanel,
       sidebarCollapsed: readStoredFlag(COLLAPSED_KEY),
@@ -127,7 +147,7 @@ export class Workbench {
   }
 
   getState = (): WorkbenchState => this.state;
-  /** Counts the places that were switched to. */
+  /** Counts the places that were arrived at. */
   getArrivals = (): number => this.arrivals;
 
   subscribe = (listener: () => void): (() => void) => {
@@ -135,8 +155,8 @@ export class Workbench {
     return () => this.listeners.delete(listener);
   };
 
-  preloadWith(preload: PreloadQueries): void {
-    this.preload = preload;
+  connect(core: WorkbenchCore): void {
+    this.core = core;
   }
 
   /** After a commit the new place's views hold their queries themselves. */
@@ -155,13 +175,8 @@ export class Workbench {
       rightInspector: samePanel ? before.rightInspector : rightInspectorOf(panel),
     };
     // On the way to a place of the history the old one is still shown, and stays out of it.
-    const place = placeOf(this.state);
-    const isNew = place !== placeOf(before) || this.history.cursor < 0;
-    if (place && isNew) this.history = visit(this.history, place);
-    this.notify();
-  }
-
-  private notify(): void {
+    const shown = shownIn(this.state);
+    if (shown && shown !== shownIn(before)) this.history = visit(this.history, shown);
     for (const listener of [...this.listeners]) listener();
   }
 
@@ -172,51 +187,54 @@ export class Workbench {
     this.update({});
   }
 
-  setActiveWorkspaceId = (workspaceId: string): void =>
-    void this.startSwitch(workspaceId, null, null);
-
-  selectConversation = (convStreamId: ConvStreamId, messageId?: string): void => {
-    void this.startSwitch(this.targetWorkspaceId(), convStreamId, messageId ?? null);
+  goTo = (place: Place): void => {
+    if (!this.way || !isSamePlace(this.way, place)) void this.walk(place);
   };
 
-  /** The workspace shown, or the one that a switch is about to show. */
-  targetWorkspaceId = (): string => this.pending?.workspaceId ?? this.state.activeWorkspaceId;
+  /**
+   * For a conversation that is no more, or goes by another name. Where it stood, the next
+   * place follows in the same step; whoever is elsewhere, or on the way, isn't led there.
+   */
+  leave = (convStreamId: ConvStreamId, next: Place): void => {
+    this.gone.add(convStreamId);
+    this.history = forget(this.history, convStreamId);
+    this.media.delete(convStreamId);
+    this.panels = rightPanelReducer(this.panels, { kind: "forget", convStreamId });
+    const { activeConvStreamId, page } = this.state;
+    const isOpen = convStreamId === activeConvStreamId;
+    if (isOpen && page) this.update({ activeConvStreamId: null, targetMessage: null });
+    else this.update({});
+    if (isOpen && !page && !this.way) void this.walk(next);
+  };
 
-  openIn = (workspaceId: string, convStreamId: ConvStreamId, messageId?: string): void => {
-    void this.startSwitch(workspaceId, convStreamId, messageId ?? null);
+  /** What a workspace opens with. */
+  firstOf = (rows: InboxSnapshot["rows"]): ConvStreamId | null =>
+    defaultConversationOfInbox(rows.filter((row) => !this.gone.has(conversationIdOfRow(row))));
+
+  /** Has the core open a workspace; one that a link names may be gone. */
+  activate = async (workspaceId: string): Promise<boolean> => {
+    const before = this.activated;
+    if (workspaceId === before) return true;
+    this.activated = workspaceId;
+    const isOpen = await this.core.activate(workspaceId);
+    if (!isOpen && this.activated === workspaceId) this.activated = before;
+    return isOpen;
   };
 
   scrollToMessage = (convStreamId: ConvStreamId, messageId: string): void =>
     this.update({ targetMessage: { convStreamId, messageId } });
 
-  setMainView = (view: MainView): void => {
-    const { pending } = this;
-    if (pending && pending.workspaceId !== this.state.activeWorkspaceId) {
-      pending.view = view;
-      return;
-    }
-    if (pending) {
-      this.generation += 1;
-      this.pending = null;
-    }
-    this.update({ mainView: view, goingTo: null, editAgentId: null });
-  };
-
   stepHistory = (delta: number): void => {
-    const { places, cursor } = this.history;
-    const place = places[cursor + delta];
-    if (place === undefined) return;
-    this.history = { places, cursor: cursor + delta };
-    if (typeof place === "string") this.selectConversation(place);
-    else this.setMainView(place);
-  };
-
-  forgetConversation = (convStreamId: ConvStreamId): void => {
-    this.history = forget(this.history, convStreamId);
-    this.media.delete(convStreamId);
-    this.panels = rightPanelReducer(this.panels, { kind: "forget", convStreamId });
-    const isActive = convStreamId === this.state.activeConvStreamId;
-    this.update(isActive ? { activeConvStreamId: null, targetMessage: null } : {});
+    const { visits, cursor } = this.history;
+    const visited = visits[cursor + delta];
+    if (visited === undefined) return;
+    this.history = { visits, cursor: cursor + delta };
+    const workspaceId = this.state.activeWorkspaceId;
+    this.goTo(
+      typeof visited === "string"
+        ? { workspaceId, convStreamId: visited }
+        : { workspaceId, page: visited },
+    );
   };
 
   openThread = (rootId: string): void =>
@@ -284,91 +302,104 @@ export class Workbench {
     return true;
   };
 
-  private async startSwitch(
-    workspaceId: string,
-    asked: ConvStreamId | null,
-    messageId: string | null,
-  ): Promise<void> {
-    const { pending } = this;
-    if (
-      pending?.workspaceId === workspaceId &&
-      pending.convStreamId === asked &&
-      pending.messageId === messageId
-    )
+  private async walk(place: Place): Promise<void> {
+    this.way = place;
+    const { workspaceId } = place;
+    const entersWorkspace = workspaceId !== this.state.activeWorkspaceId;
+    if ("page" in place && !entersWorkspace && (place.page || this.openConversation())) {
+      this.arrive(place, null, false);
       return;
-    this.generation += 1;
-    const { generation } = this;
-    const target: SwitchTarget = { workspaceId, convStreamId: asked, messageId, view: null };
-    this.pending = target;
-    this.update({ goingTo: { workspaceId, convStreamId: asked && containingConversation(asked) } });
+    }
+    let convStreamId = "convStreamId" in place ? place.convStreamId : null;
+    this.update({
+      goingTo: { workspaceId, convStreamId: convStreamId && containingConversation(convStreamId) },
+    });
+    if ("find" in place) {
+      convStreamId = (await place.find()) ?? null;
+      if (this.way !== place) return;
+      if (!convStreamId) {
+        this.turnBack();
+        return;
+      }
+    }
 
     const deadline = performance.now() + SWITCH_BUDGET_MS;
     const timeLeft = () => Math.max(0, deadline - performance.now());
     const handles: QueryPreloadHandle[] = [];
     const prepare = async (specs: readonly QueryPreloadSpec[]) => {
-      const handle = this.preload(specs, timeLeft());
+      const handle = this.core.preload(specs, timeLeft());
       handles.push(handle);
       await handle.ready;
       return handle;
     };
 
-    let convStreamId = asked;
     let avatars: Promise<void> | undefined;
-    const entersWorkspace = asked === null || workspaceId !== this.state.activeWorkspaceId;
-    if (entersWorkspace) {
+    if (entersWorkspace || !convStreamId) {
       const handle = await prepare(workspacePreloadSpecs(workspaceId));
       const { rows } = (handle.data(INBOX_SPEC) as InboxSnapshot | undefined) ?? { rows: [] };
-      convStreamId ??= defaultConversationOfInbox(rows);
+      if (!("page" in place && place.page)) convStreamId ??= this.firstOf(rows);
       avatars = preloadImages(inboxAvatarSources(rows.slice(0, AVATARS_PREPARED)), timeLeft());
     }
-    if (convStreamId && generation === this.generation) {
+    if (convStreamId && this.way === place)
       await prepare(conversationPreloadSpecs(workspaceId, convStreamId));
-    }
     await avatars;
-    if (generation !== this.generation) {
+    if (this.way !== place) {
       for (const handle of handles) handle.release();
       return;
     }
-    this.pending = null;
     this.releases.push(...handles.map((handle) => () => handle.release()));
     this.arrivals += 1;
-    this.arrive(target, convStreamId, entersWorkspace);
+    this.arrive(place, convStreamId, entersWorkspace);
   }
 
-  private arrive(
-    { workspaceId, messageId, view }: SwitchTarget,
-    convStreamId: ConvStreamId | null,
-    entersWorkspace: boolean,
-  ): void {
-    let change: Partial<WorkbenchState> = { goingTo: null };
-    if (entersWorkspace) {
-      this.history = emptyHistory;
-      this.media.clear();
-      this.panels = new Map();
-      change = {
-        ...change,
-        activeWorkspaceId: workspaceId,
-        activeConvStreamId: null,
-        targetMessage: null,
-        mainView: { kind: "conversation" },
-        mediaViewer: null,
-        forwardTarget: null,
-        editAgentId: null,
-      };
-    }
-    if (view) change = { ...change, mainView: view };
-    else if (convStreamId)
-      change = { ...change, ...this.selection(convStreamId, messageId, entersWorkspace) };
-    this.update(change);
+  private openConversation(): ConvStreamId | null {
+    const { activeConvStreamId: open } = this.state;
+    return open && !this.gone.has(open) ? open : null;
   }
 
-  private selection(
-    asked: ConvStreamId,
-    messageId: string | null,
-    entersWorkspace: boolean,
-  ): Partial<WorkbenchState> {
+  private turnBack(): void {
+    const { activeWorkspaceId: workspaceId, page } = this.state;
+    if (page || this.openConversation()) {
+      this.way = null;
+      this.update({ goingTo: null });
+    } else void this.walk({ workspaceId, page: null });
+  }
+
+  private arrive(place: Place, convStreamId: ConvStreamId | null, entersWorkspace: boolean): void {
+    const { workspaceId } = place;
+    this.way = null;
+    if (entersWorkspace) this.enter(workspaceId);
+    this.update({
+      goingTo: null,
+      editAgentId: null,
+      page: "page" in place ? place.page : null,
+      activeConvStreamId: this.openConversation(),
+      ...(convStreamId && this.selection(convStreamId, place)),
+    });
+    void this.activate(workspaceId);
+  }
+
+  /** Nothing of the workspace before stays. */
+  private enter(workspaceId: string): void {
+    this.history = emptyHistory;
+    this.media.clear();
+    this.panels = new Map();
+    this.state = {
+      ...this.state,
+      activeWorkspaceId: workspaceId,
+      activeConvStreamId: null,
+      page: null,
+      targetMessage: null,
+      mediaViewer: null,
+      forwardTarget: null,
+    };
+  }
+
+  private selection(asked: ConvStreamId, place: Place): Partial<WorkbenchState> {
     const ref = parseConvStreamId(asked);
     const convStreamId = containingConversation(asked);
+    const messageId = "messageId" in place ? place.messageId : undefined;
+    this.gone.delete(convStreamId);
     if (ref?.kind === "thread") {
       this.panels = rightPanelReducer(this.panels, {
         kind: "open_thread",
@@ -376,16 +407,14 @@ export class Workbench {
         convStreamId,
       });
     } else {
-      const isSame = !entersWorkspace && convStreamId === this.state.activeConvStreamId;
-      if (isSame && messageId === null) {
+      if (convStreamId === this.state.activeConvStreamId && messageId === undefined) {
         this.panels = rightPanelReducer(this.panels, { kind: "close_thread", convStreamId });
       }
       this.justSelected = convStreamId;
     }
     return {
       activeConvStreamId: convStreamId,
-      targetMessage: messageId === null ? null : { convStreamId: asked, messageId },
-      mainView: { kind: "conversation" },
+      targetMessage: messageId === undefined ? null : { convStreamId: asked, messageId },
     };
   }
 }

@@ -12,7 +12,7 @@ import {
   useOpenDetached,
   useOpenDirect,
 } from "../../data/open-conversation.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -60,7 +60,7 @@ export function usePersonActions(
 ): PersonActions {
   const { t } = useI18n();
   const transport = useCoreTransport();
-  const { setMainView } = useWorkbenchActions();
+  const goTo = useGoTo();
   const members = useWorkspaceMembers();
   const viewerUserId = useWorkspaceIdentity()?.user_id;
   const openDirect = useOpenDirect();
@@ -96,7 +96,7 @@ export function usePersonActions(
     openDetached(workspaceId, found, peer.name);
   });
   const onOpenPersonProfile = useLatest((userId: string) =>
-    setMainView({ kind: "person-detail", userId }),
+    goTo({ page: { kind: "person-detail", userId } }),
   );
   return useMemo(
     () => ({

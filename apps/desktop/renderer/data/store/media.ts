@@ -1,9 +1,4 @@
-/** What the main area shows. */
-export type MainView =
-  | { readonly kind: "conversation" | "members" | "marketplace" | "scheduled" }
-  | { readonly kind: "agent-detail"; readonly agentId: string }
-  | { readonly kind: "agent-form"; readonly mode: "create" | "edit"; readonly agentId?: string }
-  | { readonly kind: "person-detail"; readonly userId: string };
+// Pictures, films and files that dialogs of the workbench show.
 
 export interface MediaItem {
   readonly url: string;

@@ -1,0 +1,23 @@
+// A place names itself: it is always a workspace, with a conversation or a page of it.
+
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+
+/** What the main area can show over the open conversation. */
+export type Page =
+  | { readonly kind: "members" | "marketplace" | "scheduled" }
+  | { readonly kind: "agent-detail"; readonly agentId: string }
+  | { readonly kind: "agent-form"; readonly mode: "create" | "edit"; readonly agentId?: string }
+  | { readonly kind: "person-detail"; readonly userId: string };
+
+/** Something within a workspace. */
+export type Spot =
+  | { readonly convStreamId: ConvStreamId; readonly messageId?: string | undefined }
+  /** A conversation that must be found or made first. Without one nobody goes anywhere. */
+  | {
+      readonly find: () => Promise<ConvStreamId | undefined>;
+      readonly messageId?: string | undefined;
+    }
+  /** No page stands for the open conversation, or for the one that the workspace opens with. */
+  | { readonly page: Page | null };
+
+export type Place = Spot & { readonly workspaceId: string };
