@@ -39,13 +39,15 @@ export function cutParagraph(
   let notes: NoteArea | undefined;
   let fitting = 0;
   const owed = new Set<string>();
+  let plannedCount = 0;
   for (const line of lines.slice(0, mostLines)) {
     const endPt = lineEndPt(line);
     for (const id of noteIdsOfLines([line])) if (!page.start.placedNoteIds.has(id)) owed.add(id);
-    if (owed.size > (notes?.noteIds.length ?? 0)) {
+    if (owed.size > plannedCount) {
       const planned = planNotes(session, page, [...owed], wholeBottomPt - endPt);
       if (!planned) break;
       notes = planned;
+      plannedCount = owed.size;
     } else if (!fits(endPt, notes ? wholeBottomPt - notes.heightPt : ownBottomPt)) break;
     areas.push(notes);
     fitting += 1;

@@ -21,6 +21,7 @@ export function fillPage(
   session: LayoutSession,
   position: FlowPosition,
   hints: PageHints,
+  isLastTry: boolean,
 ): FilledPage {
   const draft = openPage(session, position, hints);
   const { sequence } = session.input;
@@ -36,7 +37,7 @@ export function fillPage(
     const isBehind = entry?.kind === "authored-break" || entry?.kind === "begin-section";
     cursor = result.cursor;
     if (!isBehind && result.to === "column" && advanceColumn(draft)) continue;
-    if (hasShortColumns(draft)) return { draft };
+    if (!isLastTry && hasShortColumns(draft)) return { draft };
     const reason: PageStart =
       entry?.kind === "begin-section"
         ? "section"

@@ -31,8 +31,9 @@ export function layoutPage(session: LayoutSession, position: FlowPosition): Page
   const start = { ...position, section: sectionOnPage(position.section, position.pageIndex) };
   let hints = noHints;
   for (let attempt = 1; ; attempt += 1) {
-    const { draft, next } = fillPage(session, start, hints);
-    const learnt = attempt < MAX_TRIES ? learnHints(draft) : undefined;
+    const isLast = attempt === MAX_TRIES;
+    const { draft, next } = fillPage(session, start, hints, isLast);
+    const learnt = isLast ? undefined : learnHints(draft);
     if (!learnt) return { page: assemblePage(session, draft), ...(next && { next }) };
     hints = learnt;
   }

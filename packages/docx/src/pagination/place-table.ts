@@ -75,7 +75,7 @@ function measure(
     const ids = noteIdsOfNode(measurement.layout).filter((id) => !page.start.placedNoteIds.has(id));
     if (ids.length === 0) return { measurement };
     const roomPt = roomIn(page) + knownNotesPt - measurement.blockExtentPt;
-    const notes = planNotes(session, page, ids, isLast ? freshRoomPt(page) : roomPt);
+    const notes = planNotes(session, page, ids, Math.max(0, roomPt), isLast);
     if (!notes) {
       addedNotesPt += Math.max(12, -roomPt);
       continue;
