@@ -7,10 +7,10 @@ import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { cellMargins, cellSpacingPt, type SideLengths } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
-import { sumOf } from "./column-limits.ts";
+import { mostOf, sumOf } from "./column-limits.ts";
 import { type TableBandWidth, type TableFrame, tableFrame } from "./table-columns.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
-import { ruledCell, ruleRoomPt, tableRules } from "./table-rules.ts";
+import { ruleAbovePt } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
 export interface CellContent {
@@ -68,17 +68,12 @@ export function acquireTable(
   const grid = tableGrid(table);
   const measureCell = measureCells(source, availablePt, host);
   const frame = tableFrame(table, grid, { ...host, widthPt: availablePt }, measureCell);
-  const ruled = grid
-    .flat()
-    .filter(({ mergedInto }) => !mergedInto)
-    .map((place) => ruledCell(table, place, place.rowIndex, place.rowIndex + place.rowSpan));
-  const rules = tableRules(table, ruled, grid.length, frame.columnWidthsPt.length);
   const isSpaced = cellSpacingPt(table) > 0;
   const rowAlone = remembered((index) => {
     const cells = (grid[index] ?? []).map((place) =>
       acquireCell(table, source, frame, place, host),
     );
-    const topRulePt = isSpaced ? 0 : ruleRoomPt(rules, index);
+    const topRulePt = isSpaced ? 0 : ruleAbovePt(table, grid, index);
     return withHeight(table.rows[index]!, cells, topRulePt);
   });
   const row = remembered((index) => fillWithVerticalText(rowAlone(index), rowAlone));
@@ -155,11 +150,11 @@ function authoredHeight(row: TableRow | undefined): number {
 function withHeight(row: TableRow, cells: readonly AcquiredCell[], topRulePt: number): AcquiredRow {
   const authoredPt = authoredHeight(row);
   const isExact = row.heightRule === "exact" && authoredPt > 0;
-  const needed = cells.filter(({ rowSpan }) => rowSpan === 1).map(neededPt);
-  const heightPt = isExact ? authoredPt : Math.max(authoredPt, ...needed) + topRulePt;
+  const neededPt = mostOf(cells, (cell) => (cell.rowSpan === 1 ? cellHeightPt(cell) : 0));
+  const heightPt = isExact ? authoredPt : Math.max(authoredPt, neededPt) + topRulePt;
   return { row, cells, topRulePt, heightPt };
 }
 
-function neededPt({ content, margins, vertical }: AcquiredCell): number {
+function cellHeightPt({ content, margins, vertical }: AcquiredCell): number {
   return (vertical?.lineLengthPt ?? content.heightPt) + margins.top + margins.bottom;
 }

@@ -3,6 +3,7 @@
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { mostOf } from "./column-limits.ts";
 import { type MeasureCell, type TableBandWidth, tableIntrinsicWidths } from "./table-columns.ts";
 import { tableGrid } from "./table-grid.ts";
 import { verticalModeOf } from "./vertical-cells.ts";
@@ -33,8 +34,8 @@ export function measureCells(
       return isEmpty ? nothing : host.measureParagraph(block, own, widthPt);
     });
     return {
-      minWidthPt: Math.max(0, ...widths.map(({ minWidthPt }) => minWidthPt)),
-      maxWidthPt: Math.max(0, ...widths.map(({ maxWidthPt }) => maxWidthPt)),
+      minWidthPt: mostOf(widths, ({ minWidthPt }) => minWidthPt),
+      maxWidthPt: mostOf(widths, ({ maxWidthPt }) => maxWidthPt),
     };
   };
 }

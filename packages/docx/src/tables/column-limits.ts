@@ -43,7 +43,7 @@ function limitsOf(cells: readonly MeasuredCell[], gridPt: number): Mutable<Colum
   if (cells.length === 0)
     return { kind: "length", minPt: 0, maxPt: gridPt, fraction: 0, insetPt: 0 };
   const most = (of: (cell: MeasuredCell) => number | undefined) =>
-    Math.max(...cells.map((cell) => of(cell) ?? 0));
+    mostOf(cells, (cell) => of(cell) ?? 0);
   const minPt = most(({ minWidthPt }) => minWidthPt);
   const insetPt = most((cell) => cell.insetPt);
   const lengthPt = most(({ cell }) => cell.widthPt);
@@ -104,4 +104,9 @@ export function widenedForSpans(
 
 export function sumOf<T>(items: readonly T[], lengthOf: (item: T) => number): number {
   return items.reduce((sum, item) => sum + lengthOf(item), 0);
+}
+
+/** 0 when none is longer. Tables have more cells than a function takes arguments. */
+export function mostOf<T>(items: readonly T[], lengthOf: (item: T) => number): number {
+  return items.reduce((most, item) => Math.max(most, lengthOf(item)), 0);
 }

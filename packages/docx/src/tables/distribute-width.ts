@@ -1,7 +1,7 @@
 // Shares a table's width out among its columns: each gets at least its minimum, then what
 // was authored for it, and what is left goes to the columns that asked for nothing.
 
-import { type ColumnLimits, sumOf } from "./column-limits.ts";
+import { type ColumnLimits, mostOf, sumOf } from "./column-limits.ts";
 
 const TOLERANCE_PT = 1e-6;
 
@@ -10,7 +10,7 @@ export function naturalTableWidth(columns: readonly ColumnLimits[]): number {
   const shares = columns.filter(({ kind }) => kind === "share");
   const fractions = sumOf(shares, ({ fraction }) => fraction);
   const othersPt = sumOf(columns, ({ kind, maxPt }) => (kind === "share" ? 0 : maxPt));
-  const sharesPt = Math.max(0, ...shares.map(({ maxPt, fraction }) => maxPt / fraction));
+  const sharesPt = mostOf(shares, ({ maxPt, fraction }) => maxPt / fraction);
   if (othersPt === 0 || fractions === 0) return othersPt + sharesPt;
   if (fractions >= 1 - TOLERANCE_PT) return Number.POSITIVE_INFINITY;
   return Math.max(sharesPt, othersPt / (1 - fractions));

@@ -4,7 +4,13 @@ import type { Table } from "@orvane/core/models/word-tables";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import { cellMargins } from "./cell-margins.ts";
-import { columnLimits, type MeasuredCell, sumOf, widenedForSpans } from "./column-limits.ts";
+import {
+  columnLimits,
+  type MeasuredCell,
+  mostOf,
+  sumOf,
+  widenedForSpans,
+} from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
 import type { GridCell } from "./table-grid.ts";
 import { borderOf, borderWidthPt } from "./table-rules.ts";
@@ -56,11 +62,11 @@ function isTrailing({ jc }: Table): boolean {
 }
 
 function columnCount({ colWidths }: Table, grid: readonly (readonly GridCell[])[]): number {
-  const ends = grid.map((cells) => {
+  const longest = mostOf(grid, (cells) => {
     const last = cells.at(-1);
     return last ? last.columnStart + last.columnSpan : 0;
   });
-  return Math.max(1, colWidths.length, ...ends);
+  return Math.max(1, colWidths.length, longest);
 }
 
 function fixedWidths(

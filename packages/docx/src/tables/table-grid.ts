@@ -19,7 +19,7 @@ export function tableGrid({ rows, colWidths }: Table): readonly (readonly GridCe
   for (const [rowIndex, { cells, gridBefore = 0 }] of rows.entries()) {
     // Some writers skip columns that the table does not have.
     let columnStart = colWidths.length > 0 && gridBefore > colWidths.length ? 0 : gridBefore;
-    const above = grid.at(-1) ?? [];
+    const above = new Map((grid.at(-1) ?? []).map((cell) => [cell.columnStart, cell]));
     const placed = cells.map((cell, cellIndex): GridCell => {
       const columnSpan = Math.max(1, cell.colSpan ?? 1);
       const place = { cell, cellIndex, rowIndex, columnStart, columnSpan };
@@ -33,16 +33,12 @@ export function tableGrid({ rows, colWidths }: Table): readonly (readonly GridCe
 }
 
 function mergeAbove(
-  above: readonly GridCell[],
+  above: ReadonlyMap<number, GridCell>,
   { columnStart, columnSpan }: Pick<GridCell, "columnStart" | "columnSpan">,
 ): GridCell | undefined {
-  const cell = above.find(
-    (one) =>
-      one.cell.vMerge !== undefined &&
-      one.columnStart === columnStart &&
-      one.columnSpan === columnSpan,
-  );
-  return cell?.mergedInto ?? cell;
+  const cell = above.get(columnStart);
+  if (cell?.cell.vMerge === undefined || cell.columnSpan !== columnSpan) return undefined;
+  return cell.mergedInto ?? cell;
 }
 
 function withRowSpans(grid: readonly (readonly GridCell[])[]): readonly (readonly GridCell[])[] {

@@ -9,6 +9,7 @@ import { borderLineOf, borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
+import { mostOf } from "./column-limits.ts";
 import type { GridCell } from "./table-grid.ts";
 import type { TableRowNode } from "./table-node.ts";
 
@@ -116,7 +117,24 @@ function lightness({ color = "000000" }: Border): number {
 
 /** The room that the line above a row takes, or that below the last one. */
 export function ruleRoomPt({ horizontal }: TableRules, row: number): number {
-  return Math.max(0, ...(horizontal[row] ?? []).map(borderWidthPt));
+  return mostOf(horizontal[row] ?? [], borderWidthPt);
+}
+
+/** The same for a row of the whole table, of which only the cells beside the line matter. */
+export function ruleAbovePt(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  row: number,
+): number {
+  const above = mostOf(grid[row - 1] ?? [], (place) => {
+    const { cell, rowIndex, rowSpan } = place.mergedInto ?? place;
+    const endsHere = rowIndex + rowSpan === row;
+    return endsHere ? borderWidthPt(borderOf(cell.borders, table, "bottom", false)) : 0;
+  });
+  const below = mostOf(grid[row] ?? [], ({ cell, mergedInto }) =>
+    mergedInto ? 0 : borderWidthPt(borderOf(cell.borders, table, "top", row === 0)),
+  );
+  return Math.max(above, below);
 }
 
 /** Grid lines by column and row, as they lie on the page. */
@@ -134,7 +152,7 @@ export function ruleLines(
   // Upright lines end in the middle of the lines that they meet.
   const meetingPt = (row: number, column: number) => {
     const beside = horizontal[row]?.slice(Math.max(0, column - 1), column + 1) ?? [];
-    return yOf(row, Math.max(0, ...beside.map(borderWidthPt)));
+    return yOf(row, mostOf(beside, borderWidthPt));
   };
   for (const [row, borders] of horizontal.entries()) {
     for (const { border, start, end } of stretches(borders)) {

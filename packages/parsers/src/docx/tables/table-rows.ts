@@ -61,13 +61,28 @@ function stateRow(element: XmlElement, { story }: TablePlace): StatedRow {
       const look = readCellLook(child(cell, "w:tcPr"), story.part.drawing);
       return { element: cell, look, span: clampSpan(look.columnSpan) };
     });
-  return { element, look: readRowLook(child(element, "w:trPr")), cells: joinMerged(cells) };
+  const look = readRowLook(child(element, "w:trPr"));
+  return { element, look, cells: withinGrid(joinMerged(cells), look.gridBefore) };
 }
 
-const widestSpan = 1000;
+/** Layout holds a column for each that a row names; only real cells may need more of them. */
+const widestGrid = 1000;
+
+function clampColumns(count = 0): number {
+  return Math.min(widestGrid, Math.max(0, count));
+}
 
 function clampSpan(span = 1): number {
-  return Math.min(widestSpan, Math.max(1, span));
+  return Math.max(1, clampColumns(span));
+}
+
+function withinGrid(cells: readonly StatedCell[], gridBefore: number | undefined): StatedCell[] {
+  let leftCount = widestGrid - clampColumns(gridBefore);
+  return cells.map((cell) => {
+    const span = Math.max(1, Math.min(cell.span, leftCount));
+    leftCount -= span;
+    return span === cell.span ? cell : { ...cell, span };
+  });
 }
 
 /** Older files keep the cells that a wide cell covers. */
@@ -104,8 +119,8 @@ function readRow(
   return {
     record: {
       cells: records,
-      gridBefore: look.gridBefore || undefined,
-      gridAfter: look.gridAfter || undefined,
+      gridBefore: clampColumns(look.gridBefore) || undefined,
+      gridAfter: clampColumns(look.gridAfter) || undefined,
       height: look.height || undefined,
       heightRule: look.height ? look.heightRule : undefined,
       cantSplit: look.cantSplit || undefined,

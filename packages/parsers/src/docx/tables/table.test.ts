@@ -118,6 +118,20 @@ test("joins cells across and marks those that are joined downwards", () => {
   ]);
 });
 
+test("names no more columns than a layout can hold", () => {
+  const wide = cell("a", '<w:gridSpan w:val="900"/>');
+  const before = '<w:trPr><w:gridBefore w:val="900000000"/></w:trPr>';
+  const [first] = tablesOf(table(row(wide + wide + wide) + row(cell("b") + wide, before)));
+  const spans = first?.rows.map(({ gridBefore = 0, cells }) => [
+    gridBefore,
+    ...cells.map(({ colSpan = 1 }) => colSpan),
+  ]);
+  expect(spans).toEqual([
+    [0, 900, 100, 1],
+    [1000, 1, 1],
+  ]);
+});
+
 test("ends each cell with a paragraph and tells neighbouring tables apart", () => {
   const nested = `<w:tc>${table(row(cell("inner")))}</w:tc>`;
   const tables = tablesOf(
