@@ -28,9 +28,8 @@ export interface Table {
 }
 
 export interface TablePosition {
-  readonly horzAnchor?: "text" | "margin" | "page";
-  readonly vertAnchor?: "text" | "margin" | "page";
-  readonly horzSpecified?: boolean;
+  readonly horzAnchor: "text" | "margin" | "page";
+  readonly vertAnchor: "text" | "margin" | "page";
   readonly xPt?: number;
   readonly yPt?: number;
   readonly xAlign?: "left" | "center" | "right" | "inside" | "outside";

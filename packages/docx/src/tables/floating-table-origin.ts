@@ -1,7 +1,7 @@
 // Where a floating table stands: by an offset or an alignment in the page, its margins or
 // the text, and out of the way of floats that it may not overlap.
 
-import type { Table } from "@orvane/core/models/word-tables";
+import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import { alignedSide } from "../text/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/float-avoidance.ts";
@@ -11,28 +11,29 @@ import type { FloatRegistry } from "./float-registry.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";
 
 export function floatingTableOrigin(
-  { tblpPr = {}, overlap, cellMarginLeft }: Table,
+  { overlap, cellMarginLeft }: Table,
+  position: TablePosition,
   { widthPt, heightPt }: Rect,
   { availableBounds, cursorPt }: Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt">,
   frames: PageAnchorFrames,
   floats: FloatRegistry,
   isContinued: boolean,
 ): Point {
-  const { horzAnchor = "text", vertAnchor = "text", xAlign, yAlign, xPt = 0, yPt = 0 } = tblpPr;
+  const { horzAnchor, vertAnchor, xAlign, yAlign, xPt = 0, yPt = 0 } = position;
   const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
   const across = horzAnchor === "text" ? text : frames[horzAnchor];
   const down = vertAnchor === "text" || isContinued ? text : frames[vertAnchor];
   const sideOf = (align: NonNullable<typeof xAlign | typeof yAlign>) =>
     align === "inline" ? "leading" : alignedSide(align, frames.pageParity);
+  // What is higher than its frame begins at the top, where it can be read.
+  const spareHeightPt = Math.max(0, down.heightPt - heightPt);
   const shares = { leading: 0, center: 0.5, trailing: 1 };
   const moving = {
     // An offset leads to the text in the first column, not to the line around it.
     xPt:
       across.xPt +
       (xAlign ? shares[sideOf(xAlign)] * (across.widthPt - widthPt) : xPt - cellMarginLeft),
-    yPt:
-      down.yPt +
-      (isContinued ? 0 : yAlign ? shares[sideOf(yAlign)] * (down.heightPt - heightPt) : yPt),
+    yPt: down.yPt + (isContinued ? 0 : yAlign ? shares[sideOf(yAlign)] * spareHeightPt : yPt),
     widthPt,
     heightPt,
   };

@@ -4,8 +4,8 @@ import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 /** The text stands between 20 and 180 points, and a letter is 5 points wide. */
 const page = `<w:sectPr><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
 const paragraph = (text: string) => `<w:p><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`;
-const table = (width: number, properties = "") =>
-  `<w:tbl><w:tblPr>${properties}<w:tblLayout w:type="fixed"/><w:tblCellMar><w:left w:w="0"/><w:right w:w="0"/></w:tblCellMar></w:tblPr><w:tblGrid><w:gridCol w:w="${20 * width}"/></w:tblGrid><w:tr><w:tc><w:tcPr><w:tcW w:w="${20 * width}" w:type="dxa"/></w:tcPr>${paragraph("a")}${paragraph("b")}</w:tc></w:tr></w:tbl>`;
+const table = (width: number, properties = "", rows = 1) =>
+  `<w:tbl><w:tblPr>${properties}<w:tblLayout w:type="fixed"/><w:tblCellMar><w:left w:w="0"/><w:right w:w="0"/></w:tblCellMar></w:tblPr><w:tblGrid><w:gridCol w:w="${20 * width}"/></w:tblGrid>${`<w:tr><w:tc><w:tcPr><w:tcW w:w="${20 * width}" w:type="dxa"/></w:tcPr>${paragraph("a")}${paragraph("b")}</w:tc></w:tr>`.repeat(rows)}</w:tbl>`;
 const floating = (content: string) => `<w:tblpPr ${content}/>`;
 
 test("text flows around a floating table, and a wide table begins below it", () => {
@@ -19,4 +19,26 @@ test("text flows around a floating table, and a wide table begins below it", () 
   expect(ends).toEqual([120]);
   const endPt = (float?.flowBounds.yPt ?? 0) + (float?.flowBounds.heightPt ?? 0);
   expect(below?.flowBounds.yPt).toBeGreaterThanOrEqual(endPt);
+});
+
+test.each<[string, string, number, readonly [number, number][]]>([
+  ["stands in the margins when nothing else is said", 'w:tblpYSpec="bottom"', 1, [[160, 180]]],
+  ["may reach into the margin", 'w:vertAnchor="page" w:tblpY="3400"', 1, [[170, 190]]],
+  [
+    "ends with the text of its page when it is too long",
+    'w:vertAnchor="page" w:tblpY="1000"',
+    9,
+    [
+      [50, 180],
+      [20, 70],
+    ],
+  ],
+])("a floating table %s", (_name, place, rows, expected) => {
+  const pages = pagesOf(`${table(60, floating(place), rows)}${paragraph("text")}${page}`);
+  const tables = pages.flatMap(({ roots }) =>
+    roots.flatMap(({ node }) => (node.kind === "table" ? [node.flowBounds] : [])),
+  );
+  expect(tables.map(({ yPt, heightPt }) => [yPt, yPt + heightPt].map(Math.round))).toEqual(
+    expected,
+  );
 });

@@ -2,6 +2,7 @@
 // where does it go on? Tables in the flow keep clear of floats; floating tables are floats
 // themselves.
 
+import type { TablePosition } from "@orvane/core/models/word-tables";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
@@ -21,7 +22,8 @@ export function measureTable(
   request: TableMeasureRequest,
   floats: FloatRegistry,
 ): TableMeasurement {
-  if (acquired.table.tblpPr) return measureFloatingTable(acquired, request, floats);
+  const { tblpPr: position } = acquired.table;
+  if (position) return measureFloatingTable(acquired, position, request, floats);
   const { location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
   const band = {
     flowDomainId: location.flowDomainId,
@@ -67,35 +69,38 @@ function takesWholeLines(float: FloatRegistryEntry): boolean {
 
 function measureFloatingTable(
   acquired: AcquiredTable,
+  position: TablePosition,
   request: TableMeasureRequest,
   floats: FloatRegistry,
 ): TableMeasurement {
   const { location, cursor, freshPageBlockExtentPt, pageHasContent } = request;
   const { availableBounds, section, pageIndex, flowDomainId } = location;
   const { table, source, frame } = acquired;
-  const { tblpPr: position = {}, overlap = "overlap" } = table;
+  const { overlap = "overlap" } = table;
   const isContinued = cursor?.floatingContinuationFrame === "fresh-text";
   const frames = pageAnchorFrames(section, undefined, pageIndex);
-  const isOnPage = !isContinued && (position.vertAnchor ?? "text") !== "text";
-  const bottomPt = isOnPage
-    ? frames.page.heightPt
-    : availableBounds.yPt + request.availableBlockExtentPt;
-  const cutAt = (origin: Pick<Rect, "xPt" | "yPt">) =>
+  const isOnPage = !isContinued && position.vertAnchor !== "text";
+  const cutAt = (origin: Pick<Rect, "xPt" | "yPt">, heightPt: number) =>
     cutTable(
       acquired,
       {
         flowDomainId,
         origin: { ...origin, xPt: origin.xPt - frame.offsetPt },
-        heightPt: bottomPt - origin.yPt,
+        heightPt,
         freshHeightPt: freshPageBlockExtentPt,
         mustTake: !pageHasContent,
       },
       cursor,
     );
 
-  const whole = cutAt({ xPt: 0, yPt: Number.MIN_SAFE_INTEGER }).fragment.flowBounds;
-  const origin = floatingTableOrigin(table, whole, location, frames, floats, isContinued);
-  const { fragment, next } = cutAt(origin);
+  const whole = cutAt({ xPt: 0, yPt: 0 }, Number.POSITIVE_INFINITY).fragment.flowBounds;
+  const origin = floatingTableOrigin(table, position, whole, location, frames, floats, isContinued);
+  // It may reach into the margin as a whole, but what has to be cut ends with the text.
+  const fitsPage = isOnPage && origin.yPt + whole.heightPt <= frames.page.heightPt;
+  const bottomPt = fitsPage
+    ? frames.page.heightPt
+    : availableBounds.yPt + request.availableBlockExtentPt;
+  const { fragment, next } = cutAt(origin, bottomPt - origin.yPt);
   const elsewhere: TableFlowCursor = {
     ...(cursor ?? { rowIndex: 0, cells: [] }),
     floatingContinuationFrame: isOnPage ? "authored" : "fresh-text",
@@ -143,7 +148,7 @@ function withDistances(
     rightFromTextPt: right = 0,
     topFromTextPt: top = 0,
     bottomFromTextPt: bottom = 0,
-  }: NonNullable<AcquiredTable["table"]["tblpPr"]>,
+  }: TablePosition,
 ): Rect {
   return {
     xPt: xPt - left,

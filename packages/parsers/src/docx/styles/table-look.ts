@@ -247,9 +247,8 @@ function readPosition(element: XmlElement): TablePosition {
   const length = (name: string) => twipsAttribute(element, `w:${name}`);
   const anchors = ["text", "margin", "page"] as const;
   return {
-    horzAnchor: oneOf(text("horzAnchor"), anchors),
-    vertAnchor: oneOf(text("vertAnchor"), anchors),
-    horzSpecified: text("horzAnchor") === undefined ? undefined : true,
+    horzAnchor: oneOf(text("horzAnchor"), anchors) ?? "text",
+    vertAnchor: oneOf(text("vertAnchor"), anchors) ?? "margin",
     xPt: length("tblpX"),
     yPt: length("tblpY"),
     xAlign: oneOf(text("tblpXSpec"), ["left", "center", "right", "inside", "outside"]),
