@@ -346,10 +346,8 @@ export interface DataLabels {
   readonly showBubbleSize?: boolean;
   readonly showLegendKey?: boolean;
   readonly formatCode?: string;
-  readonly formatDivisors?: SectionDivisors;
   readonly __formatLocales?: readonly string[];
   readonly percentFormatCode?: string;
-  readonly percentFormatDivisors?: SectionDivisors;
   readonly __percentFormatLocales?: readonly string[];
   readonly separator?: string;
   /** Stands for the whole label. */
@@ -370,9 +368,6 @@ export interface DataLabelOverride extends DataLabels {
 }
 export type LabelPosition =
   "bestFit" | "outEnd" | "inEnd" | "inBase" | "ctr" | "l" | "r" | "t" | "b";
-
-/** What the value is divided by, for each section of the code. */
-export type SectionDivisors = readonly (number | null)[];
 
 export interface ValAxisFields {
   readonly valMin?: number;
@@ -402,7 +397,6 @@ export interface ValAxisFields {
   readonly valAxisFontItalic?: boolean;
   readonly valAxisFontColor?: string;
   readonly valAxisFormatCode?: string;
-  readonly valAxisFormatDivisors?: SectionDivisors;
   readonly __valAxisFormatLocales?: readonly string[];
   /** The value of one unit. */
   readonly valAxisDisplayUnits?: number;
@@ -442,7 +436,6 @@ export interface CatAxisFields {
   readonly catAxisFontItalic?: boolean;
   readonly catAxisFontColor?: string;
   readonly catAxisFormatCode?: string;
-  readonly catAxisFormatDivisors?: SectionDivisors;
   readonly __catAxisFormatLocales?: readonly string[];
   readonly catAxisTitle?: string;
   readonly catAxisTitleTextStyle?: TextStyle;
@@ -472,7 +465,6 @@ export interface AxisCommon {
   readonly minorTickMark?: TickMark;
   readonly tickLabelPos?: TickLabelPos;
   readonly formatCode?: string;
-  readonly formatDivisors?: SectionDivisors;
   readonly __formatLocales?: readonly string[];
   readonly displayUnits?: number;
   readonly orientation?: "minMax" | "maxMin";

@@ -4,6 +4,7 @@
 import { compileDateSection, type DateProgram } from "./date-program.ts";
 import { isDateTimeSection } from "./date-time-section.ts";
 import { type GeneralSection, parseGeneralSection } from "./general-section.ts";
+import { unitAt } from "./lexer.ts";
 import { compileNumberSection, type NumberProgram } from "./number-section.ts";
 import {
   type FormatSection,
@@ -20,6 +21,8 @@ export type SectionProgram =
 
 export interface CompiledSection {
   readonly section: FormatSection;
+  /** Commas behind the last digit place show thousands, millions and so on. */
+  readonly divisor: number;
   readonly program: SectionProgram;
 }
 
@@ -30,12 +33,14 @@ export interface CompiledFormat {
 }
 
 const CACHE_LIMIT = 256;
+/** What spreadsheets allow. A longer code is no honest one, and would cost time for each value. */
+const LONGEST_CODE = 255;
 const cache = new Map<string, CompiledFormat>();
 
 export function compileFormat(code: string): CompiledFormat {
   const known = cache.get(code);
   if (known) return known;
-  const sections = splitFormatSections(code);
+  const sections = splitFormatSections(code.length > LONGEST_CODE ? "General" : code);
   const textSection = textSectionIndex(sections);
   const candidates = sections.filter((_, index) => index !== textSection).map(compileSection);
   const hasConditions = candidates.some(({ section }) => section.condition !== undefined);
@@ -47,7 +52,8 @@ export function compileFormat(code: string): CompiledFormat {
 
 function compileSection(raw: string): CompiledSection {
   const section = parseFormatSection(raw);
-  return { section, program: programOf(raw, section.body) };
+  const program = programOf(raw, section.body);
+  return { section, divisor: program.kind === "number" ? divisorOf(section.body) : 1, program };
 }
 
 function programOf(raw: string, body: string): SectionProgram {
@@ -56,4 +62,17 @@ function programOf(raw: string, body: string): SectionProgram {
   if (general) return { kind: "general", general };
   if (isDateTimeSection(raw)) return { kind: "date", date: compileDateSection(raw) };
   return { kind: "number", number: compileNumberSection(raw) };
+}
+
+function divisorOf(section: string): number {
+  let commas = 0;
+  for (let at = 0; at < section.length; ) {
+    const unit = unitAt(section, at);
+    if (unit.kind === "char") {
+      if (/[0#?]/.test(unit.text)) commas = 0;
+      else if (unit.text === ",") commas += 1;
+    }
+    at = unit.end;
+  }
+  return 1000 ** commas;
 }

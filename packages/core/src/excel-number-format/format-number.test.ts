@@ -1,16 +1,10 @@
 import { describe, expect, test } from "vitest";
-import { formatDivisors } from "./format-divisors.ts";
-import { type FormatSideData, formatNumberWithCode, formatTextValue } from "./format-number.ts";
+import { formatNumberWithCode, formatTextValue } from "./format-number.ts";
 import { joinFormattedText, maskHeldBreaks } from "./formatted-text.ts";
 import { bestFraction } from "./fraction-section.ts";
 
-const shown = (
-  value: number,
-  code: string,
-  locale = "en-US",
-  sideData?: FormatSideData,
-  date1904 = false,
-) => formatNumberWithCode(value, code, date1904, sideData, locale).text;
+const shown = (value: number, code: string, locale = "en-US", sectionLocales?: readonly string[]) =>
+  formatNumberWithCode(value, code, false, sectionLocales, locale).text;
 
 describe("numbers", () => {
   test.each([
@@ -24,12 +18,18 @@ describe("numbers", () => {
     [-5, '[<1000]0;0.0,"K"', "-5"],
     [0.256, "0.0%", "25.6%"],
     [-0.5, "0%", "-50%"],
-    [1.5, "0.##", "1.50"],
-    [0, "#", "0"],
+    [1.5, "0.##", "1.5"],
+    [0, "#", ""],
     [5, "00", "05"],
     [0, '_(* "-"??_)', " -   "],
-    [1234567, "0,", "1,234,567"],
-    [123456789, "000-00-0000", "123456789--"],
+    [1234567, "0,", "1235"],
+    [1234567, '0.0,,"M"', "1.2M"],
+    [-5000, "0;#,##0.0,", "5.0"],
+    [123456789, "000-00-0000", "123-45-6789"],
+    [5551234567, "(000) 000-0000", "(555) 123-4567"],
+    [3, "00\\:00", "00:03"],
+    [5, "0###", "0005"],
+    [0.5, "#.0?", ".5 "],
     [1.005, "0.00", "1.01"],
     [9.995, "0.00", "10.00"],
     [12345, "0.00E+00", "1.23E+04"],
@@ -50,7 +50,8 @@ describe("numbers", () => {
     [-3.5, 'General" kg"', "-3.5 kg"],
     [-3.5, "General;-General", "-3.5"],
     [2, "[$€-407]General", "€2"],
-    [2, "[$€-407]#,##0.00", "2.00"],
+    [2, "[$€-407]#,##0.00", "€2.00"],
+    [-1234.5, "#,##0.00 [$€-407]", "-1,234.50 €"],
     [0.1 + 0.2, "General", "0.3"],
     [1234.5678901, "General", "1234.56789"],
     [1e21, "General", "1e+21"],
@@ -71,12 +72,8 @@ describe("numbers", () => {
     expect(maskHeldBreaks("1,234", [1])).toBeNull();
   });
 
-  test("thousands commas become divisors, which scale the chosen section", () => {
-    expect(formatDivisors('0.0,,"M";0,;"x,"@')).toEqual([1e6, 1000]);
-    expect(shown(1234567, "0,", "en-US", [1000])).toBe("1,235");
-    expect(
-      shown(-5000, "0;0,", "en-US", { divisors: [1, 1000], locales: ["en-US", "de-DE"] }),
-    ).toBe("5");
+  test("a section may have a language of its own", () => {
+    expect(shown(-1234.5, "0;0.0", "en-US", ["en-US", "de-DE"])).toBe("1234,5");
   });
 
   test("a fraction is the nearest that its denominator allows", () => {

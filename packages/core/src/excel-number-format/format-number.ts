@@ -10,57 +10,33 @@ import { numberSeparators } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { compileFormat } from "./compiled-format.ts";
 import { formatDate } from "./date-section.ts";
-import { formatDivisors } from "./format-divisors.ts";
 import { type FormattedText, joinFormattedText, plainText } from "./formatted-text.ts";
 import { generalText, isGeneralCode } from "./general-section.ts";
 import { formatNumberSection } from "./number-section.ts";
 import { pickFormatSection } from "./section-choice.ts";
 
-type Divisors = readonly (number | null | undefined)[];
-
-/** What a chart keeps beside a code, one entry a section. */
-export type FormatSideData =
-  Divisors | { readonly divisors?: Divisors | undefined; readonly locales: readonly string[] };
-
-interface SectionFacts {
-  readonly divisors: Divisors;
-  readonly locales: readonly string[];
-}
-
-const noFacts: SectionFacts = { divisors: [], locales: [] };
-
-function factsOf(sideData: FormatSideData | undefined): SectionFacts {
-  if (!sideData) return noFacts;
-  if ("locales" in sideData)
-    return { divisors: sideData.divisors ?? [], locales: sideData.locales };
-  return { divisors: sideData, locales: [] };
-}
-
-function divisorAt({ divisors }: SectionFacts, index: number): number {
-  const divisor = divisors[index];
-  return typeof divisor === "number" && Number.isFinite(divisor) && divisor > 0 ? divisor : 1;
-}
+/** What a chart may keep beside a code: the language of each section. */
+export type SectionLocales = readonly string[];
 
 export function formatNumberWithCode(
   value: number,
   code: string | undefined,
   date1904 = false,
-  sideData?: FormatSideData,
+  locales: SectionLocales = [],
   locale = resolveRegionalFormat(),
 ): FormattedText {
-  const facts = factsOf(sideData);
   if (code === undefined || isGeneralCode(code)) {
-    const { decimal } = sectionNumberSeparators(facts.locales[0], locale);
-    return plainText(generalText(value / divisorAt(facts, 0), decimal));
+    const { decimal } = sectionNumberSeparators(locales[0], locale);
+    return plainText(generalText(value, decimal));
   }
   const choice = pickFormatSection(value, code);
   if (choice === null) return plainText(generalText(value, numberSeparators(locale).decimal));
   if (choice === "none") return plainText("#");
 
-  const program = compileFormat(code).candidates[choice.index]?.program;
+  const { program, divisor = 1 } = compileFormat(code).candidates[choice.index] ?? {};
   if (!program || program.kind === "empty") return plainText("");
-  const sectionLocale = facts.locales[choice.index];
-  const divided = value / divisorAt(facts, choice.index);
+  const sectionLocale = locales[choice.index];
+  const divided = value / divisor;
   const shown = choice.useMagnitude ? Math.abs(divided) : divided;
 
   if (program.kind === "date") {
@@ -100,20 +76,17 @@ export function formatTextValueWithCode(
   text: string,
   code: string | undefined,
   date1904 = false,
-  sideData?: FormatSideData,
+  locales: SectionLocales = [],
   numeric = false,
   locale = resolveRegionalFormat(),
 ): FormattedText {
   if (!code) {
-    const sectionLocale = factsOf(sideData).locales[0];
-    return plainText(
-      localizeNumericText(text, numeric, resolveSectionLocale(sectionLocale, locale)),
-    );
+    return plainText(localizeNumericText(text, numeric, resolveSectionLocale(locales[0], locale)));
   }
   const value = readNumber(text);
   return value === undefined
     ? plainText(text)
-    : formatNumberWithCode(value, code, date1904, sideData, locale);
+    : formatNumberWithCode(value, code, date1904, locales, locale);
 }
 
 export function formatTextValue(...args: Parameters<typeof formatTextValueWithCode>): string {
@@ -130,19 +103,8 @@ export function localizeNumericText(
   return text.replace(".", numberSeparators(locale).decimal);
 }
 
-/**
- * What stands beside the code that a record keeps under `prefix` + "Code". Divisors that
- * the record leaves out are read from the code.
- */
-export function formatSideData(record: object, prefix = "format"): FormatSideData | undefined {
-  const fields = record as Readonly<Record<string, unknown>>;
-  const code = fields[`${prefix}Code`];
-  const listed = fields[`${prefix}Divisors`];
-  const locales = fields[`__${prefix}Locales`];
-  const divisors = Array.isArray(listed)
-    ? (listed as Divisors)
-    : typeof code === "string"
-      ? formatDivisors(code)
-      : undefined;
-  return Array.isArray(locales) && locales.length > 0 ? { divisors, locales } : divisors;
+/** What stands beside the code that a record keeps under `prefix` + "Code". */
+export function sectionLocales(record: object, prefix = "format"): SectionLocales | undefined {
+  const locales = (record as Readonly<Record<string, unknown>>)[`__${prefix}Locales`];
+  return Array.isArray(locales) ? locales : undefined;
 }

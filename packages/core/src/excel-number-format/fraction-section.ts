@@ -5,7 +5,7 @@ import type { Separators } from "../number-symbols/separators.ts";
 import { expandExponent } from "./decimal-text.ts";
 import { digitPattern, formatDigitRun } from "./digit-run.ts";
 import { type FormattedText, joinFormattedText } from "./formatted-text.ts";
-import { type NumberToken, textOf } from "./number-tokens.ts";
+import type { NumberToken } from "./number-tokens.ts";
 
 export interface FractionProgram {
   readonly kind: "fraction";
@@ -39,12 +39,9 @@ export function formatFractionSection(
     tokens.map((token, at) => {
       if (hasWhole && at === wholeAt) {
         if (!showWhole) return "";
-        const pattern = digitPattern(textOf(tokens.slice(0, numeratorAt), "num"));
-        return formatDigitRun(
-          expandExponent(String(whole)),
-          { ...pattern, blanksForZero: 0 },
-          separators,
-        );
+        if (whole === 0) return "0";
+        const places = tokens.slice(0, numeratorAt).filter(({ kind }) => kind === "num");
+        return formatDigitRun(expandExponent(String(whole)), digitPattern(places), separators);
       }
       if (hasWhole && at > wholeAt && at < numeratorAt) {
         return token.kind === "lit" && showWhole && showFraction ? token.text : "";

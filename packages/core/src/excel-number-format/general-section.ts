@@ -1,7 +1,7 @@
 // "General" shows a number as it comes; a section may put text around it.
 
 import { toFixedHalfUp } from "./decimal-text.ts";
-import { unitAt } from "./lexer.ts";
+import { currencyText, unitAt } from "./lexer.ts";
 
 export interface GeneralSection {
   readonly prefix: string;
@@ -40,7 +40,7 @@ export function parseGeneralSection(body: string): GeneralSection | null {
         break;
       case "bracket":
         if (!unit.closed) return null;
-        if (unit.text.startsWith("$")) text += unit.text.slice(1).split("-", 1)[0];
+        text += currencyText(unit.text);
         break;
       case "char":
         if (unit.text === "%") percent = true;

@@ -37,3 +37,8 @@ export function unitAt(code: string, start: number): FormatUnit {
   }
   return { kind: "char", text: first, end: start + 1, closed: true };
 }
+
+/** What `[$€-407]` prints; other brackets print nothing. */
+export function currencyText(bracket: string): string {
+  return bracket.startsWith("$") ? (bracket.slice(1).split("-", 1)[0] ?? "") : "";
+}

@@ -1,5 +1,5 @@
-// Sections that print digits: plain numbers, exponents and fractions. The whole
-// number goes to the first run of placeholders; literals keep their places.
+// Sections that print digits: plain numbers, exponents and fractions. Literals keep
+// their places, also among the digits.
 
 import type { Separators } from "../number-symbols/separators.ts";
 import { expandExponent, placePoint, roundDecimalText } from "./decimal-text.ts";
@@ -41,22 +41,16 @@ function shapeOf({ tokens, shape }: NumberTokens): NumberProgram["shape"] {
   const first = tokens.findIndex(({ kind }) => kind === "num");
   if (first < 0) return { kind: "text", text: textOf(tokens, "lit") };
   if (shape === "fraction") return { kind: "fraction", tokens };
-  const places = textOf(tokens, "num");
-  const pattern = digitPattern(places);
+  const last = tokens.findLastIndex(({ kind }) => kind === "num");
   if (shape === "exponent") {
-    const whole = places.split(".", 1)[0] ?? "";
-    return {
-      kind: "exponent",
-      tokens,
-      pattern,
-      step: Math.max(1, whole.replace(/[^0#?]/g, "").length),
-    };
+    const pattern = digitPattern(tokens.filter(({ kind }) => kind === "num"));
+    return { kind: "exponent", tokens, pattern, step: Math.max(1, pattern.wholePlaces) };
   }
   return {
     kind: "plain",
     before: textOf(tokens.slice(0, first), "lit"),
-    pattern,
-    after: textOf(tokens.slice(first), "lit"),
+    pattern: digitPattern(tokens.slice(first, last + 1)),
+    after: textOf(tokens.slice(last + 1), "lit"),
   };
 }
 

@@ -1,7 +1,7 @@
 // What a number section is made of: literal texts, runs of digit placeholders,
 // and either one exponent or one fraction.
 
-import { unitAt } from "./lexer.ts";
+import { currencyText, unitAt } from "./lexer.ts";
 
 export type NumberToken =
   | { readonly kind: "lit" | "num" | "den"; readonly text: string }
@@ -43,9 +43,10 @@ export function readNumberTokens(section: string): NumberTokens {
       const unit = unitAt(section, at);
       if (unit.kind === "char" && unit.text === "%") percent = true;
       if (unit.kind === "space") tokens.push({ kind: "lit", text: " " });
-      else if (unit.kind !== "fill" && unit.kind !== "bracket") {
-        tokens.push({ kind: "lit", text: unit.text });
-      }
+      else if (unit.kind === "bracket") {
+        const currency = currencyText(unit.text);
+        if (currency) tokens.push({ kind: "lit", text: currency });
+      } else if (unit.kind !== "fill") tokens.push({ kind: "lit", text: unit.text });
       at = unit.end;
     }
   }

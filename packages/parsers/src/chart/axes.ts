@@ -15,7 +15,7 @@ import { chartLine, plainLine, readOutline } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
 import { choiceValue, numberValue } from "./chart-values.ts";
-import { formatMembers, readFormatCode } from "./number-formats.ts";
+import { readFormatCode } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 
 const thinLine = 9525;
@@ -43,7 +43,7 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
     majorTickMark: choiceValue(axis, "c:majorTickMark", tickMarks) ?? "out",
     minorTickMark: choiceValue(axis, "c:minorTickMark", tickMarks),
     tickLabelPos: choiceValue(axis, "c:tickLblPos", ["nextTo", "high", "low", "none"]),
-    ...formatMembers(readFormatCode(axis) ?? dataFormat),
+    formatCode: (readFormatCode(axis) ?? dataFormat) || undefined,
     orientation: choiceValue(child(axis, "c:scaling"), "c:orientation", ["minMax", "maxMin"]),
     fontSizeHpt: look.fontSizeHpt,
     fontFace: look.fontFace,

@@ -28,7 +28,7 @@ import { asIndex, choiceValue, isSwitchedOn, numberValue } from "./chart-values.
 import { extensionOf } from "./extensions.ts";
 import { type LabelFacts, labelFieldText } from "./label-facts.ts";
 import { readManualLayout } from "./manual-layout.ts";
-import { formatMembers, readFormatCode } from "./number-formats.ts";
+import { readFormatCode } from "./number-formats.ts";
 
 const positions: readonly LabelPosition[] = [
   "bestFit",
@@ -90,7 +90,7 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
     // Some programs leave this one out although they mean it to be off.
     showBubbleSize: isSwitchedOn(label, "c:showBubbleSize"),
     showLegendKey: isOn(label, "c:showLegendKey"),
-    ...formatMembers(readFormatCode(label)),
+    formatCode: readFormatCode(label) || undefined,
     // Beside the value, the format belongs to the value.
     ...(showVal && showPercent && { percentFormatCode: "0%" }),
     separator: child(label, "c:separator")?.text ?? (showPercent && !showVal ? "\n" : ", "),

@@ -5,7 +5,6 @@ import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-
 import type { ChartScope } from "./chart-scope.ts";
 import { readNumber } from "./chart-values.ts";
 import type { ExtendedLook } from "./extended-look.ts";
-import { formatMembers } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 import { readTitle } from "./titles.ts";
 
@@ -66,7 +65,7 @@ function readAxis(
     majorTickMark: readTicks(axis, "cx:majorTickMarks"),
     minorTickMark: readTicks(axis, "cx:minorTickMarks"),
     tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
-    ...formatMembers(ownFormat ?? dataFormat),
+    formatCode: (ownFormat ?? dataFormat) || undefined,
     fontSizeHpt: text.fontSizeHpt,
     fontFace: text.fontFace,
     fontBold: text.bold,

@@ -33,7 +33,6 @@ import {
 } from "./extended-data.ts";
 import { type ExtendedLook, extendedLook } from "./extended-look.ts";
 import { readLegendSide } from "./legend.ts";
-import { formatMembers } from "./number-formats.ts";
 import { mostPoints } from "./stored-points.ts";
 import { readTitle, titleMembers } from "./titles.ts";
 
@@ -210,7 +209,7 @@ function readLabels(
     showVal: shows("value"),
     showCatName: shows("categoryName"),
     showSerName: shows("seriesName"),
-    ...formatMembers(isLinked ? undefined : attribute(format, "formatCode")),
+    formatCode: (isLinked ? undefined : attribute(format, "formatCode")) || undefined,
     separator: child(labels, "cx:separator")?.text,
     position: positions.find((position) => position === attribute(labels, "pos")),
     fontSizeHpt: text.fontSizeHpt,

@@ -1,7 +1,6 @@
 // What the fields in a data label stand for. Files keep only the names of such fields, so
 // their texts are made here, as the labels of the chart would write them.
 
-import { formatDivisors } from "@orvane/core/excel-number-format/format-divisors";
 import { formatNumberText, formatTextValue } from "@orvane/core/excel-number-format/format-number";
 import { readNumber } from "./chart-values.ts";
 import type { StoredPoints } from "./stored-points.ts";
@@ -29,7 +28,7 @@ export function labelFieldText(
   const pointText = ({ texts, isNumeric, formatCode: ownCode }: StoredPoints, code = ownCode) => {
     const text = texts[index];
     if (!text || !isNumeric) return text;
-    return formatTextValue(text, code, facts.date1904, code ? formatDivisors(code) : undefined);
+    return formatTextValue(text, code, facts.date1904);
   };
   switch (field) {
     case "CELLRANGE":

@@ -41,7 +41,6 @@ export function valueAxisMembers(axis: SecondaryValAxis): ValAxisFields {
     valAxisFontItalic: axis.fontItalic,
     valAxisFontColor: axis.fontColor,
     valAxisFormatCode: axis.formatCode,
-    valAxisFormatDivisors: axis.formatDivisors,
     valAxisDisplayUnits: axis.displayUnits,
     ...(axis.title !== undefined && {
       valAxisTitle: axis.title,
@@ -73,7 +72,6 @@ export function categoryAxisMembers(axis: SecondaryCatAxis): CatAxisFields {
     catAxisFontItalic: axis.fontItalic,
     catAxisFontColor: axis.fontColor,
     catAxisFormatCode: axis.formatCode,
-    catAxisFormatDivisors: axis.formatDivisors,
     ...(axis.title !== undefined && {
       catAxisTitle: axis.title,
       catAxisTitleTextStyle: titleLook(axis),

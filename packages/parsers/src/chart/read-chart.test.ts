@@ -29,7 +29,7 @@ test("combined charts keep their groups and axes", () => {
       { kind: "bar", seriesStart: 2, seriesCount: 1, valueAxis: "secondary" },
       { kind: "line", seriesStart: 3, seriesCount: 2, valueAxis: "secondary" },
     ],
-    secondaryValAxis: { formatCode: "0.0,", formatDivisors: [1000] },
+    secondaryValAxis: { formatCode: "0.0," },
   });
   expect(chart.secondaryCatAxis).toBeUndefined();
 });

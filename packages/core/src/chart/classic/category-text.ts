@@ -1,10 +1,9 @@
 // What a reader sees of a category: a number in the format and language it asks
 // for, any other text as it stands.
 
-import { formatDivisors } from "../../excel-number-format/format-divisors.ts";
 import {
-  formatSideData,
   formatTextValueWithCode,
+  sectionLocales,
 } from "../../excel-number-format/format-number.ts";
 import { type FormattedText, plainText } from "../../excel-number-format/formatted-text.ts";
 import type { ChartModel, ChartSeries } from "../chart-model.ts";
@@ -40,7 +39,7 @@ function formatNumericCategory(
     if (date !== undefined) return plainText(date);
   }
   const ownCode = series?.catFormatCodes?.[index] || series?.catFormatCode;
-  const sideData = ownCode ? formatDivisors(ownCode) : formatSideData(chart, "catAxisFormat");
+  const locales = ownCode ? undefined : sectionLocales(chart, "catAxisFormat");
   const code = ownCode || chart.catAxisFormatCode;
-  return formatTextValueWithCode(text, code, date1904, sideData, true, regionalFormat);
+  return formatTextValueWithCode(text, code, date1904, locales, true, regionalFormat);
 }

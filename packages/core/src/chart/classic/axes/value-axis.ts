@@ -4,7 +4,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import { formatNumberText, formatSideData } from "../../../excel-number-format/format-number.ts";
+import { formatNumberText, sectionLocales } from "../../../excel-number-format/format-number.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
@@ -40,8 +40,8 @@ export function formatAxisValue(
     return formatNumberText(value / 100, "0%", date1904, undefined, regionalFormat);
   }
   const shown = value / (isPercent ? 100 : displayUnits);
-  const sideData = formatSideData(axis);
-  return formatNumberText(shown, formatCode, date1904, sideData, regionalFormat);
+  const locales = sectionLocales(axis);
+  return formatNumberText(shown, formatCode, date1904, locales, regionalFormat);
 }
 
 export function measureValueLabels(

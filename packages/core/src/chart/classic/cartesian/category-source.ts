@@ -3,8 +3,8 @@
 
 import {
   formatNumberWithCode,
-  formatSideData,
   formatTextValueWithCode,
+  sectionLocales,
 } from "../../../excel-number-format/format-number.ts";
 import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
@@ -75,9 +75,9 @@ export function axisCategoryText(
   const { formatCode } = axis;
   if (!isNumeric(index) || isGeneralCode(formatCode)) return categoryText(chart, series, index);
   const { date1904, regionalFormat } = chart;
-  const sideData = formatSideData(axis);
+  const locales = sectionLocales(axis);
   const text = texts[index] ?? "";
-  return formatTextValueWithCode(text, formatCode, date1904, sideData, true, regionalFormat);
+  return formatTextValueWithCode(text, formatCode, date1904, locales, true, regionalFormat);
 }
 
 /** A date that may fall between the categories. */
@@ -94,6 +94,6 @@ export function axisDateText(
     const builtinId = series?.catFormatBuiltinId ?? builtinDate;
     return plainText(formatBuiltinDate(builtinId, serial, date1904, regionalFormat) ?? "");
   }
-  const sideData = code === ownCode ? undefined : formatSideData(axis);
-  return formatNumberWithCode(serial, code, date1904, sideData, regionalFormat);
+  const locales = code === ownCode ? undefined : sectionLocales(axis);
+  return formatNumberWithCode(serial, code, date1904, locales, regionalFormat);
 }

@@ -1,8 +1,8 @@
 // The text of a data label: what it shows, in a fixed order, with a separator between.
 
 import {
-  type FormatSideData,
   formatNumberWithCode,
+  type SectionLocales,
 } from "../../../excel-number-format/format-number.ts";
 import {
   type FormattedText,
@@ -28,9 +28,9 @@ export interface DataLabelTextInput {
   /** Display units, for the value alone. */
   readonly valueDivisor?: number | undefined;
   readonly formatCode?: string | undefined;
-  readonly formatSections?: FormatSideData | undefined;
+  readonly formatLocales?: SectionLocales | undefined;
   readonly percentFormatCode?: string | undefined;
-  readonly percentFormatSections?: FormatSideData | undefined;
+  readonly percentFormatLocales?: SectionLocales | undefined;
   readonly date1904?: boolean | undefined;
   readonly regionalFormat?: string | undefined;
   readonly separator?: string | undefined;
@@ -39,29 +39,29 @@ export interface DataLabelTextInput {
 
 export function dataLabelText(input: DataLabelTextInput): FormattedText {
   if (input.customText !== undefined) return plainText(input.customText);
-  const { formatCode, formatSections, percentFormatCode, valueDivisor = 1 } = input;
+  const { formatCode, formatLocales, percentFormatCode, valueDivisor = 1 } = input;
   const parts: (string | FormattedText | undefined)[] = [];
   const format = (
     number: number | undefined,
     code: string | undefined,
-    sections: FormatSideData | undefined,
+    locales: SectionLocales | undefined,
   ) => {
     if (number === undefined) return;
     const { date1904, regionalFormat } = input;
-    parts.push(formatNumberWithCode(number, code, date1904, sections, regionalFormat));
+    parts.push(formatNumberWithCode(number, code, date1904, locales, regionalFormat));
   };
 
   if (input.showCategory) parts.push(input.category);
   if (input.showSeries) parts.push(input.seriesName);
   if (input.showValue && input.sourceValue !== undefined) {
     const divisor = Number.isFinite(valueDivisor) && valueDivisor > 0 ? valueDivisor : 1;
-    format(input.sourceValue / divisor, formatCode, formatSections);
+    format(input.sourceValue / divisor, formatCode, formatLocales);
   }
   if (input.showPercent) {
-    const sections = percentFormatCode ? input.percentFormatSections : formatSections;
-    format(input.percentRatio, percentFormatCode ?? formatCode ?? "0%", sections);
+    const locales = percentFormatCode ? input.percentFormatLocales : formatLocales;
+    format(input.percentRatio, percentFormatCode ?? formatCode ?? "0%", locales);
   }
-  if (input.showBubbleSize) format(input.bubbleSize, formatCode, formatSections);
+  if (input.showBubbleSize) format(input.bubbleSize, formatCode, formatLocales);
 
   const separator = input.separator ?? input.defaultSeparator ?? " ";
   const shown = parts.filter((part) => part !== undefined && formattedTextString(part) !== "");

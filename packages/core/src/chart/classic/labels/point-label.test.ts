@@ -70,7 +70,7 @@ describe("the text of a label", () => {
     [
       "divides by what the point's own code says",
       {
-        seriesDataLabels: { showVal: true, formatCode: "0,", formatDivisors: [1000] },
+        seriesDataLabels: { showVal: true, formatCode: "0," },
         dataLabelOverrides: own({ formatCode: "0" }),
       },
       { value: 1500 },

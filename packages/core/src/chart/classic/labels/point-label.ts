@@ -1,7 +1,7 @@
 // The label of one data point, put together from what the point, its series and its
 // chart say. The point wins over the series member by member.
 
-import { formatSideData } from "../../../excel-number-format/format-number.ts";
+import { sectionLocales } from "../../../excel-number-format/format-number.ts";
 import type { FormattedText } from "../../../excel-number-format/formatted-text.ts";
 import type {
   BoxStyle,
@@ -121,13 +121,13 @@ function labelFormats(
     plain("0%");
   return {
     formatCode: value?.code,
-    formatSections: value?.sections,
+    formatLocales: value?.locales,
     percentFormatCode: percent?.code,
-    percentFormatSections: percent?.sections,
+    percentFormatLocales: percent?.locales,
   };
 }
 
 function formatOf(labels: DataLabels | undefined, prefix: "format" | "percentFormat" = "format") {
   const code = labels?.[`${prefix}Code`];
-  return labels && code ? { code, sections: formatSideData(labels, prefix) } : undefined;
+  return labels && code ? { code, locales: sectionLocales(labels, prefix) } : undefined;
 }

@@ -2,7 +2,6 @@
 // row for every series, the names of the series left of the plot.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import { formatDivisors } from "../../../excel-number-format/format-divisors.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import type { ChartModel, ChartSeries } from "../../chart-model.ts";
 import { categoryText } from "../category-text.ts";
@@ -95,8 +94,7 @@ export function measureDataTable(
 function cellText(chart: ChartModel, { values, valFormatCode }: ChartSeries, at: number): string {
   const value = values[at];
   if (value === null || value === undefined) return "";
-  const divisors = valFormatCode ? formatDivisors(valFormatCode) : undefined;
-  return formatNumberText(value, valFormatCode, chart.date1904, divisors, chart.regionalFormat);
+  return formatNumberText(value, valFormatCode, chart.date1904, undefined, chart.regionalFormat);
 }
 
 function linesOf(text: string): string[] {
