@@ -29,6 +29,8 @@ export interface CompiledSection {
 export interface CompiledFormat {
   /** All sections but the one for texts. */
   readonly candidates: readonly CompiledSection[];
+  /** The section for texts, as it stands. */
+  readonly text: string | undefined;
   readonly hasConditions: boolean;
 }
 
@@ -44,7 +46,7 @@ export function compileFormat(code: string): CompiledFormat {
   const textSection = textSectionIndex(sections);
   const candidates = sections.filter((_, index) => index !== textSection).map(compileSection);
   const hasConditions = candidates.some(({ section }) => section.condition !== undefined);
-  const compiled = { candidates, hasConditions };
+  const compiled = { candidates, text: sections[textSection], hasConditions };
   if (cache.size >= CACHE_LIMIT) cache.clear();
   cache.set(code, compiled);
   return compiled;

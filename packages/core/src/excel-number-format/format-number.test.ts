@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
-import { formatNumberWithCode, formatTextValue } from "./format-number.ts";
+import { formatCellText, formatNumberWithCode, formatTextValue } from "./format-number.ts";
 import { joinFormattedText, maskHeldBreaks } from "./formatted-text.ts";
 import { bestFraction } from "./fraction-section.ts";
+import { generalCellText } from "./general-section.ts";
 
 const shown = (value: number, code: string, locale = "en-US", sectionLocales?: readonly string[]) =>
   formatNumberWithCode(value, code, false, sectionLocales, locale).text;
@@ -103,4 +104,37 @@ test.each([
 test("a numeric text without a code takes the language's decimal sign", () => {
   expect(formatTextValue("12.5", undefined, false, undefined, true, "de-DE")).toBe("12,5");
   expect(formatTextValue("12.5", undefined, false, undefined, false, "de-DE")).toBe("12.5");
+});
+
+describe("cells", () => {
+  test.each([
+    [0.0000005, 11, "0.0000005"],
+    [0.123456789, 11, "0.123456789"],
+    [0.123456789, 6, "0.1235"],
+    [-1 / 3, 11, "-0.333333333"],
+    [0.0000123456789, 11, "1.23457E-05"],
+    [12345678901.5, 11, "12345678902"],
+    [123456789012, 11, "1.23457E+11"],
+    [1234567.891, 5, "1E+06"],
+    [1234567.891, 4, undefined],
+  ])("%d without a format, in %d characters, is %j", (value, room, text) => {
+    expect(generalCellText(value, ".", room)).toBe(text);
+  });
+
+  test.each([
+    ["Ann", "0;0;0;", ""],
+    ["Ann", '"Dr. "@', "Dr. Ann"],
+    ["Ann", "0.00", "Ann"],
+  ])("the text %j as %s is %j", (text, code, shownText) => {
+    expect(formatCellText(text, code)).toBe(shownText);
+  });
+
+  test("an account's sign stands at one edge of its cell, the amount at the other", () => {
+    const { text, fill } = formatNumberWithCode(-5, '_($* #,##0_);_($* (#,##0);"-"', false);
+    expect([text, fill]).toEqual([" $(5)", { at: 2, text: " " }]);
+  });
+
+  test("a code longer than any honest one costs nothing", () => {
+    expect(shown(5, "0".repeat(1_000_000))).toBe("5");
+  });
 });

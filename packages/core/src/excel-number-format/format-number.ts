@@ -12,6 +12,7 @@ import { compileFormat } from "./compiled-format.ts";
 import { formatDate } from "./date-section.ts";
 import { type FormattedText, joinFormattedText, plainText } from "./formatted-text.ts";
 import { generalText, isGeneralCode } from "./general-section.ts";
+import { currencyText, unitAt } from "./lexer.ts";
 import { formatNumberSection } from "./number-section.ts";
 import { pickFormatSection } from "./section-choice.ts";
 
@@ -107,4 +108,20 @@ export function localizeNumericText(
 export function sectionLocales(record: object, prefix = "format"): SectionLocales | undefined {
   const locales = (record as Readonly<Record<string, unknown>>)[`__${prefix}Locales`];
   return Array.isArray(locales) ? locales : undefined;
+}
+
+/** A text that stands in a cell: `"Mr. "@` puts words before it, `;;;` hides it. */
+export function formatCellText(text: string, code: string): string {
+  const section = compileFormat(code).text;
+  if (section === undefined) return text;
+  let shown = "";
+  for (let at = 0; at < section.length; ) {
+    const unit = unitAt(section, at);
+    at = unit.end;
+    if (unit.kind === "char" && unit.text === "@") shown += text;
+    else if (unit.kind === "space") shown += " ";
+    else if (unit.kind === "bracket") shown += currencyText(unit.text);
+    else if (unit.kind !== "fill") shown += unit.text;
+  }
+  return shown;
 }

@@ -1,10 +1,17 @@
 // A formatted number and the places where a line must not break inside it: a
-// group separator may be a space.
+// group separator may be a space. A cell may spread it over its width.
 
 export interface FormattedText {
   readonly text: string;
   /** Where each group separator begins, ascending, in UTF-16 units. */
   readonly heldBreaks: readonly number[];
+  readonly fill?: TextFill;
+}
+
+/** What is repeated at an offset until the text fills its place. */
+export interface TextFill {
+  readonly at: number;
+  readonly text: string;
 }
 
 export const noHeldBreaks: readonly number[] = Object.freeze([]);
@@ -20,6 +27,7 @@ export function formattedTextString(part: string | FormattedText): string {
 export function joinFormattedText(parts: readonly (string | FormattedText)[]): FormattedText {
   let text = "";
   let heldBreaks: number[] | undefined;
+  let fill: TextFill | undefined;
   for (const part of parts) {
     if (typeof part === "string") {
       text += part;
@@ -29,9 +37,10 @@ export function joinFormattedText(parts: readonly (string | FormattedText)[]): F
       heldBreaks ??= [];
       heldBreaks.push(text.length + offset);
     }
+    if (part.fill) fill = { ...part.fill, at: text.length + part.fill.at };
     text += part.text;
   }
-  return { text, heldBreaks: heldBreaks ?? noHeldBreaks };
+  return { text, heldBreaks: heldBreaks ?? noHeldBreaks, ...(fill && { fill }) };
 }
 
 /**

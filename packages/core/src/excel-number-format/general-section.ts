@@ -1,6 +1,6 @@
 // "General" shows a number as it comes; a section may put text around it.
 
-import { toFixedHalfUp } from "./decimal-text.ts";
+import { expandExponent, roundDecimalText, toFixedHalfUp } from "./decimal-text.ts";
 import { currencyText, unitAt } from "./lexer.ts";
 
 export interface GeneralSection {
@@ -50,6 +50,30 @@ export function parseGeneralSection(body: string): GeneralSection | null {
     at = unit.end;
   }
   return prefix === undefined ? null : { prefix, suffix: text, percent };
+}
+
+/**
+ * As a cell shows a number that has no format: all of it where `room` characters hold
+ * it, else rounded, else as a power of ten. Undefined where not even that fits.
+ */
+export function generalCellText(value: number, decimal: string, room = 11): string | undefined {
+  const sign = value < 0 ? "-" : "";
+  const magnitude = Math.abs(value);
+  const shown = (text: string) => sign + text.replace(".", decimal);
+  const exact = expandExponent(String(magnitude));
+  if (exact.length <= room) return shown(exact);
+  const wholeLength = Math.trunc(magnitude).toString().length;
+  if (magnitude >= 1e-4 && magnitude < 1e11 && wholeLength <= room) {
+    const rounded = roundDecimalText(exact, Math.max(0, room - wholeLength - 1));
+    const short = rounded.includes(".") ? rounded.replace(/\.?0+$/, "") : rounded;
+    if (short.length <= room && /[1-9]/.test(short)) return shown(short);
+  }
+  const exponentLength = 4;
+  const decimals = Math.min(5, room - exponentLength - 2);
+  if (room < exponentLength + 1) return undefined;
+  const [mantissa = "", power = ""] = magnitude.toExponential(Math.max(0, decimals)).split("e");
+  const digits = mantissa.includes(".") ? mantissa.replace(/\.?0+$/, "") : mantissa;
+  return shown(`${digits}E${power.charAt(0)}${power.slice(1).padStart(2, "0")}`);
 }
 
 export function generalText(value: number, decimal: string): string {

@@ -4,15 +4,20 @@
 import type { Separators } from "../number-symbols/separators.ts";
 import { expandExponent, placePoint, roundDecimalText } from "./decimal-text.ts";
 import { type DigitPattern, digitPattern, formatDigitRun } from "./digit-run.ts";
-import { type FormattedText, joinFormattedText, noHeldBreaks } from "./formatted-text.ts";
+import { type FormattedText, joinFormattedText } from "./formatted-text.ts";
 import { type FractionProgram, formatFractionSection } from "./fraction-section.ts";
-import { type NumberToken, type NumberTokens, readNumberTokens, textOf } from "./number-tokens.ts";
+import {
+  literalText,
+  type NumberToken,
+  type NumberTokens,
+  readNumberTokens,
+} from "./number-tokens.ts";
 
 interface PlainProgram {
   readonly kind: "plain";
-  readonly before: string;
+  readonly before: FormattedText;
   readonly pattern: DigitPattern;
-  readonly after: string;
+  readonly after: FormattedText;
 }
 
 interface ExponentProgram {
@@ -26,7 +31,7 @@ interface ExponentProgram {
 export interface NumberProgram {
   readonly percent: boolean;
   readonly shape:
-    | { readonly kind: "text"; readonly text: string }
+    | { readonly kind: "text"; readonly text: FormattedText }
     | PlainProgram
     | ExponentProgram
     | FractionProgram;
@@ -39,7 +44,7 @@ export function compileNumberSection(section: string): NumberProgram {
 
 function shapeOf({ tokens, shape }: NumberTokens): NumberProgram["shape"] {
   const first = tokens.findIndex(({ kind }) => kind === "num");
-  if (first < 0) return { kind: "text", text: textOf(tokens, "lit") };
+  if (first < 0) return { kind: "text", text: literalText(tokens) };
   if (shape === "fraction") return { kind: "fraction", tokens };
   const last = tokens.findLastIndex(({ kind }) => kind === "num");
   if (shape === "exponent") {
@@ -48,9 +53,9 @@ function shapeOf({ tokens, shape }: NumberTokens): NumberProgram["shape"] {
   }
   return {
     kind: "plain",
-    before: textOf(tokens.slice(0, first), "lit"),
+    before: literalText(tokens.slice(0, first)),
     pattern: digitPattern(tokens.slice(first, last + 1)),
-    after: textOf(tokens.slice(last + 1), "lit"),
+    after: literalText(tokens.slice(last + 1)),
   };
 }
 
@@ -63,17 +68,16 @@ export function formatNumberSection(
   const value = percent ? magnitude * 100 : magnitude;
   switch (shape.kind) {
     case "text":
-      return { text: shape.text, heldBreaks: noHeldBreaks };
+      return shape.text;
     case "fraction":
       return formatFractionSection(value, shape, separators);
     case "exponent":
       return formatExponent(value, shape, separators);
     case "plain": {
       const digits = formatDigitRun(expandExponent(String(value)), shape.pattern, separators);
-      if (shape.before === "" && digits.heldBreaks === noHeldBreaks) {
-        return { text: digits.text + shape.after, heldBreaks: noHeldBreaks };
-      }
-      return joinFormattedText([shape.before, digits, shape.after]);
+      const { before, after } = shape;
+      if (before.text === "" && after.text === "" && !before.fill && !after.fill) return digits;
+      return joinFormattedText([before, digits, after]);
     }
   }
 }

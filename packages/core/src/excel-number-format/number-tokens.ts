@@ -1,10 +1,11 @@
 // What a number section is made of: literal texts, runs of digit placeholders,
 // and either one exponent or one fraction.
 
+import { type FormattedText, joinFormattedText, plainText } from "./formatted-text.ts";
 import { currencyText, unitAt } from "./lexer.ts";
 
 export type NumberToken =
-  | { readonly kind: "lit" | "num" | "den"; readonly text: string }
+  | { readonly kind: "lit" | "num" | "den" | "fill"; readonly text: string }
   | { readonly kind: "exp"; readonly plus: boolean; readonly digits: number }
   | { readonly kind: "slash" };
 
@@ -46,13 +47,18 @@ export function readNumberTokens(section: string): NumberTokens {
       else if (unit.kind === "bracket") {
         const currency = currencyText(unit.text);
         if (currency) tokens.push({ kind: "lit", text: currency });
-      } else if (unit.kind !== "fill") tokens.push({ kind: "lit", text: unit.text });
+      } else tokens.push({ kind: unit.kind === "fill" ? "fill" : "lit", text: unit.text });
       at = unit.end;
     }
   }
   return { tokens, percent, shape };
 }
 
-export function textOf(tokens: readonly NumberToken[], kind: "lit" | "num"): string {
-  return tokens.map((token) => (token.kind === kind ? token.text : "")).join("");
+export function literalText(tokens: readonly NumberToken[]): FormattedText {
+  return joinFormattedText(
+    tokens.map((token) => {
+      if (token.kind === "fill") return { ...plainText(""), fill: { at: 0, text: token.text } };
+      return token.kind === "lit" ? token.text : "";
+    }),
+  );
 }

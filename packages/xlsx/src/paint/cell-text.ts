@@ -2,7 +2,7 @@
 // the empty cells beside it.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { formatGeneralNumber } from "@orvane/core/excel-number-format/format-number";
+import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont } from "@orvane/core/models/workbook";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
@@ -57,7 +57,7 @@ function paintUpright(
   const indent = (format.indent ?? 0) * indentWidth;
   const inner = Math.max(0, area.width - 2 * cellPadding - indent);
   const side = sideOf(format.alignH, cell);
-  const wraps = format.wrapText && cell.number === undefined;
+  const wraps = format.wrapText && !cell.isNumber;
   const lines = wraps
     ? wrappedLines(context, cell, font, inner)
     : [oneLine(context, cell, font, inner)];
@@ -73,9 +73,9 @@ function paintUpright(
   const widest = Math.max(0, ...widths);
   const squeeze = widest > inner ? inner / widest : 1;
   const shrink = format.shrinkToFit ? squeeze : 1;
-  const narrowing = cell.number === undefined ? shrink : squeeze;
+  const narrowing = cell.isNumber ? squeeze : shrink;
   const runsOver = widest * narrowing > area.width - 2 * cellPadding + 0.5 || free < 0;
-  const isBound = wraps || cell.number !== undefined;
+  const isBound = wraps || cell.isNumber === true;
   // Saving costs as much as writing, and most texts fit.
   if (runsOver) {
     context.save();
@@ -140,18 +140,29 @@ function oneLine(context: Context2d, cell: CellText, font: CellFont, width: numb
     ...piece,
     text: piece.text.replaceAll("\n", ""),
   }));
-  const { number, isGeneral } = cell;
   const fits = (shown: readonly Piece[]) => widthOf(context, shown) * leastSqueeze <= width;
-  if (number === undefined || fits(pieces)) return pieces;
-  if (isGeneral) {
-    for (let digits = 10; digits > 0; digits -= 1) {
-      const shorter = [{ text: formatGeneralNumber(Number(number.toPrecision(digits))), font }];
-      const isWhole = digits >= Math.trunc(Math.abs(number)).toString().length;
-      if (isWhole && fits(shorter)) return shorter;
-    }
+  if (!cell.isNumber) return pieces;
+  if (fits(pieces)) return cell.fill ? filled(context, cell.text, cell.fill, font, width) : pieces;
+  for (let room = cell.text.length - 1; cell.shorter && room > 0; room -= 1) {
+    const text = cell.shorter(room);
+    if (text === undefined) break;
+    if (fits([{ text, font }])) return [{ text, font }];
   }
   const one = widthOf(context, [{ text: "#", font }]);
   return [{ text: "#".repeat(Math.max(1, Math.floor(width / one))), font }];
+}
+
+function filled(
+  context: Context2d,
+  text: string,
+  fill: TextFill,
+  font: CellFont,
+  width: number,
+): Piece[] {
+  const free = width - widthOf(context, [{ text, font }]);
+  const one = widthOf(context, [{ text: fill.text, font }]);
+  const count = one > 0 ? Math.max(0, Math.floor(free / one)) : 0;
+  return [{ text: text.slice(0, fill.at) + fill.text.repeat(count) + text.slice(fill.at), font }];
 }
 
 function drawPieces(

@@ -1,7 +1,11 @@
 // What the cells of all sheets share: their looks, texts and number formats.
 
-import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
-import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
+import {
+  formatCellText,
+  formatNumberWithCode,
+} from "@orvane/core/excel-number-format/format-number";
+import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
+import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
 import { cssFamilyList } from "@orvane/core/fonts/css-family";
 import { latinSansFallbacks, latinSerifFallbacks } from "@orvane/core/fonts/fallback-families";
@@ -16,6 +20,7 @@ import type {
   RichText,
   WorkbookModel,
 } from "@orvane/core/models/workbook";
+import { numberSeparators } from "@orvane/core/number-symbols/separators";
 import { builtInFormat } from "./number-formats.ts";
 
 export interface CellLook {
@@ -31,9 +36,12 @@ export interface CellText extends RichText {
   readonly side: "left" | "center" | "right";
   /** Of the number format. */
   readonly color?: string;
-  /** Numbers are never cut, and general ones may lose decimals. */
-  readonly number?: number;
-  readonly isGeneral?: boolean;
+  /** Numbers are never cut. */
+  readonly isNumber?: boolean;
+  /** In so many characters, for numbers that may lose decimals. */
+  readonly shorter?: (room: number) => string | undefined;
+  /** What is repeated until the text is as wide as its cell. */
+  readonly fill?: TextFill;
 }
 
 export class CellBook {
@@ -76,9 +84,9 @@ export class CellBook {
   textOf(value: CellValue, { numberFormat }: Pick<CellLook, "numberFormat">): CellText | undefined {
     switch (value.type) {
       case "text":
-        return { ...value, side: "left" };
+        return writtenText(value, numberFormat);
       case "shared":
-        return { text: "", ...this.#model.sharedStrings[value.si], side: "left" };
+        return writtenText(this.#model.sharedStrings[value.si] ?? { text: "" }, numberFormat);
       case "boolean":
         return { text: value.boolean ? "TRUE" : "FALSE", side: "center" };
       case "error":
@@ -95,12 +103,27 @@ export class CellBook {
 
   #numberText(number: number, code: string): CellText {
     const { date1904 } = this.#model.workbook;
-    const text = formatNumberText(number, code, date1904, undefined, this.#regionalFormat);
+    if (isGeneralCode(code)) {
+      const { decimal } = numberSeparators(this.#regionalFormat);
+      const shorter = (room?: number) => generalCellText(number, decimal, room);
+      return { text: shorter() ?? "", side: "right", isNumber: true, shorter };
+    }
+    const shown = formatNumberWithCode(number, code, date1904, undefined, this.#regionalFormat);
     const section = pickFormatSection(number, code);
     const color = section === "none" ? undefined : section?.section.color;
-    const isGeneral = isGeneralCode(code);
-    return { text, side: "right", number, isGeneral, ...(color?.startsWith("#") && { color }) };
+    return {
+      text: shown.text,
+      side: "right",
+      isNumber: true,
+      ...(shown.fill && { fill: shown.fill }),
+      ...(color?.startsWith("#") && { color }),
+    };
   }
+}
+
+function writtenText(written: RichText, numberFormat: string): CellText {
+  const text = formatCellText(written.text, numberFormat);
+  return text === written.text ? { ...written, side: "left" } : { text, side: "left" };
 }
 
 /** In CSS pixels: a point is 4/3 of one. */
