@@ -54,7 +54,7 @@ export function assembleFragment(
     const cells = shown
       .filter(({ pieceStart }) => pieceStart === at)
       .toSorted((one, other) => one.cell.columnStart - other.cell.columnStart)
-      .map((one) => placeCell(table, one, piece, cellBox(one, xPt, rowsPt)));
+      .map((one) => placeCell(table, one, pieces, cellBox(one, xPt, rowsPt)));
     return {
       logicalRowIndex: rowIndex,
       flowBounds: { xPt, yPt, widthPt, heightPt },
@@ -122,12 +122,14 @@ function cellBox(
 
 function placeCell(
   table: Table,
-  { cell, fit }: MergedCell,
-  { row: { row, topRulePt } }: RowPiece,
+  { cell, fit, pieceStart, pieceEnd }: MergedCell,
+  pieces: readonly RowPiece[],
   box: Rect,
 ): TableCellNode {
   const { margins, cell: own, cellIndex, vertical } = cell;
   const { vAlign = "top", background } = own;
+  const rows = pieces.slice(pieceStart, pieceEnd).map(({ row }) => row);
+  const topRulePt = rows[0]?.topRulePt ?? 0;
   const inner: Rect = {
     xPt: box.xPt + margins.left,
     yPt: box.yPt + topRulePt + margins.top,
@@ -139,7 +141,8 @@ function placeCell(
   const stackedPt = vertical ? inner.widthPt : inner.heightPt;
   const restPt = Math.max(0, stackedPt - fit.heightPt);
   const blockShiftPt = vAlign === "bottom" ? restPt : vAlign === "center" ? restPt / 2 : 0;
-  const isClipped = row.heightRule === "exact" && fit.heightPt > stackedPt;
+  const isClipped =
+    fit.heightPt > stackedPt && rows.some(({ row: { heightRule } }) => heightRule === "exact");
   const origin = vertical
     ? { xPt: 0, yPt: blockShiftPt }
     : { ...inner, yPt: inner.yPt + blockShiftPt };

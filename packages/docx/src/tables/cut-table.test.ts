@@ -11,6 +11,7 @@ const cell = (content: string, properties = "") =>
   `<w:tc><w:tcPr><w:tcW w:w="1600" w:type="dxa"/>${properties}</w:tcPr>${content}</w:tc>`;
 const row = (cells: string, properties = "") =>
   `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
+const exact = (twips: number) => `<w:trHeight w:val="${twips}" w:hRule="exact"/>`;
 const table = (rows: string) =>
   `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/></w:tblPr><w:tblGrid><w:gridCol w:w="1600"/><w:gridCol w:w="1600"/></w:tblGrid>${rows}</w:tbl>`;
 
@@ -51,6 +52,18 @@ test.each<[string, string, readonly string[]]>([
   expect(pages.map(({ roots }) => roots.map(({ node }) => textOf(node)).join(" "))).toEqual(
     expected,
   );
+});
+
+test.each<[string, string, readonly [number, boolean]]>([
+  ["gets what it lacks from a row that can grow", "", [50, false]],
+  ["is clipped where no row can grow", exact(300), [30, true]],
+])("a merged cell that ends in a row of exact height %s", (_name, first, expected) => {
+  const rows =
+    row(cell(lines("m", 5), '<w:vMerge w:val="restart"/>') + cell(lines("a", 1)), first) +
+    row(cell(paragraph(""), "<w:vMerge/>") + cell(lines("b", 1)), exact(300));
+  const [node] = pagesOf(`${table(rows)}${paragraph("end")}${page}`)[0]?.roots ?? [];
+  const merged = node?.node.kind === "table" ? node.node.rows[0]?.cells[0] : undefined;
+  expect([merged?.flowBounds.heightPt, merged?.clipBounds !== undefined]).toEqual(expected);
 });
 
 test("a table without rows does not ask for page after page", () => {

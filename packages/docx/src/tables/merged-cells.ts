@@ -25,10 +25,17 @@ interface OpenMerge extends CellPart {
   readonly pieceStart: number;
 }
 
+interface MergeEnd {
+  readonly lastGrowingRow: number;
+  /** The height of the rows behind it. */
+  readonly belowPt: number;
+}
+
 export class MergedCells {
   readonly placed: MergedCell[] = [];
   readonly #table: AcquiredTable;
   readonly #cursors: readonly MergeCursor[];
+  readonly #ends = new Map<AcquiredCell, MergeEnd>();
   #open: readonly OpenMerge[] = [];
 
   constructor(table: AcquiredTable, cursor: TableCursor | undefined) {
@@ -36,11 +43,31 @@ export class MergedCells {
     this.#cursors = cursor?.merges ?? [];
   }
 
-  /** The merged cell that ends in the row, at the place of a cell of that row. */
+  /** The merged cell that ends in the row, or in rows below it that can't grow. */
   endingAt(cell: AcquiredCell, rowIndex: number, topRulePt: number): CellPart | undefined {
     const opener = this.#openerOf(cell);
-    if (opener.rowSpan < 2 || rowIndex < opener.rowIndex + opener.rowSpan - 1) return undefined;
-    return this.#open.find((one) => one.cell === opener) ?? this.#begin(opener, topRulePt, 0);
+    if (opener.rowSpan < 2) return undefined;
+    const { lastGrowingRow, belowPt } = this.#endOf(opener);
+    if (rowIndex < lastGrowingRow) return undefined;
+    const merge =
+      this.#open.find((one) => one.cell === opener) ?? this.#begin(opener, topRulePt, 0);
+    return rowIndex > lastGrowingRow ? merge : { ...merge, abovePt: merge.abovePt + belowPt };
+  }
+
+  /** Rows of an exact height can't make room for what the merge lacks: the one above them does. */
+  #endOf(opener: AcquiredCell): MergeEnd {
+    const known = this.#ends.get(opener);
+    if (known) return known;
+    const { rows } = this.#table.table;
+    let lastGrowingRow = opener.rowIndex + opener.rowSpan - 1;
+    let belowPt = 0;
+    while (lastGrowingRow > opener.rowIndex && rows[lastGrowingRow]?.heightRule === "exact") {
+      belowPt += rows[lastGrowingRow]?.height ?? 0;
+      lastGrowingRow -= 1;
+    }
+    const end = { lastGrowingRow, belowPt };
+    this.#ends.set(opener, end);
+    return end;
   }
 
   /** A row, or a part of it, goes to the page. */
