@@ -8,6 +8,7 @@ import { readTheme } from "../drawing/theme.ts";
 import type { OfficePackage, Relationships } from "../package/office-package.ts";
 import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { type AutomaticColors, automaticColors } from "./automatic-colors.ts";
+import { type CellReader, withCellPoints } from "./cell-points.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
 
 export interface ChartScope {
@@ -26,8 +27,14 @@ export interface ChartScope {
 
 const automaticSizeHpt = 1000;
 
-export function openChart(file: OfficePackage, part: string, host: DrawingContext): ChartScope {
-  const root = file.readXml(part);
+export function openChart(
+  file: OfficePackage,
+  part: string,
+  host: DrawingContext,
+  readCells?: CellReader,
+): ChartScope {
+  const stored = file.readXml(part);
+  const root = readCells ? withCellPoints(stored, readCells) : stored;
   const relationships = file.relationshipsOf(part);
   const override = relationships.firstPart("themeOverride");
   const theme = override === undefined ? host.theme : readTheme(file.readXml(override), host.theme);

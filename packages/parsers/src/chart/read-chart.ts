@@ -5,6 +5,7 @@ import type { ChartModel, ChartType } from "@orvane/core/chart/chart-model";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { isDamage } from "../package/archive-call.ts";
 import type { OfficePackage } from "../package/office-package.ts";
+import type { CellReader } from "./cell-points.ts";
 import { openChart } from "./chart-scope.ts";
 import { readClassicChart } from "./classic-chart.ts";
 import { readExtendedChart } from "./extended-chart.ts";
@@ -17,10 +18,12 @@ export function readChart(
   file: OfficePackage,
   part: string | undefined,
   host: DrawingContext,
+  /** Of the workbook around the chart, for data that the chart doesn't store. */
+  readCells?: CellReader,
 ): ChartModel | undefined {
   if (part === undefined) return undefined;
   try {
-    const scope = openChart(file, part, host);
+    const scope = openChart(file, part, host, readCells);
     if (scope.root.name === "c:chartSpace") return readClassicChart(scope);
     return scope.root.name === "cx:chartSpace" ? readExtendedChart(scope) : undefined;
   } catch (failure) {

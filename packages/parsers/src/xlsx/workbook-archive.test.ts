@@ -74,3 +74,35 @@ test("a damaged sheet says so, and a sheet beyond its limits is refused", () => 
   archive.set_worksheet_limits(2n, 10n, 100n, 100n);
   expect(() => readSheet(archive, 1)).toThrow(/rows/);
 });
+
+test("a chart that only names its cells shows what they hold", () => {
+  const rows = [
+    ["", "Sold & paid"],
+    ["North", 12],
+    ["South", 7.5],
+    ["Hidden", 99],
+    ["West", ""],
+  ].map((cells, at) => {
+    const markup = cells.map((value) =>
+      typeof value === "number"
+        ? `<c s="1"><v>${value}</v></c>`
+        : `<c t="inlineStr">${value && `<is><t>${value.replace("&", "&amp;")}</t></is>`}</c>`,
+    );
+    return `<row r="${at + 1}"${at === 3 ? ' hidden="1"' : ""}>${markup.join("")}</row>`;
+  });
+  const series = `<c:ser><c:tx><c:strRef><c:f>'Sheet 2'!B1</c:f></c:strRef></c:tx>
+    <c:cat><c:numRef><c:f>'Sheet 2'!$A$2:$A$5</c:f></c:numRef></c:cat>
+    <c:val><c:numRef><c:f>('Sheet 2'!$B$2:$B$4,'Sheet 2'!$B$5)</c:f></c:numRef></c:val></c:ser>`;
+  const nowhere =
+    "<c:ser><c:val><c:numRef><c:f>Gone!$A$1:$XFD$1048576</c:f></c:numRef></c:val></c:ser>";
+  const chart = `<c:chart><c:plotArea><c:barChart>${series}${nowhere}</c:barChart></c:plotArea></c:chart>`;
+  const archive = openWorkbook({
+    sheets: ["", `<sheetData>${rows.join("")}</sheetData>`],
+    styles: '<cellXfs><xf numFmtId="0"/><xf numFmtId="9"/></cellXfs>',
+    charts: [chart],
+  });
+  expect(readSheet(archive).charts[0]?.chart).toMatchObject({
+    categories: ["North", "South", "West"],
+    series: [{ name: "Sold & paid", values: [12, 7.5, null], valFormatCode: "0%" }, { values: [] }],
+  });
+});

@@ -13,15 +13,25 @@ import { WorkbookArchive } from "./workbook-archive.ts";
 const openXml = "http://schemas.openxmlformats.org";
 const names = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;
 
+const drawingNames = `xmlns:r="${openXml}/officeDocument/2006/relationships" xmlns:c="${openXml}/drawingml/2006/chart"
+  xmlns:a="${openXml}/drawingml/2006/main" xmlns:xdr="${openXml}/drawingml/2006/spreadsheetDrawing"`;
+
 export interface WorkbookParts {
   /** Contents of `worksheet`. */
   readonly sheets: readonly string[];
   /** Contents of `styleSheet` and `sst`. */
   readonly styles?: string;
   readonly strings?: string;
+  /** Charts that lie over the first sheet: contents of `chartSpace`. */
+  readonly charts?: readonly string[];
 }
 
-export function workbookFile({ sheets, styles = "", strings = "" }: WorkbookParts): Uint8Array {
+export function workbookFile({
+  sheets,
+  styles = "",
+  strings = "",
+  charts = [],
+}: WorkbookParts): Uint8Array {
   const list = sheets.map(
     (_, at) => `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}"/>`,
   );
@@ -43,7 +53,25 @@ export function workbookFile({ sheets, styles = "", strings = "" }: WorkbookPart
         `<worksheet ${names}>${content}</worksheet>`,
       ]),
     ),
+    ...(charts.length > 0 && {
+      "xl/_rels/sheet0.xml.rels": relationships("d drawing drawing.xml"),
+      "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}</xdr:wsDr>`,
+      "xl/_rels/drawing.xml.rels": relationships(
+        ...charts.map((_, at) => `c${at} chart chart${at}.xml`),
+      ),
+    }),
+    ...Object.fromEntries(
+      charts.map((content, at) => [
+        `xl/chart${at}.xml`,
+        `<c:chartSpace ${drawingNames}>${content}</c:chartSpace>`,
+      ]),
+    ),
   });
+}
+
+function chartFrame(_: string, at: number): string {
+  return `<xdr:oneCellAnchor><xdr:ext cx="3000000" cy="2000000"/><xdr:graphicFrame><a:graphic>
+    <a:graphicData><c:chart r:id="c${at}"/></a:graphicData></a:graphic></xdr:graphicFrame></xdr:oneCellAnchor>`;
 }
 
 export function openWorkbook(parts: WorkbookParts): WorkbookArchive {

@@ -2,6 +2,7 @@
 // pictures and charts that lie over it.
 
 import type { AnchorCorner, CellRange, SheetAnchor, Worksheet } from "@orvane/core/models/workbook";
+import type { CellReader } from "../chart/cell-points.ts";
 import { readChart } from "../chart/read-chart.ts";
 import { emuAttribute } from "../drawing/measures.ts";
 import {
@@ -15,6 +16,7 @@ import {
 } from "../xml/xml-element.ts";
 import { lastColumn, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
+import { cellReader } from "./referenced-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 /** 64 pixels in the usual font. */
@@ -55,7 +57,7 @@ export function readWorksheet(
     ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),
-    ...readDrawings(workbook, part),
+    ...readDrawings(workbook, part, cellReader(workbook, name, root)),
   };
 }
 
@@ -89,6 +91,7 @@ function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefin
 function readDrawings(
   workbook: WorkbookFile,
   sheetPart: string,
+  readCells: CellReader,
 ): Pick<Worksheet, "images" | "charts"> {
   const { file } = workbook;
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
@@ -105,7 +108,7 @@ function readDrawings(
     if (picture) images.push({ ...picture, anchor });
     const data = descendant(child(element, "xdr:graphicFrame"), "a:graphic", "a:graphicData");
     const link = attribute(data?.children[0], "r:id");
-    const chart = link && readChart(file, relationships.partOf(link), context);
+    const chart = link && readChart(file, relationships.partOf(link), context, readCells);
     if (chart) charts.push({ chart, anchor });
   }
   return { images, charts };

@@ -1,5 +1,6 @@
 // What the cells of all sheets share: their looks, texts and number formats.
 
+import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import {
   formatCellText,
   formatNumberWithCode,
@@ -21,7 +22,6 @@ import type {
   WorkbookModel,
 } from "@orvane/core/models/workbook";
 import { numberSeparators } from "@orvane/core/number-symbols/separators";
-import { builtInFormat } from "./number-formats.ts";
 
 export interface CellLook {
   readonly format: CellFormat;
