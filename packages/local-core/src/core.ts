@@ -20,6 +20,7 @@ import { type Arguments, record } from "./input.ts";
 import { commands, lastingCommands, queries } from "./operations.ts";
 import { Preferences } from "./preferences.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
+import { checkLater } from "./store/check-later.ts";
 import type { AccountRow, ConversationRow } from "./store/rows.ts";
 import { Store } from "./store/store.ts";
 import { ScheduledTasks } from "./teammates/scheduled-tasks.ts";
@@ -44,6 +45,7 @@ export class LocalCore {
   private readonly media: MediaStreams;
   private readonly events = new EventStream();
   private readonly news: AccountNews;
+  private readonly stopCheck: () => void;
   private isOnline = true;
   isClosed = false;
 
@@ -56,9 +58,16 @@ export class LocalCore {
     this.teammates = new Teammates(this);
     this.tasks = new ScheduledTasks(this);
     this.signIn = new SignIn(this);
-    failInterruptedStaging(this);
-    this.teammates.endInterruptedTurns();
-    this.tasks.start();
+    try {
+      failInterruptedStaging(this);
+      this.teammates.resume();
+      this.tasks.start();
+    } catch (error) {
+      this.store.noteFailure(error);
+      this.store.close();
+      throw error;
+    }
+    this.stopCheck = this.store.wasCutOff ? checkLater(this.store) : () => undefined;
   }
 
   get revision(): number {
@@ -85,7 +94,10 @@ export class LocalCore {
     const changes = new Changes();
     const result = this.store.transaction(() => step(changes));
     this.files.clearDiscarded();
-    if (changes.concernsPeople) for (const id of this.open.ids()) changes.conversation(id);
+    if (changes.concernsPeople) {
+      this.store.keepSpare();
+      for (const id of this.open.ids()) changes.conversation(id);
+    }
     this.news.add(this.activeAccount, changes);
     this.events.tell(changes);
     changes.runSteps();
@@ -264,6 +276,7 @@ export class LocalCore {
   async shutdown(): Promise<void> {
     if (this.isClosed) return;
     this.isClosed = true;
+    this.stopCheck();
     this.teammates.stop();
     this.tasks.stop();
     this.signIn.stop();

@@ -1,11 +1,30 @@
 // What the shell loads: the functions of the core module.
 
 import { type CoreConfig, LocalCore } from "./core.ts";
+import { isDamage } from "./store/store.ts";
 
 export { initLogging, writeLog } from "./log.ts";
 
 export async function createCore(configText: string): Promise<LocalCore> {
-  return new LocalCore(JSON.parse(configText) as CoreConfig);
+  const config = JSON.parse(configText) as CoreConfig;
+  const core = openCore(config);
+  // The thread ends, and the core that takes this one's place repairs the store.
+  core.store.onDamage = (error) => {
+    setImmediate(() => {
+      throw error;
+    });
+  };
+  return core;
+}
+
+function openCore(config: CoreConfig): LocalCore {
+  try {
+    return new LocalCore(config);
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    // It is noted by now, and repaired before the store opens again.
+    return new LocalCore(config);
+  }
 }
 
 /** Crash reports would go to a service, and there is none. */

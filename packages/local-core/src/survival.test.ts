@@ -74,12 +74,12 @@ test(`${KILLS} kills right after a send lose nothing and double nothing`, async 
     ]);
   }
   const after = new TestCore(core.folder);
+  expect(after.core.store.value("SELECT count(*) FROM turns")).toBe(KILLS);
   await after.run("conv.loadOlder", place);
   await after.run("conv.loadOlder", place);
   const { messages } = await after.get<ChatSnapshot>("conv.open", place);
   const own = messages.filter(({ author }) => author === "human");
   expect(own.map(({ blocks: [block] }) => block?.type === "text" && block.text)).toEqual(sent);
-  expect(messages).toHaveLength(KILLS * 2);
   const { draft } = await after.get<DraftData>("conv.getDraft", place);
   expect(draft?.text).toBe(`draft ${KILLS - 1}`);
   expect(await after.get("settings.getLanguage")).toMatchObject({ preference: "ko", locale: "ko" });

@@ -110,13 +110,11 @@ describe("in a group", () => {
 test("what was sent or typed outlives the process, once", async () => {
   const id = await core.session(workspaceId);
   await core.run("settings.setAppearance", { locale: "ja" });
-  await core.send(workspaceId, id, "keep this");
+  await core.send(workspaceId, id, "Make a spreadsheet of this");
+  await core.send(workspaceId, id, "Thanks!");
   const draft = { text: "half a tho", entities: [], quote: null, replyTo: null };
   await core.run("conv.saveDraft", { workspaceId, convStreamId: id, ...draft });
   await core.restart();
-  const { messages } = await chat(id);
-  expect(messages.filter(({ author }) => author === "human")).toHaveLength(1);
-  expect(messages.at(-1)?.blocks).toMatchObject([{ key: "turn_error", code: "interrupted" }]);
   const kept = await core.get<DraftData>("conv.getDraft", { workspaceId, convStreamId: id });
   expect(kept.draft).toMatchObject({ text: "half a tho", reply_to: null });
   expect((await inbox()).draft_previews).toEqual({ [id]: "half a tho" });
@@ -125,6 +123,32 @@ test("what was sent or typed outlives the process, once", async () => {
     locale: "ja",
     launch_locale: "ja",
   });
+  // What waited for an answer gets it all the same.
+  await core.until(async () => (await chat(id)).messages.length === 4);
+  const { messages } = await chat(id);
+  expect(messages.map(({ author }) => author)).toEqual(["human", "human", "agent", "agent"]);
+  expect(messages[2]?.blocks.at(-1)).toMatchObject({ type: "attachment" });
+});
+
+test("a clock that was years ahead leaves its mark on neither lists nor reminders", async () => {
+  const [early, late] = [await core.session(workspaceId), await core.session(workspaceId, "Milo")];
+  const day = 24 * 60 * 60 * 1000;
+  const nextRun = () =>
+    core.core.store.value<number>("SELECT next_run_at FROM scheduled_tasks") ?? 0;
+  await core.send(workspaceId, early, "Remind me every Monday to water the plants");
+  await core.until(() => nextRun() > 0);
+  const now = Date.now();
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: now + 3650 * day });
+  await core.send(workspaceId, early, "Hello from the future");
+  await core.restart();
+  expect(nextRun()).toBeGreaterThan(now + 3000 * day);
+  vi.setSystemTime(now);
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(nextRun()).toBeLessThan(now + 8 * day);
+  await core.send(workspaceId, late, "Hello from today");
+  const { rows } = await inbox();
+  expect(rows[0]).toMatchObject({ kind: "session", agent: { name: "Milo" } });
 });
 
 test("a message that the disk refuses waits, and is sent once it can be", async () => {

@@ -23,7 +23,7 @@ async function show(html: string, isDark: boolean): Promise<Window & { axe: type
 test.each([
   ["the first sign-in", signInPage({ locale: "en", known: [] })],
   ["a sign-in that was incomplete", signInPage({ locale: "es", known: [], refused })],
-  ["a return", signInPage({ locale: "ja", known: [ada], setAsideAs: "/home/ada/core.db.damaged" })],
+  ["a return", signInPage({ locale: "ja", known: [ada] })],
   ["the way back", returningPage("th", "orvane-desktop://auth/callback?code=c", "n")],
   ["the end", donePage("ko", "Ada")],
   ["an expired page", expiredPage("pt")],

@@ -117,24 +117,21 @@ export interface SignInPageFacts {
   readonly known: readonly AccountRow[];
   /** What was typed, when it wasn't enough. */
   readonly refused?: { readonly name: string; readonly email: string };
-  /** Where data that could not be read was left. */
-  readonly setAsideAs?: string | undefined;
 }
 
-export function signInPage({ locale, known, refused, setAsideAs }: SignInPageFacts): string {
+export function signInPage({ locale, known, refused }: SignInPageFacts): string {
   const t = textIn(locale);
-  const note = setAsideAs ? `<div class="note">${t("damaged", { path: setAsideAs })}</div>` : "";
   const form = nameForm(locale, refused, known.length === 0);
   if (known.length === 0) {
     const title = translate(signInTexts, locale, "title");
-    return page(locale, title, `<p>${t("intro")}</p>${note}${form}`);
+    return page(locale, title, `<p>${t("intro")}</p>${form}`);
   }
   const title = translate(signInTexts, locale, "back_title");
   const accounts = known.map(knownAccount).join("");
   return page(
     locale,
     title,
-    `<p>${t("back")}</p>${note}${accounts}<details${refused ? " open" : ""}><summary>${t("other")}</summary>${form}</details>`,
+    `<p>${t("back")}</p>${accounts}<details${refused ? " open" : ""}><summary>${t("other")}</summary>${form}</details>`,
   );
 }
 

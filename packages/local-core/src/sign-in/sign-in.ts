@@ -99,6 +99,7 @@ export class SignIn {
     if (joined) core.setState(`active_workspace:${account.id}`, joined);
     requireWorkspaceOf(core, account, now);
     core.setState("pending_invite_code", null);
+    changes.concernsPeople = true;
     changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   }
 
@@ -158,7 +159,7 @@ export class SignIn {
       send(410, expiredPage(locale));
       return;
     }
-    const facts = { locale, known: this.knownAccounts(), setAsideAs: this.core.store.setAsideAs };
+    const facts = { locale, known: this.knownAccounts() };
     if (!form) {
       send(200, signInPage(facts));
       return;

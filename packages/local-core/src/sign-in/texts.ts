@@ -18,7 +18,6 @@ export const signInTexts: MessageCatalogs = {
     done: "You're signed in. You can close this page; Orvane is ready.",
     expired_title: "This page has expired",
     expired: "Go back to Orvane and press the sign-in button again.",
-    damaged: "Your earlier data couldn't be read. It has been kept at {path}.",
   },
   "zh-CN": {
     title: "欢迎使用 Orvane",
@@ -37,7 +36,6 @@ export const signInTexts: MessageCatalogs = {
     done: "你已登录。可以关闭此页面，Orvane 已准备就绪。",
     expired_title: "此页面已过期",
     expired: "请返回 Orvane，再次点击登录按钮。",
-    damaged: "之前的数据无法读取，已保留在 {path}。",
   },
   "zh-HK": {
     title: "歡迎使用 Orvane",
@@ -56,7 +54,6 @@ export const signInTexts: MessageCatalogs = {
     done: "你已登入。可以關閉此頁面，Orvane 已準備就緒。",
     expired_title: "此頁面已過期",
     expired: "請返回 Orvane，再次按下登入按鈕。",
-    damaged: "之前的資料無法讀取，已保留在 {path}。",
   },
   ja: {
     title: "Orvane へようこそ",
@@ -76,7 +73,6 @@ export const signInTexts: MessageCatalogs = {
     done: "サインインしました。このページは閉じて大丈夫です。Orvane の準備ができています。",
     expired_title: "このページは期限切れです",
     expired: "Orvane に戻り、もう一度サインインボタンを押してください。",
-    damaged: "以前のデータを読み込めませんでした。{path} に保管してあります。",
   },
   ko: {
     title: "Orvane에 오신 것을 환영합니다",
@@ -95,7 +91,6 @@ export const signInTexts: MessageCatalogs = {
     done: "로그인되었습니다. 이 페이지는 닫아도 됩니다. Orvane이 준비되었습니다.",
     expired_title: "페이지가 만료되었습니다",
     expired: "Orvane으로 돌아가 로그인 버튼을 다시 눌러 주세요.",
-    damaged: "이전 데이터를 읽을 수 없어 {path}에 보관했습니다.",
   },
   th: {
     title: "ยินดีต้อนรับสู่ Orvane",
@@ -114,7 +109,6 @@ export const signInTexts: MessageCatalogs = {
     done: "คุณลงชื่อเข้าใช้แล้ว ปิดหน้านี้ได้เลย Orvane พร้อมแล้ว",
     expired_title: "หน้านี้หมดอายุแล้ว",
     expired: "กลับไปที่ Orvane แล้วกดปุ่มลงชื่อเข้าใช้อีกครั้ง",
-    damaged: "อ่านข้อมูลเดิมของคุณไม่ได้ จึงเก็บไว้ที่ {path}",
   },
   es: {
     title: "Te damos la bienvenida a Orvane",
@@ -133,7 +127,6 @@ export const signInTexts: MessageCatalogs = {
     done: "Has iniciado sesión. Puedes cerrar esta página; Orvane está listo.",
     expired_title: "Esta página ha caducado",
     expired: "Vuelve a Orvane y pulsa de nuevo el botón para iniciar sesión.",
-    damaged: "No se pudieron leer tus datos anteriores. Se han guardado en {path}.",
   },
   pt: {
     title: "Boas-vindas ao Orvane",
@@ -152,6 +145,5 @@ export const signInTexts: MessageCatalogs = {
     done: "Você entrou. Pode fechar esta página; o Orvane está pronto.",
     expired_title: "Esta página expirou",
     expired: "Volte ao Orvane e clique de novo no botão para entrar.",
-    damaged: "Não foi possível ler seus dados anteriores. Eles foram guardados em {path}.",
   },
 };

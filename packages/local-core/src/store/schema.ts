@@ -240,5 +240,7 @@ export const schemaSteps: readonly string[] = [
   -- What a teammate is about to say, so that the next run can say it.
   ALTER TABLE turns ADD COLUMN reply TEXT;
   ALTER TABLE turns ADD COLUMN answers_id TEXT;
+  -- Of those from before, one for each conversation says that they were cut off.
+  DELETE FROM turns WHERE rowid NOT IN (SELECT max(rowid) FROM turns GROUP BY conversation_id);
   `,
 ];

@@ -1,38 +1,51 @@
-// One SQLite file, one writer. A damaged store is set aside, never written over:
-// somebody may still get their messages out of it. Checking a store means reading
-// all of it, so only one that was not closed in order is checked when it opens.
+// One SQLite file, one writer. What can't be read any more is noted, and the next
+// start brings all the rest into a new store. The damaged one is set aside, never
+// written over: somebody may still get more out of it.
 
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { mend, type StoreLoss } from "./mend.ts";
+import { salvage } from "./salvage/salvage.ts";
+import { readSpare, writeSpare } from "./salvage/spare.ts";
 import { schemaSteps } from "./schema.ts";
 
 export type Bound = string | number | null | Readonly<Record<string, string | number | null>>;
 
+export interface Schema {
+  readonly steps: readonly string[];
+  readonly mend: (database: Database.Database, loss: StoreLoss) => void;
+}
+
 export class Store {
   private readonly statements = new Map<string, Database.Statement>();
-  private isTrusted = true;
+  /** Hears of damage, once. The store goes on with what it can read. */
+  onDamage: ((error: Error) => void) | undefined;
 
   private constructor(
     private readonly database: Database.Database,
-    /** Where an earlier, damaged store was left. */
-    readonly setAsideAs: string | undefined,
+    /** The last run did not end in order. */
+    readonly wasCutOff: boolean,
   ) {}
 
-  static open(folder: string, steps: readonly string[] = schemaSteps): Store {
+  static open(folder: string, schema: Schema = { steps: schemaSteps, mend }): Store {
     mkdirSync(folder, { recursive: true });
     const path = join(folder, "core.db");
+    finishRepair(path);
+    if (existsSync(path + DAMAGED)) repair(path, schema);
+    const wasCutOff = existsSync(path + IN_USE);
     try {
-      return new Store(openSound(path, steps), undefined);
+      return new Store(openSound(path, schema.steps), wasCutOff);
     } catch (error) {
       if (!isDamage(error)) throw error;
-      const aside = setAside(path);
-      console.error(
-        `[Core] The store was damaged. It was kept as ${aside}, and an empty one takes its place.`,
-        error,
-      );
-      return new Store(openSound(path, steps), aside);
+      console.error("[Core] The store is damaged:", error);
+      repair(path, schema);
+      return new Store(openSound(path, schema.steps), false);
     }
+  }
+
+  get path(): string {
+    return this.database.name;
   }
 
   all<Row>(sql: string, ...values: Bound[]): Row[] {
@@ -68,14 +81,26 @@ export class Store {
     return this.database.pragma("user_version", { simple: true }) as number;
   }
 
-  /** Notes a failure that only damage explains: the next start looks into it. */
+  /** A failure that only damage explains: the next start repairs the store. */
   noteFailure(error: unknown): void {
-    if (isDamage(error)) this.isTrusted = false;
+    if (!isDamage(error) || existsSync(this.path + DAMAGED)) return;
+    writeFileSync(this.path + DAMAGED, "");
+    this.onDamage?.(error);
+  }
+
+  /** After changes to what everything else hangs on. */
+  keepSpare(): void {
+    try {
+      writeSpare(this.database, this.path + SPARE);
+    } catch (error) {
+      console.warn("[Core] the spare copy could not be written:", error);
+    }
   }
 
   close(): void {
+    this.keepSpare();
     this.database.close();
-    if (this.isTrusted) rmSync(this.database.name + IN_USE, { force: true });
+    rmSync(this.path + IN_USE, { force: true });
   }
 
   private statement(sql: string): Database.Statement {
@@ -88,6 +113,9 @@ export class Store {
 }
 
 const IN_USE = "-in-use";
+const DAMAGED = "-damaged";
+const SPARE = "-spare";
+const REPAIRED = "-repaired";
 
 function openSound(path: string, steps: readonly string[]): Database.Database {
   const database = new Database(path);
@@ -98,14 +126,9 @@ function openSound(path: string, steps: readonly string[]): Database.Database {
     database.pragma("foreign_keys = ON");
     const found = database.pragma("user_version", { simple: true }) as number;
     if (found > steps.length) {
-      throw new Error(
-        `The store at ${path} comes from a newer version of Orvane. Update Orvane to open it.`,
-      );
+      const message = `The store at ${path} comes from a newer version of Orvane. Update Orvane to open it.`;
+      throw Object.assign(new Error(message), { code: "STORE_NEWER" });
     }
-    if (existsSync(path + IN_USE) && database.pragma("quick_check(1)", { simple: true }) !== "ok") {
-      throw Object.assign(new Error("The store failed its check"), { code: "SQLITE_CORRUPT" });
-    }
-    writeFileSync(path + IN_USE, "");
     for (const [index, step] of steps.entries()) {
       if (index < found) continue;
       database.transaction(() => {
@@ -113,6 +136,7 @@ function openSound(path: string, steps: readonly string[]): Database.Database {
         database.pragma(`user_version = ${index + 1}`);
       })();
     }
+    writeFileSync(path + IN_USE, "");
     return database;
   } catch (error) {
     database.close();
@@ -120,15 +144,35 @@ function openSound(path: string, steps: readonly string[]): Database.Database {
   }
 }
 
-function isDamage(error: unknown): boolean {
-  const code = (error as { code?: string }).code ?? "";
-  return code === "SQLITE_NOTADB" || code.startsWith("SQLITE_CORRUPT");
+export function isDamage(error: unknown): error is Error {
+  const code = (error as { code?: unknown }).code;
+  return typeof code === "string" && /^SQLITE_(?:NOTADB|CORRUPT)/.test(code);
 }
 
-function setAside(path: string): string {
+function repair(path: string, { steps, mend }: Schema): void {
   const aside = `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
-  for (const ending of ["", "-wal", "-shm"]) {
-    if (existsSync(path + ending)) renameSync(path + ending, aside + ending);
-  }
-  return aside;
+  const unfinished = `${path}${REPAIRED}-unfinished`;
+  salvage({
+    damaged: path,
+    target: unfinished,
+    steps,
+    spare: readSpare(path + SPARE),
+    counted: {
+      table: "messages",
+      indexes: ["sqlite_autoindex_messages_1", "messages_of_conversation"],
+    },
+    mend: (database, messages) => mend(database, { messages, path: aside }),
+  });
+  renameSync(unfinished, path + REPAIRED);
+  if (existsSync(`${path}-wal`)) copyFileSync(`${path}-wal`, `${aside}-wal`);
+  renameSync(path, aside);
+  finishRepair(path);
+  console.error(`[Core] The damaged store was repaired. It was kept as ${aside}.`);
+}
+
+/** Whenever the repair is cut off, either the old store is in its place or the new one gets there. */
+function finishRepair(path: string): void {
+  if (existsSync(path) || !existsSync(path + REPAIRED)) return;
+  for (const ending of ["-wal", "-shm", DAMAGED, IN_USE]) rmSync(path + ending, { force: true });
+  renameSync(path + REPAIRED, path);
 }

@@ -40,19 +40,22 @@ export class ScheduledTasks {
   constructor(private readonly core: LocalCore) {}
 
   start(): void {
-    const { store } = this.core;
-    const now = Date.now();
-    for (const task of store.all<TaskRow>(
-      "SELECT * FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ?",
-      now,
-    )) {
-      store.run(
-        "UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ?",
-        nextTime(task.schedule, now),
-        task.id,
-      );
-    }
+    this.correct(Date.now(), true);
     this.wait();
+  }
+
+  /** A clock that was ahead for a while leaves times further away than the schedule names. */
+  private correct(now: number, skipMissed: boolean): void {
+    const { store } = this.core;
+    for (const { id, schedule, next_run_at } of store.all<TaskRow>(
+      "SELECT * FROM scheduled_tasks WHERE enabled = 1",
+    )) {
+      const isMissed = next_run_at !== null && next_run_at <= now;
+      const next = nextTime(schedule, now);
+      const isLate = next_run_at !== null && next !== null && next_run_at > next;
+      if (isLate || (isMissed && skipMissed))
+        store.run("UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ?", next, id);
+    }
   }
 
   stop(): void {
@@ -121,6 +124,7 @@ export class ScheduledTasks {
   }
 
   private runDue(): void {
+    this.core.attempt(() => this.correct(Date.now(), false));
     const due = this.core.store.values<string>(
       "SELECT id FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at",
       Date.now(),

@@ -15,7 +15,7 @@ import {
   takesPart,
   threadOf,
 } from "../conversation/access.ts";
-import { addMessage, type ChatBody, type GroupBody } from "../conversation/messages.ts";
+import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import type { LocalCore } from "../core.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
@@ -28,6 +28,7 @@ import { agreement } from "./answers/small-talk.ts";
 import { askApproval } from "./approvals.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { Script } from "./personas.ts";
+import { replyFrom, storedReply } from "./stored-reply.ts";
 
 const READING_MS = 500;
 const STEP_MS = 60;
@@ -47,6 +48,16 @@ export interface Turn {
   preview: StreamingPreview | null;
   isWriting: boolean;
   timer?: NodeJS.Timeout;
+}
+
+interface TurnRow {
+  readonly id: string;
+  readonly conversation_id: string;
+  readonly agent_id: string;
+  readonly thread_root_id: string | null;
+  readonly answers_id: string | null;
+  /** Null from versions that did not keep it. */
+  readonly reply: string | null;
 }
 
 export class Teammates {
@@ -102,28 +113,24 @@ export class Teammates {
     changes: Changes,
     answersId: string | null = null,
   ): void {
-    const turn: Turn = {
-      id: randomUUID(),
-      place,
-      agent,
-      reply,
-      answersId,
-      preview: null,
-      isWriting: false,
-    };
+    const turn = { id: randomUUID(), place, agent, reply, answersId };
     this.core.store.run(
-      "INSERT INTO turns (id, conversation_id, agent_id, thread_root_id) VALUES (?, ?, ?, ?)",
+      `INSERT INTO turns (id, conversation_id, agent_id, thread_root_id, answers_id, reply)
+       VALUES (?, ?, ?, ?, ?, ?)`,
       turn.id,
       place.conversation.id,
       agent.id,
       place.threadRootId,
+      answersId,
+      storedReply(reply),
     );
     changes.conversation(place.streamId);
     changes.inbox(place.conversation.workspace_id);
     changes.afterwards(() => this.begin(turn));
   }
 
-  private begin(turn: Turn): void {
+  private begin(waitingTurn: Omit<Turn, "preview" | "isWriting">): void {
+    const turn: Turn = { ...waitingTurn, preview: null, isWriting: false };
     const { conversation } = turn.place;
     const waiting = this.turns.get(conversation.id);
     if (waiting) waiting.push(turn);
@@ -182,7 +189,7 @@ export class Teammates {
     if (left.length > 0) this.turns.set(conversation.id, left);
     else this.turns.delete(conversation.id);
     const isKept = this.core.attempt(() => this.core.change((changes) => this.keep(turn, changes)));
-    // The next start says that this turn was cut off.
+    // The next start takes it up again.
     if (!isKept) this.core.announce((changes) => this.tellEnd(turn, changes));
     const [next] = left;
     if (next && conversation.kind !== "group") this.read(next);
@@ -266,26 +273,17 @@ export class Teammates {
     });
   }
 
-  /** Turns that the end of an earlier run cut off say so, instead of never ending. */
-  endInterruptedTurns(): void {
+  /** Takes up what waited for an answer when the last run ended. */
+  resume(): void {
     const { store } = this.core;
-    store.transaction(() => {
-      const cut = store.all<{ conversation_id: string; agent_id: string; thread_root_id: string }>(
-        "DELETE FROM turns RETURNING *",
-      );
-      for (const { conversation_id, agent_id, thread_root_id } of cut) {
-        const agent = agentById(store, agent_id);
-        const conversation = conversationById(store, conversation_id);
-        const code = "interrupted";
-        const body: ChatBody | GroupBody =
-          conversation.kind === "group"
-            ? { content: "", error: { code } }
-            : { blocks: [{ type: "notice", key: "turn_error", code }] };
-        const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
-        const place = { ...placeIn(conversation), threadRootId: thread_root_id };
-        addMessage(store, place, { author, body, now: Date.now() });
-      }
-    });
+    for (const row of store.all<TurnRow>("SELECT * FROM turns ORDER BY rowid")) {
+      const agent = agentById(store, row.agent_id);
+      const conversation = conversationById(store, row.conversation_id);
+      const { thread_root_id: root, answers_id: answersId } = row;
+      const place = placeIn(conversation, root === null ? undefined : threadOf(conversation, root));
+      const reply = row.reply === null ? { text: "", error: "interrupted" } : replyFrom(row.reply);
+      this.begin({ id: row.id, place, agent, reply, answersId });
+    }
   }
 
   stop(): void {

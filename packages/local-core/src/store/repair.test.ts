@@ -1,0 +1,129 @@
+// A store as the first version left it: opened by this one, and then damaged.
+
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { gunzipSync } from "node:zlib";
+import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { GroupRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import Database from "better-sqlite3";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestCore } from "../test-core.ts";
+import { checkLater } from "./check-later.ts";
+import type { StoreLoss } from "./mend.ts";
+import { Store } from "./store.ts";
+
+const fixture = join(import.meta.dirname, "fixtures", "store-1.db.gz");
+let folder: string;
+let path: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "orvane-repair-"));
+  path = join(folder, "core.db");
+  writeFileSync(path, gunzipSync(readFileSync(fixture)));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true });
+});
+
+test("a store of the first version opens, with all that was in it", async () => {
+  const core = new TestCore(folder);
+  const { active_workspace_id: workspaceId } = await core.get<WorkspaceShell>("workspace.getShell");
+  const { rows, draft_previews } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+  expect(rows.map(({ kind }) => kind)).toEqual([
+    "session",
+    "group",
+    "session",
+    "session",
+    "session",
+  ]);
+  expect(rows[0]).toMatchObject({ preview: "And another" });
+  const group = rows.find((row): row is GroupRow => row.kind === "group");
+  const place = { workspaceId, convStreamId: `group:${group?.group_id}` };
+  expect(draft_previews).toEqual({ [place.convStreamId]: "Not sent yet" });
+  expect((await core.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Not sent yet");
+  const { messages } = await core.get<GroupSnapshot>("conv.open", place);
+  expect(messages.at(-1)).toMatchObject({ reply_count: 2, reactions: [{ emoji: "👍" }] });
+  const tasks = await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks");
+  expect(tasks.tasks).toMatchObject([{ title: "water the plants", enabled: true }]);
+  const found = await core.get("search.queryLocal", { workspaceId, query: "nobody answered" });
+  expect(found).toHaveLength(1);
+  // Two questions waited. That version kept no answers.
+  const asked = rows[0]?.kind === "session" ? `session:${rows[0].session_id}` : "";
+  const last = async () =>
+    (
+      await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId: asked })
+    ).messages.slice(-2);
+  await core.until(async () => (await last())[1]?.author === "agent");
+  expect(await last()).toMatchObject([
+    { author: "human" },
+    { blocks: [{ key: "turn_error", code: "interrupted" }] },
+  ]);
+  await core.core.shutdown();
+});
+
+interface PageFacts {
+  readonly name: string;
+  readonly page: number;
+  readonly kind: "leaf" | "internal" | "overflow";
+  readonly rows: number;
+}
+
+test("whichever page is damaged, only what stood on it is lost", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  Store.open(folder).close();
+  const whole = readFileSync(path);
+  const spare = readFileSync(`${path}-spare`);
+  const reader = new Database(path, { readonly: true });
+  const pages = reader
+    .prepare("SELECT name, pageno AS page, pagetype AS kind, ncell AS rows FROM dbstat")
+    .all() as PageFacts[];
+  reader.close();
+  const messagesIn = (store: Store) => store.value<number>("SELECT count(*) FROM messages") ?? 0;
+  const sound = Store.open(folder);
+  const all = messagesIn(sound);
+  sound.close();
+
+  for (const { name, page, kind, rows } of pages) {
+    const size = whole.length / pages.length;
+    const damaged = Buffer.from(whole).fill(
+      page % 2 === 0 ? 0 : 0xa7,
+      (page - 1) * size,
+      page * size,
+    );
+    writeFileSync(path, damaged);
+    writeFileSync(`${path}-spare`, spare);
+    writeFileSync(`${path}-damaged`, "");
+    const store = Store.open(folder);
+    const lost = name !== "messages" || kind === "internal" ? 0 : kind === "leaf" ? rows : 1;
+    const state = (key: string) =>
+      store.value<string>("SELECT value FROM state WHERE key = ?", key);
+    const { messages, path: aside } = JSON.parse(state("store_loss") ?? "") as StoreLoss;
+    expect({
+      name,
+      page,
+      found: messagesIn(store),
+      messages,
+      account: store.value("SELECT name FROM accounts WHERE id = ?", state("active_account") ?? ""),
+    }).toEqual({ name, page, found: all - lost, messages: lost, account: "Mo Berg" });
+    expect(readFileSync(aside).equals(damaged)).toBe(true);
+    store.close();
+  }
+});
+
+test("damage that nobody has met yet is found after a run that was cut off", async () => {
+  const store = Store.open(folder);
+  store.close();
+  const bytes = readFileSync(path);
+  writeFileSync(path, bytes.fill(7, bytes.length - 4096 * 3));
+  const open = Store.open(folder);
+  const found = vi.fn();
+  open.onDamage = found;
+  const stop = checkLater(open, 0);
+  await vi.waitFor(() => expect(found).toHaveBeenCalledOnce());
+  stop();
+  open.close();
+});

@@ -1,0 +1,219 @@
+// Brings all that can still be read of a damaged store into a new one. The damaged
+// file itself is only read.
+
+import { closeSync, fsyncSync, openSync, rmSync } from "node:fs";
+import Database from "better-sqlite3";
+import { DatabasePages } from "./database-pages.ts";
+import type { Spare } from "./spare.ts";
+import {
+  type LostRange,
+  type Reading,
+  rowsOfLeaf,
+  type StoredRow,
+  type StoredValue,
+  storedRows,
+} from "./table-rows.ts";
+
+interface Column {
+  readonly name: string;
+  readonly type: string;
+  readonly notnull: number;
+  readonly dflt_value: string | null;
+  /** Its place in the key, from 1. */
+  readonly pk: number;
+}
+
+interface Table {
+  readonly name: string;
+  readonly columns: readonly Column[];
+  readonly hasRowid: boolean;
+  readonly lost: LostRange[];
+}
+
+export interface SalvagePlan {
+  readonly damaged: string;
+  /** Where the new store is made. */
+  readonly target: string;
+  readonly steps: readonly string[];
+  readonly spare: Spare | undefined;
+  /** Ties up what hangs together, once all rows are there, and learns how many of these are not. */
+  readonly mend: (database: Database.Database, missingRows: number) => void;
+  readonly counted: { readonly table: string; readonly indexes: readonly string[] };
+}
+
+export function salvage(plan: SalvagePlan): void {
+  const { damaged, target, steps, spare } = plan;
+  for (const ending of ["", "-wal", "-shm", "-journal"]) rmSync(target + ending, { force: true });
+  const pages = new DatabasePages(damaged);
+  const database = new Database(target);
+  try {
+    // Nobody needs half of it.
+    database.pragma("journal_mode = OFF");
+    database.pragma("synchronous = OFF");
+    database.pragma("foreign_keys = OFF");
+    const named = pages.schemaVersion || (spare?.version ?? 0);
+    const version = named > 0 && named <= steps.length ? named : steps.length;
+    for (const step of steps.slice(0, version)) database.exec(step);
+    const missingRows = database.transaction(() =>
+      withoutTriggers(database, () => copyRows(database, pages, plan)),
+    )();
+    for (const step of steps.slice(version)) database.exec(step);
+    database.pragma(`user_version = ${steps.length}`);
+    database.transaction(() => {
+      plan.mend(database, missingRows);
+      removeOrphans(database);
+    })();
+  } finally {
+    database.close();
+    pages.close();
+  }
+  const file = openSync(target, "r+");
+  fsyncSync(file);
+  closeSync(file);
+}
+
+function copyRows(
+  database: Database.Database,
+  pages: DatabasePages,
+  { spare, counted }: SalvagePlan,
+): number {
+  const roots = rootsOf(pages, spare);
+  const tables = tablesOf(database);
+  const seen = new Set<number>();
+  for (const table of tables) {
+    const insert = inserter(database, table);
+    const reading: Reading = { seen, lost: table.lost };
+    for (const row of storedRows(pages, roots.get(table.name) ?? 0, reading)) insert(row);
+  }
+  const damaged = tables.filter(({ lost }) => lost.length > 0);
+  if (damaged.length > 0) adoptStrays(database, pages, damaged, seen);
+  for (const { name } of damaged) {
+    for (const row of spare?.rows[name] ?? []) {
+      const columns = Object.keys(row);
+      database
+        .prepare(
+          `INSERT OR IGNORE INTO ${name} (${columns}) VALUES (${columns.map((column) => `@${column}`)})`,
+        )
+        .run(row);
+    }
+  }
+  const counters = storedRows(pages, roots.get("sqlite_sequence") ?? 0, { seen, lost: [] });
+  const keepCounting = database.prepare(
+    "UPDATE sqlite_sequence SET seq = max(seq, @seq) WHERE name = @name",
+  );
+  for (const { values } of counters) keepCounting.run({ name: values[0], seq: values[1] });
+  if (!damaged.some(({ name }) => name === counted.table)) return 0;
+  const found = database.prepare(`SELECT count(*) FROM ${counted.table}`).pluck().get() as number;
+  // Indexes name rows whose own pages are gone. They may be damaged too.
+  const known = counted.indexes.map((index) => countRows(pages, roots.get(index) ?? 0));
+  return Math.max(0, ...known.map((count) => count - found));
+}
+
+function countRows(pages: DatabasePages, root: number): number {
+  let count = 0;
+  for (const _row of storedRows(pages, root, { seen: new Set(), lost: [] })) count += 1;
+  return count;
+}
+
+/** Where each table begins. */
+function rootsOf(pages: DatabasePages, spare: Spare | undefined): Map<string, number> {
+  const roots = new Map(Object.entries(spare?.roots ?? {}));
+  for (const { values } of storedRows(pages, 1, { seen: new Set(), lost: [] })) {
+    const [, name, , root] = values;
+    if (typeof name === "string" && typeof root === "number") roots.set(name, root);
+  }
+  return roots;
+}
+
+function tablesOf(database: Database.Database): Table[] {
+  const listed = database.pragma("table_list") as { name: string; type: string; wr: number }[];
+  return listed
+    .filter(({ name, type }) => type === "table" && !name.startsWith("sqlite_"))
+    .map(({ name, wr }) => {
+      const columns = database.pragma(`table_info(${name})`) as Column[];
+      // Without row numbers, the key comes first.
+      if (wr) columns.sort((left, right) => (left.pk || 99) - (right.pk || 99));
+      return { name, columns, hasRowid: !wr, lost: [] };
+    });
+}
+
+/** Rows whose table can't lead to them any more are known by their shape and number. */
+function adoptStrays(
+  database: Database.Database,
+  pages: DatabasePages,
+  damaged: readonly Table[],
+  seen: ReadonlySet<number>,
+): void {
+  const free = pages.free();
+  for (let number = 2; number <= pages.count; number += 1) {
+    if (seen.has(number) || free.has(number)) continue;
+    const rows = rowsOfLeaf(pages, number);
+    const owners = damaged.filter((table) => rows.every((row) => isMissingFrom(table, row)));
+    const [owner] = owners;
+    if (rows.length === 0 || !owner || owners.length > 1) continue;
+    for (const row of rows) inserter(database, owner)(row);
+  }
+}
+
+function isMissingFrom(table: Table, row: StoredRow): boolean {
+  return (
+    table.hasRowid &&
+    fits(table, row) &&
+    table.lost.some(({ from, to }) => row.rowid > from && row.rowid <= to)
+  );
+}
+
+function fits({ columns }: Table, { values }: StoredRow): boolean {
+  return (
+    values.length <= columns.length &&
+    columns.every((column, index) => fitsColumn(column, values[index]))
+  );
+}
+
+function fitsColumn(column: Column, value: StoredValue | undefined): boolean {
+  // Rows that are older than a column lack it.
+  if (value === undefined) return column.notnull === 0 || column.dflt_value !== null;
+  if (value === null) return column.notnull === 0;
+  return typeof value === (column.type === "TEXT" ? "string" : "number");
+}
+
+function inserter(database: Database.Database, table: Table): (row: StoredRow) => void {
+  const numbered = table.columns.findIndex(({ type, pk }) => type === "INTEGER" && pk === 1);
+  const statements = new Map<number, Database.Statement>();
+  return (row) => {
+    if (!fits(table, row)) return;
+    const { length } = row.values;
+    let insert = statements.get(length);
+    if (!insert) {
+      const names = table.columns.slice(0, length).map(({ name }) => name);
+      const all = table.hasRowid && numbered < 0 ? ["rowid", ...names] : names;
+      insert = database.prepare(
+        `INSERT OR IGNORE INTO ${table.name} (${all}) VALUES (${all.map(() => "?")})`,
+      );
+      statements.set(length, insert);
+    }
+    if (!table.hasRowid) insert.run(...row.values);
+    else if (numbered < 0) insert.run(row.rowid, ...row.values);
+    else insert.run(...row.values.with(numbered, row.rowid));
+  };
+}
+
+function withoutTriggers<T>(database: Database.Database, step: () => T): T {
+  const triggers = database
+    .prepare("SELECT name, sql FROM sqlite_master WHERE type = 'trigger'")
+    .all() as { name: string; sql: string }[];
+  for (const { name } of triggers) database.exec(`DROP TRIGGER ${name}`);
+  const result = step();
+  for (const { sql } of triggers) database.exec(sql);
+  return result;
+}
+
+/** One row may hang on another that goes. */
+function removeOrphans(database: Database.Database): void {
+  for (;;) {
+    const orphans = database.pragma("foreign_key_check") as { table: string; rowid: number }[];
+    if (orphans.length === 0) return;
+    for (const { table, rowid } of orphans)
+      database.prepare(`DELETE FROM ${table} WHERE rowid = ?`).run(rowid);
+  }
+}
