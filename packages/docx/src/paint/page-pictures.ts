@@ -2,6 +2,8 @@
 // shows its placeholder, and the rest of the page is painted all the same.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { ChartModel } from "@orvane/core/chart/chart-model";
+import { type ChartSize, prepareChart } from "@orvane/core/chart/prepare-chart";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
@@ -15,7 +17,6 @@ import {
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 import type { Rect } from "../text/float-records.ts";
-import { prepareChart } from "./prepare-chart.ts";
 import { preparePicture } from "./prepare-picture.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
@@ -84,7 +85,7 @@ async function prepare(
   try {
     switch (resource.kind) {
       case "chart":
-        return await prepareChart(resource.chart, rect, pixelsPerPt, sources);
+        return await prepareChartAt(resource.chart, { ...rect, pixelsPerPt }, sources);
       case "math":
         return () => {};
       default:
@@ -97,6 +98,16 @@ async function prepare(
       if (format) paintUnavailableImage(context, format, { x, y, w, h });
     };
   }
+}
+
+async function prepareChartAt(
+  chart: ChartModel,
+  size: ChartSize,
+  sources: PictureSources,
+): Promise<Painting> {
+  const paint = await prepareChart(chart, size, sources);
+  return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context) =>
+    paint(context, { x, y, w, h }, 1);
 }
 
 /** Formulas are drawn once, whatever their size. */

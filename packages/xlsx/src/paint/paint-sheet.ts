@@ -36,6 +36,7 @@ export function paintSheet(context: Context2d, painting: SheetPainting): void {
   context.fillRect(0, 0, window.width, window.height);
   const panes = panesOf(sheet, window);
   for (const pane of panes) paintPane(context, pane, painting);
+  painting.objects.endFrame();
   paintHeadings(context, panes, painting);
 }
 

@@ -2,13 +2,14 @@
 // first comes into sight; until then its place is empty.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { createSurface, type Surface } from "@orvane/core/canvas/surfaces";
-import { ensureClassicChartRenderer, renderChart } from "@orvane/core/chart/classic-chart-loader";
+import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
+import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
+import { decodeOwnImage } from "@orvane/core/image/acquire-image";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
-import { acquirePictureImage } from "@orvane/core/image/effect-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { SheetAnchor, SheetChart, SheetImage } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
+import { KeptPictures } from "./kept-pictures.ts";
 
 interface Area {
   readonly x: number;
@@ -20,6 +21,7 @@ interface Area {
 export interface SheetObjectsHooks {
   readonly fetchImage: ImageLoader;
   readonly tiff?: TiffCodec | undefined;
+  readonly regionalFormat?: string | undefined;
   /** Something is ready that was missing in the last painting. */
   onReady(): void;
   onError(error: unknown): void;
@@ -27,12 +29,16 @@ export interface SheetObjectsHooks {
 
 const emuPerPixel = 9525;
 const pixelsPerPoint = 4 / 3;
+/** A larger chart is painted anew in each frame, of which only a part is in sight. */
+const mostChartPixels = 8_000_000;
 
 export class SheetObjects {
   readonly #hooks: SheetObjectsHooks;
-  readonly #images = new Map<SheetImage, ImageBitmap | undefined>();
-  readonly #charts = new Map<SheetChart, { scale: number; surface: Surface | undefined }>();
-  #hasChartRenderer = false;
+  readonly #pictures = new KeptPictures();
+  readonly #charts = new Map<SheetChart, ChartPainter>();
+  /** Failed ones stay here: they are told once. */
+  readonly #asked = new Map<object, number>();
+  #isReleased = false;
 
   constructor(hooks: SheetObjectsHooks) {
     this.#hooks = hooks;
@@ -42,62 +48,98 @@ export class SheetObjects {
     const { images, charts } = sheet.worksheet;
     for (const image of images) {
       const area = areaOf(sheet, image.anchor);
-      if (!meet(area, shown)) continue;
-      const bitmap = this.#imageOf(image, area);
-      if (bitmap) context.drawImage(bitmap, area.x, area.y, area.width, area.height);
+      if (meet(area, shown)) this.#paintImage(context, image, area, pixelsPerUnit);
     }
     for (const chart of charts) {
       const area = areaOf(sheet, chart.anchor);
-      if (!meet(area, shown)) continue;
-      const surface = this.#chartOf(chart, area, pixelsPerUnit);
-      if (surface) context.drawImage(surface.canvas, area.x, area.y, area.width, area.height);
+      if (meet(area, shown)) this.#paintChart(context, chart, area, pixelsPerUnit);
     }
   }
 
-  #imageOf(image: SheetImage, { width, height }: Area): ImageBitmap | undefined {
-    if (this.#images.has(image)) return this.#images.get(image);
-    this.#images.set(image, undefined);
-    const { fetchImage, tiff, onReady, onError } = this.#hooks;
-    const size = { targetWidthPx: width * 2, targetHeightPx: height * 2 };
-    acquirePictureImage(image.imagePath, image.mimeType, undefined, fetchImage, {
-      ...size,
-      ...(tiff && { tiff }),
-    }).then((bitmap) => {
-      this.#images.set(image, bitmap);
-      onReady();
-    }, onError);
-    return undefined;
+  /** After all panes of a frame. */
+  endFrame(): void {
+    this.#pictures.endFrame();
+  }
+
+  release(): void {
+    this.#isReleased = true;
+    this.#pictures.clear();
+  }
+
+  #paintImage(context: Context2d, image: SheetImage, area: Area, pixelsPerUnit: number): void {
+    // In steps, so that zooming doesn't decode a picture for each of its sizes.
+    const scale = 2 ** Math.ceil(Math.log2(Math.max(1, pixelsPerUnit)));
+    const kept = this.#pictures.get(image);
+    if (kept) context.drawImage(kept.image, area.x, area.y, area.width, area.height);
+    if (kept && kept.scale >= scale) return;
+    this.#prepare(image, scale, async () => {
+      const { fetchImage, tiff } = this.#hooks;
+      const { imagePath, mimeType } = image;
+      const bitmap = await decodeOwnImage(imagePath, mimeType, fetchImage, {
+        targetWidthPx: area.width * scale,
+        targetHeightPx: area.height * scale,
+        ...(tiff && { tiff }),
+      });
+      if (!bitmap) return;
+      const bytes = bitmap.width * bitmap.height * 4;
+      const release = () => {
+        bitmap.close();
+        this.#asked.delete(image);
+      };
+      if (this.#isReleased) bitmap.close();
+      else this.#pictures.set(image, { image: bitmap, scale, bytes, release });
+    });
   }
 
   /** Drawn once for each zoom: scrolling only copies it. */
-  #chartOf(chart: SheetChart, area: Area, scale: number): Surface | undefined {
-    if (!this.#hasChartRenderer) {
-      this.#loadChartRenderer();
-      return undefined;
+  #paintChart(context: Context2d, chart: SheetChart, area: Area, scale: number): void {
+    const paint = this.#charts.get(chart);
+    const { x, y, width, height } = area;
+    if (!paint) {
+      this.#prepare(chart, 1, async () => {
+        const size = {
+          widthPt: width / pixelsPerPoint,
+          heightPt: height / pixelsPerPoint,
+          pixelsPerPt: pixelsPerPoint * scale,
+        };
+        const { onError: onFailure, ...sources } = this.#hooks;
+        this.#charts.set(chart, await prepareChart(chart.chart, size, { ...sources, onFailure }));
+      });
+      return;
     }
-    const known = this.#charts.get(chart);
-    if (known?.scale === scale) return known.surface;
-    const [width, height] = [Math.ceil(area.width * scale), Math.ceil(area.height * scale)];
-    const surface = width > 0 && height > 0 ? createSurface(width, height) : undefined;
-    if (surface) {
-      surface.context.scale(scale, scale);
-      const rect = { x: 0, y: 0, w: area.width, h: area.height };
-      try {
-        renderChart(surface.context, chart.chart, rect, pixelsPerPoint);
-      } catch (error) {
-        this.#hooks.onError(error);
-      }
+    const kept = this.#pictures.get(chart);
+    if (kept?.scale === scale) {
+      context.drawImage(kept.image, x, y, width, height);
+      return;
     }
-    this.#charts.set(chart, { scale, surface });
-    return surface;
+    const [across, down] = [Math.ceil(width * scale), Math.ceil(height * scale)];
+    const isSmall = across > 0 && down > 0 && across * down <= mostChartPixels;
+    const surface = isSmall ? createSurface(across, down) : undefined;
+    if (!surface) {
+      this.#try(() => paint(context, { x, y, w: width, h: height }, pixelsPerPoint));
+      return;
+    }
+    surface.context.scale(scale, scale);
+    this.#try(() => paint(surface.context, { x: 0, y: 0, w: width, h: height }, pixelsPerPoint));
+    const release = () => releaseSurface(surface);
+    const bytes = across * down * 4;
+    this.#pictures.set(chart, { image: surface.canvas, scale, bytes, release });
+    context.drawImage(surface.canvas, x, y, width, height);
   }
 
-  #loadChartRenderer(): void {
+  #prepare(object: object, scale: number, work: () => Promise<void>): void {
+    if ((this.#asked.get(object) ?? 0) >= scale) return;
+    this.#asked.set(object, scale);
     const { onReady, onError } = this.#hooks;
-    Promise.resolve(ensureClassicChartRenderer()).then(() => {
-      this.#hasChartRenderer = true;
-      onReady();
-    }, onError);
+    work().then(onReady, onError);
+  }
+
+  #try(paint: () => void): void {
+    try {
+      paint();
+    } catch (error) {
+      this.#hooks.onError(error);
+    }
   }
 }
 

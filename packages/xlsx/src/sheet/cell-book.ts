@@ -46,15 +46,16 @@ export interface CellText extends RichText {
 
 export class CellBook {
   readonly #model: WorkbookModel;
-  readonly #regionalFormat: string;
   readonly #looks = new Map<number, CellLook>();
   readonly #numberFormats: ReadonlyMap<number, string>;
   /** Formatted once: a cell keeps its format. */
   readonly #numberTexts = new WeakMap<CellValue, CellText>();
 
-  constructor(model: WorkbookModel, regionalFormat: string) {
+  constructor(
+    model: WorkbookModel,
+    readonly regionalFormat: string,
+  ) {
     this.#model = model;
-    this.#regionalFormat = regionalFormat;
     this.#numberFormats = new Map(
       model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
     );
@@ -104,11 +105,11 @@ export class CellBook {
   #numberText(number: number, code: string): CellText {
     const { date1904 } = this.#model.workbook;
     if (isGeneralCode(code)) {
-      const { decimal } = numberSeparators(this.#regionalFormat);
+      const { decimal } = numberSeparators(this.regionalFormat);
       const shorter = (room?: number) => generalCellText(number, decimal, room);
       return { text: shorter() ?? "", side: "right", isNumber: true, shorter };
     }
-    const shown = formatNumberWithCode(number, code, date1904, undefined, this.#regionalFormat);
+    const shown = formatNumberWithCode(number, code, date1904, undefined, this.regionalFormat);
     const section = pickFormatSection(number, code);
     const color = section === "none" ? undefined : section?.section.color;
     return {

@@ -111,9 +111,11 @@ export class XlsxViewer {
         this.#sheet = undefined;
       },
       afterReplace: (workbook) => {
+        this.#objects?.release();
         this.#objects = new SheetObjects({
           fetchImage: workbook.fetchImage,
           tiff: options.tiff,
+          regionalFormat: workbook.cells.regionalFormat,
           onReady: () => this.#paintSoon(),
           onError: (error) => this.#errors.report(error),
         });
@@ -159,6 +161,7 @@ export class XlsxViewer {
     this.#errors.close();
     cancelAnimationFrame(this.#frame);
     this.#resizes.disconnect();
+    this.#objects?.release();
     this.#owner.close();
     this.#root.remove();
   }
