@@ -1,30 +1,27 @@
-// Tables of a document. Lengths are points; the facts beside a table keep what was
-// authored where, in the units of the file.
+// Tables of a document. Lengths are points.
 
 import type { Block } from "./word-document.ts";
 import type { TextDirection } from "./word-section.ts";
-import type { Border, FramePr } from "./word-text.ts";
+import type { Border } from "./word-text.ts";
 
-export interface Table {
+export interface Table extends PreferredWidth {
   readonly type: "table";
   readonly rows: readonly TableRow[];
   readonly colWidths: readonly number[];
   readonly layout?: "fixed" | "autofit";
-  readonly widthPt?: number;
-  readonly widthPct?: number;
   readonly jc?: "left" | "start" | "center" | "right" | "end" | "both";
-  readonly tblInd: number;
-  readonly tblIndInherited?: boolean;
+  readonly tblInd?: number;
   readonly bidiVisual?: boolean;
   readonly borders?: TableBorders;
   readonly cellMarginTop: number;
   readonly cellMarginBottom: number;
   readonly cellMarginLeft: number;
   readonly cellMarginRight: number;
+  /** Half of the gap between two cells. */
+  readonly cellSpacingPt?: number;
   readonly styleId?: string;
   readonly tblpPr?: TablePosition;
   readonly overlap?: "never" | "overlap";
-  readonly acquisition?: TableFacts;
 }
 
 export interface TablePosition {
@@ -49,23 +46,33 @@ export interface TableBorders {
   readonly insideV?: Border | null;
 }
 
+/** A length, or a share of the table's width. */
+export interface PreferredWidth {
+  readonly widthPt?: number;
+  readonly widthPct?: number;
+}
+
 export interface TableRow {
   readonly cells: readonly TableCell[];
   readonly gridBefore?: number;
   readonly gridAfter?: number;
+  /** Of the columns that it skips before and after its cells. */
+  readonly widthBefore?: PreferredWidth;
+  readonly widthAfter?: PreferredWidth;
+  /** What the row has in place of its table's. */
+  readonly jc?: Table["jc"];
+  readonly cellSpacingPt?: number;
+  readonly borders?: TableBorders;
   readonly height?: number;
   readonly heightRule?: "auto" | "atLeast" | "exact";
   readonly cantSplit?: boolean;
   readonly isHeader?: boolean;
-  readonly __cutsInPlace?: boolean;
 }
 
-export interface TableCell {
+export interface TableCell extends PreferredWidth {
   readonly content: readonly Block[];
   readonly colSpan?: number;
   readonly vMerge?: boolean;
-  readonly widthPt?: number;
-  readonly widthPct?: number;
   readonly noWrap?: boolean;
   readonly vAlign?: "top" | "center" | "bottom";
   readonly background?: string | null;
@@ -78,50 +85,4 @@ export interface TableCell {
   readonly marginRight?: number;
   readonly textDirection?: TextDirection;
   readonly hideMark?: boolean;
-}
-
-export interface TableFacts {
-  readonly ordinaryFlow?: boolean;
-  readonly cellFrame?: FramePr;
-  readonly effectiveStyleId?: string | null;
-  readonly outerEdgeIndent?: boolean;
-  readonly cellSpacing?: Width;
-  readonly cellMargins?: MarginSet;
-  readonly logicalSequenceId?: string | null;
-  readonly logicalRowOffset?: number;
-  readonly logicalTotalRows?: number;
-  readonly rows: {
-    readonly row: {
-      readonly height?: { readonly value: number; readonly rule: string };
-      readonly cellSpacing?: Width;
-      readonly styleCellSpacing?: Width;
-      readonly justification?: Table["jc"];
-      readonly styleCellMargins?: MarginSet;
-      readonly gridSkipAuthored?: boolean;
-      readonly exception?: {
-        readonly cellSpacing?: Width;
-        readonly justification?: Table["jc"];
-        readonly cellMargins?: MarginSet;
-        readonly layout?: string;
-        readonly indent?: Width;
-        readonly preferredWidth?: Width;
-        readonly borders?: TableBorders;
-      };
-    };
-    readonly cells: { readonly margins?: MarginSet; readonly preferredWidth?: Width }[];
-  }[];
-}
-
-export interface Width {
-  readonly type: "dxa" | "pct" | "auto" | "nil";
-  readonly value: number;
-}
-
-export interface MarginSet {
-  readonly top?: Width;
-  readonly bottom?: Width;
-  readonly left?: Width;
-  readonly right?: Width;
-  readonly start?: Width;
-  readonly end?: Width;
 }

@@ -3,7 +3,7 @@
 // since what is remembered of them hangs on it.
 
 import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models/word-document";
-import type { Table } from "@orvane/core/models/word-tables";
+import type { Table, TableRow } from "@orvane/core/models/word-tables";
 import { isHiddenParagraph, noteAnchorCarriers } from "./anchor-carriers.ts";
 import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
 
@@ -93,17 +93,50 @@ function joinTables(blocks: readonly Block[]): readonly Block[] {
 }
 
 function joinTable(first: Table, second: Table): Table {
-  const { acquisition: facts } = first;
-  const rowFacts = [...(facts?.rows ?? []), ...(second.acquisition?.rows ?? [])];
-  return {
-    ...first,
-    rows: [...first.rows, ...second.rows],
-    ...(facts && { acquisition: { ...facts, rows: rowFacts } }),
-  };
+  return { ...first, rows: [...first.rows, ...rowsInside(first, second)] };
+}
+
+/** They keep the borders and margins of the table that they were written for. */
+function rowsInside(host: Table, { rows, borders = {}, ...own }: Table): readonly TableRow[] {
+  const { cellMarginTop, cellMarginRight, cellMarginBottom, cellMarginLeft } = own;
+  const above = host.rows.at(-1)?.borders ?? host.borders;
+  const around = isAlike(borders, above ?? {}) ? above : borders;
+  const hasOwnMargins = !isAlike(marginsOf(own), marginsOf(host));
+  if (around === host.borders && !hasOwnMargins) return rows;
+  return rows.map((row) => ({
+    ...row,
+    ...(around && around !== host.borders && { borders: around }),
+    cells: row.cells.map((one) => ({
+      ...one,
+      marginTop: one.marginTop ?? cellMarginTop,
+      marginRight: one.marginRight ?? cellMarginRight,
+      marginBottom: one.marginBottom ?? cellMarginBottom,
+      marginLeft: one.marginLeft ?? cellMarginLeft,
+    })),
+  }));
+}
+
+type Margins = Pick<
+  Table,
+  "cellMarginTop" | "cellMarginRight" | "cellMarginBottom" | "cellMarginLeft"
+>;
+
+function marginsOf({ cellMarginTop, cellMarginRight, cellMarginBottom, cellMarginLeft }: Margins) {
+  return [cellMarginTop, cellMarginRight, cellMarginBottom, cellMarginLeft];
 }
 
 function isSameMake(one: Table, other: Table): boolean {
-  const make = ({ colWidths, jc, tblInd, bidiVisual, tblpPr, styleId }: Table) =>
-    JSON.stringify([colWidths, jc, tblInd, bidiVisual, tblpPr, styleId]);
-  return make(one) === make(other);
+  const make = (table: Table) => {
+    const { colWidths, layout, widthPt, widthPct, jc, tblInd, bidiVisual } = table;
+    const { cellSpacingPt, tblpPr, styleId } = table;
+    return [
+      ...[colWidths, layout, widthPt, widthPct, jc, tblInd, bidiVisual],
+      ...[cellSpacingPt, tblpPr, styleId],
+    ];
+  };
+  return isAlike(make(one), make(other));
+}
+
+function isAlike(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
 }

@@ -212,10 +212,15 @@ export class StoryLayouter {
     if (known && isCurrent && isSamePage) return known.acquired;
     const { options } = this.#parts.source;
     const isNested = outer.containers.some(({ kind }) => kind === "tableCell");
+    const { geometry, columns } = scene.section;
+    const isBesideMargins = outer.containers.length === 0 && columns.length === 1;
     const context = this.#context(source, [...outer.containers, { kind: "tableCell" }]);
     const acquired = acquireTable(table, source, widthPt, {
       compat: options.compat,
-      pageWidthPt: scene.section.geometry.pageWidth,
+      pageWidthPt: geometry.pageWidth,
+      ...(isBesideMargins && {
+        besidePt: { left: geometry.marginLeft, right: geometry.marginRight },
+      }),
       isNested,
       layoutCell: (blocks, at) => {
         const bounds = { xPt: 0, yPt: 0, widthPt: at.widthPt, heightPt: ENDLESS_PT };

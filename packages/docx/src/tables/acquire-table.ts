@@ -5,11 +5,12 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import { cellMargins, cellSpacingPt, type SideLengths } from "./cell-margins.ts";
+import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
 import { mostOf, sumOf } from "./column-limits.ts";
-import { type TableBandWidth, type TableFrame, tableFrame } from "./table-columns.ts";
+import { tableFrame } from "./table-columns.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
+import type { TableBandWidth, TableFrame } from "./table-place.ts";
 import { ruleAbovePt } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
@@ -68,7 +69,7 @@ export function acquireTable(
   const grid = tableGrid(table);
   const measureCell = measureCells(source, availablePt, host);
   const frame = tableFrame(table, grid, { ...host, widthPt: availablePt }, measureCell);
-  const isSpaced = cellSpacingPt(table) > 0;
+  const isSpaced = standsApart(table);
   const rowAlone = remembered((index) => {
     const cells = (grid[index] ?? []).map((place) =>
       acquireCell(table, source, frame, place, host),
@@ -106,7 +107,7 @@ function fillWithVerticalText(
 function acquireCell(
   table: Table,
   source: StorySource,
-  { columnWidthsPt }: TableFrame,
+  { columnWidthsPt, rowShiftsPt }: TableFrame,
   place: GridCell,
   host: TableHost,
 ): AcquiredCell {
@@ -121,7 +122,9 @@ function acquireCell(
     ...place,
     margins,
     widthPt: ownPt,
-    xPt: table.bidiVisual ? sumOf(columnWidthsPt, Number) - startPt - ownPt : startPt,
+    xPt:
+      (rowShiftsPt?.[rowIndex] ?? 0) +
+      (table.bidiVisual ? sumOf(columnWidthsPt, Number) - startPt - ownPt : startPt),
   };
   if (mergedInto) return { ...acquired, content: { blocks: [], heightPt: 0 } };
   const mode = verticalModeOf(cell);

@@ -7,7 +7,7 @@ import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
-import { cellGap, cellSpacingPt, type SideLengths } from "./cell-margins.ts";
+import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
 import type { RowPiece, TableBand } from "./cut-table.ts";
 import type { CellFit } from "./fit-cell.ts";
@@ -29,7 +29,9 @@ export function assembleFragment(
   merged: readonly MergedCell[],
   { flowDomainId, origin }: TableBand,
 ): TableNode {
-  const { columnWidthsPt } = frame;
+  const { columnWidthsPt, rowShiftsPt } = frame;
+  const { bidiVisual = false } = table;
+  const shiftPt = (at: number) => rowShiftsPt?.[pieces[at]?.rowIndex ?? 0] ?? 0;
   const columnCount = columnWidthsPt.length;
   const widthPt = sumOf(columnWidthsPt, Number);
   const xPt = origin.xPt + frame.offsetPt;
@@ -43,8 +45,8 @@ export function assembleFragment(
   const ruled = shown.map(({ cell, pieceStart, pieceEnd }) =>
     ruledCell(table, cell, pieceStart, pieceEnd),
   );
-  const rules = tableRules(table, ruled, pieces.length, columnCount);
-  const isSpaced = cellSpacingPt(table) > 0;
+  const rules = tableRules(ruled, pieces.length, columnCount);
+  const isSpaced = standsApart(table);
   const bottomRulePt = isSpaced ? 0 : ruleRoomPt(rules, pieces.length);
   const rowsPt = rowOffsets(origin.yPt, pieces, bottomRulePt);
   const placed = pieces.map((piece, at): TableRowNode => {
@@ -57,7 +59,7 @@ export function assembleFragment(
       .map((one) => placeCell(table, one, pieces, cellBox(one, xPt, rowsPt)));
     return {
       logicalRowIndex: rowIndex,
-      flowBounds: { xPt, yPt, widthPt, heightPt },
+      flowBounds: { xPt: xPt + shiftPt(at), yPt, widthPt, heightPt },
       heightPt,
       repeatedHeader,
       cells,
@@ -65,7 +67,13 @@ export function assembleFragment(
   });
   const bottomPt = rowsPt.at(-1) ?? origin.yPt;
   const flowBounds = { xPt, yPt: origin.yPt, widthPt, heightPt: bottomPt - origin.yPt };
-  const edges = columnEdges(columnWidthsPt, xPt, table.bidiVisual === true);
+  const edges = new Map<number, readonly number[]>();
+  const edgesOf = (at: number) => {
+    const startPt = xPt + shiftPt(at);
+    const known = edges.get(startPt) ?? columnEdges(columnWidthsPt, startPt, bidiVisual);
+    edges.set(startPt, known);
+    return known;
+  };
   return {
     kind: "table",
     id: `${sourceKey(source)}:${pieces[0]?.rowIndex ?? table.rows.length}`,
@@ -77,7 +85,7 @@ export function assembleFragment(
     columnWidthsPt,
     rows: placed,
     borders: [
-      ...(isSpaced ? spacedLines(table, flowBounds, placed) : ruleLines(rules, edges, rowsPt)),
+      ...(isSpaced ? spacedLines(table, flowBounds, placed) : ruleLines(rules, edgesOf, rowsPt)),
       ...shown.flatMap((one) => diagonalLines(one.cell.cell, cellBox(one, xPt, rowsPt))),
     ],
   };

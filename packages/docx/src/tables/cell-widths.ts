@@ -4,8 +4,9 @@ import type { Paragraph } from "@orvane/core/models/word-text";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { mostOf } from "./column-limits.ts";
-import { type MeasureCell, type TableBandWidth, tableIntrinsicWidths } from "./table-columns.ts";
+import { type MeasureCell, tableIntrinsicWidths } from "./table-columns.ts";
 import { tableGrid } from "./table-grid.ts";
+import type { TableBandWidth } from "./table-place.ts";
 import { verticalModeOf } from "./vertical-cells.ts";
 
 export interface ParagraphMeasurer {

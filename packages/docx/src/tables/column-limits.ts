@@ -1,7 +1,7 @@
 // What the cells of a table ask of its columns: how narrow and how wide each can be, and
 // whether its width was authored as a length or as a share of the table.
 
-import type { Table } from "@orvane/core/models/word-tables";
+import type { PreferredWidth, Table } from "@orvane/core/models/word-tables";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { GridCell } from "./table-grid.ts";
 
@@ -15,7 +15,11 @@ export interface ColumnLimits {
   readonly insetPt: number;
 }
 
-export interface MeasuredCell extends GridCell, IntrinsicWidths {
+/** Or columns that a row skips. */
+export interface MeasuredCell
+  extends Pick<GridCell, "columnStart" | "columnSpan">,
+    PreferredWidth,
+    IntrinsicWidths {
   readonly insetPt: number;
 }
 
@@ -46,10 +50,10 @@ function limitsOf(cells: readonly MeasuredCell[], gridPt: number): Mutable<Colum
     mostOf(cells, (cell) => of(cell) ?? 0);
   const minPt = most(({ minWidthPt }) => minWidthPt);
   const insetPt = most((cell) => cell.insetPt);
-  const lengthPt = most(({ cell }) => cell.widthPt);
+  const lengthPt = most(({ widthPt }) => widthPt);
   if (lengthPt > 0)
     return { kind: "length", minPt, maxPt: Math.max(lengthPt, minPt), fraction: 0, insetPt };
-  const fraction = most(({ cell }) => cell.widthPct);
+  const fraction = most(({ widthPct }) => widthPct);
   const maxPt = Math.max(
     minPt,
     most(({ maxWidthPt }) => maxWidthPt),
@@ -58,12 +62,12 @@ function limitsOf(cells: readonly MeasuredCell[], gridPt: number): Mutable<Colum
 }
 
 function widenFor(
-  { cell, minWidthPt }: MeasuredCell,
+  { widthPt = 0, minWidthPt }: MeasuredCell,
   columns: readonly Mutable<ColumnLimits>[],
 ): void {
   const last = columns.at(-1);
   if (!last) return;
-  const missingPt = (cell.widthPt ?? 0) - sumOf(columns, ({ maxPt }) => maxPt);
+  const missingPt = widthPt - sumOf(columns, ({ maxPt }) => maxPt);
   if (missingPt > 0) last.maxPt += missingPt;
   if (minWidthPt <= sumOf(columns, ({ minPt }) => minPt)) return;
   const weightOf = ({ minPt, maxPt }: ColumnLimits) => minPt + maxPt;
@@ -87,8 +91,8 @@ export function widenedForSpans(
   mostPt: number,
 ): readonly ColumnLimits[] | undefined {
   const widened = columns.map((column) => ({ ...column }));
-  for (const { cell, columnStart, columnSpan, maxWidthPt } of cells) {
-    if (columnSpan < 2 || cell.widthPt !== undefined) continue;
+  for (const { widthPt, columnStart, columnSpan, maxWidthPt } of cells) {
+    if (columnSpan < 2 || widthPt !== undefined) continue;
     const spanned = columns.slice(columnStart, columnStart + columnSpan);
     const ownPt = sumOf(spanned, ({ maxPt }) => maxPt);
     const isAuthored = spanned.every(({ kind }) => kind === "length");

@@ -85,3 +85,33 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
 ])("columns %s", (_name, cells, table, widths, title) => {
   expect(widthsOf(title ? [title, cells] : [cells], table)).toEqual(widths);
 });
+
+/** Margins of 10 points on both sides of the cells. */
+function placesOf(properties: string, rows: readonly string[] = [""], mode = 15) {
+  const cell = `<w:tc><w:tcPr><w:tcW ${points(60)}/></w:tcPr><w:p><w:r><w:t>a</w:t></w:r></w:p></w:tc>`;
+  const markup = rows.map((row) => `<w:tr>${row}${cell}${cell}</w:tr>`).join("");
+  const sides = '<w:tblCellMar><w:left w:w="200"/><w:right w:w="200"/></w:tblCellMar>';
+  const body = `<w:tbl><w:tblPr>${properties}${sides}</w:tblPr><w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>${markup}</w:tbl><w:p/>`;
+  const own = settings.replace('"15"', `"${mode}"`);
+  const node = pagesOf(`${body}${page}`, { settings: own })[0]?.roots[0]?.node;
+  if (node?.kind !== "table") return [];
+  return node.rows.map(({ flowBounds: { xPt, widthPt } }) => [xPt, widthPt].map(Math.round));
+}
+
+const aligned = (jc: string) => `<w:trPr><w:jc w:val="${jc}"/></w:trPr>`;
+const indented = '<w:tblPrEx><w:tblInd w:w="100"/></w:tblPrEx>';
+
+/** The text stands between 20 and 180 points. */
+test.each<[string, string, (readonly string[])?, number?]>([
+  ["20 120", ""],
+  ["40 120 | 60 120 | 20 120", "", [aligned("center"), aligned("right"), ""]],
+  ["25 120 | 25 120", "", [indented, ""]],
+  ["0 200", `<w:jc w:val="center"/><w:tblW ${points(200)}/>`],
+  ["0 200", `<w:jc w:val="center"/><w:tblW ${points(200)}/>`, [""], 12],
+  ["10 176", `<w:tblInd w:w="-200"/><w:tblW ${percent(110)}/>`],
+  ["10 120", '<w:tblInd w:w="0"/>', [""], 12],
+  ["20 120", "", [""], 12],
+])("rows stand at %s", (expected, table, rows, mode) => {
+  const places = placesOf(table, rows, mode).map((place) => place.join(" "));
+  expect(places.join(" | ")).toBe(expected);
+});

@@ -1,9 +1,8 @@
-// Where a table begins in its column, and how wide its columns are.
+// How wide the columns of a table are: as authored, as their content asks, or both.
 
-import type { Table } from "@orvane/core/models/word-tables";
+import type { PreferredWidth, Table } from "@orvane/core/models/word-tables";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
-import type { CompatSwitches } from "../text/compat-switches.ts";
-import { cellMargins } from "./cell-margins.ts";
+import { cellGap, cellMargins } from "./cell-margins.ts";
 import {
   columnLimits,
   type MeasuredCell,
@@ -13,22 +12,7 @@ import {
 } from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
 import type { GridCell } from "./table-grid.ts";
-import { borderOf, borderWidthPt } from "./table-rules.ts";
-
-export interface TableFrame {
-  /** From the left edge of the column. */
-  readonly offsetPt: number;
-  readonly columnWidthsPt: readonly number[];
-}
-
-/** The room that a table may use. */
-export interface TableBandWidth {
-  readonly widthPt: number;
-  /** A floating table may leave the column. */
-  readonly pageWidthPt: number;
-  readonly isNested: boolean;
-  readonly compat: CompatSwitches;
-}
+import { type TableBandWidth, type TableFrame, tableFrameAt, wantedWidth } from "./table-place.ts";
 
 /** Of the content alone. */
 export type MeasureCell = (cell: GridCell) => IntrinsicWidths;
@@ -43,22 +27,7 @@ export function tableFrame(
     table.layout === "fixed"
       ? fixedWidths(table, grid, band)
       : fittedWidths(table, grid, band, measureCell);
-  const offsetPt = tableOffset(table, sumOf(columnWidthsPt, Number), band);
-  return { offsetPt, columnWidthsPt };
-}
-
-function tableOffset(table: Table, widthPt: number, { widthPt: bandPt, compat }: TableBandWidth) {
-  const { tblInd, bidiVisual = false } = table;
-  const freePt = bandPt - widthPt;
-  if (table.jc === "center") return freePt / 2;
-  // Older documents align the text of the first column with that above the table.
-  const hangPt = compat.tableMode15Geometry ? 0 : table.cellMarginLeft;
-  if (isTrailing(table)) return bidiVisual ? -hangPt : freePt + hangPt;
-  return bidiVisual ? freePt - tblInd + hangPt : tblInd - hangPt;
-}
-
-function isTrailing({ jc }: Table): boolean {
-  return jc === "right" || jc === "end";
+  return tableFrameAt(table, columnWidthsPt, band);
 }
 
 function columnCount({ colWidths }: Table, grid: readonly (readonly GridCell[])[]): number {
@@ -77,18 +46,18 @@ function fixedWidths(
   const { colWidths, widthPt, widthPct } = table;
   const wantedPt = widthPt ?? (widthPct === undefined ? undefined : widthPct * bandPt);
   const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
-  const cells = grid.flat();
+  const cells = authoredCells(table, grid, () => nothing);
   let isAuthored = false;
-  for (const { cell, columnStart, columnSpan } of cells) {
-    const ownPt = cell.widthPt ?? (cell.widthPct ?? 0) * (wantedPt ?? bandPt);
+  for (const { columnStart, columnSpan, ...own } of cells) {
+    const ownPt = own.widthPt ?? (own.widthPct ?? 0) * (wantedPt ?? bandPt);
     if (columnSpan > 1 || ownPt <= 0) continue;
     isAuthored = true;
     widths[columnStart] = Math.max(widths[columnStart] ?? 0, ownPt);
   }
   for (const at of widths.keys()) widths[at] ||= colWidths[at] ?? 0;
-  for (const { cell, columnStart, columnSpan } of cells) {
+  for (const { columnStart, columnSpan, widthPt: ownPt = 0 } of cells) {
     const end = columnStart + columnSpan;
-    const missingPt = (cell.widthPt ?? 0) - sumOf(widths.slice(columnStart, end), Number);
+    const missingPt = ownPt - sumOf(widths.slice(columnStart, end), Number);
     if (columnSpan > 1 && missingPt > 0) widths[end - 1] = (widths[end - 1] ?? 0) + missingPt;
   }
   const missing = widths.filter((width) => width === 0).length;
@@ -105,7 +74,7 @@ function fittedWidths(
   band: TableBandWidth,
   measureCell: MeasureCell,
 ): readonly number[] {
-  const cells = measuredCells(table, grid, measureCell);
+  const cells = authoredCells(table, grid, measureCell);
   const known = columnLimits(table, cells, columnCount(table, grid));
   const { wantedPt, mostPt } = wantedWidth(table, band);
   const isFree = wantedPt === undefined && !band.isNested;
@@ -125,7 +94,7 @@ export function tableIntrinsicWidths(
     const widthPt = sumOf(fixedWidths(table, grid, band), Number);
     return { minWidthPt: widthPt, maxWidthPt: widthPt };
   }
-  const cells = measuredCells(table, grid, measureCell);
+  const cells = authoredCells(table, grid, measureCell);
   const columns = columnLimits(table, cells, columnCount(table, grid));
   const minWidthPt = Math.max(
     sumOf(columns, ({ minPt }) => minPt),
@@ -135,43 +104,47 @@ export function tableIntrinsicWidths(
   return { minWidthPt, maxWidthPt: Math.max(minWidthPt, table.widthPt ?? naturalPt) };
 }
 
-function measuredCells(
+const nothing: IntrinsicWidths = { minWidthPt: 0, maxWidthPt: 0 };
+
+/** With the columns that rows skip, where they have a width of their own. */
+function authoredCells(
   table: Table,
   grid: readonly (readonly GridCell[])[],
   measureCell: MeasureCell,
 ): readonly MeasuredCell[] {
-  return grid.flat().map((place): MeasuredCell => {
-    const { left, right } = cellMargins(table, place);
-    const insetPt = Math.max(0, left) + Math.max(0, right);
-    const { minWidthPt, maxWidthPt } = measureCell(place);
-    const keepsLines = place.cell.noWrap && place.cell.widthPt === undefined;
-    return {
-      ...place,
-      insetPt,
-      minWidthPt: (keepsLines ? maxWidthPt : minWidthPt) + insetPt,
-      maxWidthPt: maxWidthPt + insetPt,
-    };
+  return grid.flatMap((places, rowIndex) => {
+    const cells = places.map((place) => measuredCell(table, place, measureCell(place)));
+    const { gridAfter = 0, widthBefore, widthAfter } = table.rows[rowIndex] ?? {};
+    const [first, last] = [places[0], places.at(-1)];
+    if (!first || !last) return cells;
+    const end = last.columnStart + last.columnSpan;
+    if (widthBefore && first.columnStart > 0)
+      cells.push(skipped(0, first.columnStart, widthBefore));
+    if (widthAfter && gridAfter > 0 && end + gridAfter <= table.colWidths.length)
+      cells.push(skipped(end, gridAfter, widthAfter));
+    return cells;
   });
 }
 
-function wantedWidth(
-  table: Table,
-  { widthPt, pageWidthPt, isNested, compat }: TableBandWidth,
-): { readonly wantedPt?: number; readonly mostPt: number } {
-  const { tblInd, bidiVisual, cellMarginLeft, cellMarginRight } = table;
-  const isNew = compat.tableMode15Geometry;
-  const isLeading = !isTrailing(table) && table.jc !== "center";
-  const hangPt = isNew || isNested ? 0 : cellMarginLeft + cellMarginRight;
-  const rulesPt = sumOf(["left", "right"] as const, (side) =>
-    borderWidthPt(borderOf({}, table, side, true)),
-  );
-  const bandPt = (table.tblpPr ? Math.max(widthPt, pageWidthPt) : widthPt) + hangPt;
-  const mostPt = Math.max(0, bandPt - (isNew ? rulesPt / 2 : 0));
-  if (table.widthPct !== undefined)
-    return { wantedPt: Math.min(mostPt, table.widthPct * (widthPt + hangPt)), mostPt };
-  if (table.widthPt === undefined)
-    return { mostPt: Math.max(0, mostPt - (isLeading ? tblInd : 0)) };
-  const mayLeaveBand = isNew && isLeading && !isNested && !bidiVisual;
-  if (mayLeaveBand) return { wantedPt: table.widthPt, mostPt: Math.max(mostPt, table.widthPt) };
-  return { wantedPt: Math.min(mostPt, table.widthPt), mostPt };
+function skipped(columnStart: number, columnSpan: number, width: PreferredWidth): MeasuredCell {
+  return { columnStart, columnSpan, ...width, ...nothing, insetPt: 0 };
+}
+
+function measuredCell(table: Table, place: GridCell, content: IntrinsicWidths): MeasuredCell {
+  const { columnStart, columnSpan, cell } = place;
+  const { widthPt, widthPct, noWrap = false } = cell;
+  const { left, right } = cellMargins(table, place);
+  const gap = cellGap(table, place);
+  const insetPt = Math.max(0, left) + Math.max(0, right);
+  const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
+  return {
+    columnStart,
+    columnSpan,
+    // Authored is the cell itself, without the gaps beside it.
+    ...(widthPt !== undefined && { widthPt: widthPt + gap.left + gap.right }),
+    ...(widthPct !== undefined && { widthPct }),
+    insetPt,
+    minWidthPt: minWidthPt + insetPt,
+    maxWidthPt: content.maxWidthPt + insetPt,
+  };
 }

@@ -9,9 +9,9 @@ const grid = { borders: { insideH: border(1), insideV: border(1) } };
 function lineBetween(above: TableBorders, below: TableBorders) {
   const cell = (borders: TableBorders, rowStart: number) => ({
     ...{ borders, rowStart, rowEnd: rowStart + 1, columnStart: 0, columnEnd: 1 },
-    ...{ startsRow: true, endsRow: true },
+    ...{ startsRow: true, endsRow: true, opensTable: false, closesTable: false, around: grid },
   });
-  const rules = tableRules(grid, [cell(above, 0), cell(below, 1)], 2, 1);
+  const rules = tableRules([cell(above, 0), cell(below, 1)], 2, 1);
   return rules.horizontal[1]?.[0];
 }
 
@@ -34,9 +34,11 @@ test("a line that runs on is one line, and stops where a wide cell covers the gr
   const cell = (rowStart: number, columnStart: number, columnEnd: number) => ({
     ...{ rowStart, rowEnd: rowStart + 1, columnStart, columnEnd },
     ...{ startsRow: columnStart === 0, endsRow: columnEnd === 2 },
+    ...{ opensTable: false, closesTable: false, around: grid },
   });
   const cells = [cell(0, 0, 1), cell(0, 1, 2), cell(1, 0, 1), cell(1, 1, 2), cell(2, 0, 2)];
-  const lines = ruleLines(tableRules(grid, cells, 3, 2), [0, 50, 100], [0, 10, 20, 30]);
+  const columns = [0, 50, 100];
+  const lines = ruleLines(tableRules(cells, 3, 2), () => columns, [0, 10, 20, 30]);
   expect(lines.map(({ from, to }) => [from.xPt, from.yPt, to.xPt, to.yPt])).toEqual([
     [0, 10.5, 100, 10.5],
     [0, 20.5, 100, 20.5],

@@ -13,11 +13,13 @@ import { mostOf } from "./column-limits.ts";
 import type { GridCell } from "./table-grid.ts";
 import type { TableRowNode } from "./table-node.ts";
 
-type Side = "top" | "right" | "bottom" | "left";
+export type Side = "top" | "right" | "bottom" | "left";
 
 /** Rows are counted in what stands on the page; the ends lie behind the cell. */
 export interface RuledCell {
   readonly borders?: TableBorders;
+  /** Of the table that its row came from. */
+  readonly around: Pick<Table, "borders">;
   readonly rowStart: number;
   readonly rowEnd: number;
   readonly columnStart: number;
@@ -25,6 +27,9 @@ export interface RuledCell {
   /** The first or last cell of its row, which may be shorter than others. */
   readonly startsRow: boolean;
   readonly endsRow: boolean;
+  /** What stands above or below it came from another table. */
+  readonly opensTable: boolean;
+  readonly closesTable: boolean;
 }
 
 export interface TableRules {
@@ -34,20 +39,32 @@ export interface TableRules {
   readonly vertical: readonly (readonly (Border | undefined)[])[];
 }
 
+/** Tables that were joined keep their own borders. */
+export function bordersAround({ rows, borders }: Table, rowIndex: number): Pick<Table, "borders"> {
+  return rows[rowIndex]?.borders ? rows[rowIndex] : { borders };
+}
+
+function opensTable({ rows }: Table, rowIndex: number): boolean {
+  return rows[rowIndex - 1]?.borders !== rows[rowIndex]?.borders;
+}
+
 export function ruledCell(
-  { rows }: Table,
-  { cell, cellIndex, rowIndex, columnStart, columnSpan }: GridCell,
+  table: Table,
+  { cell, cellIndex, rowIndex, rowSpan, columnStart, columnSpan }: GridCell,
   rowStart: number,
   rowEnd: number,
 ): RuledCell {
   return {
     ...(cell.borders && { borders: cell.borders }),
+    around: bordersAround(table, rowIndex),
     rowStart,
     rowEnd,
     columnStart,
     columnEnd: columnStart + columnSpan,
     startsRow: cellIndex === 0,
-    endsRow: cellIndex === (rows[rowIndex]?.cells.length ?? 0) - 1,
+    endsRow: cellIndex === (table.rows[rowIndex]?.cells.length ?? 0) - 1,
+    opensTable: opensTable(table, rowIndex),
+    closesTable: opensTable(table, rowIndex + rowSpan),
   };
 }
 
@@ -69,7 +86,6 @@ export function borderWidthPt(border: Border | undefined): number {
 }
 
 export function tableRules(
-  table: Pick<Table, "borders">,
   cells: readonly RuledCell[],
   rowCount: number,
   columnCount: number,
@@ -81,11 +97,11 @@ export function tableRules(
   const ask = (line: (Border | undefined)[] | undefined, at: number, border: Border) => {
     if (line && prevails(border, line[at])) line[at] = border;
   };
-  for (const { borders, rowStart, rowEnd, columnStart, columnEnd, ...ends } of cells) {
-    const top = borderOf(borders, table, "top", rowStart === 0);
-    const bottom = borderOf(borders, table, "bottom", rowEnd === rowCount);
-    const left = borderOf(borders, table, "left", ends.startsRow);
-    const right = borderOf(borders, table, "right", ends.endsRow);
+  for (const { borders, around, rowStart, rowEnd, columnStart, columnEnd, ...ends } of cells) {
+    const top = borderOf(borders, around, "top", rowStart === 0 || ends.opensTable);
+    const bottom = borderOf(borders, around, "bottom", rowEnd === rowCount || ends.closesTable);
+    const left = borderOf(borders, around, "left", ends.startsRow);
+    const right = borderOf(borders, around, "right", ends.endsRow);
     for (let column = columnStart; column < columnEnd; column += 1) {
       if (top) ask(horizontal[rowStart], column, top);
       if (bottom) ask(horizontal[rowEnd], column, bottom);
@@ -126,27 +142,28 @@ export function ruleAbovePt(
   grid: readonly (readonly GridCell[])[],
   row: number,
 ): number {
+  const isOuter = row === 0 || opensTable(table, row);
   const above = mostOf(grid[row - 1] ?? [], (place) => {
     const { cell, rowIndex, rowSpan } = place.mergedInto ?? place;
-    const endsHere = rowIndex + rowSpan === row;
-    return endsHere ? borderWidthPt(borderOf(cell.borders, table, "bottom", false)) : 0;
+    if (rowIndex + rowSpan !== row) return 0;
+    return borderWidthPt(borderOf(cell.borders, bordersAround(table, rowIndex), "bottom", isOuter));
   });
+  const around = bordersAround(table, row);
   const below = mostOf(grid[row] ?? [], ({ cell, mergedInto }) =>
-    mergedInto ? 0 : borderWidthPt(borderOf(cell.borders, table, "top", row === 0)),
+    mergedInto ? 0 : borderWidthPt(borderOf(cell.borders, around, "top", isOuter)),
   );
   return Math.max(above, below);
 }
 
-/** Grid lines by column and row, as they lie on the page. */
+/** `columnsOf`: the edges of the columns in a row, which may be aligned by itself. */
 export function ruleLines(
   { horizontal, vertical }: TableRules,
-  columnsPt: readonly number[],
+  columnsOf: (row: number) => readonly number[],
   rowsPt: readonly number[],
 ): readonly BorderLine[] {
   const lines: BorderLine[] = [];
   const add = (line: BorderLine | undefined) => line && lines.push(line);
   const lastRow = rowsPt.length - 1;
-  const lastColumn = columnsPt.length - 1;
   const yOf = (row: number, widthPt: number) =>
     (rowsPt[row] ?? 0) + (row === lastRow ? -widthPt / 2 : widthPt / 2);
   // Upright lines end in the middle of the lines that they meet.
@@ -155,17 +172,23 @@ export function ruleLines(
     return yOf(row, mostOf(beside, borderWidthPt));
   };
   for (const [row, borders] of horizontal.entries()) {
+    const beside = new Set([Math.max(0, row - 1), Math.min(row, lastRow - 1)].map(columnsOf));
     for (const { border, start, end } of stretches(borders)) {
       const yPt = yOf(row, borderWidthPt(border));
-      const [from, to] = [columnsPt[start] ?? 0, columnsPt[end] ?? 0];
       const edge = row === lastRow ? "bottom" : "top";
-      add(borderLineOf(border, { xPt: from, yPt }, { xPt: to, yPt }, edge));
+      for (const columnsPt of beside) {
+        const [from, to] = [columnsPt[start] ?? 0, columnsPt[end] ?? 0];
+        add(borderLineOf(border, { xPt: from, yPt }, { xPt: to, yPt }, edge));
+      }
     }
   }
-  for (const [column, xPt] of columnsPt.entries()) {
+  const lastColumn = (vertical[0]?.length ?? 1) - 1;
+  for (let column = 0; column <= lastColumn; column += 1) {
     const borders = vertical.map((row) => row[column]);
-    for (const { border, start, end } of stretches(borders)) {
+    const isBeside = (row: number) => columnsOf(row) === columnsOf(row - 1);
+    for (const { border, start, end } of stretches(borders, isBeside)) {
       const [from, to] = [meetingPt(start, column), meetingPt(end, column)];
+      const xPt = columnsOf(start)[column] ?? 0;
       const edge = column === lastColumn ? "right" : "left";
       add(borderLineOf(border, { xPt, yPt: from }, { xPt, yPt: to }, edge));
     }
@@ -175,25 +198,36 @@ export function ruleLines(
 
 /** Cells that stand apart have borders of their own, inside those of the table. */
 export function spacedLines(
-  table: Pick<Table, "borders" | "rows">,
+  table: Table,
   bounds: Rect,
   rows: readonly TableRowNode[],
 ): readonly BorderLine[] {
   const cells = rows.flatMap((row) =>
     row.cells.flatMap(({ cellIndex, flowBounds }) => {
       const own = table.rows[row.logicalRowIndex]?.cells[cellIndex]?.borders;
-      return boxLines(flowBounds, (side) => borderOf(own, table, side, false));
+      const around = bordersAround(table, row.logicalRowIndex);
+      return boxLines(flowBounds, (side) => borderOf(own, around, side, false));
     }),
   );
-  return [...boxLines(bounds, (side) => borderOf({}, table, side, true)), ...cells];
+  const outerAt = (side: Side) => borderOf(undefined, table, side, true);
+  const [leftPt, rightPt] = [borderWidthPt(outerAt("left")), borderWidthPt(outerAt("right"))];
+  // The sides of the table's own box lie on its edges, as those of other tables do.
+  const box = {
+    ...bounds,
+    xPt: bounds.xPt - leftPt / 2,
+    widthPt: bounds.widthPt + (leftPt + rightPt) / 2,
+  };
+  return [...boxLines(box, outerAt), ...cells];
 }
 
+/** Inside the box. */
 function boxLines(
   { xPt, yPt, widthPt, heightPt }: Rect,
   borderAt: (side: Side) => Border | undefined,
 ): readonly BorderLine[] {
-  const [left, right] = [xPt, xPt + widthPt];
-  const [top, bottom] = [yPt, yPt + heightPt];
+  const halfOf = (side: Side) => borderWidthPt(borderAt(side)) / 2;
+  const [left, right] = [xPt + halfOf("left"), xPt + widthPt - halfOf("right")];
+  const [top, bottom] = [yPt + halfOf("top"), yPt + heightPt - halfOf("bottom")];
   const sides: readonly [Side, Point, Point][] = [
     ["top", { xPt: left, yPt: top }, { xPt: right, yPt: top }],
     ["bottom", { xPt: left, yPt: bottom }, { xPt: right, yPt: bottom }],
@@ -223,13 +257,16 @@ interface Stretch {
   readonly end: number;
 }
 
-function stretches(borders: readonly (Border | undefined)[]): readonly Stretch[] {
+function stretches(
+  borders: readonly (Border | undefined)[],
+  goesOn: (index: number) => boolean = () => true,
+): readonly Stretch[] {
   const found: Stretch[] = [];
   for (let start = 0, end = 0; start < borders.length; start = end) {
     const border = borders[start];
     end = start + 1;
     if (!border) continue;
-    while (end < borders.length && isSameBorder(border, borders[end])) end += 1;
+    while (end < borders.length && isSameBorder(border, borders[end]) && goesOn(end)) end += 1;
     found.push({ border, start, end });
   }
   return found;

@@ -1,7 +1,7 @@
 // What a table style or a table itself states about a table, its rows and its cells.
 
 import type { TextDirection } from "@orvane/core/models/word-section";
-import type { MarginSet, Table, TablePosition, Width } from "@orvane/core/models/word-tables";
+import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { Border } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { attribute, numberAttribute, type XmlElement } from "../../xml/xml-element.ts";
@@ -12,6 +12,15 @@ import { readShading, type Shading } from "./word-colours.ts";
 
 export type BorderSide = "top" | "right" | "bottom" | "left" | "insideH" | "insideV";
 export type Borders = Partial<Record<BorderSide, Border>>;
+
+/** In the units of the file: twentieths of a point, or fiftieths of a per cent. */
+export interface Width {
+  readonly type: "dxa" | "pct" | "auto" | "nil";
+  readonly value: number;
+}
+
+export type MarginSide = "top" | "bottom" | "left" | "right";
+export type MarginSet = Partial<Record<MarginSide | "start" | "end", Width>>;
 
 export interface TableLook {
   styleId?: string;
@@ -49,6 +58,8 @@ export interface RowLook {
   isHidden?: boolean;
   gridBefore?: number;
   gridAfter?: number;
+  widthBefore?: Width;
+  widthAfter?: Width;
   justification?: Table["jc"];
   cellSpacing?: Width;
 }
@@ -161,6 +172,12 @@ export function readRowLook(properties: XmlElement | undefined): RowLook {
         break;
       case "w:gridAfter":
         look.gridAfter = wholeAttribute(element, "w:val");
+        break;
+      case "w:wBefore":
+        look.widthBefore = readWidth(element);
+        break;
+      case "w:wAfter":
+        look.widthAfter = readWidth(element);
         break;
       case "w:jc":
         look.justification = readJustification(attribute(element, "w:val"));

@@ -2,7 +2,7 @@
 // parts for first and last rows and columns, for bands and for corners.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { TableCell, TableFacts, TableRow } from "@orvane/core/models/word-tables";
+import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import {
@@ -12,23 +12,24 @@ import {
   readRowLook,
   readTableLook,
   type TableConditions,
+  type TableLook,
 } from "../styles/table-look.ts";
 import type { TableStyle } from "../styles/table-style.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { blockElements, readBlocks } from "../text/blocks.ts";
 import { readParagraph } from "../text/paragraph.ts";
 import { readRevision } from "../text/paragraph-reader.ts";
+import { marginOf } from "./cell-margins.ts";
 import { type CellStyle, CellStyles } from "./cell-styles.ts";
-import { pointsOf, preferredWidth } from "./table.ts";
+import { pointsOf, preferredWidth } from "./preferred-width.ts";
 
 export interface TablePlace {
   readonly story: Story;
   readonly cascade: TextCascade;
   readonly style: TableStyle;
   readonly conditions: TableConditions;
+  readonly table: Omit<Table, "rows">;
 }
-
-type RowFacts = TableFacts["rows"][number];
 
 interface StatedCell {
   readonly element: XmlElement;
@@ -42,10 +43,7 @@ interface StatedRow {
   readonly cells: readonly StatedCell[];
 }
 
-export function readRows(
-  table: XmlElement,
-  place: TablePlace,
-): { readonly record: TableRow; readonly facts: RowFacts }[] {
+export function readRows(table: XmlElement, place: TablePlace): TableRow[] {
   const rows = blockElements(table)
     .filter(({ name }) => name === "w:tr")
     .map((element) => stateRow(element, place))
@@ -103,57 +101,44 @@ function readRow(
   rowCount: number,
   place: TablePlace,
   styles: CellStyles,
-): { record: TableRow; facts: RowFacts } {
+): TableRow {
   const { story } = place;
   const properties = child(element, "w:trPr");
   const revision = child(properties, "w:ins") ?? child(properties, "w:del");
   const outerRevision = story.revision;
   if (revision) story.revision = readRevision(revision);
   const exceptions = child(element, "w:tblPrEx");
-  const exception = exceptions && readTableLook(exceptions, story.part.drawing);
+  const exception = readTableLook(exceptions, story.part.drawing);
   const records = cells.map((cell, column) => {
     const cellPlace = { row, rowCount, column, columnCount: cells.length };
-    return readCell(cell, styles.at(cellPlace, exception?.borders), story);
+    return readCell(cell, styles.at(cellPlace, exception.borders), exception, place);
   });
   story.revision = outerRevision;
   return {
-    record: {
-      cells: records,
-      gridBefore: clampColumns(look.gridBefore) || undefined,
-      gridAfter: clampColumns(look.gridAfter) || undefined,
-      height: look.height || undefined,
-      heightRule: look.height ? look.heightRule : undefined,
-      cantSplit: look.cantSplit || undefined,
-      isHeader: look.isHeader || undefined,
-    },
-    facts: {
-      row: {
-        cellSpacing: look.cellSpacing,
-        justification: look.justification,
-        gridSkipAuthored: Boolean(look.gridBefore || look.gridAfter) || undefined,
-        exception: exception && {
-          cellSpacing: exception.cellSpacing,
-          justification: exception.justification,
-          cellMargins: exception.cellMargins,
-          layout: exception.layout,
-          indent: exception.indent,
-          preferredWidth: exception.width,
-          borders: exception.borders,
-        },
-      },
-      cells: cells.map((cell) => ({
-        margins: cell.look.margins,
-        preferredWidth: cell.look.width,
-      })),
-    },
+    cells: records,
+    gridBefore: clampColumns(look.gridBefore) || undefined,
+    gridAfter: clampColumns(look.gridAfter) || undefined,
+    widthBefore: preferredWidth(look.widthBefore),
+    widthAfter: preferredWidth(look.widthAfter),
+    jc: look.justification ?? exception.justification,
+    cellSpacingPt: pointsOf(look.cellSpacing ?? exception.cellSpacing),
+    height: look.height || undefined,
+    heightRule: look.height ? look.heightRule : undefined,
+    cantSplit: look.cantSplit || undefined,
+    isHeader: look.isHeader || undefined,
   };
 }
 
-function readCell({ element, look, span }: StatedCell, style: CellStyle, story: Story): TableCell {
+function readCell(
+  { element, look, span }: StatedCell,
+  style: CellStyle,
+  exception: TableLook,
+  { story, table }: TablePlace,
+): TableCell {
   const { tl2br, tr2bl, ...sides } = { ...style.borders, ...look.borders };
   const { insideH, insideV, ...borders } = sides;
   const shading = look.shading ?? style.shading;
-  const margins = look.margins ?? style.margins;
+  const sets = [look.margins, exception.cellMargins, style.margins];
   const direction = look.textDirection ?? style.textDirection;
   const alignment = look.verticalAlignment ?? style.verticalAlignment;
   return {
@@ -167,10 +152,10 @@ function readCell({ element, look, span }: StatedCell, style: CellStyle, story: 
     borders: Object.keys(borders).length > 0 ? borders : undefined,
     tl2br,
     tr2bl,
-    marginTop: pointsOf(margins?.top),
-    marginBottom: pointsOf(margins?.bottom),
-    marginLeft: pointsOf(margins?.start ?? margins?.left),
-    marginRight: pointsOf(margins?.end ?? margins?.right),
+    marginTop: marginOf("top", sets),
+    marginBottom: marginOf("bottom", sets),
+    marginLeft: marginOf("left", sets, table.bidiVisual),
+    marginRight: marginOf("right", sets, table.bidiVisual),
     textDirection: direction === "lrTb" ? undefined : direction,
     hideMark: look.hideMark || undefined,
   };

@@ -75,28 +75,40 @@ test("gives cells the look that a table style has for their place", () => {
   expect(cells[2]).not.toHaveProperty("borders");
 });
 
-test("delivers measures with the facts of who stated them", () => {
+test("weighs the measures that a style, a table, a row and a cell state", () => {
   const properties =
     '<w:tblStyle w:val="Grid"/><w:tblW w:w="2500" w:type="pct"/><w:jc w:val="center"/>';
-  const height = '<w:trPr><w:trHeight w:val="400"/><w:tblHeader/></w:trPr>';
+  const height =
+    '<w:trPr><w:trHeight w:val="400"/><w:tblHeader/><w:tblCellSpacing w:w="20"/></w:trPr>';
+  const exception =
+    '<w:tblPrEx><w:jc w:val="right"/><w:tblInd w:w="200"/><w:tblCellMar><w:left w:w="60"/><w:right w:w="80"/></w:tblCellMar></w:tblPrEx>';
   const margins = '<w:tcW w:w="1000" w:type="dxa"/><w:tcMar><w:left w:w="40"/></w:tcMar>';
-  const [first] = tablesOf(table(row(cell("a", margins), height), properties), { styles: grid });
+  const [first] = tablesOf(
+    table(row(cell("a", margins), exception + height) + row(cell("b")), properties),
+    { styles: grid },
+  );
   expect(first).toMatchObject({
-    ...{ colWidths: [50, 100], widthPct: 0.5, jc: "center", tblInd: 3, tblIndInherited: true },
+    ...{ colWidths: [50, 100], widthPct: 0.5, jc: "center", tblInd: 10 },
     ...{ cellMarginLeft: 5, cellMarginRight: 5.4, cellMarginTop: 0, styleId: "Grid" },
     rows: [
       {
-        height: 20,
-        heightRule: "atLeast",
-        isHeader: true,
-        cells: [{ marginLeft: 2, widthPt: 50 }],
+        ...{ height: 20, heightRule: "atLeast", isHeader: true, jc: "right", cellSpacingPt: 1 },
+        cells: [{ marginLeft: 2, marginRight: 4, widthPt: 50 }],
       },
+      { cells: [{ content: [{ type: "paragraph" }] }] },
     ],
-    acquisition: {
-      cellMargins: { left: { type: "dxa", value: 100 }, right: { type: "dxa", value: 108 } },
-      rows: [{ cells: [{ margins: { left: { type: "dxa", value: 40 } } }] }],
-    },
   });
+});
+
+test("turns sides that follow the reading direction where the table does", () => {
+  const margins = '<w:tcMar><w:start w:w="100"/><w:left w:w="180"/></w:tcMar>';
+  const cells = ["", "<w:bidiVisual/>"].flatMap((direction) =>
+    cellsOf(table(row(cell("a", margins)), direction)),
+  );
+  expect(cells.map(({ marginLeft, marginRight }) => [marginLeft, marginRight])).toEqual([
+    [5, undefined],
+    [9, 5],
+  ]);
 });
 
 test("joins cells across and marks those that are joined downwards", () => {
@@ -132,26 +144,9 @@ test("names no more columns than a layout can hold", () => {
   ]);
 });
 
-test("ends each cell with a paragraph and tells neighbouring tables apart", () => {
-  const nested = `<w:tc>${table(row(cell("inner")))}</w:tc>`;
-  const tables = tablesOf(
-    table(row(nested)) +
-      table(row(cell("x")) + row(cell("y"))) +
-      paragraph("") +
-      table(row(cell("z"))),
-  );
-  const [first] = tables.flatMap(({ rows }) => rows.flatMap(({ cells }) => cells));
+test("ends each cell with a paragraph", () => {
+  const [first] = cellsOf(table(row(`<w:tc>${table(row(cell("inner")))}</w:tc>`)));
   expect(first?.content.map(({ type }) => type)).toEqual(["table", "paragraph"]);
-  const sequences = tables.map(({ acquisition }) => [
-    acquisition?.logicalSequenceId,
-    acquisition?.logicalRowOffset,
-    acquisition?.logicalTotalRows,
-  ]);
-  expect(sequences).toEqual([
-    [expect.any(String), 0, 3],
-    [sequences[0]?.[0], 1, 3],
-    [undefined, undefined, undefined],
-  ]);
 });
 
 test("marks the text of rows that were inserted", () => {

@@ -6,7 +6,7 @@ import type { SectionBreak } from "@orvane/core/models/word-section";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
-import { readTables } from "../tables/table.ts";
+import { readTable } from "../tables/table.ts";
 import { type CarriedContent, hasInk, readParagraph } from "./paragraph.ts";
 import { splitAtBreaks } from "./paragraph-breaks.ts";
 
@@ -73,14 +73,12 @@ export function* readBlocks(
   body?: BodySetting,
 ): Generator<Block> {
   const blocks = withMarks(blockElements(parent));
-  const tables: XmlElement[] = [];
   let carried: CarriedContent | undefined;
   for (const [index, { element, marks }] of blocks.entries()) {
     const next = blocks[index + 1]?.element;
     for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {
-      tables.push(element);
-      if (next?.name !== "w:tbl") yield* readTables(tables.splice(0), story, cascade);
+      yield readTable(element, story, cascade);
       continue;
     }
     const section = body && child(child(element, "w:pPr"), "w:sectPr");

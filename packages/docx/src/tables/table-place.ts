@@ -1,0 +1,95 @@
+// Where a table stands beside the text around it, and how wide it may become there.
+
+import type { Table } from "@orvane/core/models/word-tables";
+import type { CompatSwitches } from "../text/compat-switches.ts";
+import { rowSpacingPt, standsApart } from "./cell-margins.ts";
+import { sumOf } from "./column-limits.ts";
+import { borderOf, borderWidthPt } from "./table-rules.ts";
+
+export interface TableFrame {
+  /** From the left edge of the column. */
+  readonly offsetPt: number;
+  readonly columnWidthsPt: readonly number[];
+  /** By how much a row stands aside; absent when all are aligned alike. */
+  readonly rowShiftsPt?: readonly number[];
+}
+
+/** The room that a table may use. */
+export interface TableBandWidth {
+  readonly widthPt: number;
+  /** A floating table may leave the column. */
+  readonly pageWidthPt: number;
+  /** Between the column and the edges of the page, where nothing else stands. */
+  readonly besidePt?: { readonly left: number; readonly right: number };
+  readonly isNested: boolean;
+  readonly compat: CompatSwitches;
+}
+
+export function tableFrameAt(
+  table: Table,
+  columnWidthsPt: readonly number[],
+  band: TableBandWidth,
+): TableFrame {
+  const widthPt = sumOf(columnWidthsPt, Number);
+  const alignments = new Set(table.rows.map(({ jc }) => jc ?? table.jc));
+  const [first = table.jc] = alignments;
+  const offsetPt = tableOffset(table, first, widthPt, band);
+  if (alignments.size <= 1) return { offsetPt, columnWidthsPt };
+  const rowShiftsPt = table.rows.map(
+    ({ jc = table.jc }) => tableOffset(table, jc, widthPt, band) - offsetPt,
+  );
+  return { offsetPt, columnWidthsPt, rowShiftsPt };
+}
+
+function tableOffset(table: Table, jc: Table["jc"], widthPt: number, band: TableBandWidth): number {
+  const { tblInd, bidiVisual = false } = table;
+  const freePt = band.widthPt - widthPt;
+  if (jc === "center") return freePt / 2;
+  const hangPt = hangingPt(table, band);
+  if (isTrailing(jc)) return bidiVisual ? -hangPt : freePt + hangPt;
+  // Only an indent, be it 0, counts from the text in the first column.
+  const isPlain = tblInd === undefined && hangPt > 0;
+  const shiftPt = isPlain ? 0 : (tblInd ?? 0) - hangPt;
+  return bidiVisual ? freePt - shiftPt : shiftPt;
+}
+
+/** Older documents align the text of the first column with that above the table. */
+function hangingPt(table: Table, { compat, isNested }: TableBandWidth): number {
+  const isSpaced = standsApart(table);
+  const rulePt = isSpaced ? borderWidthPt(borderOf(undefined, table, "left", true)) : 0;
+  if (compat.tableMode15Geometry) return -rulePt / 2;
+  if (isNested) return 0;
+  const marginPt = table.rows[0]?.cells[0]?.marginLeft ?? table.cellMarginLeft;
+  return marginPt + rulePt + 2 * (isSpaced ? rowSpacingPt(table, 0) : 0);
+}
+
+function isTrailing(jc: Table["jc"]): boolean {
+  return jc === "right" || jc === "end";
+}
+
+export function wantedWidth(
+  table: Table,
+  { widthPt: columnPt, pageWidthPt, besidePt, isNested, compat }: TableBandWidth,
+): { readonly wantedPt?: number; readonly mostPt: number } {
+  const { tblInd = 0, tblpPr, bidiVisual, cellMarginLeft, cellMarginRight, colWidths } = table;
+  const isNew = compat.tableMode15Geometry;
+  const isLeading = !isTrailing(table.jc) && table.jc !== "center";
+  const hangPt = isNew || isNested ? 0 : cellMarginLeft + cellMarginRight;
+  const rulesPt = sumOf(["left", "right"] as const, (side) =>
+    borderWidthPt(borderOf(undefined, table, side, true)),
+  );
+  const edgePt = isNew || standsApart(table) ? rulesPt / 2 : 0;
+  const bandPt = tblpPr ? Math.max(columnPt, pageWidthPt) : columnPt;
+  const mostPt = Math.max(0, bandPt + hangPt - edgePt);
+  const authoredPt =
+    table.widthPct === undefined ? table.widthPt : table.widthPct * (columnPt + hangPt);
+  if (authoredPt === undefined) return { mostPt: Math.max(0, mostPt - (isLeading ? tblInd : 0)) };
+  if (isNested) return { wantedPt: Math.min(mostPt, authoredPt), mostPt };
+  // Wider than the column is what its writer saw so, or what begins in the margin.
+  const gridPt = sumOf(colWidths, Number) || authoredPt;
+  const reachPt =
+    besidePt && tblInd < 0 ? columnPt - tblInd + besidePt[bidiVisual ? "left" : "right"] : 0;
+  const isFree = isNew && isLeading && !bidiVisual && table.widthPct === undefined;
+  const widestPt = Math.max(mostPt, reachPt, isFree ? authoredPt : Math.min(authoredPt, gridPt));
+  return { wantedPt: Math.min(widestPt, authoredPt), mostPt: widestPt };
+}
