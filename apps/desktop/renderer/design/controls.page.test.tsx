@@ -241,3 +241,13 @@ test("A picture that fails gives way to the name's own", async () => {
     expect(document.querySelector("[data-orvane-avatar=fold-orange]")).toBeTruthy(),
   );
 });
+
+test("An emoji has a coloured font, the machine's or the one brought along", async () => {
+  show(<span style={{ fontFamily: "var(--ui-font)" }}>🚀</span>);
+  await vi.waitFor(() => {
+    const loaded = [...document.fonts].filter(({ status }) => status === "loaded");
+    expect(loaded.map(({ family }) => family.replaceAll('"', ""))).toContainEqual(
+      expect.stringMatching(/^(Coloured|Brought) Emoji$/),
+    );
+  }, 20_000);
+});
