@@ -17,6 +17,7 @@ import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { composerNear } from "./composer-near.ts";
 import type { MessageActions } from "./message-actions.ts";
+import type { PageOutcome } from "./older-pages.ts";
 
 interface ListKeyboardOptions {
   readonly listRef: RefObject<HTMLElement | null>;
@@ -27,7 +28,7 @@ interface ListKeyboardOptions {
   /** A thread's first message, shown above the list. */
   readonly rootId?: string | undefined;
   readonly hasOlder: boolean;
-  readonly loadOlder: () => Promise<boolean>;
+  readonly loadOlder: () => Promise<PageOutcome>;
   readonly scrollTo: (index: number) => void;
   readonly scrollToRoot: () => void;
 }
@@ -51,6 +52,19 @@ const ownMenu =
 
 const controls =
   "a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, summary";
+
+function controlAfter(list: Element | null): HTMLElement | undefined {
+  const follows = (control: Element) =>
+    list !== null &&
+    !list.contains(control) &&
+    (list.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+  return [...document.querySelectorAll<HTMLElement>(controls)].find(
+    (control) =>
+      control.tabIndex >= 0 &&
+      follows(control) &&
+      control.checkVisibility({ visibilityProperty: true }),
+  );
+}
 
 export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const { listRef, ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = options;
@@ -91,10 +105,13 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       control.checkVisibility({ visibilityProperty: true });
     [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].find(isReached)?.focus();
   };
-  const leave = () => {
+  /** To the composer, or where there is none to what follows the list; false when nothing does. */
+  const leave = (): boolean => {
     setChosen(null);
     lastChosen.current = null;
-    composerNear(listRef.current)?.focus();
+    const next = composerNear(listRef.current) ?? controlAfter(listRef.current);
+    next?.focus();
+    return next !== undefined;
   };
   const move = (direction: 1 | -1) => {
     goingUpFrom.current = null;
@@ -113,8 +130,8 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     if (direction === 1) return;
     if (hasOlder) {
       goingUpFrom.current = ids[0] ?? null;
-      void loadOlder().then((loaded) => {
-        if (!loaded) goingUpFrom.current = null;
+      void loadOlder().then((outcome) => {
+        if (outcome !== "came") goingUpFrom.current = null;
       });
     } else if (rootId) choose(rootId);
   };
@@ -181,7 +198,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       run();
     };
     if (event.key === "Escape" || (event.key === "Tab" && isPlain)) {
-      handled(leave);
+      if (leave()) event.preventDefault();
       return;
     }
     if (!chosenActions || chosen === null) return;

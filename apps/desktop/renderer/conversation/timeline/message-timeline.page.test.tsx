@@ -230,6 +230,105 @@ test("The newest message is followed until the reader goes up, and counted after
   await vi.waitFor(() => expect(distance()).toBeLessThan(2), 4000);
 });
 
+const distanceToEnd = ({ list }: Stage) => list.scrollHeight - list.scrollTop - list.clientHeight;
+const jumpTo = (messageId: string) => ({ convStreamId: "session:s1", messageId });
+/** How far a message stands from the middle of the window. */
+function fromMiddle({ list }: Stage, messageId: string): number {
+  const middle = ({ top, bottom }: DOMRect) => (top + bottom) / 2;
+  const row = list.querySelector(`[data-message-id="${messageId}"]`);
+  return row ? middle(row.getBoundingClientRect()) - middle(list.getBoundingClientRect()) : 1e9;
+}
+
+test.each([
+  ["is no more", "gone", false],
+  ["still has to be fetched", "m1", true],
+])("A list shows its end when the message that is asked for %s", async (_case, id, hasOlder) => {
+  const onLoadOlder = () => new Promise<boolean>(() => undefined);
+  stage = new Stage(60, { target: jumpTo(id), hasOlder, onLoadOlder });
+  await settled();
+  expect(distanceToEnd(stage)).toBeLessThan(2);
+  expect(stage.drawnIds()).toContain("m1059");
+  stage.rows = [...stage.rows, stage.row(2000, 0.5)];
+  stage.draw();
+  await settled();
+  expect(distanceToEnd(stage)).toBeLessThan(2);
+});
+
+test("A list that is made anew after a jump opens at its end", async () => {
+  const target = jumpTo("m1010");
+  stage = new Stage(60, { target });
+  await vi.waitFor(() => expect(Math.abs(fromMiddle(stage as Stage, "m1010"))).toBeLessThan(3));
+  stage.remove();
+  stage = new Stage(60, { target });
+  await settled();
+  expect(distanceToEnd(stage)).toBeLessThan(2);
+  expect(stage.drawnIds()).toContain("m1059");
+});
+
+test("What was jumped to stays in the middle while panels and windows change", async () => {
+  stage = new Stage(200);
+  await settled();
+  // A press in the list led there.
+  await userEvent.click(stage.list);
+  stage.draw({ target: jumpTo("m1080") });
+  await settled();
+  for (const width of [420, 640]) {
+    stage.width = width;
+    stage.rows = stage.rows.map((row, at) => (at % 7 ? row : { ...row, picture: width / 4 }));
+    stage.draw();
+    await settled();
+    expect(Math.abs(fromMiddle(stage, "m1080")), `${width}`).toBeLessThan(3);
+  }
+  await stage.scrollBy(-200);
+  stage.rows = [...stage.rows, stage.row(2000, 0.5)];
+  stage.draw();
+  await settled();
+  expect(fromMiddle(stage, "m1080")).toBeGreaterThan(150);
+});
+
+test("A list that was hidden shows what came meanwhile", async () => {
+  stage = new Stage(60);
+  await settled();
+  const section = stage.list.closest("section") as HTMLElement;
+  section.hidden = true;
+  section.style.display = "none";
+  stage.rows = [...stage.rows, stage.row(2000, 0.9), stage.row(2001, 0.9)];
+  await settled();
+  stage.draw();
+  await settled();
+  expect(distanceToEnd(stage)).toBeLessThan(2);
+  expect(stage.drawnIds()).toContain("m2001");
+});
+
+test("More is offered by hand only when a page brought nothing", async () => {
+  let bringsMore = true;
+  const onLoadOlder = async () => {
+    // The messages come a little after the answer.
+    setTimeout(() => {
+      if (!stage || !bringsMore) return;
+      const first = Number(stage.rows[0]?.id.slice(1));
+      stage.rows = [
+        ...Array.from({ length: 3 }, (_, at) => stage?.row(first - 3 + at, 0.4) as Row),
+        ...stage.rows,
+      ];
+      bringsMore = first > 997;
+      stage.draw();
+    }, 30);
+    return true;
+  };
+  let flashes = 0;
+  const button = page.getByRole("button", { name: "Load earlier messages" });
+  const observer = new MutationObserver(() => {
+    if (bringsMore && button.query()) flashes += 1;
+  });
+  observer.observe(document.body, { subtree: true, childList: true });
+  stage = new Stage(4, { hasOlder: true, onLoadOlder });
+  await expect.element(button).toBeVisible();
+  observer.disconnect();
+  expect(flashes).toBe(0);
+  expect(stage.rows).toHaveLength(10);
+});
+
 test("A message three pages back is fetched, centred and marked, also while a page loads", async () => {
   let pages = 3;
   const onLoadOlder = async () => {
@@ -284,6 +383,16 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   await userEvent.keyboard("{Escape}");
   expect(document.activeElement).toBe(composer);
   expect(chosen()).toBeUndefined();
+});
+
+test("Without a composer Tab leaves the list for what follows it", async () => {
+  stage = new Stage(5);
+  const button = document.createElement("button");
+  stage.list.closest("section")?.append(button);
+  await settled();
+  stage.list.focus();
+  await userEvent.tab();
+  expect(document.activeElement).toBe(button);
 });
 
 test("The message that keys have chosen comes into view, however far away it is", async () => {

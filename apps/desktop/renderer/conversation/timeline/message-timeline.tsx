@@ -9,6 +9,7 @@ import {
   useMemo,
   useRef,
   useState,
+  useSyncExternalStore,
 } from "react";
 import { useLatest } from "../../data/latest.ts";
 import type { MessageTarget } from "../../data/store/workbench.ts";
@@ -17,16 +18,17 @@ import { ContextMenu, ContextMenuTrigger } from "../../design/menu.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useComposerFocusReturn } from "./focus-return.ts";
 import { JumpToLatestButton } from "./furniture.tsx";
-import { goToMessage, useJump } from "./jump.ts";
+import { useJump } from "./jump.ts";
 import { MessageKeyBar } from "./key-bar.tsx";
 import { useMessageListKeyboard } from "./list-keyboard.ts";
 import type { MessageActions, QuoteRequest } from "./message-actions.ts";
 import { MessageContextMenu } from "./message-menu.tsx";
 import { useNewBelow } from "./new-below.ts";
 import { useOlderPages } from "./older-pages.ts";
-import { type Focus, ScrollKeeper } from "./scroll-keeper.ts";
+import type { Reading } from "./reading.ts";
+import { ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
-import { rowsAround } from "./virtual-rows.ts";
+import { type RowRange, rowsAround } from "./virtual-rows.ts";
 import "./message-timeline.css";
 
 export interface MessageTimelineProps {
@@ -49,9 +51,16 @@ export interface MessageTimelineProps {
   readonly tail?: ReactNode;
 }
 
-function isSameFocus(left: Focus, right: Focus): boolean {
-  if (left.place === "end" || right.place === "end") return left.place === right.place;
-  return left.place === right.place && left.id === right.id;
+function rowsToDraw(
+  reading: Reading,
+  ids: readonly string[],
+  starts: Float64Array,
+  viewHeight: number,
+): RowRange {
+  if (reading.at === "end") return rowsAround(starts, ids.length - 1, "end", viewHeight);
+  // What isn't in the list stands above it.
+  const index = Math.max(0, ids.indexOf(reading.id));
+  return rowsAround(starts, index, reading.at === "line" ? "top" : "middle", viewHeight);
 }
 
 export function MessageTimeline({
@@ -75,34 +84,23 @@ export function MessageTimeline({
   const content = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const rows = useRef<HTMLDivElement>(null);
-  const [focus, setFocus] = useState<Focus>({ place: "end" });
-  const [pillShown, setPillShown] = useState(false);
   const [viewHeight, setViewHeight] = useState(innerHeight);
-  const [keeper] = useState(
-    () =>
-      new ScrollKeeper(target === null, {
-        onFocus: (next) => setFocus((before) => (isSameFocus(before, next) ? before : next)),
-        onPill: setPillShown,
-      }),
-  );
+  const [keeper] = useState(() => new ScrollKeeper());
 
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
   const starts = keeper.layOut(cacheKey, ids, estimateSize);
-  const focused = focus.place === "end" ? -1 : ids.indexOf(focus.id);
-  const { from, to } =
-    focus.place === "end" || focused < 0
-      ? rowsAround(starts, ids.length - 1, "end", viewHeight)
-      : rowsAround(starts, focused, focus.place, viewHeight);
-
+  const reading = useSyncExternalStore(keeper.subscribe, keeper.getReading);
+  const isFarUp = useSyncExternalStore(keeper.subscribe, keeper.getIsFarUp);
+  const { from, to } = rowsToDraw(reading, ids, starts, viewHeight);
   const drawn = ids.slice(from, to);
 
   const older = useOlderPages({ firstId: ids[0], firstDrawn: from, hasOlder, onLoadOlder });
-  useJump({ keeper, target, ids, hasOlder, loadOlder: older.load, scrollerRef, setFocus });
+  useJump({ keeper, target, ids, hasOlder, loadOlder: older.load });
   const isBusy = useCallback(
-    () => keeper.pinned || keeper.jumpTarget !== null || older.isLoading(),
+    () => keeper.getReading().at === "end" || older.isLoading(),
     [keeper, older.isLoading],
   );
-  const [newBelow, resetNewBelow] = useNewBelow({ ids, pillShown, ignored: isBusy });
+  const [newBelow, resetNewBelow] = useNewBelow({ ids, pillShown: isFarUp, ignored: isBusy });
   useComposerFocusReturn(scrollerRef);
 
   useLayoutEffect(() => {
@@ -121,8 +119,7 @@ export function MessageTimeline({
 
   const goToEnd = useLatest(() => {
     resetNewBelow();
-    setPillShown(false);
-    keeper.toEnd("smooth");
+    keeper.toEnd();
   });
   const outboxBefore = useRef(outboxCount);
   useEffect(() => {
@@ -141,12 +138,8 @@ export function MessageTimeline({
     scrollTo: (index) => {
       const id = ids[index] ?? "";
       const row = keeper.rowOf(id);
-      if (row) {
-        keeper.show(row);
-        return;
-      }
-      setFocus({ place: "middle", id });
-      void goToMessage(keeper, id);
+      if (row) keeper.show(row);
+      else keeper.toMessage(id);
     },
     scrollToRoot: () => {
       const row = keeper.rowOf(rootId ?? "");
@@ -177,7 +170,7 @@ export function MessageTimeline({
         onScroll={keeper.scrolled}
         onWheel={keeper.touch}
         onKeyDown={(event) => {
-          keeper.touch();
+          keeper.work();
           keyboard.onKeyDown(event);
         }}
         onPointerDown={(event) => {
@@ -186,7 +179,7 @@ export function MessageTimeline({
         }}
         onContextMenu={keyboard.onContextMenu}
         onClickCapture={(event) => {
-          if ((event.target as Element).closest("[data-fold-expand]")) keeper.unpin();
+          if ((event.target as Element).closest("[data-fold-expand]")) keeper.readLine();
         }}
         className="h-full select-text overflow-y-auto bg-background overflow-x-hidden outline-none [overflow-anchor:none] [scrollbar-gutter:stable_both-edges]"
       >
@@ -210,7 +203,7 @@ export function MessageTimeline({
             {hasOlder && (
               <div className="flex h-10 shrink-0 items-center justify-center text-muted-foreground">
                 {older.state === "loading" && <Spinner size={16} />}
-                {older.needsHand && (
+                {older.state === "needsHand" && (
                   <button
                     type="button"
                     onClick={() => void older.load()}
@@ -255,7 +248,7 @@ export function MessageTimeline({
         aria-hidden="true"
         className="pointer-events-none absolute inset-x-0 top-0 h-5 bg-linear-to-b from-background to-transparent"
       />
-      {pillShown && (
+      {isFarUp && (
         <div className="absolute inset-x-0 bottom-3 flex justify-center">
           <JumpToLatestButton unreadCount={newBelow} onClick={goToEnd} />
         </div>

@@ -1,10 +1,10 @@
-// Keeps a timeline where its reader left it: at the newest message, at a message
-// that was jumped to, or at the line being read, whatever grows or arrives above.
+// Keeps the window of a timeline where its reader is, whatever grows or arrives around.
 //
 // Rows above the line turn out higher or lower than estimated while the reader
 // scrolls towards them. Writing the scroll offset then would stop the scrolling, so
 // the drawn rows are shifted instead, and the offset is put right when all is still.
 
+import { afterRemovals, atEnd, isSameReading, type Reading } from "./reading.ts";
 import {
   anchorDrift,
   captureScrollAnchor,
@@ -14,15 +14,11 @@ import {
 } from "./scroll-anchor.ts";
 import { measuredSizeCache, rowAt, rowStarts } from "./virtual-rows.ts";
 
-const PINNED_DISTANCE = 64;
-const PILL_DISTANCE = 240;
+const END_REACHED = 64;
+const FAR_UP = 240;
 const USER_SCROLL_MS = 500;
 const RESIZE_HOLD_MS = 180;
 const STILL_AFTER_MS = 150;
-
-/** The row that decides which others are drawn. */
-export type Focus =
-  { readonly place: "end" } | { readonly place: "top" | "middle"; readonly id: string };
 
 interface Elements {
   readonly scroller: HTMLElement;
@@ -31,20 +27,18 @@ interface Elements {
   readonly rows: HTMLElement;
 }
 
-interface Listener {
-  readonly onFocus: (focus: Focus) => void;
-  readonly onPill: (shown: boolean) => void;
-}
-
 /** Moves when the content grows, and also when the window for it shrinks. */
 function endOf({ scrollHeight, clientHeight }: Element): number {
   return scrollHeight - clientHeight;
 }
 
 export class ScrollKeeper {
-  pinned: boolean;
-  jumpTarget: string | null = null;
+  private reading: Reading = atEnd;
+  /** The very piece of text at the reading line, once it is known. */
   private anchor: ScrollAnchor | null = null;
+  private isFarUp = false;
+  private readonly listeners = new Set<() => void>();
+
   private elements: Elements | undefined;
   private ids: readonly string[] = [];
   private from = 0;
@@ -52,8 +46,10 @@ export class ScrollKeeper {
   private estimate: (index: number) => number = () => 0;
   private starts: Float64Array = new Float64Array(1);
   private shift = 0;
+
   private lastOffset = 0;
   private lastEnd = 0;
+  private mustGlide = false;
   private touchedAt = Number.NEGATIVE_INFINITY;
   private scrolledAt = Number.NEGATIVE_INFINITY;
   private holdUntil = 0;
@@ -61,11 +57,25 @@ export class ScrollKeeper {
   private pointerHeld = false;
   private stillTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(
-    pinned: boolean,
-    private readonly listener: Listener,
-  ) {
-    this.pinned = pinned;
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+  getReading = (): Reading => this.reading;
+  /** So far above the end that a way back is offered. */
+  getIsFarUp = (): boolean => this.isFarUp;
+
+  private notify(): void {
+    for (const listener of [...this.listeners]) listener();
+  }
+
+  /** Answers whether the rows are drawn for it anew. */
+  private read(reading: Reading): boolean {
+    if (isSameReading(this.reading, reading)) return false;
+    this.reading = reading;
+    this.anchor = null;
+    this.notify();
+    return true;
   }
 
   /** Before drawing: the rows and their heights as far as they are known. */
@@ -75,6 +85,7 @@ export class ScrollKeeper {
     estimate: (index: number) => number,
   ): Float64Array {
     this.heights = measuredSizeCache(cacheKey);
+    this.reading = afterRemovals(this.reading, this.ids, ids);
     this.ids = ids;
     this.estimate = estimate;
     this.starts = rowStarts(ids.length, (index) => this.heightOf(index));
@@ -142,27 +153,52 @@ export class ScrollKeeper {
   }
 
   /** Puts right what a change of heights has moved. */
-  settle(): void {
-    const { elements } = this;
-    if (!elements || elements.scroller.clientHeight === 0) return;
-    const { scroller, content } = elements;
+  private settle(): void {
+    const { elements, reading } = this;
+    if (!elements) return;
+    const { scroller } = elements;
+    if (scroller.clientHeight === 0) {
+      // Hidden: whatever comes meanwhile counts when it shows again.
+      this.lastEnd = Number.NaN;
+      return;
+    }
     this.checkWidth(scroller);
     this.measure(elements);
+    if (reading.at === "end") this.shift = 0;
     this.place(elements);
-    if (this.jumpTarget !== null) {
-      this.centre(this.jumpTarget);
-    } else if (this.pinned) {
-      this.shift = 0;
-      this.place(elements);
-      if (endOf(scroller) !== this.lastEnd) this.toEnd("instant");
-    } else if (this.anchor && this.isHeld) {
-      if (restoreScrollAnchor(scroller, content, this.anchor)) this.lastOffset = scroller.scrollTop;
-    } else if (this.anchor) {
-      this.correct(elements, anchorDrift(scroller, content, this.anchor) ?? 0);
-    } else {
-      this.anchor = captureScrollAnchor(scroller, content);
-    }
+    if (reading.at === "end") this.keepEnd(elements);
+    else if (reading.at === "line") this.keepLine(elements);
+    else if (!this.keepMessage(reading.id) && !this.ids.includes(reading.id)) this.readLine();
     this.lastEnd = endOf(scroller);
+  }
+
+  private scrollTo(offset: number): void {
+    const { elements } = this;
+    if (!elements) return;
+    elements.scroller.scrollTop = offset;
+    this.lastOffset = elements.scroller.scrollTop;
+  }
+
+  private keepEnd({ scroller, rows }: Elements): void {
+    const end = endOf(scroller);
+    if (this.mustGlide) {
+      this.mustGlide = false;
+      const { top } = rows.getBoundingClientRect();
+      const firstDrawn = scroller.scrollTop + top - scroller.getBoundingClientRect().top;
+      this.scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
+      scroller.scrollTo({ top: end, behavior: "smooth" });
+    } else if (end !== this.lastEnd) this.scrollTo(end);
+  }
+
+  private keepLine(elements: Elements): void {
+    const { scroller, content } = elements;
+    if (!this.anchor) {
+      this.anchor = captureScrollAnchor(scroller, content);
+    } else if (this.isHeld) {
+      if (restoreScrollAnchor(scroller, content, this.anchor)) this.lastOffset = scroller.scrollTop;
+    } else {
+      this.correct(elements, anchorDrift(scroller, content, this.anchor) ?? 0);
+    }
   }
 
   private correct(elements: Elements, drift: number): void {
@@ -172,10 +208,21 @@ export class ScrollKeeper {
     if (isMoving && scroller.scrollTop > scroller.clientHeight) {
       this.shift -= drift;
       this.place(elements);
-    } else {
-      scroller.scrollTop += drift;
-      this.lastOffset = scroller.scrollTop;
-    }
+    } else this.scrollTo(scroller.scrollTop + drift);
+  }
+
+  /** False while its row isn't in the page. */
+  private keepMessage(id: string): boolean {
+    const row = this.rowOf(id);
+    const scroller = this.elements?.scroller;
+    if (!row || !scroller) return false;
+    const middle = (element: Element) => {
+      const { top, height } = element.getBoundingClientRect();
+      return top + height / 2;
+    };
+    const distance = middle(row) - middle(scroller);
+    if (Math.abs(distance) > 2) this.scrollTo(scroller.scrollTop + distance);
+    return true;
   }
 
   /** Gives the shift of the rows back to the scroll offset; nothing moves on the screen. */
@@ -184,86 +231,82 @@ export class ScrollKeeper {
     if (!elements || shift === 0) return;
     this.shift = 0;
     this.place(elements);
-    elements.scroller.scrollTop -= shift;
-    this.lastOffset = elements.scroller.scrollTop;
+    this.scrollTo(elements.scroller.scrollTop - shift);
   };
 
+  /** What the reader does may scroll. */
   touch = (): void => {
     this.touchedAt = performance.now();
     this.holdUntil = 0;
-    this.jumpTarget = null;
+  };
+
+  /** Whoever works with a message doesn't want it moved to the middle again. */
+  work = (): void => {
+    this.touch();
+    if (this.reading.at === "message") this.readLine();
   };
 
   press = (): void => {
-    this.touch();
+    this.work();
     this.pointerHeld = true;
   };
 
   scrolled = (): void => {
     const { elements } = this;
     if (!elements) return;
-    const { scroller, content } = elements;
+    const { scroller } = elements;
     const { scrollTop: offset } = scroller;
-    const distance = scroller.scrollHeight - offset - scroller.clientHeight;
+    const distance = endOf(scroller) - offset;
     this.checkWidth(scroller);
-    if (!this.isHeld) {
-      const isReader = this.pointerHeld || performance.now() - this.touchedAt < USER_SCROLL_MS;
+    const isReader = this.pointerHeld || performance.now() - this.touchedAt < USER_SCROLL_MS;
+    const { at } = this.reading;
+    // An offset that was written here is no scrolling of the reader's.
+    const staysAtMessage = at === "message" && !(isReader && offset !== this.lastOffset);
+    if (!this.isHeld && !staysAtMessage) {
       if (isReader) this.scrolledAt = performance.now();
-      if (distance < PINNED_DISTANCE) {
-        this.pinned = true;
-        this.anchor = null;
-      } else if (isReader && offset < this.lastOffset - 1) {
-        this.pinned = false;
-      }
-      if (!this.pinned && this.jumpTarget === null)
-        this.anchor = captureScrollAnchor(scroller, content);
+      if (distance < END_REACHED) this.read(atEnd);
+      else if (at !== "end" || (isReader && offset < this.lastOffset - 1)) this.readLine();
     }
     this.lastOffset = offset;
-    this.listener.onPill(distance > PILL_DISTANCE);
-    this.follow(elements);
+    if (distance > FAR_UP !== this.isFarUp) {
+      this.isFarUp = !this.isFarUp;
+      this.notify();
+    }
     clearTimeout(this.stillTimer);
     this.stillTimer = setTimeout(this.comeToRest, STILL_AFTER_MS);
     if (offset < scroller.clientHeight) this.comeToRest();
   };
 
-  /** Tells which row is at the top now, or that the end is shown. */
-  private follow({ scroller, list, rows }: Elements): void {
-    if (this.jumpTarget !== null) return;
-    if (
-      this.pinned &&
-      scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight < PINNED_DISTANCE
-    ) {
-      this.listener.onFocus({ place: "end" });
-      return;
-    }
-    const line = scroller.getBoundingClientRect().top + READING_LINE;
-    const view = rows.getBoundingClientRect();
-    const isDrawn = view.top <= line && view.bottom > line;
-    if (!isDrawn && rows.childElementCount > 0) {
-      // The reader went past all that is drawn: rows are looked up by their places.
-      this.shift = 0;
-      this.anchor = null;
-    }
-    const start = list.getBoundingClientRect().top + this.shift;
-    const id = this.ids[rowAt(this.starts, line - start)];
-    if (id !== undefined) this.listener.onFocus({ place: "top", id });
-  }
-
-  toEnd(behavior: ScrollBehavior): void {
+  /** What stands at the line is read, and stays there. */
+  readLine(): void {
     const { elements } = this;
     if (!elements) return;
-    const { scroller } = elements;
-    this.jumpTarget = null;
-    this.anchor = null;
-    this.pinned = true;
-    scroller.scrollTo({ top: scroller.scrollHeight, behavior });
-    if (behavior === "instant") this.lastOffset = scroller.scrollTop;
+    const { scroller, content, list, rows } = elements;
+    const line = scroller.getBoundingClientRect().top + READING_LINE;
+    const view = rows.getBoundingClientRect();
+    const isPastRows = view.bottom <= line || (view.top > line && this.from > 0);
+    // Where nothing is drawn rows are looked up by their places.
+    if (isPastRows) this.shift = 0;
+    const start = list.getBoundingClientRect().top + this.shift;
+    const id = this.ids[rowAt(this.starts, line - start)];
+    if (id !== undefined) this.read({ at: "line", id });
+    this.anchor = isPastRows ? null : captureScrollAnchor(scroller, content);
   }
 
-  unpin(): void {
-    const { elements } = this;
-    this.pinned = false;
-    this.anchor = elements ? captureScrollAnchor(elements.scroller, elements.content) : null;
+  toEnd = (): void => {
+    this.mustGlide = true;
+    if (!this.read(atEnd)) this.settle();
+  };
+
+  toMessage(id: string): void {
+    if (!this.read({ at: "message", id })) this.settle();
+  }
+
+  /** A message that was jumped to and stands at the end gives way to what comes after it. */
+  leaveMessage(id: string): void {
+    const { elements, reading } = this;
+    if (!elements || reading.at !== "message" || reading.id !== id) return;
+    if (endOf(elements.scroller) - elements.scroller.scrollTop < END_REACHED) this.read(atEnd);
   }
 
   rowOf(messageId: string): HTMLElement | null {
@@ -276,31 +319,8 @@ export class ScrollKeeper {
 
   /** Moves the list no farther than the row needs; the reader asked for it. */
   show(row: Element): void {
-    this.touch();
+    this.work();
     row.scrollIntoView({ block: "nearest" });
     this.scrolled();
-  }
-
-  centre(messageId: string): boolean {
-    const row = this.rowOf(messageId);
-    const scroller = this.elements?.scroller;
-    if (!row || !scroller) return false;
-    const middle = (element: Element) => {
-      const { top, height } = element.getBoundingClientRect();
-      return top + height / 2;
-    };
-    const distance = middle(row) - middle(scroller);
-    if (Math.abs(distance) > 2) scroller.scrollTop += distance;
-    this.lastOffset = scroller.scrollTop;
-    return true;
-  }
-
-  /** The jumped-to message is found, or given up. */
-  endJump(messageId: string): void {
-    if (this.jumpTarget === messageId) this.jumpTarget = null;
-    if (!this.pinned && this.elements) {
-      this.anchor = captureScrollAnchor(this.elements.scroller, this.elements.content);
-      this.scrolled();
-    }
   }
 }

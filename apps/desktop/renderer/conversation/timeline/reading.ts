@@ -1,0 +1,31 @@
+// Where the reader is. The list draws the rows around that place and moves by nothing
+// else: opening, jumping, older pages, panels that close and windows that change size
+// all follow from it.
+
+export type Reading =
+  /** At the newest message, and with each that comes. */
+  | { readonly at: "end" }
+  /** The row that stands at the reading line. */
+  | { readonly at: "line"; readonly id: string }
+  /** In the middle of the window, until the reader moves on. */
+  | { readonly at: "message"; readonly id: string };
+
+export const atEnd: Reading = { at: "end" };
+
+export function isSameReading(left: Reading, right: Reading): boolean {
+  if (left.at === "end" || right.at === "end") return left.at === right.at;
+  return left.at === right.at && left.id === right.id;
+}
+
+/** When the row that was read goes, the one after it is read, or else the last. */
+export function afterRemovals(
+  reading: Reading,
+  before: readonly string[],
+  ids: readonly string[],
+): Reading {
+  if (reading.at !== "line" || ids.includes(reading.id)) return reading;
+  const left = new Set(ids);
+  const following = before.slice(before.indexOf(reading.id) + 1).find((id) => left.has(id));
+  const id = following ?? ids.at(-1);
+  return id === undefined ? atEnd : { at: "line", id };
+}
