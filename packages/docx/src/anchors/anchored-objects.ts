@@ -88,7 +88,8 @@ function layoutObject(
     const result: AnchorResolution = { status: "unresolved", occurrenceId, diagnostics: [] };
     return { result, textBoxes: [], hostLineIndex };
   }
-  const isOwn = (axis: ResolvedAnchorAxis) => request.cell !== undefined || isHosted(axis);
+  const isInCell = cellOf(request, behavior) !== undefined;
+  const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
   const ownership: AnchorOwnership = {
     horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
     verticalOwnership: isOwn(place.vertical) ? "host" : "page",
@@ -118,7 +119,9 @@ function layoutObject(
     },
     textBoxIds: textBoxes.map((box) => box.id),
   };
-  const exclusion = wrapExclusion(request.id, anchor, frame, ownership);
+  // A cell's text never meets what stands elsewhere on the page.
+  const isElsewhere = request.cell && ownership.verticalOwnership === "page";
+  const exclusion = isElsewhere ? undefined : wrapExclusion(request.id, anchor, frame, ownership);
   return {
     result: {
       status: "resolved",
@@ -143,14 +146,22 @@ function layoutObject(
   };
 }
 
-/** In a table, the cell stands for the page. */
+/** In a table, the cell stands for the page, unless the object asks for the page itself. */
+function cellOf(
+  { cell }: ParagraphLayoutRequest,
+  { layoutInCell }: AnchorAcquisition["behavior"],
+): Rect | undefined {
+  return layoutInCell ? cell : undefined;
+}
+
 function anchorFrames(
-  { occurrenceId, extent }: AnchorAcquisition,
+  { occurrenceId, extent, behavior }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
   lines: readonly RetainedLine[],
 ): { readonly frames: AnchorFrames; readonly hostLineIndex: number } {
-  const { placement, cell } = request;
+  const { placement } = request;
+  const cell = cellOf(request, behavior);
   // The paragraph begins above its space, and above the objects that push its lines down.
   const { paragraphXPt: xPt, startYPt: yPt, availableWidthPt: widthPt } = placement;
   const heightPt = Math.max(0, measured.contentEndYPt - yPt);
@@ -225,14 +236,14 @@ function isHosted({ referenceFrame }: ResolvedAnchorAxis): boolean {
 function settle(
   frame: Rect,
   { occurrenceId, behavior }: AnchorAcquisition,
-  { frozenAnchorFrames, cell }: ParagraphLayoutRequest,
+  request: ParagraphLayoutRequest,
   { page }: AnchorFrames,
   blockers: readonly AnchorCollision[],
 ): Rect {
-  const frozen: Point | undefined = frozenAnchorFrames?.get(occurrenceId);
+  const frozen: Point | undefined = request.frozenAnchorFrames?.get(occurrenceId);
   if (frozen) return { ...frame, ...frozen };
   if (behavior.allowOverlap || blockers.length === 0) return frame;
-  const limit = cell ?? page;
+  const limit = cellOf(request, behavior) ?? page;
   const { xPt, yPt } = avoidFloatBlockers({
     moving: frame,
     blockers: blockers.map(({ bounds }) => bounds),

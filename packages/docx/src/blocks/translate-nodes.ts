@@ -1,9 +1,9 @@
 // Moves what is laid out already. Everything in a block lies in the coordinates of its
-// flow, so all of it moves together.
+// flow, so all of it moves together, except objects that stand on the page itself.
 
 import { multiply, translation } from "@orvane/core/canvas/affine";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
-import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { AnchorLayer, DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
 import type { Rect } from "../text/float-records.ts";
@@ -111,22 +111,35 @@ function mover(dx: number, dy: number) {
     // The story keeps its place; its way into the flow changes.
     transform: multiply(translation(dx, dy), node.transform),
   });
-  const paragraph = (node: ParagraphNode): ParagraphNode => ({
-    ...base(node),
-    lines: node.lines.map(line),
-    borders: node.borders.map(border),
-    drawings: node.drawings.map(drawing),
-    textBoxes: node.textBoxes.map(textBox),
-    exclusions: node.exclusions.map((one) => ({
-      ...one,
-      bounds: rect(one.bounds),
-      polygon: one.polygon.map(point),
-    })),
-    anchorCollisions: node.anchorCollisions.map((one) => ({ ...one, bounds: rect(one.bounds) })),
-    ...(node.paragraphMark && {
-      paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
-    }),
-  });
+  /** An axis that belongs to the page stays. */
+  const byAnchor = (anchor: AnchorLayer | undefined) => {
+    const x = anchor?.horizontalOwnership === "page" ? 0 : dx;
+    const y = anchor?.verticalOwnership === "page" ? 0 : dy;
+    return x === dx && y === dy ? { drawing, textBox } : mover(x, y);
+  };
+  const paragraph = (node: ParagraphNode): ParagraphNode => {
+    const anchors = new Map(
+      node.drawings.flatMap(({ textBoxIds, anchorLayer }) =>
+        textBoxIds.map((id) => [id, anchorLayer]),
+      ),
+    );
+    return {
+      ...base(node),
+      lines: node.lines.map(line),
+      borders: node.borders.map(border),
+      drawings: node.drawings.map((one) => byAnchor(one.anchorLayer).drawing(one)),
+      textBoxes: node.textBoxes.map((one) => byAnchor(anchors.get(one.id)).textBox(one)),
+      exclusions: node.exclusions.map((one) => ({
+        ...one,
+        bounds: rect(one.bounds),
+        polygon: one.polygon.map(point),
+      })),
+      anchorCollisions: node.anchorCollisions.map((one) => ({ ...one, bounds: rect(one.bounds) })),
+      ...(node.paragraphMark && {
+        paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
+      }),
+    };
+  };
   const placedBlock = (block: PlacedBlock): PlacedBlock => ({
     ...block,
     layout: block.layout.kind === "paragraph" ? paragraph(block.layout) : table(block.layout),

@@ -10,9 +10,9 @@ const picture = (widthIn: number, heightIn: number) => `<a:graphic><a:graphicDat
 export const pictureInText = (heightIn: number) => `<w:r><w:drawing><wp:inline>
   <wp:extent cx="${inches(1)}" cy="${inches(heightIn)}"/><wp:docPr id="1" name="p"/>
   ${picture(1, heightIn)}</wp:inline></w:drawing></w:r>`;
-export const anchoredPicture = (wrap: string, frame = "column") => `<w:r><w:drawing>
+export const anchoredPicture = (wrap: string, frame = "column", inCell = true) => `<w:r><w:drawing>
   <wp:anchor distT="0" distB="0" distL="0" distR="0" simplePos="0" relativeHeight="1" behindDoc="0"
-    locked="0" layoutInCell="1" allowOverlap="1"><wp:simplePos x="0" y="0"/>
+    locked="0" layoutInCell="${Number(inCell)}" allowOverlap="1"><wp:simplePos x="0" y="0"/>
   <wp:positionH relativeFrom="${frame}"><wp:posOffset>0</wp:posOffset></wp:positionH>
   <wp:positionV relativeFrom="${frame === "page" ? "page" : "paragraph"}"><wp:posOffset>0</wp:posOffset></wp:positionV>
   <wp:extent cx="${inches(1)}" cy="${inches(1)}"/>${wrap}<wp:docPr id="2" name="q"/>
