@@ -35,6 +35,8 @@ export interface TablePosition {
   readonly rightFromTextPt?: number;
   readonly topFromTextPt?: number;
   readonly bottomFromTextPt?: number;
+  /** No text stands beside it. */
+  readonly standsAlone?: true;
 }
 
 export interface TableBorders {

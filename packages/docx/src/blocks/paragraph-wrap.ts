@@ -86,10 +86,10 @@ function floatRecord(exclusion: WrapExclusion): FloatRecord {
 export function buildFloatWrapExclusions(floats: FloatRegistry): readonly WrapExclusion[] {
   return floats.map((float): WrapExclusion => {
     if (float.kind === "shape") return float.exclusion;
-    const { occurrenceId, exclusionBounds } = float;
+    const { occurrenceId, exclusionBounds, exclusionMode } = float;
     return {
       id: occurrenceId,
-      wrap: float.kind === "frame" ? float.exclusionMode : "square",
+      wrap: exclusionMode,
       bounds: exclusionBounds,
       polygon: cornersOf(exclusionBounds),
     };

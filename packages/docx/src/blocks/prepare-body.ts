@@ -6,6 +6,7 @@ import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models
 import type { Table, TableRow } from "@orvane/core/models/word-tables";
 import { isHiddenParagraph, noteAnchorCarriers } from "./anchor-carriers.ts";
 import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
+import { splitFramedRows } from "./framed-rows.ts";
 
 type SpacingEdges = SpacingNeighbours["edges"];
 
@@ -50,6 +51,8 @@ export function prepareBody(document: DocModel): DocModel {
     noteAnchorCarriers(prepared);
     return prepared;
   };
+  const prepareRoot = (blocks: readonly Block[], edges: SpacingEdges) =>
+    prepareList(blocks.flatMap(splitFramedRows), edges);
   const prepareTextBoxes = (paragraph: Extract<Block, { type: "paragraph" }>) => {
     if (!paragraph.runs.some((run) => run.type === "shape" && run.textBoxContent)) return paragraph;
     const runs = paragraph.runs.map((run) =>
@@ -60,7 +63,7 @@ export function prepareBody(document: DocModel): DocModel {
     return { ...paragraph, runs };
   };
   const prepareStories = (set: StorySet, edges: SpacingEdges): StorySet => {
-    const prepare = (one: Story | null) => one && { body: prepareList(one.body, edges) };
+    const prepare = (one: Story | null) => one && { body: prepareRoot(one.body, edges) };
     return {
       default: prepare(set.default),
       first: prepare(set.first),
@@ -72,7 +75,7 @@ export function prepareBody(document: DocModel): DocModel {
   const { headers, footers, footnotes, endnotes } = document;
   return {
     ...document,
-    body: prepareList(document.body, flow),
+    body: prepareRoot(document.body, flow),
     ...(headers && { headers: prepareStories(headers, flow) }),
     ...(footers && { footers: prepareStories(footers, plain) }),
     ...(footnotes && { footnotes: prepareNotes(footnotes) }),

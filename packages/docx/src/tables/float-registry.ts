@@ -8,6 +8,8 @@ import type { Rect } from "../text/float-records.ts";
 export type FloatRegistry = readonly FloatRegistryEntry[];
 export type FloatRegistryEntry = FrameFloat | ShapeFloat | TableFloat;
 
+type ExclusionMode = "square" | "topAndBottom";
+
 interface FloatBase {
   readonly occurrenceId: string;
   readonly bounds: Rect;
@@ -15,7 +17,7 @@ interface FloatBase {
 }
 export interface FrameFloat extends FloatBase {
   readonly kind: "frame";
-  readonly exclusionMode: "square" | "topAndBottom";
+  readonly exclusionMode: ExclusionMode;
 }
 export interface ShapeFloat extends FloatBase, Partial<AnchorOwnership> {
   readonly kind: "shape";
@@ -23,6 +25,7 @@ export interface ShapeFloat extends FloatBase, Partial<AnchorOwnership> {
 }
 export interface TableFloat extends FloatBase {
   readonly kind: "table";
+  readonly exclusionMode: ExclusionMode;
   readonly overlap: "never" | "overlap";
 }
 

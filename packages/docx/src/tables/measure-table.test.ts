@@ -42,3 +42,22 @@ test.each<[string, string, number, readonly [number, number][]]>([
     expected,
   );
 });
+
+test("rows that begin in a frame stand where it does, and text flows around them", () => {
+  const frame = 'w:hAnchor="page" w:vAnchor="page" w:x="2400" w:y="400" w:wrap="around"';
+  const framed = (row: string) => row.replace("<w:p>", `<w:p><w:pPr><w:framePr ${frame}/></w:pPr>`);
+  const rows = table(60, "", 3).split("<w:tr>");
+  const [open = "", first = "", second = "", third = ""] = rows;
+  const mixed = [open, framed(first), framed(second), third].join("<w:tr>");
+  const [float, rest, text] =
+    pagesOf(`${mixed}${paragraph("word ".repeat(12))}${page}`)[0]?.roots.map(({ node }) => node) ??
+    [];
+  const placeOf = (node = float) => [node?.flowBounds.xPt, node?.flowBounds.yPt];
+  expect([placeOf(), placeOf(rest)]).toEqual([
+    [120, 20],
+    [20, 20],
+  ]);
+  expect(float?.kind === "table" && float.rows).toHaveLength(2);
+  // Two lines of six words without the float.
+  expect(text?.kind === "paragraph" && text.lines).toHaveLength(3);
+});

@@ -64,7 +64,7 @@ function meets(box: Rect, float: FloatRegistryEntry): boolean {
 
 function takesWholeLines(float: FloatRegistryEntry): boolean {
   if (float.kind === "shape") return float.exclusion.wrap === "topAndBottom";
-  return float.kind === "frame" && float.exclusionMode === "topAndBottom";
+  return float.exclusionMode === "topAndBottom";
 }
 
 function measureFloatingTable(
@@ -125,6 +125,7 @@ function measureFloatingTable(
     occurrenceId: `table:${source.path.join(".")}:${cursor?.rowIndex ?? 0}`,
     bounds: fragment.flowBounds,
     exclusionBounds: withDistances(fragment.flowBounds, position),
+    exclusionMode: position.standsAlone ? "topAndBottom" : "square",
     overlap,
   };
   return {
