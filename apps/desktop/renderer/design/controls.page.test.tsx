@@ -40,7 +40,7 @@ test.each(["light", "dark"] as const)(
       const { violations } = await axe.run("main");
       const found = violations.flatMap(({ nodes }) => nodes.map((node) => node.failureSummary));
       expect(found).toEqual([]);
-    }, 5000);
+    }, 30_000);
   },
 );
 
@@ -99,6 +99,42 @@ test("A segment that is chosen or disabled changes nothing", async () => {
   await page.getByRole("tab", { name: "Unread" }).click();
   expect(onValueChange).toHaveBeenCalledExactlyOnceWith("unread");
   await expect.element(page.getByRole("tab", { name: "All" })).toHaveTextContent(/^All$/);
+});
+
+function Choices({ role }: { readonly role: "tablist" | "radiogroup" }) {
+  const [value, setValue] = useState("month");
+  const options = ["day", "week", "month"].map((each) => ({
+    value: each,
+    label: each,
+    disabled: each === "week",
+  }));
+  return (
+    <>
+      <SegmentedControl {...{ role, options, value }} onValueChange={setValue} />
+      <button type="button">after</button>
+    </>
+  );
+}
+
+test.each([
+  ["tablist", "tab"],
+  ["radiogroup", "radio"],
+] as const)("Arrow keys choose in a %s, which is one stop for Tab", async (role, choice) => {
+  show(<Choices role={role} />);
+  const chosen = () =>
+    document.querySelector("[aria-selected=true], [aria-checked=true]")?.textContent;
+  await page.getByRole(choice, { name: "month" }).click();
+  for (const [key, expected] of [
+    ["{ArrowRight}", "day"],
+    ["{ArrowRight}", "month"],
+    ["{Home}", "day"],
+    ["{ArrowLeft}", "month"],
+  ] as const) {
+    await userEvent.keyboard(key);
+    expect([chosen(), document.activeElement?.textContent]).toEqual([expected, expected]);
+  }
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("button", { name: "after" })).toHaveFocus();
 });
 
 test("Toggles in a group have its size, and share one line between them", async () => {

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { mergeClassNames } from "./class-names.ts";
-import { CountChip } from "./segmented-control.tsx";
+import { CountChip, choiceProps } from "./segmented-control.tsx";
 
 interface PillToggleProps extends ComponentProps<"button"> {
   readonly selected?: boolean;
@@ -25,7 +25,7 @@ export function PillToggle({
   return (
     <button
       type="button"
-      {...(props.role === "tab" ? { "aria-selected": selected } : { "aria-pressed": selected })}
+      {...(props.role === "tab" ? choiceProps("tablist", selected) : { "aria-pressed": selected })}
       className={mergeClassNames(
         "inline-flex shrink-0 select-none items-center gap-1.5 whitespace-nowrap rounded-full border font-medium transition-[background-color,scale] duration-fast active:scale-98 disabled:opacity-50 [&_svg:not([class*='size-'])]:size-3.5",
         size === "sm" ? "h-7 px-3 text-xs" : "h-8 px-3.5 text-ui",

@@ -1,10 +1,14 @@
-import type { ReactNode } from "react";
+// One of a few, side by side: views of the same thing as tabs, values of a setting as
+// radio buttons. Where the row is too narrow it goes on below.
+
+import type { ComponentProps, ReactNode } from "react";
+import { chooseByArrows } from "./arrow-keys.ts";
 import { mergeClassNames } from "./class-names.ts";
 
 const sizes = {
-  xs: { frame: "h-6.5 p-0.5 text-xs", segment: "px-2.5" },
-  sm: { frame: "h-8 p-0.5 text-ui", segment: "px-3" },
-  md: { frame: "h-9 p-1 text-sm", segment: "px-3.5" },
+  xs: { frame: "p-0.5 text-xs", segment: "min-h-5.5 px-2.5" },
+  sm: { frame: "p-0.5 text-ui", segment: "min-h-7 px-3" },
+  md: { frame: "p-1 text-sm", segment: "min-h-7 px-3.5" },
 } as const;
 
 interface Segment<T extends string> {
@@ -16,9 +20,11 @@ interface Segment<T extends string> {
 }
 
 interface SegmentedControlProps<T extends string> {
+  readonly role?: "tablist" | "radiogroup";
   readonly options: readonly Segment<T>[];
   readonly value: T;
   readonly onValueChange: (value: T) => void;
+  readonly disabled?: boolean;
   readonly surface?: "default" | "header";
   readonly size?: keyof typeof sizes;
   readonly fullWidth?: boolean;
@@ -27,39 +33,43 @@ interface SegmentedControlProps<T extends string> {
 }
 
 export function SegmentedControl<T extends string>({
+  role = "tablist",
   options,
   value,
   onValueChange,
+  disabled = false,
   surface = "default",
   size = "sm",
   fullWidth = false,
   className,
   "aria-label": label,
 }: SegmentedControlProps<T>) {
+  const isKnown = options.some((option) => option.value === value);
   return (
-    <div
-      role="tablist"
+    <ChoiceRow
+      role={role}
       aria-label={label}
       className={mergeClassNames(
-        "inline-flex shrink-0 items-stretch gap-0.5 rounded-lg",
+        "inline-flex max-w-full shrink-0 flex-wrap items-stretch gap-0.5 rounded-lg",
         surface === "header" ? "bg-accent" : "bg-muted",
         sizes[size].frame,
         fullWidth && "flex w-full",
+        disabled && "opacity-50",
         className,
       )}
     >
-      {options.map((option) => {
+      {options.map((option, at) => {
         const selected = option.value === value;
         return (
           <button
             key={option.value}
             type="button"
-            role="tab"
-            aria-selected={selected}
-            disabled={option.disabled}
+            {...choiceProps(role, selected, isKnown ? selected : at === 0)}
+            disabled={disabled || option.disabled}
             onClick={() => !selected && onValueChange(option.value)}
             className={mergeClassNames(
-              "inline-flex min-w-0 select-none items-center justify-center gap-1.5 whitespace-nowrap rounded-md font-medium transition-colors duration-fast disabled:pointer-events-none disabled:opacity-45 [&_svg:not([class*='size-'])]:size-3.5",
+              "inline-flex min-w-0 select-none items-center justify-center gap-1.5 whitespace-nowrap rounded-md font-medium transition-colors duration-fast disabled:pointer-events-none [&_svg:not([class*='size-'])]:size-3.5",
+              option.disabled && "opacity-45",
               sizes[size].segment,
               fullWidth && "flex-1",
               selected
@@ -75,8 +85,28 @@ export function SegmentedControl<T extends string>({
           </button>
         );
       })}
-    </div>
+    </ChoiceRow>
   );
+}
+
+/** What holds choices of any look: one stop for Tab, and arrow keys inside. */
+export function ChoiceRow({
+  role,
+  ...props
+}: ComponentProps<"div"> & { readonly role: "tablist" | "radiogroup" }) {
+  // biome-ignore lint/a11y/noStaticElementInteractions: its role is one of two that take keys
+  return <div role={role} onKeyDown={chooseByArrows} {...props} />;
+}
+
+export function choiceProps(
+  row: "tablist" | "radiogroup",
+  selected: boolean,
+  isTabStop = selected,
+) {
+  const tabIndex = isTabStop ? 0 : -1;
+  return row === "tablist"
+    ? ({ role: "tab", "aria-selected": selected, tabIndex } as const)
+    : ({ role: "radio", "aria-checked": selected, tabIndex } as const);
 }
 
 /** A number beside a label, in the colour of that label. */

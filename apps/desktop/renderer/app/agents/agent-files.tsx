@@ -5,6 +5,7 @@ import { type ReactNode, useState } from "react";
 import { useErrorText } from "../../data/errors.ts";
 import { Button } from "../../design/button.tsx";
 import { Textarea } from "../../design/input.tsx";
+import { SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import {
   identityFiles,
@@ -14,7 +15,6 @@ import {
   useAgentsApi,
 } from "./agents-api.ts";
 import { useAgentText } from "./models.ts";
-import { SettingsSection } from "./settings-section.tsx";
 
 export function AgentFilesPanel({ agentId }: { readonly agentId: string }) {
   const text = useAgentText();

@@ -2,9 +2,10 @@
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
 import { ChevronRight, SlidersHorizontal } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { Fact, Facts } from "../../design/settings.tsx";
 import { AgentFileSection } from "./agent-file-section.tsx";
 import { MEMORY_INDEX } from "./agents-api.ts";
 import { AgentDangerZone } from "./danger-zone.tsx";
@@ -57,7 +58,7 @@ export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
       </h2>
       {open && (
         <div className="mt-3 flex flex-col gap-6">
-          <Facts {...facts} />
+          <Setup {...facts} />
           <div>
             <h3 className="font-semibold text-ui">{text("page_raw_title")}</h3>
             <p className="mt-0.5 mb-2.5 text-muted-foreground text-xs">
@@ -83,7 +84,7 @@ export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
   );
 }
 
-function Facts({
+function Setup({
   assets,
   modelLabel,
   budgetLabel,
@@ -99,46 +100,24 @@ function Facts({
     </Button>
   );
   return (
-    <dl className="divide-y rounded-xl border">
+    <Facts>
+      <Fact term={text("field_model")} action={button("page_change", onEdit)}>
+        {modelLabel ?? "—"}
+      </Fact>
+      <Fact term={text("field_monthly_budget")} action={button("page_change", onEdit)}>
+        {budgetLabel}
+      </Fact>
       <Fact
-        label={text("field_model")}
-        value={modelLabel ?? "—"}
-        action={button("page_change", onEdit)}
-      />
-      <Fact
-        label={text("field_monthly_budget")}
-        value={budgetLabel}
-        action={button("page_change", onEdit)}
-      />
-      <Fact
-        label={text("page_computer")}
-        value={computerName ?? text("page_computer_cloud")}
+        term={text("page_computer")}
         action={onOpenComputer && button("page_open", onOpenComputer)}
-      />
+      >
+        {computerName ?? text("page_computer_cloud")}
+      </Fact>
       {builtin > 0 && (
-        <Fact
-          label={text("page_builtin_title")}
-          value={text("page_builtin_only", { count: builtin })}
-        />
+        <Fact term={text("page_builtin_title")}>
+          {text("page_builtin_only", { count: builtin })}
+        </Fact>
       )}
-    </dl>
-  );
-}
-
-interface FactProps {
-  readonly label: string;
-  readonly value: string;
-  readonly action?: ReactNode;
-}
-
-function Fact({ label, value, action }: FactProps) {
-  return (
-    <div className="flex min-h-12 items-center gap-3 px-4 py-2">
-      <div className="@xl:flex min-w-0 grow items-baseline gap-3">
-        <dt className="w-36 shrink-0 @max-xl:text-xs text-muted-foreground">{label}</dt>
-        <dd className="min-w-0 grow">{value}</dd>
-      </div>
-      {action}
-    </div>
+    </Facts>
   );
 }

@@ -2,14 +2,14 @@
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { TriangleAlert } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import { useErrorText } from "../../data/errors.ts";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
 import { useAgentsApi } from "./agents-api.ts";
 import { useAgentText } from "./models.ts";
-import { SettingsSection } from "./settings-section.tsx";
 
 interface AgentDangerZoneProps {
   readonly agent: AgentRecord;
@@ -57,33 +57,29 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
   const isFixed = busy || agent.system_owned;
   const rows = (
     <div className="flex flex-col gap-3">
-      <div className="divide-y rounded-xl border">
-        <DangerRow
-          about={text(`settings_${isArchived ? "restore" : "archive"}_description`)}
-          action={
-            <Button variant="outline" size="sm" disabled={isFixed} onClick={() => void archive()}>
-              {label(isArchived ? "restore" : "archive")}
-            </Button>
-          }
-        />
-        <DangerRow
-          about={text("settings_danger_description")}
-          action={
-            <Button
-              variant="outline"
-              size="sm"
-              className="text-destructive"
-              disabled={isFixed}
-              onClick={() => {
-                setError("");
-                setIsAsking(true);
-              }}
-            >
-              {label("danger_delete")}
-            </Button>
-          }
-        />
-      </div>
+      <SettingsBox>
+        <LabeledControlRow
+          hint={text(`settings_${isArchived ? "restore" : "archive"}_description`)}
+        >
+          <Button variant="outline" size="sm" disabled={isFixed} onClick={() => void archive()}>
+            {label(isArchived ? "restore" : "archive")}
+          </Button>
+        </LabeledControlRow>
+        <LabeledControlRow hint={text("settings_danger_description")}>
+          <Button
+            variant="outline"
+            size="sm"
+            className="text-destructive"
+            disabled={isFixed}
+            onClick={() => {
+              setError("");
+              setIsAsking(true);
+            }}
+          >
+            {label("danger_delete")}
+          </Button>
+        </LabeledControlRow>
+      </SettingsBox>
       {!isAsking && problem}
       <ConfirmDialog
         open={isAsking}
@@ -105,14 +101,5 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
     <SettingsSection icon={TriangleAlert} title={text("settings_danger_title")} tone="danger">
       {rows}
     </SettingsSection>
-  );
-}
-
-function DangerRow({ about, action }: { readonly about: string; readonly action: ReactNode }) {
-  return (
-    <div className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3">
-      <p className="min-w-48 flex-1 text-muted-foreground">{about}</p>
-      {action}
-    </div>
   );
 }

@@ -5,7 +5,7 @@ import { Check } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { EmojiPicker } from "../../conversation/reactions/emoji-picker.tsx";
 import { Avatar, type AvatarFallback, readableTextColor } from "../../design/avatar/avatar.tsx";
-import { mergeClassNames } from "../../design/class-names.ts";
+import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ImageUploadList } from "./image-upload-list.tsx";
 import type { PictureOwner } from "./upload-file.ts";
@@ -23,10 +23,10 @@ const palette = [
   "#e6e6e6",
 ];
 
-const tabs = [
-  { kind: "default", label: "workspace.avatar_kind_default" },
-  { kind: "image", label: "workspace.avatar_tab_image" },
-  { kind: "emoji", label: "workspace.avatar_tab_emoji" },
+const kinds = [
+  { value: "default", label: "workspace.avatar_kind_default" },
+  { value: "image", label: "workspace.avatar_tab_image" },
+  { value: "emoji", label: "workspace.avatar_tab_emoji" },
 ] as const;
 
 /** Each kind keeps its own choice while the tabs change. */
@@ -98,30 +98,16 @@ function Editor({
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-4">
         <Avatar name={name} avatar={current} size="lg" fallback={fallback} />
-        <div
+        <SegmentedControl
           role="radiogroup"
           aria-label={t("workspace.avatar_label")}
-          className="flex gap-0.5 rounded-lg bg-muted p-0.5"
-        >
-          {tabs.map((tab) => (
-            // biome-ignore lint/a11y/useSemanticElements: the look of a segmented control
-            <button
-              key={tab.kind}
-              type="button"
-              role="radio"
-              aria-checked={kind === tab.kind}
-              onClick={() => setChoice({ ...choice, kind: tab.kind })}
-              className={mergeClassNames(
-                "h-7 rounded-md px-3 font-medium text-xs",
-                kind === tab.kind
-                  ? "bg-segmented-thumb shadow-thumb"
-                  : "text-muted-foreground hover:text-foreground",
-              )}
-            >
-              {tab.kind === "default" && defaultLabel ? defaultLabel : t(tab.label)}
-            </button>
-          ))}
-        </div>
+          value={kind}
+          onValueChange={(next) => setChoice({ ...choice, kind: next })}
+          options={kinds.map(({ value, label }) => ({
+            value,
+            label: value === "default" && defaultLabel ? defaultLabel : t(label),
+          }))}
+        />
       </div>
       {kind === "image" && (
         <ImageUploadList

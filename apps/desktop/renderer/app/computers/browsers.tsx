@@ -5,12 +5,11 @@ import { AppWindow, X } from "lucide-react";
 import { useState } from "react";
 import { type ApiRequest, useApiQuery } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
+import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { LabeledControlRow } from "../groups/group-controls.tsx";
 import { useServiceRequest } from "../service-request.ts";
-import { PageHeader } from "../settings/parts.tsx";
 import { ComputerStateBadge } from "./computer-identity.tsx";
 import { usePolling } from "./computers-api.ts";
 import { ConfirmAction } from "./confirm-action.tsx";
@@ -74,7 +73,7 @@ function BrowserCard({ browser }: { readonly browser: UserBrowser }) {
     cancelLabel: text("cancel"),
   });
   return (
-    <section aria-label={name} className="divide-y rounded-xl border bg-card">
+    <SettingsBox role="group" aria-label={name}>
       <header className="flex h-12 items-center gap-2.5 px-3.5">
         <AppWindow className="size-4.5 text-muted-foreground" />
         <h2 className="truncate font-medium">{name}</h2>
@@ -144,6 +143,6 @@ function BrowserCard({ browser }: { readonly browser: UserBrowser }) {
         confirmLabel={text("remove")}
         onConfirm={() => send("DELETE")}
       />
-    </section>
+    </SettingsBox>
   );
 }

@@ -15,10 +15,10 @@ import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { Collapsible } from "../../design/collapsible.tsx";
+import { Fact, Facts, LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { LabeledControlRow } from "../groups/group-controls.tsx";
 import { useComputerName } from "./computer-identity.tsx";
 import { useAttempt, useComputersApi } from "./computers-api.ts";
 import { ConfirmAction } from "./confirm-action.tsx";
@@ -324,7 +324,7 @@ function CloudAgentsAccess({ computer }: ComputerProps) {
       <h2 className="flex items-center gap-2 font-medium">
         <ShieldCheck className="size-4 text-muted-foreground" /> {text("auto_allow_section")}
       </h2>
-      <div className="rounded-xl border bg-card">
+      <SettingsBox>
         <LabeledControlRow
           label={text("auto_allow_title")}
           hint={text(computer.auto_allow ? "auto_allow_on_hint" : "auto_allow_off_hint")}
@@ -336,7 +336,7 @@ function CloudAgentsAccess({ computer }: ComputerProps) {
             onCheckedChange={(on) => (on ? setAsking(true) : void save(false))}
           />
         </LabeledControlRow>
-      </div>
+      </SettingsBox>
       <ConfirmAction
         open={asking}
         onOpenChange={setAsking}
@@ -362,14 +362,20 @@ function ConnectionFacts({ computer }: ComputerProps) {
   return (
     <div className="grid gap-4 sm:grid-cols-2">
       <FactGroup icon={PlugZap} title={text("connection_title")}>
-        <DetailRow label={text("connection_status")} value={text(`state_${state}`)} />
-        <DetailRow label={text("last_seen")} value={seen()} />
-        <DetailRow label={text("connected_at")} value={date(created)} />
+        <Fact term={text("connection_status")}>{text(`state_${state}`)}</Fact>
+        <Fact term={text("last_seen")}>{seen()}</Fact>
+        <Fact term={text("connected_at")}>{date(created)}</Fact>
       </FactGroup>
       <FactGroup icon={Server} title={text("runtime_title")}>
-        <DetailRow label={text("runtime_version")} value={describeHostClient(computer)} mono />
-        <DetailRow label={text("hostname")} value={hostname || "—"} mono />
-        <DetailRow label={text("runtime_id")} value={id} mono truncate />
+        <Fact term={text("runtime_version")} mono>
+          {describeHostClient(computer)}
+        </Fact>
+        <Fact term={text("hostname")} mono>
+          {hostname || "—"}
+        </Fact>
+        <Fact term={text("runtime_id")} mono>
+          {id}
+        </Fact>
       </FactGroup>
     </div>
   );
@@ -387,28 +393,7 @@ function FactGroup({ icon: Icon, title, children }: FactGroupProps) {
       <h2 className="flex items-center gap-1.5 pb-1.5 font-medium text-[11px] text-muted-foreground uppercase tracking-wide">
         <Icon className="size-3.5" /> {title}
       </h2>
-      <dl className="divide-y rounded-xl border bg-card px-3.5">{children}</dl>
+      <Facts>{children}</Facts>
     </section>
-  );
-}
-
-interface DetailRowProps {
-  readonly label: string;
-  readonly value: string;
-  readonly mono?: boolean;
-  readonly truncate?: boolean;
-}
-
-function DetailRow({ label, value, mono = false, truncate = false }: DetailRowProps) {
-  return (
-    <div className="grid grid-cols-[7rem_minmax(0,1fr)] items-baseline gap-2 py-2">
-      <dt className="text-muted-foreground">{label}</dt>
-      <dd
-        title={truncate ? value : undefined}
-        className={`text-right ${mono ? "font-mono text-[11px]" : ""} ${truncate ? "truncate" : "break-words"}`}
-      >
-        {value}
-      </dd>
-    </div>
   );
 }

@@ -5,9 +5,9 @@ import { BotMessageSquare } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { SearchField } from "../../design/search-field.tsx";
+import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { PageHeader } from "../settings/parts.tsx";
 import { readyAgentsFirst } from "./agent-programs.ts";
 import {
   type ComputerGroup,

@@ -10,12 +10,12 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { SegmentedControl } from "../../design/segmented-control.tsx";
+import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { LabeledControlRow, SegmentedRadio } from "../groups/group-controls.tsx";
 import { useServiceRequest } from "../service-request.ts";
-import { PageHeader } from "../settings/parts.tsx";
 import { usePolling } from "./computers-api.ts";
 import { ConfirmAction } from "./confirm-action.tsx";
 
@@ -80,8 +80,6 @@ function useMyComputer() {
 
 type MyComputer = ReturnType<typeof useMyComputer>;
 
-const cardLook = "divide-y rounded-xl border bg-card";
-
 export function MyComputerSettings() {
   const text = useNamespacedT("settings.computers.my_computer");
   const workspaceId = useWorkspaceId();
@@ -90,10 +88,10 @@ export function MyComputerSettings() {
   return (
     <div className="flex flex-col gap-4">
       <PageHeader title={text("nav")} description={text("description")} />
-      <div className={cardLook}>
+      <SettingsBox>
         <AccessRow computer={computer} />
         <ApprovalRow computer={computer} />
-      </div>
+      </SettingsBox>
       <ComputerUseCard computer={computer} host={host} />
       {host && <PowerCard host={host} workspaceId={workspaceId} />}
     </div>
@@ -145,11 +143,12 @@ function ApprovalRow({ computer }: { readonly computer: MyComputer }) {
         <p className="text-muted-foreground text-xs">{text(`approval_${mode}_hint`)}</p>
       </div>
       <div>
-        <SegmentedRadio
-          label={text("approval_title")}
+        <SegmentedControl
+          role="radiogroup"
+          aria-label={text("approval_title")}
           value={mode}
           disabled={locked}
-          onChange={choose}
+          onValueChange={choose}
           options={approvalModes.map((value) => ({
             value,
             label: text(`approval_${value}_title`),
@@ -179,7 +178,7 @@ function ComputerUseCard({ computer, host }: ComputerUseCardProps) {
   const { paused, locked, screenEnabled, save } = computer;
   const title = t("desktop.computer.computer_use_title");
   return (
-    <div className={mergeClassNames(cardLook, paused && "opacity-60")}>
+    <SettingsBox className={paused ? "opacity-60" : ""}>
       <LabeledControlRow label={title} hint={t("desktop.computer.computer_use_hint")}>
         <ToggleSwitch
           aria-label={title}
@@ -194,7 +193,7 @@ function ComputerUseCard({ computer, host }: ComputerUseCardProps) {
           <HostPermissions host={host} />
         </div>
       )}
-    </div>
+    </SettingsBox>
   );
 }
 
@@ -235,7 +234,7 @@ function PowerCard({ host, workspaceId }: PowerCardProps) {
       <h2 className="font-medium text-muted-foreground text-xs">
         {t("desktop.computer.power_title")}
       </h2>
-      <div className={cardLook}>
+      <SettingsBox>
         <LabeledControlRow label={title} hint={t("desktop.computer.keep_awake_ac_hint")}>
           <ToggleSwitch
             aria-label={title}
@@ -244,7 +243,7 @@ function PowerCard({ host, workspaceId }: PowerCardProps) {
             onCheckedChange={(enabled) => void keepAwake(enabled)}
           />
         </LabeledControlRow>
-      </div>
+      </SettingsBox>
     </section>
   );
 }

@@ -12,10 +12,11 @@ import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { PillToggle } from "../../design/pill-toggle.tsx";
+import { ChoiceRow } from "../../design/segmented-control.tsx";
 import { SelectField } from "../../design/select.tsx";
+import { SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { AccountSettingsSection } from "../settings/parts.tsx";
 import {
   CONNECTOR_STATUS_FILTERS,
   type ConnectorCatalog,
@@ -93,9 +94,9 @@ export function ConnectorsSettings() {
     );
   };
   return (
-    <AccountSettingsSection icon={Cable} title={text("title")} description={text("description")}>
-      <div className="pt-4">{body()}</div>
-    </AccountSettingsSection>
+    <SettingsSection icon={Cable} title={text("title")} description={text("description")}>
+      {body()}
+    </SettingsSection>
   );
 }
 
@@ -130,7 +131,11 @@ function ConnectorDirectory({ catalog, onChange }: ConnectorDirectoryProps) {
     <div className="flex flex-col gap-5">
       <div className="flex flex-wrap items-center justify-between gap-2">
         {named.length > 1 && (
-          <div role="tablist" aria-label={text("categories")} className="flex flex-wrap gap-1.5">
+          <ChoiceRow
+            role="tablist"
+            aria-label={text("categories")}
+            className="flex flex-wrap gap-1.5"
+          >
             {[{ name: null, title: text("category_all") }, ...named].map(({ name, title }) => (
               <PillToggle
                 key={name}
@@ -141,7 +146,7 @@ function ConnectorDirectory({ catalog, onChange }: ConnectorDirectoryProps) {
                 {title || name}
               </PillToggle>
             ))}
-          </div>
+          </ChoiceRow>
         )}
         <SelectField
           aria-label={text("status_filter")}

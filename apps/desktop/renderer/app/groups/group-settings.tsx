@@ -4,7 +4,7 @@ import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { GroupVisibility } from "@orvane/protocol/records/groups";
 import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { createElement, type ReactNode, useState } from "react";
 import { useCoreSelection } from "../../data/hooks.ts";
 import type { LiveQueryState } from "../../data/live-query.ts";
 import { useModalScreen } from "../../data/screens.ts";
@@ -20,11 +20,12 @@ import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
+import { SegmentedControl } from "../../design/segmented-control.tsx";
+import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AvatarDialog } from "../avatar/avatar-dialog.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { AddMembers } from "./add-members.tsx";
-import { LabeledControlRow, SegmentedRadio } from "./group-controls.tsx";
 import { GroupMembers } from "./group-members.tsx";
 import { useGroupRequest } from "./group-requests.ts";
 
@@ -167,29 +168,31 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
         {t("settings.chat.group_settings")}
       </DialogTitle>
       <NameField record={record} canEdit={canEdit} />
-      <div className="divide-y rounded-xl border">
+      <SettingsBox>
         <LabeledControlRow
           label={t("settings.chat.group_visibility_label")}
           hint={t(`settings.chat.group_visibility_${visibility}_hint`)}
         >
-          <SegmentedRadio
-            label={t("settings.chat.group_visibility_label")}
+          <SegmentedControl
+            role="radiogroup"
+            aria-label={t("settings.chat.group_visibility_label")}
             value={visibility}
             disabled={!group.can?.set_visibility}
-            onChange={chooseVisibility}
+            onValueChange={chooseVisibility}
             options={(["public", "private"] as const).map((value) => ({
               value,
               label: t(`settings.chat.group_visibility_${value}`),
-              Icon: visibilityIcons[value],
+              icon: createElement(visibilityIcons[value]),
             }))}
           />
         </LabeledControlRow>
         <LabeledControlRow label={t("settings.chat.group_reply_mode")}>
-          <SegmentedRadio
-            label={t("settings.chat.group_reply_mode")}
+          <SegmentedControl
+            role="radiogroup"
+            aria-label={t("settings.chat.group_reply_mode")}
             value={replyMode}
             disabled={!canEdit}
-            onChange={(next) => void setReplyMode(next)}
+            onValueChange={(next) => void setReplyMode(next)}
             options={(["stream", "thread"] as const).map((value) => ({
               value,
               label: t(`settings.chat.group_reply_${value}`),
@@ -230,7 +233,7 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
           <span className="text-muted-foreground tabular-nums">{members.length}</span>
           <ChevronRight className="size-4 text-muted-foreground" />
         </button>
-      </div>
+      </SettingsBox>
       <Farewells record={record} visibility={visibility} onClose={onClose} />
       <ConfirmDialog
         open={isOpening}

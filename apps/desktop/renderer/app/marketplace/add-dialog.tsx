@@ -10,6 +10,7 @@ import {
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
+import { Facts } from "../../design/settings.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 
 interface AddDialogProps extends AddFormProps {
@@ -19,7 +20,7 @@ interface AddDialogProps extends AddFormProps {
   /** Beside the title. */
   readonly note?: string | undefined;
   readonly description: string;
-  /** What is to know before, in rows of `Detail`. */
+  /** What is to know before, in rows of `Fact`. */
   readonly children?: ReactNode;
   /** With more to choose than the name, typing doesn't start there. */
   readonly keepFocus?: boolean;
@@ -64,24 +65,10 @@ export function AddDialog({
             <DialogDescription className="mt-0.5">{description}</DialogDescription>
           </div>
         </div>
-        <dl className="divide-y rounded-xl border">{children}</dl>
+        <Facts>{children}</Facts>
         <AddForm {...form} />
       </DialogContent>
     </Dialog>
-  );
-}
-
-interface DetailProps {
-  readonly term: ReactNode;
-  readonly children: ReactNode;
-}
-
-export function Detail({ term, children }: DetailProps) {
-  return (
-    <div className="flex min-h-11 items-center justify-between gap-4 px-3 py-1.5">
-      <dt className="flex min-w-0 shrink-0 items-center gap-2.5 font-medium">{term}</dt>
-      <dd className="min-w-0 truncate text-muted-foreground">{children}</dd>
-    </div>
   );
 }
 

@@ -4,9 +4,10 @@ import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useAnalyticsEvent } from "../../data/screens.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
+import { Fact } from "../../design/settings.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
-import { AddDialog, Detail } from "./add-dialog.tsx";
+import { AddDialog } from "./add-dialog.tsx";
 import { EntryFace } from "./entry-list.tsx";
 
 const NAME_LIMIT = 80;
@@ -64,12 +65,12 @@ export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
       onClose={onClose}
     >
       {kind === "agent" && (
-        <Detail term={text("model")}>
+        <Fact term={text("model")}>
           <ModelName id={entry.model} />
-        </Detail>
+        </Fact>
       )}
       {members.map((member) => (
-        <Detail
+        <Fact
           key={member.id}
           term={
             <>
@@ -78,7 +79,7 @@ export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
           }
         >
           <ModelName id={member.model} />
-        </Detail>
+        </Fact>
       ))}
     </AddDialog>
   );

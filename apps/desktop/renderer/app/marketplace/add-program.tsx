@@ -3,11 +3,12 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useState } from "react";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
+import { Fact } from "../../design/settings.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 import { defaultModelIdOf, displayVersion } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { useServiceRequest } from "../service-request.ts";
-import { AddDialog, Detail } from "./add-dialog.tsx";
+import { AddDialog } from "./add-dialog.tsx";
 import { isOnline, type LocalProgramGroup, type ProgramHost } from "./local-programs.ts";
 
 const NAME_LIMIT = 60;
@@ -90,7 +91,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
       onAdd={(callsign) => void add(callsign)}
       onClose={onClose}
     >
-      <Detail term={text("local.computer")}>
+      <Fact term={text("local.computer")}>
         {hosts.length > 1 ? (
           <SelectField
             size="sm"
@@ -107,8 +108,8 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
         ) : (
           labelOf(computer)
         )}
-      </Detail>
-      <Detail term={text("model")}>{modelTextOf(text, host)}</Detail>
+      </Fact>
+      <Fact term={text("model")}>{modelTextOf(text, host)}</Fact>
     </AddDialog>
   );
 }

@@ -7,9 +7,9 @@ import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { PageHeader } from "../settings/parts.tsx";
 import { useScheduledTasks } from "./scheduled-tasks.ts";
 import { TaskCard } from "./task-card.tsx";
 

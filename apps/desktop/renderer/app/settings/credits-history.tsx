@@ -12,12 +12,13 @@ import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { SegmentedControl } from "../../design/segmented-control.tsx";
+import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { isLimitReached } from "./credit-limit.tsx";
 import { LEDGER_FILTERS, type LedgerFilter } from "./ledger.ts";
 import { LedgerEntryRow, ledgerGrid } from "./ledger-entry.tsx";
-import { PageHeader } from "./parts.tsx";
 
 /** Older pages, for the filter under which they were fetched. */
 interface FurtherPages {
@@ -120,29 +121,17 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
             {text("credits_history_loaded", { count: entries.length })}
           </span>
         )}
-        {/* biome-ignore lint/a11y/useSemanticElements: buttons that each have a state */}
-        <div
-          role="group"
+        <SegmentedControl
+          role="radiogroup"
           aria-label={text("credits_history_filter_label")}
-          className="ml-auto flex gap-0.5 rounded-lg bg-muted p-0.5"
-        >
-          {LEDGER_FILTERS.map((one) => (
-            <button
-              key={one}
-              type="button"
-              aria-pressed={one === filter}
-              onClick={() => onFilter(one)}
-              className={mergeClassNames(
-                "h-7 rounded-md px-2.5 text-ui",
-                one === filter
-                  ? "bg-segmented-thumb shadow-thumb dark:shadow-none"
-                  : "text-muted-foreground hover:text-foreground",
-              )}
-            >
-              {text(`credits_filter_${one}`)}
-            </button>
-          ))}
-        </div>
+          className="ml-auto"
+          value={filter}
+          onValueChange={onFilter}
+          options={LEDGER_FILTERS.map((value) => ({
+            value,
+            label: text(`credits_filter_${value}`),
+          }))}
+        />
       </div>
       <div className="mt-3 overflow-x-auto rounded-xl border">
         {!first && [0, 1, 2, 3, 4, 5].map((row) => <Skeleton key={row} className="m-3 h-9" />)}

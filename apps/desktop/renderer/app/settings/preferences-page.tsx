@@ -3,10 +3,10 @@ import { Monitor, Moon, SlidersHorizontal, Sun } from "lucide-react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import type { EventReducer } from "../../data/live-query.ts";
 import { SelectField } from "../../design/select.tsx";
+import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
 import type { Theme } from "../../design/theme.tsx";
 import { ToggleGroup, ToggleGroupItem } from "../../design/toggle-group.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { AccountSettingsSection, PreferenceRow } from "./parts.tsx";
 
 const themes: readonly (readonly [theme: Theme, icon: typeof Sun])[] = [
   ["light", Sun],
@@ -39,38 +39,40 @@ export function PreferencesSettings({ theme, onTheme }: PreferencesSettingsProps
   ];
   const isLater = language !== undefined && language.locale !== language.launch_locale;
   return (
-    <AccountSettingsSection
+    <SettingsSection
       icon={SlidersHorizontal}
       title={text("title")}
       description={text("description")}
     >
-      <PreferenceRow
-        label={text("language")}
-        hint={text("language_hint")}
-        note={isLater ? t("desktop.settings.language_restart_hint") : undefined}
-      >
-        <SelectField
-          className="w-44"
-          aria-label={text("language")}
-          value={language?.preference ?? locale}
-          onValueChange={(next) => setLocale(next as Parameters<typeof setLocale>[0])}
-          options={languages}
-        />
-      </PreferenceRow>
-      <PreferenceRow label={text("theme")} hint={t("desktop.settings.theme_hint")}>
-        <ToggleGroup
-          variant="outline"
-          aria-label={text("theme")}
-          value={[theme]}
-          onValueChange={([next]) => next && onTheme(next as Theme)}
+      <SettingsBox>
+        <LabeledControlRow
+          label={text("language")}
+          hint={text("language_hint")}
+          note={isLater ? t("desktop.settings.language_restart_hint") : undefined}
         >
-          {themes.map(([value, Icon]) => (
-            <ToggleGroupItem key={value} value={value}>
-              <Icon /> {text(`theme_${value}`)}
-            </ToggleGroupItem>
-          ))}
-        </ToggleGroup>
-      </PreferenceRow>
-    </AccountSettingsSection>
+          <SelectField
+            className="w-44"
+            aria-label={text("language")}
+            value={language?.preference ?? locale}
+            onValueChange={(next) => setLocale(next as Parameters<typeof setLocale>[0])}
+            options={languages}
+          />
+        </LabeledControlRow>
+        <LabeledControlRow label={text("theme")} hint={t("desktop.settings.theme_hint")}>
+          <ToggleGroup
+            variant="outline"
+            aria-label={text("theme")}
+            value={[theme]}
+            onValueChange={([next]) => next && onTheme(next as Theme)}
+          >
+            {themes.map(([value, Icon]) => (
+              <ToggleGroupItem key={value} value={value}>
+                <Icon /> {text(`theme_${value}`)}
+              </ToggleGroupItem>
+            ))}
+          </ToggleGroup>
+        </LabeledControlRow>
+      </SettingsBox>
+    </SettingsSection>
   );
 }

@@ -8,10 +8,10 @@ import { toUploadSource } from "../../data/upload-source.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { Input } from "../../design/input.tsx";
+import { SettingsSection } from "../../design/settings.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
-import { AccountSettingsSection } from "./parts.tsx";
 
 const MOST_MB = 2;
 const pictureTypes = "image/jpeg,image/png,image/gif,image/webp";
@@ -26,13 +26,13 @@ interface AccountProfileFormProps {
 export function AccountProfileForm({ me, workspaceId }: AccountProfileFormProps) {
   const { t } = useI18n();
   return (
-    <AccountSettingsSection
+    <SettingsSection
       icon={UserRound}
       title={t("settings.account.profile.title")}
       description={t("settings.account.profile.description")}
     >
       {me && <ProfileForm me={me} workspaceId={workspaceId} />}
-    </AccountSettingsSection>
+    </SettingsSection>
   );
 }
 
@@ -56,7 +56,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     if (answer) toast.success(text("saved"));
   };
   return (
-    <form onSubmit={(event) => void save(event)} className="flex max-w-xl flex-col gap-5 pt-5">
+    <form onSubmit={(event) => void save(event)} className="flex max-w-xl flex-col gap-5">
       <PictureField
         name={name}
         image={image}

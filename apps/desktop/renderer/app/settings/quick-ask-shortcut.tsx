@@ -14,6 +14,7 @@ import {
   platformName,
   shortcutText,
 } from "../../design/keys.ts";
+import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { registerCloseKeyInterceptor } from "../shell/close-chain.ts";
@@ -76,19 +77,16 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
     message = t("desktop.settings.quick_ask_conflict", { keys: current });
   }
   return (
-    <section className="pt-6">
+    <section>
       <h3 className="flex items-center gap-2 font-semibold">
         <Keyboard className="size-4 text-muted-foreground" /> {t("desktop.settings.shortcuts")}
       </h3>
       <p className="text-muted-foreground text-xs">{t("desktop.settings.theme_hint")}</p>
-      <div className="mt-3 rounded-xl border px-4 py-3">
-        <div className="flex flex-wrap items-center gap-3">
-          <div className="mr-auto min-w-0">
-            <div className="font-medium">{t("desktop.menu.quick_ask")}</div>
-            <p className="max-w-prose text-muted-foreground text-xs">
-              {t("desktop.settings.quick_ask_hint")}
-            </p>
-          </div>
+      <SettingsBox className="mt-3">
+        <LabeledControlRow
+          label={t("desktop.menu.quick_ask")}
+          hint={t("desktop.settings.quick_ask_hint")}
+        >
           <button
             type="button"
             disabled={!state?.enabled}
@@ -112,22 +110,22 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
             disabled={!state}
             onCheckedChange={(enabled) => void change({ enabled }).then(() => refetch())}
           />
-        </div>
+        </LabeledControlRow>
         {message && (
-          <p id={messageId} role="alert" className="mt-2 text-destructive text-xs">
+          <p id={messageId} role="alert" className="px-3.5 py-2.5 text-destructive text-xs">
             {message}
           </p>
         )}
-      </div>
-      <button
-        type="button"
-        onClick={onShowAll}
-        className="mt-2 flex h-10 w-full items-center gap-2 rounded-xl border px-4 text-left hover:bg-accent/60"
-      >
-        <span className="mr-auto">{t("desktop.settings.all_shortcuts")}</span>
-        <Kbd>{shortcutText("shortcuts")}</Kbd>
-        <ChevronRight className="size-4 text-muted-foreground" />
-      </button>
+        <button
+          type="button"
+          onClick={onShowAll}
+          className="flex h-10 w-full items-center gap-2 rounded-b-xl px-3.5 text-left hover:bg-accent/60"
+        >
+          <span className="mr-auto">{t("desktop.settings.all_shortcuts")}</span>
+          <Kbd>{shortcutText("shortcuts")}</Kbd>
+          <ChevronRight className="size-4 text-muted-foreground" />
+        </button>
+      </SettingsBox>
       <p className="mt-2 text-muted-foreground text-xs">
         {t("desktop.settings.other_shortcuts_hint")}
       </p>

@@ -3,13 +3,13 @@ import { Monitor, ShieldCheck, Smartphone } from "lucide-react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
+import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { formatLocaleRelative } from "../../i18n/format.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
 import { AccountDeletion } from "./account-deletion.tsx";
-import { AccountSettingsSection } from "./parts.tsx";
 import { parseUserAgent } from "./user-agent.ts";
 
 interface SignedInDevice {
@@ -47,25 +47,21 @@ export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void 
   const { t } = useI18n();
   const text = (key: string) => t(`settings.account.security.${key}`);
   return (
-    <AccountSettingsSection
-      icon={ShieldCheck}
-      title={text("title")}
-      description={text("description")}
-    >
-      <h3 className="pt-5 font-medium">{text("devices")}</h3>
-      <p className="text-muted-foreground text-xs">{text("devices_hint")}</p>
-      <DeviceList />
-      <Button variant="outline" onClick={onSignOut}>
-        {text("sign_out")}
-      </Button>
-      <div className="mt-6 flex items-center justify-between gap-4 border-t pt-5">
-        <div>
-          <h3 className="font-medium">{text("delete_account")}</h3>
-          <p className="max-w-prose text-muted-foreground text-xs">{text("delete_account_hint")}</p>
-        </div>
-        <AccountDeletion onSignOut={onSignOut} />
+    <SettingsSection icon={ShieldCheck} title={text("title")} description={text("description")}>
+      <div>
+        <h3 className="font-medium">{text("devices")}</h3>
+        <p className="text-muted-foreground text-xs">{text("devices_hint")}</p>
+        <DeviceList />
+        <Button variant="outline" onClick={onSignOut}>
+          {text("sign_out")}
+        </Button>
       </div>
-    </AccountSettingsSection>
+      <SettingsBox>
+        <LabeledControlRow label={text("delete_account")} hint={text("delete_account_hint")}>
+          <AccountDeletion onSignOut={onSignOut} />
+        </LabeledControlRow>
+      </SettingsBox>
+    </SettingsSection>
   );
 }
 

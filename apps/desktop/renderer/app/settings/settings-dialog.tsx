@@ -231,7 +231,7 @@ function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
       );
     case "preferences":
       return (
-        <div>
+        <div className="flex flex-col gap-6">
           <PreferencesSettings theme={theme} onTheme={chooseTheme} />
           <QuickAskShortcutSetting onShowAll={showShortcuts} />
         </div>

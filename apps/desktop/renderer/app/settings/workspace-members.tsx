@@ -10,13 +10,14 @@ import { useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { SelectField } from "../../design/select.tsx";
+import { SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
+import { TableContainer } from "../../design/table.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { useCopyInviteLink } from "../invite/invite-link.ts";
 import { CreditLimitCell, CreditLimitDialog } from "./credit-limit.tsx";
 import { type MemberAction, MemberActionDialog, useMemberActions } from "./member-actions.tsx";
-import { AccountSettingsSection } from "./parts.tsx";
 
 export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const { t } = useI18n();
@@ -37,22 +38,22 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
   const rows = members.data?.members;
   const hasCredits = can.manage_spending && (billing.data !== undefined || billing.isError);
   return (
-    <AccountSettingsSection
+    <SettingsSection
       icon={UsersRound}
       title={t("workspace.manage")}
       description={t("workspace.page_hint")}
     >
-      <table className="mt-4 w-full text-ui">
+      <TableContainer>
         <caption className="pb-2 text-left font-medium">{t("workspace.members")}</caption>
         <thead>
-          <tr className="border-b text-left text-muted-foreground text-xs [&_th]:py-2 [&_th]:font-medium">
+          <tr>
             <th scope="col">{t("workspace.member")}</th>
             <th scope="col">{t("workspace.role_label")}</th>
             {hasCredits && <th scope="col">{t("workspace.credit_usage_label")}</th>}
             <td />
           </tr>
         </thead>
-        <tbody className="[&_td]:border-b [&_td]:py-2.5 [&_td]:pr-3">
+        <tbody>
           {!rows &&
             !members.isError &&
             [0, 1, 2].map((row) => (
@@ -101,7 +102,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
             </tr>
           ))}
         </tbody>
-      </table>
+      </TableContainer>
       {can.invite && (
         <InviteLinks
           path={`${base}/invites`}
@@ -124,7 +125,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
         periodEnd={billing.data?.period_end ?? ""}
         onOpenChange={(open) => !open && setLimited(null)}
       />
-    </AccountSettingsSection>
+    </SettingsSection>
   );
 }
 
@@ -229,7 +230,7 @@ function InviteLinks({ path, joins, members, busy, onRevoke }: InviteLinksProps)
       .join(", ");
   const invites = data?.invites;
   return (
-    <section id="invites" className="mt-8">
+    <section id="invites">
       <div className="flex items-center justify-between">
         <h3 className="font-medium">{t("workspace.invites")}</h3>
         <Button size="sm" variant="outline" disabled={busy} onClick={() => setIsInviting(true)}>

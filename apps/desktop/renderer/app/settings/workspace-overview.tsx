@@ -12,6 +12,7 @@ import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
 import { OrphanedTasks } from "./orphaned-tasks.tsx";
@@ -175,14 +176,12 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const confirm = (part: string) =>
     t(`workspace.confirm.${action}_${part}`, { workspace: workspace.name });
   return (
-    <section className="flex items-center justify-between gap-4 border-t pt-5">
-      <div>
-        <h3 className="font-medium">{t(`workspace.${action}`)}</h3>
-        <p className="max-w-prose text-muted-foreground text-xs">{t(`workspace.${action}_hint`)}</p>
-      </div>
-      <Button variant="outline" className="text-destructive" onClick={() => setIsAsking(true)}>
-        {t(`workspace.${action}`)}
-      </Button>
+    <SettingsBox>
+      <LabeledControlRow label={t(`workspace.${action}`)} hint={t(`workspace.${action}_hint`)}>
+        <Button variant="outline" className="text-destructive" onClick={() => setIsAsking(true)}>
+          {t(`workspace.${action}`)}
+        </Button>
+      </LabeledControlRow>
       <ConfirmDialog
         open={isAsking}
         onOpenChange={setIsAsking}
@@ -194,6 +193,6 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
         pending={pending}
         onConfirm={() => void go()}
       />
-    </section>
+    </SettingsBox>
   );
 }

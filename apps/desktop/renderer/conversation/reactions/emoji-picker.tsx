@@ -14,17 +14,17 @@ import {
 import { useEffect, useMemo, useRef, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Input } from "../../design/input.tsx";
+import { ChoiceRow, choiceProps } from "../../design/segmented-control.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { onArrowKeys } from "./arrow-keys.ts";
 import {
   EMOJI_CATEGORIES,
   type EmojiCategory,
   type EmojiCategoryId,
-  type EmojiEntry,
   loadEmojiData,
   searchEmoji,
 } from "./emoji-data.ts";
+import { EmojiGrid, type EmojiGridHandle, type EmojiSection } from "./emoji-grid.tsx";
 
 const icons: Readonly<Record<EmojiCategoryId, LucideIcon>> = {
   smileys: Smile,
@@ -38,8 +38,6 @@ const icons: Readonly<Record<EmojiCategoryId, LucideIcon>> = {
   flags: Flag,
 };
 
-const onGridKeys = onArrowKeys(10);
-
 interface EmojiPickerProps {
   readonly value: string;
   readonly onPick: (emoji: string) => void;
@@ -51,8 +49,8 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
   const { t } = useI18n();
   const [categories, setCategories] = useState<readonly EmojiCategory[]>();
   const [query, setQuery] = useState("");
-  const [active, setActive] = useState<EmojiCategoryId>("smileys");
-  const grid = useRef<HTMLDivElement>(null);
+  const [active, setActive] = useState<string>("smileys");
+  const grid = useRef<EmojiGridHandle>(null);
   useEffect(() => {
     let mounted = true;
     loadEmojiData().then(
@@ -63,22 +61,18 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
       mounted = false;
     };
   }, []);
-  const searching = query.trim() !== "";
-  const found = useMemo(
-    () => (categories && searching ? searchEmoji(categories, query) : []),
-    [categories, query, searching],
-  );
-  const sections = () => [
-    ...(grid.current?.querySelectorAll<HTMLElement>("[data-category]") ?? []),
-  ];
-  const onScroll = () => {
-    const top = (grid.current?.scrollTop ?? 0) + 8;
-    const last = sections().findLast((section) => section.offsetTop <= top);
-    setActive((last?.dataset.category as EmojiCategoryId | undefined) ?? "smileys");
-  };
+  const isSearching = query.trim() !== "";
+  const sections = useMemo((): readonly EmojiSection[] => {
+    if (!categories) return [];
+    if (isSearching) return [{ id: "found", emojis: searchEmoji(categories, query) }];
+    return categories.map(({ id, emojis }) => ({
+      id,
+      title: t(`workspace.emoji_group_${id}`),
+      emojis,
+    }));
+  }, [categories, isSearching, query, t]);
   const show = (id: EmojiCategoryId) => {
-    const section = sections().find(({ dataset }) => dataset.category === id);
-    if (section) grid.current?.scrollTo({ top: section.offsetTop });
+    grid.current?.showSection(id);
     setActive(id);
   };
   const label = t("workspace.avatar_tab_emoji");
@@ -95,29 +89,26 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
           onKeyDown={(event) => {
             if (event.key !== "ArrowDown") return;
             event.preventDefault();
-            grid.current?.querySelector("button")?.focus();
+            grid.current?.focusFirst();
           }}
           className="h-8 pl-8"
         />
       </div>
-      <div
+      <ChoiceRow
         role="tablist"
         aria-label={label}
-        className={mergeClassNames(
-          "flex justify-between",
-          searching && "pointer-events-none opacity-40",
-        )}
+        inert={isSearching}
+        className={mergeClassNames("flex justify-between", isSearching && "opacity-40")}
       >
         {EMOJI_CATEGORIES.map((id) => {
           const Icon = icons[id];
           const name = t(`workspace.emoji_group_${id}`);
-          const selected = !searching && id === active;
+          const selected = !isSearching && id === active;
           return (
             <button
               key={id}
               type="button"
-              role="tab"
-              aria-selected={selected}
+              {...choiceProps("tablist", selected)}
               aria-label={name}
               title={name}
               onClick={() => show(id)}
@@ -130,59 +121,18 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
             </button>
           );
         })}
-      </div>
-      {categories ? (
-        <div
-          ref={grid}
-          role="radiogroup"
-          aria-label={label}
-          onScroll={searching ? undefined : onScroll}
-          onKeyDown={onGridKeys}
-          className="relative h-52 overflow-y-auto"
-        >
-          {searching ? (
-            <EmojiGrid emojis={found} {...{ value, onPick }} />
-          ) : (
-            categories.map(({ id, emojis }) => (
-              <section key={id} data-category={id}>
-                <h4 className="sticky top-0 z-10 bg-popover py-1 text-muted-foreground text-xs">
-                  {t(`workspace.emoji_group_${id}`)}
-                </h4>
-                <EmojiGrid {...{ emojis, value, onPick }} />
-              </section>
-            ))
-          )}
-          {searching && found.length === 0 && (
-            <p className="py-16 text-center text-muted-foreground">{t("workspace.emoji_none")}</p>
-          )}
-        </div>
-      ) : (
+      </ChoiceRow>
+      {!categories ? (
         <Skeleton className="h-52" />
+      ) : isSearching && sections[0]?.emojis.length === 0 ? (
+        <p className="h-52 py-16 text-center text-muted-foreground">{t("workspace.emoji_none")}</p>
+      ) : (
+        <EmojiGrid
+          handle={grid}
+          {...{ label, sections, value, onPick }}
+          {...(!isSearching && { onSection: setActive })}
+        />
       )}
-    </div>
-  );
-}
-
-function EmojiGrid({
-  emojis,
-  value,
-  onPick,
-}: EmojiPickerProps & { readonly emojis: readonly EmojiEntry[] }) {
-  return (
-    <div className="grid grid-cols-10 [content-visibility:auto]">
-      {emojis.map(({ emoji }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a grid of buttons, one of which is chosen
-        <button
-          key={emoji}
-          type="button"
-          role="radio"
-          aria-checked={emoji === value}
-          onClick={() => onPick(emoji)}
-          className="flex aspect-square items-center justify-center rounded-md text-lg hover:bg-accent aria-checked:bg-primary-soft"
-        >
-          {emoji}
-        </button>
-      ))}
     </div>
   );
 }

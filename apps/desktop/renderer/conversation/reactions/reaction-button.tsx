@@ -1,16 +1,14 @@
 import { Ellipsis, SmilePlus } from "lucide-react";
 import { type ComponentProps, type ReactNode, useState } from "react";
+import { moveByArrows } from "../../design/arrow-keys.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hoverButton } from "../../design/icon-button-look.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { onArrowKeys } from "./arrow-keys.ts";
 import { QUICK_REACTIONS } from "./emoji-data.ts";
 import { EmojiPicker } from "./emoji-picker.tsx";
 
 export type ReactionSource = "chip" | "bar" | "panel";
-
-const onQuickKeys = onArrowKeys(1);
 
 interface ReactionAddButtonProps {
   readonly onPick: (emoji: string, source: ReactionSource) => void;
@@ -58,7 +56,7 @@ export function ReactionAddButton({
         side="top"
         align="start"
         className={full ? "w-80" : "w-auto flex-row gap-0 p-1"}
-        onKeyDown={full ? undefined : onQuickKeys}
+        onKeyDown={full ? undefined : moveByArrows}
         {...(finalFocus && { finalFocus })}
       >
         {full ? (
