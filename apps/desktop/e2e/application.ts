@@ -20,6 +20,8 @@ export interface WindowFacts {
   readonly bounds: { x: number; y: number; width: number; height: number };
 }
 
+type TestWindow = NonNullable<TestRequest["window"]>;
+
 export interface StartOptions {
   /** Data of an earlier run. */
   readonly dataDir?: string;
@@ -83,13 +85,13 @@ export class Application {
   protocol(
     method: string,
     params?: Readonly<Record<string, unknown>>,
-    window = 0,
+    window: TestWindow = 0,
   ): Promise<unknown> {
     return this.ask({ window, method, ...(params && { params }) });
   }
 
   /** The value of an expression in a page; promises are waited for. */
-  async evaluate<T>(expression: string, window = 0): Promise<T> {
+  async evaluate<T>(expression: string, window: TestWindow = 0): Promise<T> {
     const params = { expression, awaitPromise: true, returnByValue: true, userGesture: true };
     const answer = (await this.protocol("Runtime.evaluate", params, window)) as {
       result: { value: T };
@@ -101,7 +103,7 @@ export class Application {
   }
 
   /** Tries until the expression holds, for things that take their time. */
-  async until(expression: string, window = 0, timeoutMs = 30_000): Promise<void> {
+  async until(expression: string, window: TestWindow = 0, timeoutMs = 30_000): Promise<void> {
     const end = Date.now() + timeoutMs;
     while (
       !(await this.evaluate(`Promise.resolve(${expression}).then(Boolean)`, window).catch(

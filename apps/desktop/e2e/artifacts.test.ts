@@ -83,18 +83,32 @@ function handsOn(app: Application) {
     pressOn: async (element: string) => press(...(await middleOf(element))),
     wheel: (x: number, y: number, deltaY: number) =>
       mouse("mouseWheel", x, y, { deltaX: 0, deltaY }),
-    /** Waits for a colour on the screen, views included. */
-    async sees(x: number, y: number, isExpected: (red: number, blue: number) => boolean) {
+    /** Waits until so much of the element has a colour on the screen, views included. */
+    async sees(element: string, isColor: IsColor, isEnough: (share: number) => boolean) {
       const look = async () => {
         const { data } = (await app.protocol("Page.captureScreenshot")) as { data: string };
-        const color = colorIn(`"data:image/png;base64,${data}"`, x, y);
-        const [red = 0, , blue = 0] = await app.evaluate<number[]>(color);
-        expect([red, blue]).toSatisfy(() => isExpected(red, blue));
+        const points = await app.evaluate<number[][]>(`(async () => {
+          const picture = Object.assign(new Image(), { src: "data:image/png;base64,${data}" });
+          await picture.decode();
+          const { x, y, width, height } = ${element}.getBoundingClientRect();
+          const small = new OffscreenCanvas(64, 64).getContext("2d");
+          small.drawImage(picture, x, y, width, height, 0, 0, 64, 64);
+          const { data } = small.getImageData(0, 0, 64, 64);
+          return Array.from({ length: 64 * 64 }, (_, at) => [data[4 * at], data[4 * at + 2]]);
+        })()`);
+        const share =
+          points.filter(([red = 0, blue = 0]) => isColor(red, blue)).length / points.length;
+        expect(share).toSatisfy(isEnough);
       };
       await vi.waitFor(look, { timeout: 60_000, interval: 200 });
     },
   };
 }
+
+type IsColor = (red: number, blue: number) => boolean;
+const isBlue: IsColor = (red, blue) => blue - red > 60;
+const isGold: IsColor = (red, blue) => red - blue > 60;
+const isWhite: IsColor = (red, blue) => red > 253 && blue > 253;
 
 const named = (text: string) =>
   `[...document.querySelectorAll("*")].findLast(({ textContent }) => textContent === "${text}")`;
@@ -110,19 +124,19 @@ test("files open beside their conversation, below the page's menus", {
     await pressOn(named("Ines"));
     await pressOn(named("launch-page.html"));
     // What the shell lays over a page stands beside its body.
-    await app.until(`document.elementFromPoint(1000, 400).matches("html > div")`);
+    const inView = await middleOf(panel);
+    await app.until(`document.elementFromPoint(${inView}).matches("html > div")`);
     await pressOn(`document.querySelector("button[aria-label=More]")`);
     await app.until(`document.querySelector("[role=menu]")`);
     // A press in the view is one outside the menu.
-    await press(1000, 400);
+    await press(...inView);
     await app.until(`!document.querySelector("[role=menu]")`);
 
     await pressOn(named("Launch week"));
     const card = `document.querySelector("button[title='Open 3D view']")`;
     await app.until(`${card}.querySelector("img")`, 0, 60_000);
     await pressOn(card);
-    const isGold = (red: number, blue: number) => red - blue > 60;
-    await sees(...(await middleOf(panel)), isGold);
+    await sees(panel, isGold, (share) => share > 0.05);
   } finally {
     await app.discard();
   }
@@ -133,6 +147,7 @@ test("office documents that a teammate made open, and scroll", {
 }, async () => {
   const app = await startSignedIn();
   const { pressOn, middleOf, wheel, sees } = handsOn(app);
+  const reads = (text: string) => app.until(`document.body.innerText.includes("${text}")`, "view");
   try {
     const ask = async (text: string) => {
       await pressOn("document.querySelector('textarea[data-composer]')");
@@ -141,24 +156,25 @@ test("office documents that a teammate made open, and scroll", {
     };
     await ask("I need slides");
     await pressOn(`document.querySelector("[title='monday-meeting.pptx']")`);
-    const [x] = await middleOf(panel);
-    // The first slide is blue, and the lower half of the second one empty.
-    await sees(x, 200, (red, blue) => blue - red > 60);
-    await wheel(x, 200, 330);
-    await sees(x, 200, (red, blue) => red > 240 && blue > 240);
+    await reads("1 / 4");
+    // The first slide alone is blue.
+    await sees(panel, isBlue, (share) => share > 0.15);
+    const { height } = await app.evaluate<DOMRect>(`${panel}.getBoundingClientRect().toJSON()`);
+    await wheel(...(await middleOf(panel)), height);
+    await sees(panel, isBlue, (share) => share < 0.02);
 
     await ask("I need a one-page brief");
     await pressOn(`document.querySelector("[title='launch-brief.docx']")`);
-    // One white page, where slides went on further down.
-    await sees(x, 740, (red, blue) => red > 240 && red - blue > 2);
-    await sees(x, 500, (red, blue) => red > 253 && blue > 253);
+    await reads("1 / 1");
+    await sees(panel, isWhite, (share) => share > 0.4);
 
     await pressOn(
       `[...document.querySelectorAll("button")].find(({ textContent }) => textContent.includes("Here you are"))`,
     );
     await pressOn(`document.querySelector("[title='launch-week.xlsx']")`);
-    // The first row is the table's heading.
-    await sees(x - 100, 110, (red, blue) => blue - red > 100);
+    await reads("Launch week");
+    // The table's heading, and the columns of its chart.
+    await sees(panel, isBlue, (share) => share > 0.01);
   } finally {
     await app.discard();
   }

@@ -7,8 +7,11 @@ import { ChromiumPage } from "./page.ts";
 
 export interface TestRequest {
   readonly id: number;
-  /** Which window, oldest first. Without one the answer lists all. */
-  readonly window?: number;
+  /**
+   * Which window, oldest first, or the view that the first one opened last. Without
+   * one the answer lists all windows.
+   */
+  readonly window?: number | "view";
   readonly method?: string;
   readonly params?: Readonly<Record<string, unknown>>;
 }
@@ -31,9 +34,11 @@ export function serveTests(windows: Windows, quit: () => void): void {
         isVisible: state.isVisible(),
       }));
     }
-    const page = windows.all()[window]?.page;
-    if (!(page instanceof ChromiumPage)) throw new Error(`There is no window ${window}`);
-    return page.protocol(method, params);
+    const page = windows.all()[window === "view" ? 0 : window]?.page;
+    const asked =
+      page instanceof ChromiumPage && (window === "view" ? [...page.views].at(-1) : page);
+    if (!asked) throw new Error(`There is no window ${window}`);
+    return asked.protocol(method, params);
   };
   const answer = (message: TestAnswer) => process.send?.(message);
   process.on("message", (request: TestRequest) => {

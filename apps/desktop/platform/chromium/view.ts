@@ -115,6 +115,13 @@ export class ChromiumView implements View {
   hasFocus = () => this.focused && !this.closed;
   isClosed = () => this.closed;
 
+  /** For tests. */
+  protocol(method: string, params?: Readonly<Record<string, unknown>>): Promise<unknown> {
+    return (
+      this.session?.call(method, params) ?? Promise.reject(new Error("The view is not open yet"))
+    );
+  }
+
   async evaluate(script: string): Promise<unknown> {
     const answer = await this.session?.call("Runtime.evaluate", {
       expression: script,
