@@ -2,18 +2,11 @@
 // say yes in a dialog that no page can answer.
 
 import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { ConnectPrompt } from "@orvane/protocol/records/computers";
 import type { Dialogs, HostWindow, MessageOptions } from "../platform/host.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import type { PageCommands } from "./page-command.ts";
 import { shellText } from "./texts.ts";
-
-interface ConnectPrompt {
-  /** "none" needs no question, "confirm" takes over a link that exists. */
-  readonly kind: string;
-  readonly site: string;
-  readonly workspace_name: string | null;
-  readonly computer_use: boolean;
-}
 
 const CONNECT = 0;
 

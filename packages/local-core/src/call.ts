@@ -1,8 +1,10 @@
 // What an operation is given, and the three shapes that operations take.
 
+import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
+import type { Done } from "@orvane/protocol/web-routes";
 import type { Changes } from "./changes.ts";
 import type { LocalCore } from "./core.ts";
-import type { Arguments } from "./input.ts";
+import type { Unchecked } from "./input.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
 
@@ -14,8 +16,23 @@ export interface Call {
   readonly account: AccountRow;
 }
 
-export type Query = (call: Call, args: Arguments) => unknown;
+/** A table's answer; one that says nothing may be left out. */
+type Reply<Answer> = Done extends Answer ? Answer | undefined : Answer;
+
+export type Query<Name extends keyof CoreQueries> = (
+  call: Call,
+  args: Unchecked<CoreQueries[Name]["params"]>,
+) => CoreQueries[Name]["answer"];
+
 /** Runs inside one transaction. */
-export type Command = (call: Call, args: Arguments, changes: Changes) => unknown;
+export type Command<Name extends keyof CoreCommands> = (
+  call: Call,
+  args: Unchecked<CoreCommands[Name]["params"]>,
+  changes: Changes,
+) => Reply<CoreCommands[Name]["answer"]>;
+
 /** Waits for files or people, and makes its own transactions. */
-export type LastingCommand = (call: Call, args: Arguments) => Promise<unknown>;
+export type LastingCommand<Name extends keyof CoreCommands> = (
+  call: Call,
+  args: Unchecked<CoreCommands[Name]["params"]>,
+) => Promise<CoreCommands[Name]["answer"]>;

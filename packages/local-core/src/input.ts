@@ -6,34 +6,49 @@ import { fail } from "./failure.ts";
 
 export type Arguments = RawRecord;
 
-export function text(args: Arguments, name: string): string {
+/** The fields that a table names, none of whose values has been looked at yet. */
+export type Unchecked<Fields> = { readonly [Name in keyof Fields]?: unknown };
+
+export function text<Fields extends object>(args: Fields, name: keyof Fields & string): string {
   const value = args[name];
   if (typeof value !== "string") fail("validation", "invalid_argument", `${name} must be a text`);
   return value;
 }
 
-export function optionalText(args: Arguments, name: string): string | null {
+export function optionalText<Fields extends object>(
+  args: Fields,
+  name: keyof Fields & string,
+): string | null {
   const value = args[name];
   return typeof value === "string" ? value : null;
 }
 
-export function trimmedText(args: Arguments, name: string): string {
+export function trimmedText<Fields extends object>(
+  args: Fields,
+  name: keyof Fields & string,
+): string {
   const value = text(args, name).trim();
   if (value === "") fail("validation", "invalid_argument", `${name} must not be empty`);
   return value;
 }
 
-export function flag(args: Arguments, name: string): boolean | undefined {
+export function flag<Fields extends object>(
+  args: Fields,
+  name: keyof Fields & string,
+): boolean | undefined {
   const value = args[name];
   return typeof value === "boolean" ? value : undefined;
 }
 
-export function wholeNumber(args: Arguments, name: string): number | null {
+export function wholeNumber<Fields extends object>(
+  args: Fields,
+  name: keyof Fields & string,
+): number | null {
   const value = args[name];
   return Number.isSafeInteger(value) ? (value as number) : null;
 }
 
-export function texts(args: Arguments, name: string): string[] {
+export function texts<Fields extends object>(args: Fields, name: keyof Fields & string): string[] {
   const value = args[name];
   return Array.isArray(value) ? value.filter((entry) => typeof entry === "string") : [];
 }

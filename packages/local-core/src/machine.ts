@@ -9,9 +9,10 @@ import { dirname, isAbsolute } from "node:path";
 import type { ComputerStatus, HostStatus, UserComputer } from "@orvane/protocol/records/computers";
 import type { SpeechCapabilities } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
+import type { Changes } from "./changes.ts";
 import type { LocalCore } from "./core.ts";
 import { fail, notFound } from "./failure.ts";
-import { flag, optionalText, text } from "./input.ts";
+import { flag, optionalText, text, type Unchecked } from "./input.ts";
 
 export function installId(core: LocalCore): string {
   const known = core.state("install_id");
@@ -24,7 +25,7 @@ export function installId(core: LocalCore): string {
 export const hostMissing = (): never =>
   fail("not_found", "host_not_running", "The host program is not installed on this computer");
 
-export const hostStatus: Query = ({ core }, args): HostStatus => ({
+export const hostStatus: Query<"host.getStatus"> = ({ core }, args): HostStatus => ({
   workspace_link: {
     workspace_id: optionalText(args, "workspaceId") ?? "",
     state: "off",
@@ -60,21 +61,25 @@ export function computerStatus({ core }: Pick<Call, "core">): ComputerStatus {
   return { client_id: id, ...facts, connecting: false, paused };
 }
 
-export const setPaused: Command = (call, args, changes) => {
+export const setPaused: Command<"computer.setPaused"> = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
 };
 
-export const setComputerFlags: Command = (call, args, changes) => {
+export function setComputerFlags(
+  call: Call,
+  args: Unchecked<Record<(typeof computerFlags)[number], boolean>>,
+  changes: Changes,
+): void {
   for (const name of computerFlags) {
     const wanted = flag(args, name);
     if (wanted !== undefined) call.core.setState(`computer_${name}`, wanted ? "1" : null);
   }
   changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
-};
+}
 
 /** Shows a file in the system's file manager; only what lies on this very computer. */
-export const revealFile: LastingCommand = async ({ core }, args) => {
+export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async ({ core }, args) => {
   const path = text(args, "filePath");
   const isHere = text(args, "computerId") === installId(core) && isAbsolute(path);
   if (!isHere || !statSync(path, { throwIfNoEntry: false })) notFound("The file");
@@ -88,7 +93,7 @@ export const revealFile: LastingCommand = async ({ core }, args) => {
   return {};
 };
 
-export const speechCapabilities: Query = (): SpeechCapabilities => ({
+export const speechCapabilities: Query<"speech.getCapabilities"> = (): SpeechCapabilities => ({
   enabled: false,
   realtime: { enabled: false, max_duration_ms: 0 },
   accepted_mime_types: [],

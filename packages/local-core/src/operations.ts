@@ -1,7 +1,10 @@
-// Operations are found by their exact name, and by nothing else.
+// Operations are found by their exact name, and by nothing else. One that pages know
+// and nobody answers doesn't compile.
 
+import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import * as account from "./account/operations.ts";
-import type { Command, LastingCommand, Query } from "./call.ts";
+import type { Call, Command, LastingCommand, Query } from "./call.ts";
+import type { Changes } from "./changes.ts";
 import * as beginnings from "./conversation/beginnings.ts";
 import * as drafts from "./conversation/drafts.ts";
 import * as inbox from "./conversation/inbox.ts";
@@ -12,6 +15,7 @@ import { sendMessage } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
+import type { Arguments } from "./input.ts";
 import * as machine from "./machine.ts";
 import { apiRequestCommand, apiRequestQuery } from "./web/routes.ts";
 import { getAgents } from "./workspace/agents.ts";
@@ -19,71 +23,79 @@ import { getBilling } from "./workspace/billing.ts";
 import { getMembers } from "./workspace/members.ts";
 import * as workspaces from "./workspace/workspaces.ts";
 
-export const queries: ReadonlyMap<string, Query> = new Map<string, Query>([
-  ["auth.getBootstrap", account.getBootstrap],
-  ["auth.getAccounts", account.getAccounts],
-  ["settings.getLanguage", ({ core }) => core.preferences.language],
-  ["workspace.getShell", workspaces.getShell],
-  ["workspace.list", workspaces.list],
-  ["members.get", getMembers],
-  ["agents.get", getAgents],
-  ["billing.get", getBilling],
-  ["conv.open", snapshot.open],
-  ["conv.getDraft", drafts.getDraft],
-  ["conv.topics", inbox.topics],
-  ["inbox.open", inbox.open],
-  ["search.queryLocal", queryLocal],
-  ["speech.getCapabilities", machine.speechCapabilities],
-  ["host.getStatus", machine.hostStatus],
-  ["host.getConnectPrompt", machine.hostMissing],
-  ["computer.getStatus", machine.computerStatus],
-  ["api.request", apiRequestQuery],
-]);
+const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name> } = {
+  "auth.getBootstrap": account.getBootstrap,
+  "auth.getAccounts": account.getAccounts,
+  "settings.getLanguage": ({ core }) => core.preferences.language,
+  "workspace.getShell": workspaces.getShell,
+  "workspace.list": workspaces.list,
+  "members.get": getMembers,
+  "agents.get": getAgents,
+  "billing.get": getBilling,
+  "conv.open": snapshot.open,
+  "conv.getDraft": drafts.getDraft,
+  "conv.topics": inbox.topics,
+  "inbox.open": inbox.open,
+  "search.queryLocal": queryLocal,
+  "speech.getCapabilities": machine.speechCapabilities,
+  "host.getStatus": machine.hostStatus,
+  "host.getConnectPrompt": machine.hostMissing,
+  "computer.getStatus": machine.computerStatus,
+  "api.request": apiRequestQuery,
+};
 
-const nothing: Command = () => ({});
+const nothing = () => ({});
 
-export const commands: ReadonlyMap<string, Command> = new Map<string, Command>([
-  ["auth.setPendingInviteCode", account.setPendingInviteCode],
-  ["auth.checkInviteCode", account.checkInviteCode],
-  ["auth.signOut", account.signOut],
-  ["settings.setAppearance", account.setAppearance],
-  ["workspace.activate", workspaces.activate],
-  ["conv.loadOlder", snapshot.loadOlder],
-  ["conv.close", snapshot.close],
-  ["conv.prepareSession", beginnings.prepareSession],
-  ["conv.prepareDirect", beginnings.prepareDirect],
-  ["conv.toggleReaction", toggleReaction],
-  ["conv.retryOutbox", outbox.retryOutbox],
-  ["conv.deleteOutbox", outbox.deleteOutbox],
-  ["conv.saveDraft", drafts.saveDraft],
-  ["conv.cancelStagedAttachment", staging.cancelStaged],
-  ["inbox.loadMore", inbox.loadMore],
-  ["inbox.setPreference", inbox.setPreference],
-  ["computer.setPaused", machine.setPaused],
-  ["host.connectSpace", machine.hostMissing],
-  ["host.setComputerUse", machine.hostMissing],
-  ["host.disconnectSpace", machine.hostMissing],
-  ["host.setKeepAwakeOnAc", machine.hostMissing],
-  ["host.openPermissionSettings", nothing],
-  ["speech.start", machine.speechMissing],
-  ["speech.transcribeFile", machine.speechMissing],
-  ["speech.finish", nothing],
-  ["speech.cancel", nothing],
-  ["speech.report", nothing],
-  ["analytics.screen", nothing],
-  ["analytics.record", nothing],
-  ["api.request", apiRequestCommand],
-]);
+/** They wait for files or people, and make their own transactions. */
+const slowCommands = {
+  "auth.startBrowserSignIn": account.startBrowserSignIn,
+  "conv.sendMessage": sendMessage,
+  "conv.stageAttachment": staging.stage,
+  "conv.retryStagedAttachment": staging.retryStaged,
+  "transfer.upload": attachments.upload,
+  "system.quickLookAttachment": attachments.localCopy,
+  "system.downloadAttachment": attachments.download,
+  "host.revealWorkspaceFile": machine.revealFile,
+} satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name> };
 
-export const lastingCommands: ReadonlyMap<string, LastingCommand> = new Map<string, LastingCommand>(
-  [
-    ["auth.startBrowserSignIn", account.startBrowserSignIn],
-    ["conv.sendMessage", sendMessage],
-    ["conv.stageAttachment", staging.stage],
-    ["conv.retryStagedAttachment", staging.retryStaged],
-    ["transfer.upload", attachments.upload],
-    ["system.quickLookAttachment", attachments.localCopy],
-    ["system.downloadAttachment", attachments.download],
-    ["host.revealWorkspaceFile", machine.revealFile],
-  ],
-);
+type QuickCommand = Exclude<keyof CoreCommands, keyof typeof slowCommands>;
+
+const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
+  "auth.setPendingInviteCode": account.setPendingInviteCode,
+  "auth.checkInviteCode": account.checkInviteCode,
+  "auth.signOut": account.signOut,
+  "settings.setAppearance": account.setAppearance,
+  "workspace.activate": workspaces.activate,
+  "conv.loadOlder": snapshot.loadOlder,
+  "conv.close": snapshot.close,
+  "conv.prepareSession": beginnings.prepareSession,
+  "conv.prepareDirect": beginnings.prepareDirect,
+  "conv.toggleReaction": toggleReaction,
+  "conv.retryOutbox": outbox.retryOutbox,
+  "conv.deleteOutbox": outbox.deleteOutbox,
+  "conv.saveDraft": drafts.saveDraft,
+  "conv.cancelStagedAttachment": staging.cancelStaged,
+  "inbox.loadMore": inbox.loadMore,
+  "inbox.setPreference": inbox.setPreference,
+  "computer.setPaused": machine.setPaused,
+  "host.connectSpace": machine.hostMissing,
+  "host.setComputerUse": machine.hostMissing,
+  "host.disconnectSpace": machine.hostMissing,
+  "host.setKeepAwakeOnAc": machine.hostMissing,
+  "host.openPermissionSettings": nothing,
+  "speech.start": machine.speechMissing,
+  "speech.transcribeFile": machine.speechMissing,
+  "speech.finish": nothing,
+  "speech.cancel": nothing,
+  "speech.report": nothing,
+  "analytics.screen": nothing,
+  "analytics.record": nothing,
+  "api.request": apiRequestCommand,
+};
+
+type Answer = (call: Call, args: Arguments) => unknown;
+type Change = (call: Call, args: Arguments, changes: Changes) => unknown;
+
+export const queries: ReadonlyMap<string, Answer> = new Map(Object.entries(answeredQueries));
+export const commands: ReadonlyMap<string, Change> = new Map(Object.entries(quickCommands));
+export const lastingCommands: ReadonlyMap<string, Answer> = new Map(Object.entries(slowCommands));

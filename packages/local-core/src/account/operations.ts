@@ -31,23 +31,30 @@ export function getBootstrap(call: Call): BootstrapData {
   };
 }
 
-export const startBrowserSignIn: LastingCommand = async ({ core }, args) => {
+export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = async (
+  { core },
+  args,
+) => {
   await core.signIn.start(optionalText(args, "inviteCode"));
   return {};
 };
 
-export const setPendingInviteCode: Command = ({ core }, args, changes) => {
+export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
+  { core },
+  args,
+  changes,
+) => {
   const code = optionalText(args, "code");
   core.setState("pending_invite_code", code);
   changes.tell("auth", "invite_code_changed");
   return { code };
 };
 
-export const checkInviteCode: Command = ({ store }, args) => ({
+export const checkInviteCode: Command<"auth.checkInviteCode"> = ({ store }, args) => ({
   valid: openInvite(store, text(args, "code")) !== undefined,
 });
 
-export const signOut: Command = (call, args, changes) => {
+export const signOut: Command<"auth.signOut"> = (call, args, changes) => {
   const leaving = optionalText(args, "accountKey") ?? call.account.id;
   endSignIns(call, leaving, changes);
 };
@@ -65,7 +72,7 @@ export function endSignIns({ core, store }: Call, accountId: string, changes: Ch
   changes.tell("auth", "auth_state_changed", { state: next ? "signed_in" : "signed_out" });
 }
 
-export const setAppearance: Command = ({ core }, args, changes) => {
+export const setAppearance: Command<"settings.setAppearance"> = ({ core }, args, changes) => {
   const { preferences } = core;
   const before = preferences.language;
   preferences.change({ locale: optionalText(args, "locale"), theme: optionalText(args, "theme") });

@@ -10,7 +10,7 @@ import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn } from "../workspace/agents.ts";
 import { findPlace } from "./access.ts";
 
-export const prepareSession: Command = ({ store, account }, args) => {
+export const prepareSession: Command<"conv.prepareSession"> = ({ store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const sessionId = text(args, "sessionId");
@@ -47,7 +47,7 @@ export function addSession(store: Store, session: NewSession): void {
   );
 }
 
-export const prepareDirect: Command = ({ store, account }, args) => {
+export const prepareDirect: Command<"conv.prepareDirect"> = ({ store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const peerId = text(record(args.peer), "user_id");

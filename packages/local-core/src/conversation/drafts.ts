@@ -6,7 +6,7 @@ import { findPlace } from "./access.ts";
 
 type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
 
-export const getDraft: Query = ({ store, account }, args): DraftData => {
+export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): DraftData => {
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
   const draft = store.value<string>(
@@ -33,7 +33,7 @@ export const getDraft: Query = ({ store, account }, args): DraftData => {
   };
 };
 
-export const saveDraft: Command = ({ store, account }, args, changes) => {
+export const saveDraft: Command<"conv.saveDraft"> = ({ store, account }, args, changes) => {
   const streamId = text(args, "convStreamId");
   const workspaceId = text(args, "workspaceId");
   const { conversation } = findPlace(store, workspaceId, streamId, account.id);

@@ -20,7 +20,10 @@ import { avatarFrom, type GroupBody } from "./messages.ts";
 const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;
 
-export const open: Query = ({ core, store, account, windowId }, args): InboxSnapshot => {
+export const open: Query<"inbox.open"> = (
+  { core, store, account, windowId },
+  args,
+): InboxSnapshot => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const length = core.open.open(windowId, `inbox:${workspaceId}`, FIRST_LENGTH);
@@ -135,16 +138,20 @@ function draftPreviews(store: Store, workspaceId: string, accountId: string) {
   return Object.fromEntries(drafts.map(({ stream_id, words }) => [stream_id, words]));
 }
 
-export const loadMore: Command = ({ core, windowId }, args, changes) => {
+export const loadMore: Command<"inbox.loadMore"> = ({ core, windowId }, args, changes) => {
   const workspaceId = text(args, "workspaceId");
   core.open.widen(windowId, `inbox:${workspaceId}`);
   changes.tell(`inbox:${workspaceId}`, "inbox_changed");
 };
 
-export const setPreference: Command = ({ store, account }, args, changes) => {
+export const setPreference: Command<"inbox.setPreference"> = (
+  { store, account },
+  args,
+  changes,
+) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
-  const bit = (name: string) => {
+  const bit = (name: "pinned" | "muted") => {
     const value = flag(args, name);
     return value === undefined ? null : Number(value);
   };
@@ -163,7 +170,7 @@ export const setPreference: Command = ({ store, account }, args, changes) => {
   changes.inbox(workspaceId);
 };
 
-export const topics: Query = ({ core, store, account }, args) => {
+export const topics: Query<"conv.topics"> = ({ core, store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const agentId = optionalText(args, "agentId");

@@ -93,7 +93,7 @@ function take({ store, account }: Call, localId: string): OutboxRow {
   );
 }
 
-export const retryOutbox: Command = (call, args, changes) => {
+export const retryOutbox: Command<"conv.retryOutbox"> = (call, args, changes) => {
   const workspaceId = text(args, "workspaceId");
   const row = take(call, text(args, "localId"));
   const place = findPlace(call.store, workspaceId, row.stream_id, call.account.id);
@@ -107,7 +107,7 @@ export const retryOutbox: Command = (call, args, changes) => {
   changes.outbox(row.stream_id, workspaceId);
 };
 
-export const deleteOutbox: Command = (call, args, changes) => {
+export const deleteOutbox: Command<"conv.deleteOutbox"> = (call, args, changes) => {
   const row = take(call, text(args, "localId"));
   const { fileKeys } = JSON.parse(row.request) as Kept;
   call.store.run(

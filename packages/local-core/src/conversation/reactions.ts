@@ -6,7 +6,11 @@ import { findPlace, holdsMessage } from "./access.ts";
 /** The longest emoji are families joined by invisible characters. */
 const EMOJI_LENGTH = 32;
 
-export const toggleReaction: Command = ({ store, account }, args, changes) => {
+export const toggleReaction: Command<"conv.toggleReaction"> = (
+  { store, account },
+  args,
+  changes,
+) => {
   const streamId = text(args, "convStreamId");
   const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
   const messageId = text(args, "messageId");

@@ -13,7 +13,7 @@ const MOST_HITS = 100;
 
 type Found = MessageRow & { readonly title: string; readonly group_id: string | null };
 
-export const queryLocal: Query = ({ store, account }, args): SearchHit[] => {
+export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args): SearchHit[] => {
   const workspaceId = text(args, "workspaceId");
   // The index's syntax ends at a NUL, even in quotes.
   const wanted = text(args, "query").replaceAll("\0", "").trim();

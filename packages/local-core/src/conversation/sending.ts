@@ -12,7 +12,7 @@ import { findPlace, type Place } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 import { deliveryTrouble, keepUnsent } from "./outbox.ts";
 
-export const sendMessage: LastingCommand = async (call, args) => {
+export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args) => {
   const { core, store, account } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const replyTo = record(args.replyTo);

@@ -23,7 +23,7 @@ import {
 } from "./messages.ts";
 import { outboxOf } from "./outbox.ts";
 
-export const open: Query = (call, args): ConversationSnapshot => {
+export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
   const { core, store, account, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
@@ -90,13 +90,17 @@ function directMeta(
   };
 }
 
-export const loadOlder: Command = ({ core, store, account, windowId }, args, changes) => {
+export const loadOlder: Command<"conv.loadOlder"> = (
+  { core, store, account, windowId },
+  args,
+  changes,
+) => {
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
   core.open.widen(windowId, streamId);
   changes.tell(`conv:${streamId}`, "conversation_changed", { convStreamId: streamId });
 };
 
-export const close: Command = ({ core, windowId }, args) => {
+export const close: Command<"conv.close"> = ({ core, windowId }, args) => {
   core.open.close(windowId, text(args, "convStreamId"));
 };

@@ -20,7 +20,7 @@ interface StagedRow {
   readonly source_path: string | null;
 }
 
-export const stage: LastingCommand = async (call, args) => {
+export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) => {
   const { core, store, account } = call;
   const workspaceId = text(args, "workspaceId");
   const { conversation, streamId } = findPlace(
@@ -115,7 +115,7 @@ function stagedRow({ store, account }: Call, args: Arguments): StagedRow {
   );
 }
 
-export const retryStaged: LastingCommand = async (call, args) => {
+export const retryStaged: LastingCommand<"conv.retryStagedAttachment"> = async (call, args) => {
   const { core, store, account } = call;
   const workspaceId = text(args, "workspaceId");
   const row = stagedRow(call, args);
@@ -137,7 +137,7 @@ export const retryStaged: LastingCommand = async (call, args) => {
   return {};
 };
 
-export const cancelStaged: Command = (call, args, changes) => {
+export const cancelStaged: Command<"conv.cancelStagedAttachment"> = (call, args, changes) => {
   const row = stagedRow(call, args);
   const key = call.store.value<string | null>(
     "DELETE FROM staged_files WHERE local_id = ? RETURNING file_key",

@@ -15,17 +15,17 @@ function attachment({ core, account }: Call, args: Arguments): FileRow {
   return core.files.find(text(args, "url"), account.id) ?? notFound("The attachment");
 }
 
-export const localCopy: LastingCommand = async (call, args) => ({
+export const localCopy: LastingCommand<"system.quickLookAttachment"> = async (call, args) => ({
   path: await call.core.files.localCopy(attachment(call, args)),
 });
 
-export const download: LastingCommand = async (call, args) => {
+export const download: LastingCommand<"system.downloadAttachment"> = async (call, args) => {
   await call.core.files.saveAs(attachment(call, args), text(args, "destPath"));
   return {};
 };
 
 /** Pictures of people, agents, groups and workspaces. */
-export const upload: LastingCommand = async (call, args) => {
+export const upload: LastingCommand<"transfer.upload"> = async (call, args) => {
   const { core, account } = call;
   const workspaceId = workspaceOfTarget(call, args);
   const mimeType = optionalText(args, "mimeType") ?? "application/octet-stream";

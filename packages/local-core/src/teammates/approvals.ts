@@ -32,7 +32,15 @@ interface ApprovalRow {
   readonly record: string;
 }
 
-type ApprovalRecord = ComputerApproval | ConnectorApproval | ConnectorRequest | MarketplaceApproval;
+/** What pages read of a question, by its kind. */
+export interface ApprovalRecords {
+  readonly computer: ComputerApproval;
+  readonly connector: ConnectorApproval;
+  readonly request: ConnectorRequest;
+  readonly marketplace: MarketplaceApproval;
+}
+
+type ApprovalRecord = ApprovalRecords[keyof ApprovalRecords];
 
 interface Kept {
   readonly wish: Wish;
@@ -111,11 +119,11 @@ function questionOf(
   }
 }
 
-export function findApproval(
+export function findApproval<Kind extends keyof ApprovalRecords>(
   { store, account }: Pick<Call, "store" | "account">,
-  kind: string,
+  kind: Kind,
   id: string,
-): { readonly row: ApprovalRow; readonly kept: Kept; readonly record: ApprovalRecord } {
+): { readonly row: ApprovalRow; readonly kept: Kept; readonly record: ApprovalRecords[Kind] } {
   const row =
     store.get<ApprovalRow>(
       "SELECT * FROM approvals WHERE id = ? AND kind = ? AND account_id = ?",
@@ -124,16 +132,16 @@ export function findApproval(
       account.id,
     ) ?? notFound("The approval");
   const kept = JSON.parse(row.record) as Kept;
-  return { row, kept, record: { ...kept.shown, status: row.status } as ApprovalRecord };
+  return { row, kept, record: { ...kept.shown, status: row.status } as ApprovalRecords[Kind] };
 }
 
-export function decideApproval(
+export function decideApproval<Kind extends keyof ApprovalRecords>(
   call: Call,
-  kind: string,
+  kind: Kind,
   id: string,
   isApproved: boolean,
   changes: Changes,
-): ApprovalRecord {
+): ApprovalRecords[Kind] {
   const { row, kept } = findApproval(call, kind, id);
   if (row.status !== "pending")
     fail("conflict", "already_decided", "This question has been answered already");
@@ -145,7 +153,7 @@ export function decideApproval(
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */
-export function cancelRequest(call: Call, id: string, changes: Changes): ApprovalRecord {
+export function cancelRequest(call: Call, id: string, changes: Changes): ConnectorRequest {
   const { row, kept } = findApproval(call, "request", id);
   if (row.status !== "requested")
     fail("conflict", "connector_request_done", "This request has been answered already");
@@ -154,14 +162,14 @@ export function cancelRequest(call: Call, id: string, changes: Changes): Approva
 
 const refusalTaken: Reply = { text: "All right, I'll leave it. Nothing has changed." };
 
-function settle(
+function settle<Shown extends ApprovalRecord>(
   call: Call,
   row: ApprovalRow,
   kept: Kept,
   status: ApprovalStatus | ConnectorRequestStatus,
   reply: Reply,
   changes: Changes,
-): ApprovalRecord {
+): Shown {
   const { core, store } = call;
   store.run(
     "UPDATE approvals SET status = ?, record = ? WHERE id = ?",
@@ -174,7 +182,7 @@ function settle(
   changes.tell("connectors", "connectors_changed");
   const place = placeIn(conversationById(store, row.conversation_id));
   core.teammates.speak(place, agentById(store, row.agent_id), reply, changes);
-  return { ...kept.shown, status } as ApprovalRecord;
+  return { ...kept.shown, status } as Shown;
 }
 
 function carryOut(

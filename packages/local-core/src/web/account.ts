@@ -3,7 +3,7 @@ import { endSignIns } from "../account/operations.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
-import type { WebRequest, WebRoutes } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
 interface SignInRow {
   readonly handle: string;
@@ -31,8 +31,8 @@ function fateOfWorkspaces({ call }: WebRequest): AccountDeletionCheck {
   return { blocking_workspaces: named(true), workspaces_to_delete: named(false) };
 }
 
-export const accountRoutes: WebRoutes = {
-  "PATCH api/app/me": ({ call, body, changes }) => {
+export const accountRoutes = {
+  "PATCH /api/app/me": ({ call, body, changes }) => {
     const { store, account } = call;
     const name = optionalText(body, "name")?.trim().slice(0, 100) || account.name;
     const image = Object.hasOwn(body, "image") ? optionalText(body, "image") : account.avatar_url;
@@ -48,8 +48,8 @@ export const accountRoutes: WebRoutes = {
     changes.lists(`/api/app/views/member/${account.id}`);
     return {};
   },
-  "GET api/app/me/deletion": fateOfWorkspaces,
-  "DELETE api/app/me": (request) => {
+  "GET /api/app/me/deletion": fateOfWorkspaces,
+  "DELETE /api/app/me": (request) => {
     const { call, changes } = request;
     const { blocking_workspaces, workspaces_to_delete } = fateOfWorkspaces(request);
     if (blocking_workspaces.length > 0)
@@ -61,7 +61,7 @@ export const accountRoutes: WebRoutes = {
     call.store.run("DELETE FROM accounts WHERE id = ?", id);
     return {};
   },
-  "GET api/auth/list-sessions": (request): AuthSessionRecord[] =>
+  "GET /api/auth/list-sessions": (request): AuthSessionRecord[] =>
     signInsOf(request).map(({ handle, device, seen_at }, index) => ({
       token: handle,
       userAgent: device,
@@ -69,7 +69,7 @@ export const accountRoutes: WebRoutes = {
       current: index === 0,
       ipAddress: null,
     })),
-  "POST api/auth/revoke-session": (request) => {
+  "POST /api/auth/revoke-session": (request) => {
     const { call, body, changes } = request;
     const token = text(body, "token");
     const signIns = signInsOf(request);
@@ -79,10 +79,10 @@ export const accountRoutes: WebRoutes = {
     changes.lists("/api/auth/list-sessions");
     return {};
   },
-  "POST api/auth/revoke-other-sessions": (request) => {
+  "POST /api/auth/revoke-other-sessions": (request) => {
     for (const { handle } of signInsOf(request).slice(1))
       request.call.store.run("DELETE FROM sign_ins WHERE handle = ?", handle);
     request.changes.lists("/api/auth/list-sessions");
     return {};
   },
-};
+} satisfies Partial<WebHandlers>;

@@ -6,13 +6,13 @@ import { type AgentRow, toStored } from "../store/rows.ts";
 import { asksOf } from "../teammates/personas.ts";
 import { requireRole } from "../workspace/access.ts";
 import { addAgent, agentById, agentRecord, isCallsignTaken } from "../workspace/agents.ts";
-import type { WebRequest, WebRoutes } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const NAME_LENGTH = 60;
 export const SCRIPTED_MODEL = "orvane/scripted";
 
-function agentOf({ call, ids }: WebRequest): AgentRow {
-  const agent = agentById(call.store, ids[0] ?? "");
+function agentOf({ call, params }: WebRequest<"id">): AgentRow {
+  const agent = agentById(call.store, params.id);
   requireRole(call.store, agent.workspace_id, call.account.id);
   return agent;
 }
@@ -22,7 +22,7 @@ function recordOf({ call }: WebRequest, agent: AgentRow) {
   return agentRecord(agent, call.account.id, role);
 }
 
-function agentToChange(request: WebRequest): AgentRow {
+function agentToChange(request: WebRequest<"id">): AgentRow {
   const agent = agentOf(request);
   if (!recordOf(request, agent).can.edit)
     fail("permission", "forbidden", "Only those who made this agent can change it");
@@ -74,14 +74,14 @@ function readAgentFile({ call }: WebRequest, agentId: string, path: string): str
   );
 }
 
-function tellFile({ changes, ids }: WebRequest, agentId: string): void {
+function tellFile({ changes, params }: WebRequest<"path">, agentId: string): void {
   const path = `/api/app/agents/${agentId}`;
-  const encoded = (ids[1] ?? "").split("/").map(encodeURIComponent).join("/");
+  const encoded = params.path.split("/").map(encodeURIComponent).join("/");
   changes.lists(`${path}/resources`, `${path}/resources/${encoded}`, `${path}/assets`);
 }
 
-export const agentRoutes: WebRoutes = {
-  "POST api/app/agents": (request) => {
+export const agentRoutes = {
+  "POST /api/app/agents": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
     if (body.runtime_kind === "local")
@@ -90,7 +90,7 @@ export const agentRoutes: WebRoutes = {
     requireFreeCallsign(request, workspaceId, callsign);
     const agent = addAgent(call.store, workspaceId, {
       callsign,
-      tagline: optionalText(body, "tagline") ?? optionalText(body, "summary") ?? "",
+      tagline: optionalText(body, "tagline") ?? "",
       description: optionalText(body, "description") ?? "",
       script: "general",
       avatar: null,
@@ -102,8 +102,8 @@ export const agentRoutes: WebRoutes = {
     tell(request, agent);
     return { agent: recordOf(request, agent) };
   },
-  "GET api/app/agents/{id}": (request) => ({ agent: recordOf(request, agentOf(request)) }),
-  "PATCH api/app/agents/{id}": (request) => {
+  "GET /api/app/agents/{id}": (request) => ({ agent: recordOf(request, agentOf(request)) }),
+  "PATCH /api/app/agents/{id}": (request) => {
     const agent = agentToChange(request);
     const { body, call } = request;
     const callsign = optionalText(body, "callsign")?.trim().slice(0, NAME_LENGTH) || agent.callsign;
@@ -134,7 +134,7 @@ export const agentRoutes: WebRoutes = {
     request.changes.lists("/api/app/groups");
     return {};
   },
-  "DELETE api/app/agents/{id}": (request) => {
+  "DELETE /api/app/agents/{id}": (request) => {
     const agent = agentToChange(request);
     refuseBuiltIn(agent);
     request.call.store.run(
@@ -146,7 +146,7 @@ export const agentRoutes: WebRoutes = {
     request.changes.lists("/api/app/scheduled-tasks");
     return {};
   },
-  "GET api/app/agents/{id}/assets": (request): AgentAssets => {
+  "GET /api/app/agents/{id}/assets": (request): AgentAssets => {
     const { id } = agentOf(request);
     const read = (path: string) => readAgentFile(request, id, path) ?? "";
     return {
@@ -158,12 +158,12 @@ export const agentRoutes: WebRoutes = {
       skills: [],
     };
   },
-  "GET api/app/agents/{id}/asks": (request) => ({ asks: asksOf(agentOf(request).script) }),
-  "GET api/app/agents/{id}/learnings": (request) => {
+  "GET /api/app/agents/{id}/asks": (request) => ({ asks: asksOf(agentOf(request).script) }),
+  "GET /api/app/agents/{id}/learnings": (request) => {
     agentOf(request);
     return { learnings: [] };
   },
-  "GET api/app/agents/{id}/resources": (request) => ({
+  "GET /api/app/agents/{id}/resources": (request) => ({
     entries: request.call.store.values<string>(
       `SELECT path FROM agent_files WHERE agent_id = ? AND path LIKE 'memory/%' AND path <> ?
        ORDER BY path`,
@@ -171,15 +171,15 @@ export const agentRoutes: WebRoutes = {
       identityFiles.memory,
     ),
   }),
-  "GET api/app/agents/{id}/resources/{path...}": (request) => {
-    const path = request.ids[1] ?? "";
+  "GET /api/app/agents/{id}/resources/{path...}": (request) => {
+    const path = request.params.path;
     const content = readAgentFile(request, agentOf(request).id, path);
     if (content === undefined && !identityPaths.includes(path)) notFound("The file");
     return { content: content ?? "" };
   },
-  "PUT api/app/agents/{id}/resources/{path...}": (request) => {
+  "PUT /api/app/agents/{id}/resources/{path...}": (request) => {
     const agent = agentToChange(request);
-    const path = request.ids[1] ?? "";
+    const path = request.params.path;
     if (!isAgentPath(path)) fail("validation", "invalid_path", "An agent has no such file");
     request.call.store.run(
       "INSERT OR REPLACE INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
@@ -190,19 +190,19 @@ export const agentRoutes: WebRoutes = {
     tellFile(request, agent.id);
     return {};
   },
-  "DELETE api/app/agents/{id}/resources/{path...}": (request) => {
+  "DELETE /api/app/agents/{id}/resources/{path...}": (request) => {
     const agent = agentToChange(request);
     const gone = request.call.store.run(
       "DELETE FROM agent_files WHERE agent_id = ? AND path = ?",
       agent.id,
-      request.ids[1] ?? "",
+      request.params.path,
     );
     if (gone === 0) notFound("The file");
     tellFile(request, agent.id);
     return {};
   },
-  "GET api/app/models": (): ModelCatalogue => ({
+  "GET /api/app/models": (): ModelCatalogue => ({
     models: [{ id: SCRIPTED_MODEL, name: "Scripted", reasoning: false }],
     default_model_id: SCRIPTED_MODEL,
   }),
-};
+} satisfies Partial<WebHandlers>;

@@ -1,18 +1,28 @@
 // What teammates ask before they act. An answer is final.
 
-import { decideApproval, findApproval } from "../teammates/approvals.ts";
-import type { WebRequest, WebRoutes } from "./routes.ts";
+import { type ApprovalRecords, decideApproval, findApproval } from "../teammates/approvals.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
-const read = (kind: string) => (request: WebRequest) =>
-  findApproval(request.call, kind, request.ids[0] ?? "").record;
+type Kind = Exclude<keyof ApprovalRecords, "request">;
 
-const decide = (kind: string, approved: boolean) => (request: WebRequest) =>
-  decideApproval(request.call, kind, request.ids[0] ?? "", approved, request.changes);
+const read =
+  <Asked extends Kind>(kind: Asked) =>
+  ({ call, params }: WebRequest<"id">) =>
+    findApproval(call, kind, params.id).record;
 
-export const approvalRoutes: WebRoutes = Object.fromEntries(
-  ["computer", "marketplace", "connector"].flatMap((kind) => [
-    [`GET api/app/${kind}-approvals/{id}`, read(kind)],
-    [`POST api/app/${kind}-approvals/{id}/approve`, decide(kind, true)],
-    [`POST api/app/${kind}-approvals/{id}/reject`, decide(kind, false)],
-  ]),
-);
+const decide =
+  <Asked extends Kind>(kind: Asked, approved: boolean) =>
+  ({ call, params, changes }: WebRequest<"id">) =>
+    decideApproval(call, kind, params.id, approved, changes);
+
+export const approvalRoutes = {
+  "GET /api/app/computer-approvals/{id}": read("computer"),
+  "POST /api/app/computer-approvals/{id}/approve": decide("computer", true),
+  "POST /api/app/computer-approvals/{id}/reject": decide("computer", false),
+  "GET /api/app/connector-approvals/{id}": read("connector"),
+  "POST /api/app/connector-approvals/{id}/approve": decide("connector", true),
+  "POST /api/app/connector-approvals/{id}/reject": decide("connector", false),
+  "GET /api/app/marketplace-approvals/{id}": read("marketplace"),
+  "POST /api/app/marketplace-approvals/{id}/approve": decide("marketplace", true),
+  "POST /api/app/marketplace-approvals/{id}/reject": decide("marketplace", false),
+} satisfies Partial<WebHandlers>;

@@ -3,7 +3,7 @@ import { notFound } from "../failure.ts";
 import { wholeNumber } from "../input.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { membersOf } from "../workspace/members.ts";
-import type { WebRoutes } from "./routes.ts";
+import type { WebHandlers } from "./routes.ts";
 
 const MILLIONTHS_PER_CREDIT = 1_000_000n;
 
@@ -11,12 +11,12 @@ function nextMonth(now: Date): string {
   return new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + 1, 1)).toISOString();
 }
 
-export const billingRoutes: WebRoutes = {
-  "GET api/app/billing/ledger": ({ call, workspaceId }): LedgerPage => {
+export const billingRoutes = {
+  "GET /api/app/billing/ledger": ({ call, workspaceId }): LedgerPage => {
     requireRole(call.store, workspaceId, call.account.id, "owner", "admin");
     return { entries: [], next_cursor: null, can: { view_workspace_usage: true } };
   },
-  "GET api/app/billing/members": ({ call, workspaceId }): BillingMembersPage => {
+  "GET /api/app/billing/members": ({ call, workspaceId }): BillingMembersPage => {
     const role = requireRole(call.store, workspaceId, call.account.id, "owner", "admin");
     const limits = new Map(
       call.store
@@ -42,9 +42,9 @@ export const billingRoutes: WebRoutes = {
       }),
     };
   },
-  "PATCH api/app/billing/members/{userId}": ({ call, workspaceId, ids, body, changes }) => {
+  "PATCH /api/app/billing/members/{userId}": ({ call, workspaceId, params, body, changes }) => {
     requireRole(call.store, workspaceId, call.account.id, "owner", "admin");
-    const userId = ids[0] ?? "";
+    const { userId } = params;
     if (!roleIn(call.store, workspaceId, userId)) notFound("The member");
     call.store.run(
       "UPDATE members SET credit_limit = ? WHERE workspace_id = ? AND account_id = ?",
@@ -55,4 +55,4 @@ export const billingRoutes: WebRoutes = {
     changes.lists("/api/app/billing/members");
     return {};
   },
-};
+} satisfies Partial<WebHandlers>;

@@ -5,30 +5,30 @@ import type { ConnectorCatalogue } from "@orvane/protocol/records/connectors";
 import { takesPart } from "../conversation/access.ts";
 import { fail, notFound } from "../failure.ts";
 import { cancelRequest, findApproval } from "../teammates/approvals.ts";
-import type { WebHandler, WebRoutes } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
-const readRequest: WebHandler = ({ call, ids }) =>
-  findApproval(call, "request", ids[0] ?? "").record;
+const readRequest = ({ call, params }: WebRequest<"id">) =>
+  findApproval(call, "request", params.id).record;
 
-export const connectorRoutes: WebRoutes = {
-  "GET api/app/connectors": (): ConnectorCatalogue => ({
+export const connectorRoutes = {
+  "GET /api/app/connectors": (): ConnectorCatalogue => ({
     configured: false,
     connectors: [],
     categories: [],
   }),
-  "GET api/app/connector-accounts": () => ({ accounts: [] }),
-  "GET api/app/connector-servers": () => ({ servers: [] }),
-  "DELETE api/app/connector-grants/{id}": () => notFound("The grant"),
-  "GET api/app/groups/{id}/connector-cards": ({ call, ids }): GroupConnectorCards => {
-    if (!takesPart(call.store, `group:${ids[0]}`, call.account.id)) notFound("The group");
+  "GET /api/app/connector-accounts": () => ({ accounts: [] }),
+  "GET /api/app/connector-servers": () => ({ servers: [] }),
+  "DELETE /api/app/connector-grants/{id}": () => notFound("The grant"),
+  "GET /api/app/groups/{id}/connector-cards": ({ call, params }): GroupConnectorCards => {
+    if (!takesPart(call.store, `group:${params.id}`, call.account.id)) notFound("The group");
     return { approvals: [], requests: [] };
   },
-  "GET api/app/connector-requests/{id}": readRequest,
-  "POST api/app/connector-requests/{id}/recheck": readRequest,
-  "POST api/app/connector-requests/{id}/open": (request) => {
+  "GET /api/app/connector-requests/{id}": readRequest,
+  "POST /api/app/connector-requests/{id}/recheck": readRequest,
+  "POST /api/app/connector-requests/{id}/open": (request) => {
     readRequest(request);
     fail("not_found", "connectors_not_configured", "No service can be connected here");
   },
-  "POST api/app/connector-requests/{id}/cancel": ({ call, ids, changes }) =>
-    cancelRequest(call, ids[0] ?? "", changes),
-};
+  "POST /api/app/connector-requests/{id}/cancel": ({ call, params, changes }) =>
+    cancelRequest(call, params.id, changes),
+} satisfies Partial<WebHandlers>;

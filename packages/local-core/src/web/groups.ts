@@ -4,24 +4,24 @@ import { placeIn, takesPart } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
-import { flag, optionalText, texts, trimmedText } from "../input.ts";
+import { flag, optionalText, texts, trimmedText, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored, toStored } from "../store/rows.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn } from "../workspace/agents.ts";
 import { addGroup, addGroupMember, groupById, leadsGroup } from "../workspace/groups.ts";
-import type { WebRequest, WebRoutes } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const NAME_LENGTH = 100;
 
 /** The group, for those who take part in it. */
-function groupOf({ call, ids }: WebRequest): GroupRow {
-  const group = groupById(call.store, ids[0] ?? "");
+function groupOf({ call, params }: WebRequest<"id">): GroupRow {
+  const group = groupById(call.store, params.id);
   return takesPart(call.store, `group:${group.id}`, call.account.id)
     ? group
     : notFound("The group");
 }
 
-function groupToChange(request: WebRequest): GroupRow {
+function groupToChange(request: WebRequest<"id">): GroupRow {
   const group = groupOf(request);
   if (!leadsGroup(request.call.store, group, request.call.account.id))
     fail("permission", "forbidden", "Only those who lead this group can change it");
@@ -34,8 +34,13 @@ function tell({ changes }: WebRequest, { id, workspace_id }: GroupRow): void {
   changes.lists("/api/app/groups", `/api/app/groups/${id}`);
 }
 
+type NamedPeople = Unchecked<{ readonly agent_ids: unknown; readonly user_ids: unknown }>;
+
 /** Adds the people that the request names, and says in the group that they came. */
-function addPeople({ call, body, changes }: WebRequest, group: GroupRow): void {
+function addPeople(
+  { call, body, changes }: WebRequest & { readonly body: NamedPeople },
+  group: GroupRow,
+): void {
   const { store, account } = call;
   const conversation = store.get<ConversationRow>(
     "SELECT * FROM conversations WHERE group_id = ?",
@@ -75,8 +80,8 @@ function addPeople({ call, body, changes }: WebRequest, group: GroupRow): void {
   markRead(store, account.id, conversation.id, changes);
 }
 
-export const groupRoutes: WebRoutes = {
-  "GET api/app/groups": ({ call, workspaceId }) => {
+export const groupRoutes = {
+  "GET /api/app/groups": ({ call, workspaceId }) => {
     requireRole(call.store, workspaceId, call.account.id);
     const rows = call.store.all<GroupRow>(
       `SELECT g.* FROM groups g JOIN participants p
@@ -97,7 +102,7 @@ export const groupRoutes: WebRoutes = {
       ),
     };
   },
-  "POST api/app/groups": (request) => {
+  "POST /api/app/groups": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
     const group = addGroup(call.store, {
@@ -112,10 +117,10 @@ export const groupRoutes: WebRoutes = {
     tell(request, group);
     return { group: { id: group.id, name: group.name, visibility: group.visibility } };
   },
-  "PATCH api/app/groups/{id}": (request) => {
+  "PATCH /api/app/groups/{id}": (request) => {
     const group = groupToChange(request);
     const { body, call } = request;
-    const choice = (name: string, allowed: RegExp, current: string) => {
+    const choice = (name: "visibility" | "reply_mode", allowed: RegExp, current: string) => {
       const wanted = optionalText(body, name);
       return wanted !== null && allowed.test(wanted) ? wanted : current;
     };
@@ -134,22 +139,22 @@ export const groupRoutes: WebRoutes = {
     tell(request, group);
     return {};
   },
-  "DELETE api/app/groups/{id}": (request) => {
+  "DELETE /api/app/groups/{id}": (request) => {
     const group = groupToChange(request);
     tell(request, group);
     request.call.store.run("DELETE FROM groups WHERE id = ?", group.id);
     return {};
   },
-  "POST api/app/groups/{id}/members": (request) => {
+  "POST /api/app/groups/{id}/members": (request) => {
     const group = groupToChange(request);
     addPeople(request, group);
     tell(request, group);
     return {};
   },
-  "DELETE api/app/groups/{id}/members/{memberId}": (request) => {
+  "DELETE /api/app/groups/{id}/members/{memberId}": (request) => {
     const { store, account } = request.call;
     const group = groupOf(request);
-    const memberId = request.ids[1] ?? "";
+    const { memberId } = request.params;
     const personId =
       store.value<string>(
         "SELECT person_id FROM group_members WHERE group_id = ? AND member_id = ?",
@@ -161,10 +166,10 @@ export const groupRoutes: WebRoutes = {
     tell(request, group);
     return {};
   },
-  "PUT api/app/groups/{id}/seats/{agentId}": (request) => {
+  "PUT /api/app/groups/{id}/seats/{agentId}": (request) => {
     const group = groupToChange(request);
     const { store } = request.call;
-    const agent = agentIn(store, group.workspace_id, request.ids[1] ?? "");
+    const agent = agentIn(store, group.workspace_id, request.params.agentId);
     const sql = flag(request.body, "muted")
       ? "INSERT OR IGNORE INTO muted_seats (group_id, agent_id) VALUES (?, ?)"
       : "DELETE FROM muted_seats WHERE group_id = ? AND agent_id = ?";
@@ -172,8 +177,8 @@ export const groupRoutes: WebRoutes = {
     tell(request, group);
     return {};
   },
-  "DELETE api/app/sessions/{id}": ({ call, ids, changes }) => {
-    const streamId = `session:${ids[0]}`;
+  "DELETE /api/app/sessions/{id}": ({ call, params, changes }) => {
+    const streamId = `session:${params.id}`;
     const workspaceId =
       call.store.value<string>(
         "DELETE FROM conversations WHERE id = ? AND owner_id = ? RETURNING workspace_id",
@@ -184,4 +189,4 @@ export const groupRoutes: WebRoutes = {
     changes.inbox(workspaceId);
     return {};
   },
-};
+} satisfies Partial<WebHandlers>;

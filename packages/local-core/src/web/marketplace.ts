@@ -4,24 +4,24 @@ import { optionalText } from "../input.ts";
 import { addEntry, findEntry, searchEntries, tabs } from "../teammates/catalogue.ts";
 import { requireRole } from "../workspace/access.ts";
 import { activeWorkspaceOf } from "../workspace/workspaces.ts";
-import type { WebRoutes } from "./routes.ts";
+import type { WebHandlers } from "./routes.ts";
 
-export const marketplaceRoutes: WebRoutes = {
-  "GET api/app/agent-marketplace/config": (): MarketplaceConfig => ({
+export const marketplaceRoutes = {
+  "GET /api/app/agent-marketplace/config": (): MarketplaceConfig => ({
     tabs,
     default_tab: "featured",
   }),
-  "GET api/app/agent-marketplace": ({ query }): MarketplacePage => ({
+  "GET /api/app/agent-marketplace": ({ query }): MarketplacePage => ({
     items: searchEntries(optionalText(query, "filter") ?? "", optionalText(query, "q") ?? ""),
     next_cursor: null,
   }),
-  "POST api/app/agent-marketplace/{id}/use": ({ call, workspaceId, ids, body, changes }) => {
+  "POST /api/app/agent-marketplace/{id}/use": ({ call, workspaceId, params, body, changes }) => {
     const { store, account } = call;
     // The marketplace belongs to no workspace: without one, it is the one in use.
     const target = workspaceId || activeWorkspaceOf(store, account.id);
     requireRole(store, target, account.id);
-    const entry = findEntry(ids[0] ?? "") ?? notFound("The entry");
+    const entry = findEntry(params.id) ?? notFound("The entry");
     const name = optionalText(body, "name")?.trim().slice(0, 80) || entry.name;
     return { target: addEntry(store, target, account, entry, name, changes) };
   },
-};
+} satisfies Partial<WebHandlers>;

@@ -1,10 +1,17 @@
-// The web interface's paths. A request's path is taken apart once and compared
-// with this table; a segment in braces stands for an identifier.
+// Answers the web interface's routes. A request's path is taken apart once and compared
+// with the names in the table; a segment in braces stands for an identifier.
 
+import type {
+  ApiRequest,
+  RouteAnswer,
+  RouteParams,
+  WebRouteName,
+  WebRoutes,
+} from "@orvane/protocol/web-routes";
 import type { Call, Command, Query } from "../call.ts";
 import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
-import { type Arguments, optionalText, record, text } from "../input.ts";
+import { type Arguments, optionalText, record, text, type Unchecked } from "../input.ts";
 import { requireRole } from "../workspace/access.ts";
 import { accountRoutes } from "./account.ts";
 import { activityRoutes } from "./activity.ts";
@@ -18,43 +25,65 @@ import { marketplaceRoutes } from "./marketplace.ts";
 import { scheduledTaskRoutes } from "./scheduled-tasks.ts";
 import { workspaceRoutes } from "./workspaces.ts";
 
-export interface WebRequest {
+/** A request whose path has these identifiers. */
+export interface WebRequest<Id extends string = never> {
   readonly call: Call;
   /** Checked: the account belongs to it. "" when the request named none. */
   readonly workspaceId: string;
-  readonly ids: readonly string[];
-  readonly body: Arguments;
-  readonly query: Arguments;
+  readonly params: Readonly<Record<Id, string>>;
   readonly changes: Changes;
 }
 
-export type WebHandler = (request: WebRequest) => unknown;
-export type WebRoutes = Readonly<Record<string, WebHandler>>;
+type Sent<Name extends WebRouteName, Key extends "query" | "body"> =
+  WebRoutes[Name] extends Readonly<Partial<Record<Key, infer Fields>>>
+    ? Unchecked<NonNullable<Fields>>
+    : never;
+
+type WebHandler<Name extends WebRouteName> = (
+  request: WebRequest<keyof RouteParams<Name>> & {
+    readonly query: Sent<Name, "query">;
+    readonly body: Sent<Name, "body">;
+  },
+) => RouteAnswer<Name>;
+
+/** What answers a route, by the route's name. */
+export type WebHandlers = { readonly [Name in WebRouteName]: WebHandler<Name> };
 
 interface Route {
   readonly method: string;
   readonly segments: readonly string[];
-  readonly handle: WebHandler;
+  /** Fixed parts of the query, which tell two routes of one path apart. */
+  readonly fixed: Arguments;
+  readonly handle: (
+    request: WebRequest & { readonly query: object; readonly body: object },
+  ) => unknown;
 }
 
-const routes: readonly Route[] = [
-  activityRoutes,
-  groupRoutes,
-  workspaceRoutes,
-  agentRoutes,
-  marketplaceRoutes,
-  scheduledTaskRoutes,
-  computerRoutes,
-  approvalRoutes,
-  connectorRoutes,
-  billingRoutes,
-  accountRoutes,
-].flatMap((table) =>
-  Object.entries(table).map(([key, handle]) => {
-    const [method = "", path = ""] = key.split(" ");
-    return { method, segments: path.split("/"), handle };
-  }),
-);
+/** A route that nobody answers doesn't compile. */
+const handlers: WebHandlers = {
+  ...activityRoutes,
+  ...groupRoutes,
+  ...workspaceRoutes,
+  ...agentRoutes,
+  ...marketplaceRoutes,
+  ...scheduledTaskRoutes,
+  ...computerRoutes,
+  ...approvalRoutes,
+  ...connectorRoutes,
+  ...billingRoutes,
+  ...accountRoutes,
+};
+
+const routes = Object.entries(handlers).map(([name, handle]): Route => {
+  const [method = "", address = ""] = name.split(" /");
+  const [path = "", query = ""] = address.split("?");
+  return {
+    method,
+    segments: path.split("/"),
+    fixed: Object.fromEntries(new URLSearchParams(query)),
+    handle: handle as Route["handle"],
+  };
+});
 
 /** Decoded once. Anything that could mean another path than it says is refused. */
 function readPath(path: string): { segments: string[]; query: Arguments } {
@@ -73,41 +102,44 @@ function readPath(path: string): { segments: string[]; query: Arguments } {
   }
 }
 
-function match({ segments }: Route, given: readonly string[]): string[] | undefined {
+/** The identifiers of a path that is the route's. */
+function match({ segments }: Route, given: readonly string[]): Record<string, string> | undefined {
   const rest = segments.at(-1) === "{path...}";
   if (rest ? given.length < segments.length : given.length !== segments.length) return undefined;
-  const ids: string[] = [];
+  const params: Record<string, string> = {};
   for (const [index, wanted] of segments.entries()) {
-    if (wanted === "{path...}") return [...ids, given.slice(index).join("/")];
+    if (wanted === "{path...}") return { ...params, path: given.slice(index).join("/") };
     const part = given[index] ?? "";
-    if (wanted.startsWith("{")) ids.push(part);
+    if (wanted.startsWith("{")) params[wanted.slice(1, -1)] = part;
     else if (wanted !== part) return undefined;
   }
-  return ids;
+  return params;
 }
 
-function handle(call: Call, args: Arguments, changes: Changes, readOnly: boolean): unknown {
+function handle(
+  call: Call,
+  args: Unchecked<ApiRequest>,
+  changes: Changes,
+  readOnly: boolean,
+): unknown {
   const method = readOnly ? "GET" : text(args, "method");
-  const { segments, query } = readPath(text(args, "path"));
+  const { segments, query: inPath } = readPath(text(args, "path"));
   const workspaceId = optionalText(args, "workspaceId") ?? "";
   if (workspaceId !== "") requireRole(call.store, workspaceId, call.account.id);
+  const query = { ...inPath, ...record(args.query) };
   for (const route of routes) {
-    const ids = route.method === method ? match(route, segments) : undefined;
-    if (!ids) continue;
-    const body = record(args.body);
-    return route.handle({
-      call,
-      workspaceId,
-      ids,
-      body,
-      query: { ...query, ...record(args.query) },
-      changes,
-    });
+    const isMeant = Object.entries(route.fixed).every(
+      ([name, value]) => `${query[name]}` === value,
+    );
+    const params = route.method === method && isMeant ? match(route, segments) : undefined;
+    if (params)
+      return route.handle({ call, workspaceId, params, body: record(args.body), query, changes });
   }
   return notFound(`${method} /${segments.join("/")}`);
 }
 
 /** Reading changes nothing, so there is nobody to tell. */
-export const apiRequestQuery: Query = (call, args) => handle(call, args, new Changes(), true);
-export const apiRequestCommand: Command = (call, args, changes) =>
+export const apiRequestQuery: Query<"api.request"> = (call, args) =>
+  handle(call, args, new Changes(), true);
+export const apiRequestCommand: Command<"api.request"> = (call, args, changes) =>
   handle(call, args, changes, false);

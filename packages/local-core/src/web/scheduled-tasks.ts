@@ -7,14 +7,14 @@ import { fail, notFound } from "../failure.ts";
 import { flag, wholeNumber } from "../input.ts";
 import type { TaskRow } from "../teammates/scheduled-tasks.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
-import type { WebRequest, WebRoutes } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const MOST_TASKS = 100;
 const MOST_RUNS = 50;
 
 /** Tasks belong to those who gave them, and to those who lead the workspace. */
-function taskOf({ call, ids }: WebRequest): TaskRow {
-  const task = call.store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", ids[0] ?? "");
+function taskOf({ call, params }: WebRequest<"id">): TaskRow {
+  const task = call.store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", params.id);
   if (!task) return notFound("The task");
   const role = roleIn(call.store, task.workspace_id, call.account.id);
   return role && (task.owner_id === call.account.id || leads(role)) ? task : notFound("The task");
@@ -24,24 +24,26 @@ function tell({ changes }: WebRequest, id: string): void {
   changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
 }
 
-export const scheduledTaskRoutes: WebRoutes = {
-  "GET api/app/scheduled-tasks": ({ call, workspaceId, query }) => {
+export const scheduledTaskRoutes = {
+  "GET /api/app/scheduled-tasks?orphaned=true": ({ call, workspaceId }) => {
     const { store, account } = call;
-    const role = requireRole(store, workspaceId, account.id);
-    if (query.orphaned === true || query.orphaned === "true") {
-      if (!leads(role)) fail("permission", "forbidden", "Only administrators see these tasks");
-      return {
-        tasks: store.all<OrphanedTask>(
-          `SELECT t.id, a.callsign AS agent_callsign, o.name AS owner_name, t.schedule, t.prompt
-           FROM scheduled_tasks t JOIN agents a ON a.id = t.agent_id
-           LEFT JOIN accounts o ON o.id = t.owner_id
-           WHERE t.workspace_id = ? AND NOT EXISTS (
-             SELECT 1 FROM members m WHERE m.workspace_id = t.workspace_id AND m.account_id = t.owner_id
-           ) ORDER BY t.created_at`,
-          workspaceId,
-        ),
-      };
-    }
+    if (!leads(requireRole(store, workspaceId, account.id)))
+      fail("permission", "forbidden", "Only administrators see these tasks");
+    return {
+      tasks: store.all<OrphanedTask>(
+        `SELECT t.id, a.callsign AS agent_callsign, o.name AS owner_name, t.schedule, t.prompt
+         FROM scheduled_tasks t JOIN agents a ON a.id = t.agent_id
+         LEFT JOIN accounts o ON o.id = t.owner_id
+         WHERE t.workspace_id = ? AND NOT EXISTS (
+           SELECT 1 FROM members m WHERE m.workspace_id = t.workspace_id AND m.account_id = t.owner_id
+         ) ORDER BY t.created_at`,
+        workspaceId,
+      ),
+    };
+  },
+  "GET /api/app/scheduled-tasks": ({ call, workspaceId, query }) => {
+    const { store, account } = call;
+    requireRole(store, workspaceId, account.id);
     const tasks = store.all<TaskRow>(
       `SELECT * FROM scheduled_tasks WHERE workspace_id = ? AND owner_id = ?
        ORDER BY created_at DESC LIMIT ?`,
@@ -69,24 +71,24 @@ export const scheduledTaskRoutes: WebRoutes = {
       ),
     };
   },
-  "PATCH api/app/scheduled-tasks/{id}": (request) => {
+  "PATCH /api/app/scheduled-tasks/{id}": (request) => {
     const task = taskOf(request);
     request.call.core.tasks.enable(task, flag(request.body, "enabled") ?? task.enabled === 1);
     tell(request, task.id);
     return {};
   },
-  "POST api/app/scheduled-tasks/{id}/run": (request) => {
+  "POST /api/app/scheduled-tasks/{id}/run": (request) => {
     const task = taskOf(request);
     request.changes.afterwards(() => request.call.core.tasks.run(task.id));
     return {};
   },
-  "DELETE api/app/scheduled-tasks/{id}": (request) => {
+  "DELETE /api/app/scheduled-tasks/{id}": (request) => {
     const task = taskOf(request);
     request.call.store.run("DELETE FROM scheduled_tasks WHERE id = ?", task.id);
     tell(request, task.id);
     return {};
   },
-  "GET api/app/scheduled-tasks/{id}/runs": (request) => ({
+  "GET /api/app/scheduled-tasks/{id}/runs": (request) => ({
     runs: request.call.store.all<ScheduledTaskRun>(
       `SELECT session_id, preview, created_at FROM task_runs WHERE task_id = ?
        ORDER BY created_at DESC, id DESC LIMIT ?`,
@@ -94,4 +96,4 @@ export const scheduledTaskRoutes: WebRoutes = {
       MOST_RUNS,
     ),
   }),
-};
+} satisfies Partial<WebHandlers>;

@@ -10,13 +10,13 @@ import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
 import { membersOf } from "../workspace/members.ts";
 import { addWorkspace, workspacesOf } from "../workspace/workspaces.ts";
-import type { WebRequest, WebRoutes } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const NAME_LENGTH = 100;
 
 /** The workspace that the path names, when the account's role there is one of these. */
-function workspaceIn({ call, ids }: WebRequest, ...roles: Role[]): string {
-  const id = ids[0] ?? "";
+function workspaceIn({ call, params }: WebRequest<"id">, ...roles: Role[]): string {
+  const id = params.id;
   requireRole(call.store, id, call.account.id, ...roles);
   return id;
 }
@@ -32,15 +32,15 @@ function tellMembers({ changes }: WebRequest, workspaceId: string, userId: strin
   changes.lists(`/api/app/views/member/${userId}`, "/api/app/billing/members", "/api/app/groups");
 }
 
-export const workspaceRoutes: WebRoutes = {
-  "POST api/app/workspaces": ({ call, body }) => {
+export const workspaceRoutes = {
+  "POST /api/app/workspaces": ({ call, body }) => {
     const now = Date.now();
     const name = trimmedText(body, "name").slice(0, NAME_LENGTH);
     const id = addWorkspace(call.store, name, call.account.id, now);
     furnishWorkspace(call.core, id, call.account, now, { withExamples: false });
     return { workspace: { id, name } };
   },
-  "PATCH api/app/workspaces/{id}": (request) => {
+  "PATCH /api/app/workspaces/{id}": (request) => {
     const { call, body } = request;
     const id = workspaceIn(request, "owner", "admin");
     const name = optionalText(body, "name")?.trim().slice(0, NAME_LENGTH);
@@ -49,7 +49,7 @@ export const workspaceRoutes: WebRoutes = {
       call.store.run("UPDATE workspaces SET avatar = ? WHERE id = ?", toStored(body.avatar), id);
     return {};
   },
-  "DELETE api/app/workspaces/{id}": (request) => {
+  "DELETE /api/app/workspaces/{id}": (request) => {
     const { store, account } = request.call;
     const id = workspaceIn(request, "owner");
     if (workspacesOf(store, account.id).length === 1)
@@ -58,10 +58,10 @@ export const workspaceRoutes: WebRoutes = {
     return {};
   },
 
-  "GET api/app/workspaces/{id}/invites": (request) => ({
+  "GET /api/app/workspaces/{id}/invites": (request) => ({
     invites: invitesOf(request.call.store, workspaceIn(request, "owner", "admin")),
   }),
-  "POST api/app/workspaces/{id}/invites": (request) => {
+  "POST /api/app/workspaces/{id}/invites": (request) => {
     const { call, body } = request;
     const workspaceId = workspaceIn(request, "owner", "admin");
     const groupId = optionalText(body, "group_id") || null;
@@ -83,25 +83,25 @@ export const workspaceRoutes: WebRoutes = {
     tellInvites(request, workspaceId);
     return { invite };
   },
-  "DELETE api/app/workspaces/{id}/invites/{inviteId}": (request) => {
+  "DELETE /api/app/workspaces/{id}/invites/{inviteId}": (request) => {
     const workspaceId = workspaceIn(request, "owner", "admin");
     const revoked = request.call.store.run(
       "UPDATE invites SET revoked_at = ? WHERE id = ? AND workspace_id = ? AND revoked_at IS NULL",
       Date.now(),
-      request.ids[1] ?? "",
+      request.params.inviteId,
       workspaceId,
     );
     if (revoked === 0) notFound("The invitation");
     tellInvites(request, workspaceId);
     return {};
   },
-  "GET api/app/workspaces/{id}/invite-joins": (request) => ({
+  "GET /api/app/workspaces/{id}/invite-joins": (request) => ({
     joins: joinsOf(request.call.store, workspaceIn(request, "owner", "admin")),
   }),
 
-  "PATCH api/app/workspaces/{id}/members/{userId}": (request) => {
+  "PATCH /api/app/workspaces/{id}/members/{userId}": (request) => {
     const { store, account } = request.call;
-    const userId = request.ids[1] ?? "";
+    const { userId } = request.params;
     const workspaceId = workspaceIn(request, "owner", "admin");
     const current = roleIn(store, workspaceId, userId) ?? notFound("The member");
     const wanted = text(request.body, "role");
@@ -125,9 +125,9 @@ export const workspaceRoutes: WebRoutes = {
     tellMembers(request, workspaceId, userId);
     return {};
   },
-  "DELETE api/app/workspaces/{id}/members/{userId}": (request) => {
+  "DELETE /api/app/workspaces/{id}/members/{userId}": (request) => {
     const { core, store, account } = request.call;
-    const userId = request.ids[1] ?? "";
+    const { userId } = request.params;
     const isLeaving = userId === account.id;
     const workspaceId = workspaceIn(request, ...(isLeaving ? [] : (["owner", "admin"] as const)));
     const role = roleIn(store, workspaceId, userId) ?? notFound("The member");
@@ -147,10 +147,10 @@ export const workspaceRoutes: WebRoutes = {
     request.changes.lists("/api/app/scheduled-tasks");
     return {};
   },
-  "GET api/app/views/member/{userId}": ({ call, workspaceId, ids }): MemberView => {
+  "GET /api/app/views/member/{userId}": ({ call, workspaceId, params }): MemberView => {
     const role = requireRole(call.store, workspaceId, call.account.id);
     const member =
-      membersOf(call.store, workspaceId).find(({ user_id }) => user_id === ids[0]) ??
+      membersOf(call.store, workspaceId).find(({ user_id }) => user_id === params.userId) ??
       notFound("The member");
     return {
       member,
@@ -160,4 +160,4 @@ export const workspaceRoutes: WebRoutes = {
       computers: [],
     };
   },
-};
+} satisfies Partial<WebHandlers>;

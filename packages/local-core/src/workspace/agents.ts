@@ -114,7 +114,7 @@ export function isCallsignTaken(
   return found !== undefined;
 }
 
-export const getAgents: Query = ({ store, account }, args) => {
+export const getAgents: Query<"agents.get"> = ({ store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   const role = requireRole(store, workspaceId, account.id);
   return {

@@ -5,7 +5,7 @@ import type { Query } from "../call.ts";
 import { text } from "../input.ts";
 import { leads, requireRole } from "./access.ts";
 
-export const getBilling: Query = ({ store, account }, args): BillingStatus => {
+export const getBilling: Query<"billing.get"> = ({ store, account }, args): BillingStatus => {
   const role = requireRole(store, text(args, "workspaceId"), account.id);
   return {
     enabled: false,

@@ -13,7 +13,7 @@ export function membersOf(store: Store, workspaceId: string): MemberRecord[] {
   );
 }
 
-export const getMembers: Query = ({ store, account }, args) => {
+export const getMembers: Query<"members.get"> = ({ store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   return { members: membersOf(store, workspaceId) };

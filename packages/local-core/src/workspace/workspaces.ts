@@ -71,11 +71,13 @@ export function addWorkspace(store: Store, name: string, ownerId: string, now: n
   return id;
 }
 
-export const getShell: Query = ({ store, account }) => shellOf(store, account);
+export const getShell: Query<"workspace.getShell"> = ({ store, account }) =>
+  shellOf(store, account);
 
-export const list: Query = ({ store, account }) => workspacesOf(store, account.id);
+export const list: Query<"workspace.list"> = ({ store, account }) =>
+  workspacesOf(store, account.id);
 
-export const activate: Command = ({ core, store, account }, args) => {
+export const activate: Command<"workspace.activate"> = ({ core, store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   core.setState(`active_workspace:${account.id}`, workspaceId);

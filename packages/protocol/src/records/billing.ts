@@ -21,6 +21,8 @@ export interface BillingMemberRow {
   readonly limit: string | null;
 }
 
+export type LedgerFilter = "all" | "usage" | "credits";
+
 export interface LedgerPage {
   readonly entries: readonly LedgerEntry[];
   readonly next_cursor: string | null;

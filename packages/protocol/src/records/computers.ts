@@ -53,6 +53,19 @@ export interface LocalModelEntry {
   readonly default_reasoning_effort?: string | null;
 }
 
+/** What a computer needs to connect; the code works once. */
+export interface PairingDetails {
+  readonly server_url: string;
+  readonly code: string;
+}
+
+export interface HostUpdateAnswer {
+  readonly started?: boolean;
+  readonly updated?: boolean;
+  readonly latest?: string;
+  readonly current?: string;
+}
+
 /** A computer of the account, whatever the workspace. */
 export interface UserComputer {
   readonly id: string;
@@ -84,6 +97,15 @@ export interface ComputerStatus {
   readonly auto_allow_read: boolean;
   readonly auto_allow_all: boolean;
   readonly screen_enabled: boolean;
+}
+
+/** What a person is asked before this computer is linked. */
+export interface ConnectPrompt {
+  /** "none" needs no question, "confirm" takes over a link that exists. */
+  readonly kind: string;
+  readonly site: string;
+  readonly workspace_name: string | null;
+  readonly computer_use: boolean;
 }
 
 /** The program that links this computer to a workspace. */

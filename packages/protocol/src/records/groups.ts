@@ -2,6 +2,16 @@ import type { AvatarValue } from "./avatar.ts";
 
 export type GroupVisibility = "public" | "private";
 
+/** Only the fields that are present change. */
+export interface GroupChanges {
+  readonly name?: string;
+  readonly standing_instructions?: string;
+  readonly visibility?: GroupVisibility;
+  /** Where members answer each other: in the open, or each in a thread. */
+  readonly reply_mode?: "stream" | "thread";
+  readonly avatar?: AvatarValue | null;
+}
+
 export interface GroupRecord {
   readonly id: string;
   readonly name: string;

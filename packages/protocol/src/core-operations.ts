@@ -1,0 +1,343 @@
+// The whole vocabulary between pages and core: what each operation is given, what it
+// answers, and the topics on which changes are told. Queries read; commands change or
+// start something. What `api.request` carries is in `web-routes.ts`.
+
+import type { QuickAskShortcutState, UpdateState } from "./bridge.ts";
+import type { ConvStreamId } from "./conv-stream-id.ts";
+import type { LanguageState } from "./core-protocol.ts";
+import type { AgentRecord } from "./records/agents.ts";
+import type { ComputerStatus, ConnectPrompt, HostStatus } from "./records/computers.ts";
+import type { ConversationSnapshot } from "./records/conversation.ts";
+import type {
+  ComposerMention,
+  DraftData,
+  ReplyTarget,
+  StagedAttachment,
+  UploadSource,
+} from "./records/drafts.ts";
+import type { InboxSnapshot, SearchHit, TopicSession } from "./records/inbox.ts";
+import type { SpeechCapabilities, SpokenDraft } from "./records/speech.ts";
+import type {
+  BillingStatus,
+  BootstrapData,
+  MemberRecord,
+  WorkspaceRecord,
+  WorkspaceShell,
+} from "./records/workspace.ts";
+import type { ApiRequest, Done } from "./web-routes.ts";
+
+/** What a page listens to. The part behind a colon names a workspace, conversation or path. */
+export type CoreTopic =
+  | "auth"
+  | "shell"
+  | "settings"
+  | "network"
+  | "updater"
+  | "host"
+  | "computer"
+  | "navigation"
+  | "resync"
+  | "connectors"
+  | `${"inbox" | "topics" | "members" | "agents" | "billing" | "speech" | "conv" | "list"}:${string}`;
+
+interface Operation {
+  readonly params: object;
+  readonly answer: unknown;
+  readonly errors?: string;
+}
+
+type Operations<Table extends Record<string, Operation>> = Table;
+
+type Nothing = Readonly<Record<never, never>>;
+
+interface InWorkspace {
+  readonly workspaceId: string;
+}
+
+interface InConversation extends InWorkspace {
+  readonly convStreamId: ConvStreamId;
+}
+
+/** Answered by the core. */
+export type CoreQueries = Operations<{
+  "auth.getBootstrap": { params: Nothing; answer: BootstrapData };
+  "auth.getAccounts": { params: Nothing; answer: BootstrapData["accounts"] };
+  "settings.getLanguage": { params: Nothing; answer: LanguageState };
+  "workspace.getShell": { params: Partial<InWorkspace>; answer: WorkspaceShell };
+  "workspace.list": { params: Nothing; answer: readonly WorkspaceRecord[] };
+  "members.get": {
+    params: InWorkspace;
+    answer: { readonly members: readonly MemberRecord[] };
+  };
+  "agents.get": {
+    params: InWorkspace;
+    answer: { readonly agents: readonly AgentRecord[] };
+  };
+  "billing.get": { params: InWorkspace; answer: BillingStatus };
+  "conv.open": { params: InConversation; answer: ConversationSnapshot };
+  "conv.getDraft": { params: InConversation; answer: DraftData };
+  "conv.topics": {
+    params: InWorkspace & { readonly agentId?: string; readonly cursor?: string };
+    answer: { readonly sessions: readonly TopicSession[]; readonly next_cursor: string | null };
+  };
+  "inbox.open": { params: InWorkspace; answer: InboxSnapshot };
+  "search.queryLocal": {
+    params: InWorkspace & {
+      readonly convStreamId?: ConvStreamId;
+      readonly limit: number;
+      readonly query: string;
+    };
+    answer: readonly SearchHit[];
+  };
+  "speech.getCapabilities": { params: InWorkspace; answer: SpeechCapabilities };
+  "host.getStatus": {
+    params: InWorkspace & { readonly withPermissions: boolean };
+    answer: HostStatus;
+  };
+  "host.getConnectPrompt": { params: InWorkspace; answer: ConnectPrompt };
+  "computer.getStatus": { params: Nothing; answer: ComputerStatus };
+  "api.request": { params: ApiRequest; answer: unknown };
+}>;
+
+/** Answered by the shell in the core's place. */
+export type ShellQueries = Operations<{
+  "system.getUpdateState": { params: Nothing; answer: UpdateState };
+  "system.getQuickAskShortcut": { params: Nothing; answer: QuickAskShortcutState };
+}>;
+
+interface StagedFile extends InConversation {
+  readonly localId: string;
+}
+
+interface OutgoingMessage extends InConversation {
+  readonly content: string;
+  readonly entities: readonly ComposerMention[];
+  readonly attachmentIds: readonly string[];
+  readonly replyTo?: ReplyTarget | null;
+  readonly threadRootId?: string | null;
+  readonly hasVoiceInput?: boolean;
+  readonly clearDraft?: true;
+}
+
+interface DraftToKeep extends InConversation {
+  readonly text: string;
+  readonly entities: readonly ComposerMention[];
+  readonly quote?: string | null;
+  readonly replyTo?: ReplyTarget | null;
+}
+
+interface SpeechStream {
+  readonly streamId: string;
+}
+
+type HostErrors = "in_use" | "host_not_running" | "host_unresponsive";
+
+export type CoreCommands = Operations<{
+  "auth.startBrowserSignIn": {
+    params: { readonly origin: string; readonly inviteCode?: string | null };
+    answer: Done;
+  };
+  "auth.setPendingInviteCode": {
+    params: { readonly code: string | null };
+    answer: { readonly code: string | null };
+  };
+  "auth.checkInviteCode": {
+    params: { readonly code: string };
+    /** Null when it cannot be told. */
+    answer: { readonly valid: boolean | null };
+  };
+  "auth.signOut": { params: { readonly accountKey?: string }; answer: Done };
+  "settings.setAppearance": {
+    params: { readonly theme?: string; readonly locale?: string };
+    answer: { readonly theme: string; readonly locale: string };
+  };
+  "workspace.activate": { params: InWorkspace; answer: Done };
+
+  "conv.loadOlder": { params: InConversation; answer: Done };
+  "conv.close": { params: { readonly convStreamId: ConvStreamId }; answer: Done };
+  "conv.prepareSession": {
+    params: InWorkspace & {
+      readonly sessionId: string;
+      readonly agent: { readonly id: string };
+    };
+    answer: { readonly convStreamId: ConvStreamId };
+  };
+  "conv.prepareDirect": {
+    params: InWorkspace & {
+      readonly peer: {
+        readonly user_id: string;
+        readonly name: string;
+        readonly email: string;
+        readonly image: string | null;
+      };
+    };
+    answer: { readonly convStreamId: ConvStreamId };
+  };
+  "conv.sendMessage": { params: OutgoingMessage; answer: Done; errors: "too_many_attachments" };
+  "conv.saveDraft": { params: DraftToKeep; answer: Done };
+  "conv.stageAttachment": {
+    params: InConversation & { readonly files: readonly UploadSource[] };
+    answer: readonly StagedAttachment[];
+    errors: "too_many_attachments" | "file_too_large" | "file_unreadable";
+  };
+  "conv.retryStagedAttachment": { params: StagedFile; answer: Done; errors: "file_unreadable" };
+  "conv.cancelStagedAttachment": { params: StagedFile; answer: Done };
+  "conv.toggleReaction": {
+    params: InConversation & {
+      readonly messageId: string;
+      readonly emoji: string;
+      readonly source: "bar" | "panel" | "chip";
+    };
+    answer: Done;
+  };
+  "conv.retryOutbox": { params: InWorkspace & { readonly localId: string }; answer: Done };
+  "conv.deleteOutbox": { params: InWorkspace & { readonly localId: string }; answer: Done };
+  "inbox.loadMore": { params: InWorkspace; answer: Done };
+  "inbox.setPreference": {
+    params: InWorkspace & {
+      readonly rowKey: string;
+      readonly pinned?: boolean;
+      readonly muted?: boolean;
+    };
+    answer: Done;
+  };
+
+  "speech.start": {
+    params: InConversation & SpeechStream & { readonly language: string };
+    answer: { readonly draft: SpokenDraft };
+  };
+  "speech.finish": { params: SpeechStream; answer: Done };
+  "speech.cancel": {
+    params: SpeechStream & { readonly why?: "user" | "interrupted" };
+    answer: Done;
+  };
+  "speech.transcribeFile": {
+    params: InConversation &
+      SpeechStream & {
+        readonly mimeType: string;
+        readonly data: string;
+        readonly durationMs: number;
+        readonly language: string;
+      };
+    answer: { readonly draft: SpokenDraft };
+  };
+  "speech.report": {
+    params: InConversation & {
+      readonly transport: "realtime" | "file";
+      readonly stage: "record" | "validate" | "upload";
+      readonly reason?: string;
+      readonly durationMs?: number;
+      readonly waitMs?: number;
+    };
+    answer: Done;
+  };
+
+  "transfer.upload": {
+    params: UploadSource & {
+      readonly workspaceId?: string;
+      readonly target: {
+        readonly kind: "agent" | "group" | "computer" | "workspace";
+        readonly id: string;
+      } | null;
+    };
+    answer: { readonly file_url: string };
+    errors: "file_too_large" | "file_unreadable";
+  };
+  "system.downloadAttachment": {
+    /** The shell asks where, and adds `destPath`. */
+    params: { readonly url: string; readonly suggestedName: string; readonly destPath?: string };
+    answer: Done;
+    errors: "DOWNLOAD_CANCELLED";
+  };
+  "system.quickLookAttachment": {
+    params: { readonly url: string; readonly name: string };
+    answer: { readonly path: string };
+  };
+  "host.revealWorkspaceFile": {
+    params: { readonly computerId: string; readonly filePath: string };
+    answer: Done;
+    errors: "not_found";
+  };
+
+  "host.connectSpace": {
+    params: InWorkspace & { readonly computerUse: boolean };
+    answer: Done;
+    errors: HostErrors | "HOST_CONNECT_CANCELLED";
+  };
+  "host.setComputerUse": {
+    params: InWorkspace & { readonly enabled: boolean };
+    answer: Done;
+    errors: HostErrors;
+  };
+  "host.disconnectSpace": { params: InWorkspace; answer: Done; errors: HostErrors };
+  "host.openPermissionSettings": {
+    params: { readonly kind: "accessibility" | "screen_recording" };
+    answer: Done;
+    errors: HostErrors;
+  };
+  "host.setKeepAwakeOnAc": {
+    params: InWorkspace & { readonly enabled: boolean };
+    answer: Done;
+    errors: HostErrors;
+  };
+  "computer.setPaused": { params: { readonly paused: boolean }; answer: Done };
+
+  "analytics.screen": { params: { readonly screen: string }; answer: Done };
+  "analytics.record": {
+    params: { readonly event: string; readonly properties: Readonly<Record<string, unknown>> };
+    answer: Done;
+  };
+  "api.request": { params: ApiRequest; answer: unknown };
+}>;
+
+/** Answered by the shell, which may ask the core for a part of it. */
+export type ShellCommands = Operations<{
+  "conv.forwardAttachment": {
+    params: InConversation & {
+      readonly url: string;
+      readonly name: string;
+      readonly mimeType: string;
+    };
+    answer: readonly StagedAttachment[];
+    errors: "too_many_attachments" | "file_too_large" | "file_unreadable";
+  };
+  "system.openAttachmentExternal": {
+    params: { readonly url: string; readonly name: string };
+    answer: { readonly opened: boolean };
+  };
+  "system.checkForUpdate": { params: { readonly manual: boolean }; answer: UpdateState };
+  "system.installUpdate": {
+    params: Nothing;
+    answer: { readonly restarting: true };
+    errors: "UPDATE_INSTALL_UNAVAILABLE";
+  };
+  "system.setQuickAskShortcut": {
+    params: { readonly keys?: string; readonly enabled?: boolean };
+    answer: QuickAskShortcutState;
+    errors: "INVALID_SHORTCUT" | "SHORTCUT_TAKEN";
+  };
+  "system.openMicrophoneSettings": { params: Nothing; answer: { readonly opened: true } };
+  "window.openDetached": {
+    params: {
+      readonly targetKey: ConvStreamId;
+      readonly workspaceId: string;
+      readonly route: string;
+      readonly title?: string;
+    };
+    answer: { readonly windowId: string };
+  };
+  "window.toggleQuickAsk": { params: Nothing; answer: { readonly visible: boolean } };
+  "window.openDesignGallery": { params: Nothing; answer: { readonly opened: boolean } };
+  "diagnostics.reportFault": {
+    params: {
+      readonly name: string;
+      readonly message: string;
+      readonly stack?: string;
+      readonly componentStack?: string;
+    };
+    answer: null;
+  };
+}>;
+
+export type PageQueries = CoreQueries & ShellQueries;
+export type PageCommands = CoreCommands & ShellCommands;
