@@ -91,3 +91,21 @@ test("A table opens beside the conversation, and Escape leads back to the compos
   await expect.element(page.getByRole("cell", { name: "Oak" })).not.toBeInTheDocument();
   await expect.element(page.getByPlaceholder(/^Reply, or hand a new task/)).toHaveFocus();
 });
+
+test("A file that is dropped beside the conversation goes to its composer, too", async () => {
+  const core = showFiles([{ type: "attachment", name: "trees.csv", url: table, size: "" }]);
+  core.answers["conv.stageAttachment"] = [{ local_id: "acorn.txt" }];
+  await page.getByTitle("trees.csv").click();
+  const cell = page.getByRole("cell", { name: "Oak" });
+  await expect.element(cell).toBeVisible();
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(["x"], "acorn.txt"));
+  const drag = (kind: string) =>
+    cell
+      .element()
+      .dispatchEvent(new DragEvent(kind, { dataTransfer, bubbles: true, cancelable: true }));
+  drag("dragenter");
+  await expect.element(page.getByText("Drop files to attach to this chat")).toBeVisible();
+  drag("drop");
+  await vi.waitFor(() => expect(core.called("conv.stageAttachment")).toHaveLength(1));
+});

@@ -25,7 +25,7 @@ export function HeaderBar({ standaloneWindow, children }: HeaderBarProps) {
   );
 }
 
-interface HeaderActionsProps {
+export interface HeaderActionsProps {
   readonly searchOpen: boolean;
   readonly onToggleSearch: () => void;
   readonly onOpenWindow?: (() => void) | undefined;

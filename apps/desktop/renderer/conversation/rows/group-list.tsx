@@ -1,21 +1,26 @@
 // The messages of a group or a thread, as items of a timeline.
 
-import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, PendingAgentWork } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
+import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useLatest } from "../../data/latest.ts";
 import { cutText, messagePreviewText } from "../../data/text-preview.ts";
+import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
+import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { GroupMessageRow } from "./group-row.tsx";
 import { groupSenderKey } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
+import { useMessageRowLabel } from "./message-label.ts";
+import { GroupOutbox } from "./outbox-rows.tsx";
 import { AgentProgressRow } from "./progress-rows.tsx";
-import { useMessageRowLabel } from "./session-list.tsx";
 
 interface PendingAgentRowsProps {
   readonly pending: readonly PendingAgentWork[];
@@ -25,12 +30,7 @@ interface PendingAgentRowsProps {
   readonly threadRootId: string | null;
 }
 
-export function PendingAgentRows({
-  pending,
-  writing,
-  members,
-  threadRootId,
-}: PendingAgentRowsProps) {
+function PendingAgentRows({ pending, writing, members, threadRootId }: PendingAgentRowsProps) {
   return pending
     .filter(({ thread_root_id: root }) => root === threadRootId)
     .map(({ agent_id: agentId, reply_to_id: replyTo, reading, waiting }) => {
@@ -55,34 +55,67 @@ export function PendingAgentRows({
     });
 }
 
-interface GroupRowOptions {
-  readonly reply: (target: ReplyTarget) => void;
-  readonly quote: (request: QuoteRequest) => void;
+export type GroupState = Omit<GroupSnapshot, "conv_stream_id" | "meta">;
+
+/** Before anything is known of it. */
+export const emptyGroup: GroupState = {
+  messages: [],
+  outbox: [],
+  pending: [],
+  writing: [],
+  has_older: false,
+  loading: true,
+};
+
+interface GroupMessageListProps extends Omit<TimelineWiring, "onQuote"> {
+  readonly state: GroupState;
+  readonly members: GroupMeta["members"];
+  readonly delivery: Omit<Parameters<typeof GroupOutbox>[0], "outbox" | "last" | "rightRail">;
+  readonly onReply: (target: ReplyTarget) => void;
+  readonly onQuote: (request: QuoteRequest) => void;
   /** Absent inside a thread. */
-  readonly thread?: (message: GroupMessage) => void;
-  readonly threadWindow?: ((message: GroupMessage) => void) | undefined;
+  readonly onOpenThread?: (message: GroupMessage) => void;
+  readonly onOpenThreadWindow?: ((message: GroupMessage) => void) | undefined;
   readonly openThread?: string | null;
-  /** The message that a thread answers. */
-  readonly root?: GroupMessage | null;
+  /** The message that a thread answers; null until it is known. */
+  readonly thread?: { readonly rootId: string; readonly root: GroupMessage | null };
+  readonly head?: ReactNode;
 }
 
-export function useGroupRows(
-  messages: readonly GroupMessage[],
-  rows: MessageRowCallbacks,
-  { reply, quote, thread, threadWindow, openThread = null, root = null }: GroupRowOptions,
-) {
+export function GroupMessageList({
+  state,
+  members,
+  delivery,
+  onReply,
+  onQuote,
+  onOpenThread,
+  onOpenThreadWindow,
+  openThread = null,
+  thread,
+  head,
+  ...timeline
+}: GroupMessageListProps) {
+  const { t } = useI18n();
+  const { messages } = state;
+  const { rows } = delivery;
+  const root = thread?.root;
+  // The first message belongs to the group, and so do the pages in its cards.
+  const rootRows = useMemo(
+    () => ({ ...rows, cardSrc: inAppCardUrl(containingConversation(timeline.cacheKey)) }),
+    [rows, timeline.cacheKey],
+  );
   const dayLabel = useDayLabel();
   const rowLabel = useMessageRowLabel();
   const byId = useMemo(() => new Map(messages.map((message) => [message.id, message])), [messages]);
   const replyTo = useLatest(({ id, sender, content }: GroupMessage) =>
-    reply({
+    onReply({
       message_id: id,
       sender_name: sender.name,
       sender_kind: sender.kind === "agent" ? "agent" : "member",
       excerpt: cutText(messagePreviewText(content), 80),
     }),
   );
-  const openThreadOf = useLatest((message: GroupMessage) => thread?.(message));
+  const openThreadOf = useLatest((message: GroupMessage) => onOpenThread?.(message));
   /** A reply right below what it answers, by the same sender, needs no quote. */
   const quotedBy = (message: GroupMessage, index: number): GroupMessage | null => {
     if (!message.reply_to_id) return null;
@@ -111,7 +144,7 @@ export function useGroupRows(
             quoted={quotedBy(message, index)}
             senderBadge={badge}
             onReplyMessage={replyTo}
-            onOpenThread={thread && openThreadOf}
+            onOpenThread={onOpenThread && openThreadOf}
             threadOpen={message.id === openThread}
             rows={rows}
             keyBar={keyBar}
@@ -142,15 +175,90 @@ export function useGroupRows(
       text,
       reply: () => replyTo(message),
       quote: text.trim()
-        ? () => quote({ text, messageId: id, senderName: sender.name })
+        ? () => onQuote({ text, messageId: id, senderName: sender.name })
         : undefined,
-      thread: thread && canOpenThread ? () => thread(message) : undefined,
-      threadWindow: threadWindow && canOpenThread ? () => threadWindow(message) : undefined,
+      thread: onOpenThread && canOpenThread ? () => onOpenThread(message) : undefined,
+      threadWindow:
+        onOpenThreadWindow && canOpenThread ? () => onOpenThreadWindow(message) : undefined,
       react:
         reactions && onToggleReaction
           ? (emoji, source) => onToggleReaction(id, emoji, source)
           : undefined,
     };
   });
-  return { renderItem, estimateSize, actionsOf, replyTo };
+  return (
+    <MessageTimeline
+      {...timeline}
+      items={messages}
+      renderItem={renderItem}
+      estimateSize={estimateSize}
+      loadLabel={t("settings.chat.group_load_earlier")}
+      actionsOf={actionsOf}
+      onQuote={onQuote}
+      rootId={thread?.rootId}
+      {...(thread && { className: "w-full px-4" })}
+      head={
+        thread
+          ? (keyBar) => (
+              <ThreadHead
+                root={thread.root}
+                replies={messages.length}
+                rows={rootRows}
+                keyBar={keyBar}
+                onReply={replyTo}
+              />
+            )
+          : head
+      }
+      tail={
+        <>
+          <GroupOutbox
+            {...delivery}
+            outbox={state.outbox}
+            last={messages.at(-1) ?? null}
+            rightRail={thread ? "narrow" : "wide"}
+          />
+          <PendingAgentRows
+            pending={state.pending}
+            writing={state.writing}
+            members={members}
+            threadRootId={thread?.rootId ?? null}
+          />
+        </>
+      }
+    />
+  );
+}
+
+interface ThreadHeadProps {
+  readonly root: GroupMessage | null;
+  readonly replies: number;
+  readonly rows: MessageRowCallbacks;
+  readonly keyBar: ReactNode;
+  readonly onReply: (message: GroupMessage) => void;
+}
+
+function ThreadHead({ root, replies, rows, keyBar, onReply }: ThreadHeadProps) {
+  const { t } = useI18n();
+  const count = Math.max(root?.reply_count ?? 0, replies);
+  return (
+    <>
+      {root && (
+        <MessageErrorBoundary message={root}>
+          <GroupMessageRow
+            message={root}
+            prev={null}
+            quoted={null}
+            onReplyMessage={onReply}
+            rows={rows}
+            keyBar={keyBar}
+          />
+        </MessageErrorBoundary>
+      )}
+      <div className="flex items-center gap-3 pt-4 text-muted-foreground text-xs">
+        {t("settings.chat.group_thread_replies", { count })}
+        <span className="h-px grow bg-border" />
+      </div>
+    </>
+  );
 }

@@ -2,21 +2,19 @@
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
-import { type ReactNode, type RefObject, useMemo } from "react";
+import { type ReactNode, useMemo } from "react";
 import { useLatest } from "../../data/latest.ts";
-import type { MessageTarget } from "../../data/store/workbench.ts";
-import { useWorkbenchState } from "../../data/store/workbench-store.tsx";
-import { cutText, messagePreviewText } from "../../data/text-preview.ts";
 import { useAgentsById } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
-import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
-import { MessageTimeline } from "../timeline/message-timeline.tsx";
+import type { MessageActions } from "../timeline/message-actions.ts";
+import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { estimateTextHeight } from "./heights.ts";
+import { useMessageRowLabel } from "./message-label.ts";
 import {
   AgentMessageRow,
   OwnMessageRow,
@@ -24,38 +22,18 @@ import {
   SystemMessageRow,
 } from "./session-rows.tsx";
 
-export function useTargetMessage(convStreamId: string): MessageTarget | null {
-  const targetMessage = useWorkbenchState((state) => state.targetMessage);
-  return targetMessage?.convStreamId === convStreamId ? targetMessage : null;
-}
-
-export function useMessageRowLabel(): (name: string | null, text: string) => string {
-  const { t } = useI18n();
-  return (name, text) => {
-    const plain = cutText(messagePreviewText(text), 300);
-    return name ? t("desktop.message.row", { name, text: plain }) : plain;
-  };
-}
-
 function blockHeight(block: MessageBlock): number {
   if (block.type === "text") return estimateTextHeight(block.text);
   if (block.type === "notice") return "approval" in block || "request" in block ? 200 : 24;
   return { ui: 320, attachment: 260 }[block.type as string] ?? 24;
 }
 
-interface SessionMessageListProps {
-  readonly scrollerRef: RefObject<HTMLDivElement | null>;
-  readonly cacheKey: string;
+interface SessionMessageListProps extends TimelineWiring {
   /** After their runs were grouped. */
   readonly messages: readonly ChatMessage[];
-  readonly hasOlder: boolean;
-  readonly onLoadOlder: () => Promise<boolean>;
-  readonly target: MessageTarget | null;
   readonly avatar: AvatarValue | null;
   readonly rows: MessageRowCallbacks;
   readonly tail: ReactNode;
-  readonly outboxCount: number;
-  readonly onQuote?: ((quote: QuoteRequest) => void) | undefined;
 }
 
 export function SessionMessageList({

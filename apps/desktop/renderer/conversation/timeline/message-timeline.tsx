@@ -31,21 +31,25 @@ import { SelectionToolbar } from "./selection-toolbar.tsx";
 import { type RowRange, rowsAround } from "./virtual-rows.ts";
 import "./message-timeline.css";
 
-export interface MessageTimelineProps {
+/** What the surface around a timeline decides, whatever its messages look like. */
+export interface TimelineWiring {
   /** The pane owns it, and scrolls it to the end by itself at times. */
   readonly scrollerRef: RefObject<HTMLDivElement | null>;
   readonly cacheKey: string;
+  readonly hasOlder: boolean;
+  readonly onLoadOlder: () => Promise<boolean>;
+  readonly target?: MessageTarget | null;
+  readonly outboxCount?: number;
+  readonly onQuote?: ((quote: QuoteRequest) => void) | undefined;
+}
+
+export interface MessageTimelineProps extends TimelineWiring {
   readonly items: readonly { readonly id: string }[];
   readonly renderItem: (index: number, keyBar: ReactNode) => ReactNode;
   readonly estimateSize: (index: number) => number;
-  readonly hasOlder: boolean;
-  readonly onLoadOlder: () => Promise<boolean>;
   readonly loadLabel: string;
-  readonly target?: MessageTarget | null;
-  readonly onQuote?: ((quote: QuoteRequest) => void) | undefined;
   readonly actionsOf: (id: string) => MessageActions | null;
-  readonly rootId?: string;
-  readonly outboxCount?: number;
+  readonly rootId?: string | undefined;
   readonly className?: string;
   readonly head?: ReactNode | ((keyBar: ReactNode) => ReactNode);
   readonly tail?: ReactNode;

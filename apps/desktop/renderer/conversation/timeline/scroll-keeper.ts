@@ -51,6 +51,8 @@ export class ScrollKeeper {
   private lastEnd = 0;
   private mustGlide = false;
   private touchedAt = Number.NEGATIVE_INFINITY;
+  /** On a busy machine the scrolling is heard of long after the touch. */
+  private isTouchUnanswered = false;
   private scrolledAt = Number.NEGATIVE_INFINITY;
   private holdUntil = 0;
   private seenWidth = 0;
@@ -237,6 +239,7 @@ export class ScrollKeeper {
   /** What the reader does may scroll. */
   touch = (): void => {
     this.touchedAt = performance.now();
+    this.isTouchUnanswered = true;
     this.holdUntil = 0;
   };
 
@@ -258,7 +261,11 @@ export class ScrollKeeper {
     const { scrollTop: offset } = scroller;
     const distance = endOf(scroller) - offset;
     this.checkWidth(scroller);
-    const isReader = this.pointerHeld || performance.now() - this.touchedAt < USER_SCROLL_MS;
+    const isReader =
+      this.pointerHeld ||
+      this.isTouchUnanswered ||
+      performance.now() - this.touchedAt < USER_SCROLL_MS;
+    this.isTouchUnanswered = false;
     const { at } = this.reading;
     // An offset that was written here is no scrolling of the reader's.
     const staysAtMessage = at === "message" && !(isReader && offset !== this.lastOffset);

@@ -1,0 +1,141 @@
+// What every conversation has, in a pane or in a panel beside one: finding and jumping,
+// quotes and answers, older pages, and files that are dropped anywhere on it.
+
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { DraftData, ReplyTarget } from "@orvane/protocol/records/drafts";
+import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
+import { type ReactNode, useRef, useState } from "react";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import { useMessageRowProps } from "../blocks/row-callbacks.ts";
+import { DropHint } from "../composer/drop-hint.tsx";
+import { useFileDropZone } from "../composer/drop-zone.ts";
+import type { StageFiles } from "../composer/staging.ts";
+import { useConversationMedia } from "../files/media-list.ts";
+import { UnsentBanner } from "../rows/outbox-rows.tsx";
+import type { QuoteRequest } from "../timeline/message-actions.ts";
+import { ConversationFind } from "./conversation-find.tsx";
+
+interface Conversation {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+  readonly standaloneWindow: boolean;
+  /** Whose messages those are that name nobody. */
+  readonly agentId?: string | undefined;
+  readonly canWrite?: boolean;
+  /** As they are shown. */
+  readonly messages: readonly (ChatMessage | GroupMessage)[];
+  readonly outbox: readonly OutboxItem[];
+  readonly hasOlder: boolean;
+}
+
+/** Each part of the answer is what one part of the conversation needs. */
+export function useConversationSurface({
+  workspaceId,
+  convStreamId,
+  standaloneWindow,
+  agentId,
+  canWrite = true,
+  messages,
+  outbox,
+  hasOlder,
+}: Conversation) {
+  const place = { workspaceId, convStreamId };
+  const { scrollToMessage } = useWorkbenchActions();
+  const target = useWorkbenchState(({ targetMessage }) =>
+    targetMessage?.convStreamId === convStreamId ? targetMessage : null,
+  );
+  const { rows, retry, discard } = useMessageRowProps(
+    workspaceId,
+    convStreamId,
+    standaloneWindow,
+    agentId,
+  );
+  const draft = useCoreQuery<DraftData>([`conv:${convStreamId}`], "conv.getDraft", place);
+  const { execute: loadOlder } = useCoreCommand("conv.loadOlder");
+  const [searchOpen, setSearchOpen] = useState(false);
+  const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
+  const [pendingReply, setPendingReply] = useState<ReplyTarget | null>(null);
+  /** Messages that were delivered at once and never waited in the outbox. */
+  const [sent, setSent] = useState(0);
+  const scrollerRef = useRef<HTMLDivElement>(null);
+  const stageFilesRef = useRef<StageFiles>(null);
+  useConversationMedia(convStreamId, messages, outbox);
+
+  const jumpTo = (messageId: string) => scrollToMessage(convStreamId, messageId);
+  return {
+    reply: setPendingReply,
+    quote: setPendingQuote,
+    delivery: { rows, onRetryOutbox: retry, onDeleteOutbox: discard },
+    search: { searchOpen, onToggleSearch: () => setSearchOpen(!searchOpen) },
+    frame: {
+      find: { ...place, open: searchOpen, onOpenChange: setSearchOpen, onJump: jumpTo },
+      failed: outbox.filter(({ status }) => status === "failed").length,
+      scrollerRef,
+      stageFilesRef,
+      takesFiles: canWrite && draft.data !== undefined,
+    },
+    timeline: {
+      scrollerRef,
+      cacheKey: convStreamId,
+      hasOlder,
+      onLoadOlder: async () => (await loadOlder(place)).ok,
+      target,
+      outboxCount: outbox.length + sent,
+      onQuote: canWrite ? setPendingQuote : undefined,
+    },
+    composer: {
+      ...place,
+      draft,
+      pendingQuote,
+      onConsumePendingQuote: () => setPendingQuote(null),
+      pendingReply,
+      onConsumePendingReply: () => setPendingReply(null),
+      onJumpToMessage: jumpTo,
+      onOpenFile: rows.onOpenFile,
+      stageFilesRef,
+      onSent: () => setSent(sent + 1),
+    },
+  };
+}
+
+interface ConversationSurfaceProps {
+  readonly frame: ReturnType<typeof useConversationSurface>["frame"];
+  readonly name: string;
+  readonly header: ReactNode;
+  /** Whether the shortcut for finding means this conversation; several may be shown. */
+  readonly claimFind?: () => boolean;
+  /** The messages, and the composer or what stands in its place. */
+  readonly children: ReactNode;
+  /** Beside it. What is dropped there is taken, too. */
+  readonly panels?: ReactNode;
+}
+
+export function ConversationSurface({
+  frame: { find, failed, scrollerRef, stageFilesRef, takesFiles },
+  name,
+  header,
+  claimFind,
+  children,
+  panels,
+}: ConversationSurfaceProps) {
+  const { isDragOver, dropZoneProps } = useFileDropZone({
+    disabled: !takesFiles,
+    stopPropagation: true,
+    onDropFiles: (files) => void stageFilesRef.current?.(files),
+  });
+  const showEnd = () =>
+    scrollerRef.current?.scrollTo({ top: scrollerRef.current.scrollHeight, behavior: "smooth" });
+  return (
+    <div className="flex min-h-0 min-w-0 grow" {...dropZoneProps}>
+      <section aria-label={name} className="relative flex min-w-[min(380px,38%)] grow flex-col">
+        {header}
+        <ConversationFind {...find} claimFind={claimFind} />
+        {failed > 0 && <UnsentBanner count={failed} onClick={showEnd} />}
+        {children}
+        {isDragOver && <DropHint />}
+      </section>
+      {panels}
+    </div>
+  );
+}
