@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { Button } from "./button.tsx";
 import {
   Dialog,
@@ -13,13 +13,12 @@ interface ConfirmDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
   readonly title: string;
-  readonly text: string;
+  readonly body: string;
   readonly cancelLabel: string;
   readonly confirmLabel: string;
   readonly destructive?: boolean;
-  /** What was confirmed is being done; the dialog stays until it is. */
-  readonly pending?: boolean;
-  readonly onConfirm: () => void;
+  /** The question stays until this is done, and when it answers false. */
+  readonly onConfirm: () => unknown;
   readonly children?: ReactNode;
 }
 
@@ -28,30 +27,38 @@ export function ConfirmDialog({
   open,
   onOpenChange,
   title,
-  text,
+  body,
   cancelLabel,
   confirmLabel,
-  destructive = false,
-  pending = false,
+  destructive = true,
   onConfirm,
   children,
 }: ConfirmDialogProps) {
+  const [busy, setBusy] = useState(false);
+  const confirm = async () => {
+    setBusy(true);
+    try {
+      if ((await onConfirm()) !== false) onOpenChange(false);
+    } finally {
+      setBusy(false);
+    }
+  };
   return (
-    <Dialog open={open} onOpenChange={(next) => !pending && onOpenChange(next)}>
+    <Dialog open={open} onOpenChange={(next) => !busy && onOpenChange(next)}>
       <DialogContent className="sm:max-w-md">
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{text}</DialogDescription>
+          <DialogDescription>{body}</DialogDescription>
         </DialogHeader>
         {children}
         <DialogFooter>
-          <Button variant="outline" disabled={pending} onClick={() => onOpenChange(false)}>
+          <Button variant="outline" disabled={busy} onClick={() => onOpenChange(false)}>
             {cancelLabel}
           </Button>
           <Button
             variant={destructive ? "destructive" : "default"}
-            loading={pending}
-            onClick={onConfirm}
+            loading={busy}
+            onClick={() => void confirm()}
           >
             {confirmLabel}
           </Button>

@@ -43,9 +43,10 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
   };
   // Once the agent is gone its page is left, and nothing on it can be pressed again.
   const remove = async () => {
-    if (await attempt(deleteAgent(agent.id), "settings_danger_failed"))
-      goTo({ page: { kind: "members" } });
+    const isGone = await attempt(deleteAgent(agent.id), "settings_danger_failed");
+    if (isGone) goTo({ page: { kind: "members" } });
     else setBusy(false);
+    return isGone;
   };
   const problem = error && (
     <p role="alert" className="text-destructive">
@@ -85,12 +86,10 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
         open={isAsking}
         onOpenChange={setIsAsking}
         title={text("settings_danger_dialog_title", { name: agent.callsign })}
-        text={text("settings_danger_dialog_description")}
+        body={text("settings_danger_dialog_description")}
         cancelLabel={text("settings_danger_cancel")}
         confirmLabel={text("settings_danger_confirm")}
-        destructive
-        pending={busy}
-        onConfirm={() => void remove()}
+        onConfirm={remove}
       >
         {problem}
       </ConfirmDialog>

@@ -5,6 +5,7 @@ import { AppWindow, X } from "lucide-react";
 import { useState } from "react";
 import { type ApiRequest, useApiQuery } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
@@ -12,7 +13,6 @@ import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
 import { ComputerStateBadge } from "./computer-identity.tsx";
 import { usePolling } from "./computers-api.ts";
-import { ConfirmAction } from "./confirm-action.tsx";
 
 const REFETCH_MS = 30_000;
 
@@ -129,17 +129,17 @@ function BrowserCard({ browser }: { readonly browser: UserBrowser }) {
           ))}
         </ul>
       </div>
-      <ConfirmAction
+      <ConfirmDialog
         {...question("auto_allow")}
         title={text("auto_allow_confirm_title", { name })}
-        text={text("auto_allow_confirm_body")}
+        body={text("auto_allow_confirm_body")}
         confirmLabel={text("auto_allow_confirm")}
         onConfirm={() => autoAllow(true)}
       />
-      <ConfirmAction
+      <ConfirmDialog
         {...question("remove")}
         title={text("remove_title", { name })}
-        text={text("remove_body")}
+        body={text("remove_body")}
         confirmLabel={text("remove")}
         onConfirm={() => send("DELETE")}
       />

@@ -15,13 +15,13 @@ import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { Collapsible } from "../../design/collapsible.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { Fact, Facts, LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useComputerName } from "./computer-identity.tsx";
 import { useAttempt, useComputersApi } from "./computers-api.ts";
-import { ConfirmAction } from "./confirm-action.tsx";
 import {
   hostInstallCommand,
   hostPairingInstallCommand,
@@ -337,11 +337,11 @@ function CloudAgentsAccess({ computer }: ComputerProps) {
           />
         </LabeledControlRow>
       </SettingsBox>
-      <ConfirmAction
+      <ConfirmDialog
         open={asking}
         onOpenChange={setAsking}
         title={text("auto_allow_confirm_title", { name })}
-        text={text("auto_allow_confirm_body")}
+        body={text("auto_allow_confirm_body")}
         confirmLabel={text("auto_allow_confirm")}
         cancelLabel={text("cancel")}
         onConfirm={() => save(true)}

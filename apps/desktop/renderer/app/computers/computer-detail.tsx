@@ -9,6 +9,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { CountChip } from "../../design/segmented-control.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../design/tabs.tsx";
@@ -27,7 +28,6 @@ import {
 import { ComputerProfileDialog } from "./computer-profile.tsx";
 import { ComputerPrograms } from "./computer-programs.tsx";
 import { useAttempt, useComputersApi, useComputersList } from "./computers-api.ts";
-import { ConfirmAction } from "./confirm-action.tsx";
 import { needsReconnecting } from "./host-version.ts";
 
 interface ComputerDetailProps {
@@ -195,11 +195,11 @@ function DisconnectButton({ computer, thisComputer, onBack }: ComputerViewProps)
           <Trash2 />
         </Button>
       </span>
-      <ConfirmAction
+      <ConfirmDialog
         open={asking}
         onOpenChange={setAsking}
         title={text("disconnect_title", { name })}
-        text={text("disconnect_body")}
+        body={text("disconnect_body")}
         confirmLabel={text("disconnect")}
         cancelLabel={text("cancel")}
         onConfirm={disconnect}

@@ -10,6 +10,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
@@ -17,7 +18,6 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
 import { usePolling } from "./computers-api.ts";
-import { ConfirmAction } from "./confirm-action.tsx";
 
 const REFETCH_MS = 30_000;
 
@@ -155,11 +155,11 @@ function ApprovalRow({ computer }: { readonly computer: MyComputer }) {
           }))}
         />
       </div>
-      <ConfirmAction
+      <ConfirmDialog
         open={asking}
         onOpenChange={setAsking}
         title={text("auto_allow_all_confirm_title", { name })}
-        text={text("auto_allow_all_confirm_body")}
+        body={text("auto_allow_all_confirm_body")}
         confirmLabel={text("auto_allow_all_confirm")}
         cancelLabel={text("cancel")}
         onConfirm={() => save({ auto_allow_read: true, auto_allow_all: true })}

@@ -239,13 +239,11 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
         open={isOpening}
         onOpenChange={setIsOpening}
         title={t("settings.chat.group_visibility_public")}
-        text={t("settings.chat.group_visibility_public_confirm")}
+        body={t("settings.chat.group_visibility_public_confirm")}
         cancelLabel={t("settings.chat.group_cancel")}
         confirmLabel={t("settings.chat.group_visibility_public")}
-        onConfirm={() => {
-          setIsOpening(false);
-          void setVisibility("public");
-        }}
+        destructive={false}
+        onConfirm={() => void setVisibility("public")}
       />
     </>
   );
@@ -361,9 +359,9 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
     if (await leaving.request("DELETE", `/members/${encodeURIComponent(memberId)}`)) forget();
   };
   const remove = async () => {
-    if (deleting.pending || !(await deleting.request("DELETE", ""))) return;
-    setIsAsking(false);
+    if (!(await deleting.request("DELETE", ""))) return false;
     forget();
+    return true;
   };
   return (
     <DialogFooter>
@@ -381,12 +379,10 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
         open={isAsking}
         onOpenChange={setIsAsking}
         title={t("settings.chat.group_delete")}
-        text={t("settings.chat.group_delete_confirm")}
+        body={t("settings.chat.group_delete_confirm")}
         cancelLabel={t("settings.chat.group_cancel")}
         confirmLabel={t("settings.chat.group_delete")}
-        destructive
-        pending={deleting.pending}
-        onConfirm={() => void remove()}
+        onConfirm={remove}
       />
     </DialogFooter>
   );

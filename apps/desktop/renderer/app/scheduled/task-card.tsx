@@ -87,12 +87,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
       <div className="border-t">
         <TaskRuns taskId={job.id} agentId={job.agent_id} />
       </div>
-      <DeleteTaskDialog
-        open={asked}
-        onOpenChange={setAsked}
-        busy={busy}
-        onDelete={() => void remove().then((gone) => gone && setAsked(false))}
-      />
+      <DeleteTaskDialog open={asked} onOpenChange={setAsked} onDelete={remove} />
     </li>
   );
 }

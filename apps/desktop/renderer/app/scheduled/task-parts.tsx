@@ -43,22 +43,20 @@ export function RunStatusPill({ status, title }: RunStatusPillProps) {
 interface DeleteTaskDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
-  readonly busy: boolean;
-  readonly onDelete: () => void;
+  /** Answers whether it is gone. */
+  readonly onDelete: () => Promise<boolean>;
 }
 
-export function DeleteTaskDialog({ open, onOpenChange, busy, onDelete }: DeleteTaskDialogProps) {
+export function DeleteTaskDialog({ open, onOpenChange, onDelete }: DeleteTaskDialogProps) {
   const text = useNamespacedT("settings.scheduled");
   return (
     <ConfirmDialog
       open={open}
       onOpenChange={onOpenChange}
       title={text("delete_title")}
-      text={text("delete_body")}
+      body={text("delete_body")}
       cancelLabel={text("cancel")}
       confirmLabel={text("delete")}
-      destructive
-      pending={busy}
       onConfirm={onDelete}
     />
   );

@@ -65,12 +65,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
           </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
-      <DeleteTaskDialog
-        open={asked}
-        onOpenChange={setAsked}
-        busy={busy}
-        onDelete={() => void remove().then((gone) => gone && setAsked(false))}
-      />
+      <DeleteTaskDialog open={asked} onOpenChange={setAsked} onDelete={remove} />
     </li>
   );
 }

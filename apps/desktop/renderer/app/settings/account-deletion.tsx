@@ -30,10 +30,9 @@ export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void 
     setIsOpen(true);
   };
   const remove = async () => {
-    if (deleting.pending) return;
-    if (!(await deleting.request({ method: "DELETE", path: "/api/app/me" }))) return;
-    setIsOpen(false);
+    if (!(await deleting.request({ method: "DELETE", path: "/api/app/me" }))) return false;
     onSignOut();
+    return true;
   };
   const isBlocked = (check?.blocking_workspaces.length ?? 0) > 0;
   return (
@@ -62,12 +61,10 @@ export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void 
         open={isOpen && !isBlocked}
         onOpenChange={setIsOpen}
         title={text("confirm_title")}
-        text={text("confirm_body")}
+        body={text("confirm_body")}
         cancelLabel={text("cancel")}
         confirmLabel={text("confirm_action")}
-        destructive
-        pending={deleting.pending}
-        onConfirm={() => void remove()}
+        onConfirm={remove}
       >
         {check && check.workspaces_to_delete.length > 0 && (
           <div className="rounded-lg border bg-muted/60 px-3 py-2">

@@ -82,7 +82,6 @@ export function useMemberActions(workspace: WorkspaceRecord) {
 interface MemberActionDialogProps {
   readonly workspace: WorkspaceRecord;
   readonly action: MemberAction | null;
-  readonly busy: boolean;
   readonly onClose: () => void;
   readonly onConfirm: (action: MemberAction) => Promise<boolean>;
 }
@@ -90,7 +89,6 @@ interface MemberActionDialogProps {
 export function MemberActionDialog({
   workspace,
   action,
-  busy,
   onClose,
   onConfirm,
 }: MemberActionDialogProps) {
@@ -106,12 +104,11 @@ export function MemberActionDialog({
       open={action !== null}
       onOpenChange={(open) => !open && onClose()}
       title={text("title")}
-      text={text("body")}
+      body={text("body")}
       cancelLabel={t("workspace.confirm.cancel")}
       confirmLabel={text("action")}
       destructive={last.kind !== "revoke"}
-      pending={busy}
-      onConfirm={() => void onConfirm(last).then((done) => done && onClose())}
+      onConfirm={() => onConfirm(last)}
     />
   );
 }

@@ -17,15 +17,14 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
     { path: "/api/app/scheduled-tasks", workspaceId, query: { orphaned: true } },
     { enabled: isAdmin },
   );
-  const { request, pending } = useServiceRequest(FAILED, () => t(FAILED));
+  const { request } = useServiceRequest(FAILED, () => t(FAILED));
   const [asked, setAsked] = useState<string | null>(null);
   const tasks = data?.tasks ?? [];
   if (!isAdmin || tasks.length === 0) return null;
   const text = (key: string, values = {}) => t(`settings.scheduled.orphaned_${key}`, values);
   const remove = async () => {
-    if (asked === null || pending) return;
-    const path = `/api/app/scheduled-tasks/${encodeURIComponent(asked)}`;
-    if (await request({ method: "DELETE", path, workspaceId })) setAsked(null);
+    const path = `/api/app/scheduled-tasks/${encodeURIComponent(asked ?? "")}`;
+    return (await request({ method: "DELETE", path, workspaceId })) !== undefined;
   };
   return (
     <section>
@@ -39,12 +38,7 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
                 <b className="font-medium">{agent}</b>
                 {` · ${text("owner", { name: owner ?? text("owner_unknown") })} · ${schedule}`}
               </span>
-              <Button
-                size="sm"
-                variant="outline"
-                disabled={pending && asked === id}
-                onClick={() => setAsked(id)}
-              >
+              <Button size="sm" variant="outline" onClick={() => setAsked(id)}>
                 {text("delete")}
               </Button>
             </div>
@@ -56,12 +50,10 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
         open={asked !== null}
         onOpenChange={(open) => !open && setAsked(null)}
         title={text("delete_title")}
-        text={text("delete_body")}
+        body={text("delete_body")}
         cancelLabel={text("delete_cancel")}
         confirmLabel={text("delete")}
-        destructive
-        pending={pending}
-        onConfirm={() => void remove()}
+        onConfirm={remove}
       />
     </section>
   );

@@ -115,7 +115,6 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
       <MemberActionDialog
         workspace={workspace}
         action={action}
-        busy={busy}
         onClose={() => setAction(null)}
         onConfirm={runMemberAction}
       />

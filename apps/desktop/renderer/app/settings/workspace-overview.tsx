@@ -158,20 +158,20 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const viewer = useWorkspaceIdentity();
   const [isAsking, setIsAsking] = useState(false);
   const action = workspace.can.delete ? "delete" : "leave";
-  const { request, pending } = useServiceRequest(
+  const { request } = useServiceRequest(
     workspace.can.delete ? "workspace.delete_failed" : "workspace.remove_failed",
   );
   const go = async () => {
-    if (pending || !viewer) return;
+    if (!viewer) return false;
     const path = `/api/app/workspaces/${encodeURIComponent(workspace.id)}`;
     const membership = `/members/${encodeURIComponent(viewer.user_id)}`;
     const answer = await request({
       method: "DELETE",
       path: workspace.can.delete ? path : path + membership,
     });
-    if (!answer) return;
-    setIsAsking(false);
+    if (!answer) return false;
     closeSettings();
+    return true;
   };
   const confirm = (part: string) =>
     t(`workspace.confirm.${action}_${part}`, { workspace: workspace.name });
@@ -186,12 +186,10 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
         open={isAsking}
         onOpenChange={setIsAsking}
         title={confirm("title")}
-        text={confirm("body")}
+        body={confirm("body")}
         cancelLabel={t("workspace.confirm.cancel")}
         confirmLabel={confirm("action")}
-        destructive
-        pending={pending}
-        onConfirm={() => void go()}
+        onConfirm={go}
       />
     </SettingsBox>
   );

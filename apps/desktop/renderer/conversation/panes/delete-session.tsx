@@ -24,30 +24,28 @@ export function DeleteSessionDialog({
   const { t } = useI18n();
   const toast = useToast();
   const errorText = useErrorText();
-  const { execute, pending } = useApiRequest();
+  const { execute } = useApiRequest();
   const remove = async () => {
     const path = `/api/app/sessions/${encodeURIComponent(sessionId)}`;
     const result = await execute({ method: "DELETE", path, workspaceId });
     if (!result.ok) {
       const description = errorText(new CoreCallError(result.error));
       toast.error(t("settings.threads.delete_failed"), { description });
-      return;
+      return false;
     }
     toast.success(t("settings.threads.deleted_toast"));
-    onOpenChange(false);
     onDeleted();
+    return true;
   };
   return (
     <ConfirmDialog
       open={open}
       onOpenChange={onOpenChange}
       title={t("settings.threads.delete_title")}
-      text={t("settings.threads.delete_body")}
+      body={t("settings.threads.delete_body")}
       cancelLabel={t("settings.threads.delete_cancel")}
       confirmLabel={t("settings.threads.delete_confirm")}
-      destructive
-      pending={pending}
-      onConfirm={() => void remove()}
+      onConfirm={remove}
     >
       <div className="truncate rounded-lg border bg-muted/60 px-3 py-2 font-medium">{title}</div>
     </ConfirmDialog>
