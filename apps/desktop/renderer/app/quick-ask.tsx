@@ -4,12 +4,13 @@ import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import type { SessionRow } from "@orvane/protocol/records/inbox";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Send, Sparkles } from "lucide-react";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { coreErrorText } from "../data/errors.ts";
 import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import { useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
+import { BodyTextarea } from "../design/input.tsx";
 import { formatChord, isComposingEvent } from "../design/keys.ts";
 import { SelectField } from "../design/select.tsx";
 import { useToast } from "../design/toast.tsx";
@@ -47,6 +48,13 @@ export function QuickAskWindow() {
   const { execute: sendMessage, pending } = useCoreCommand("conv.sendMessage");
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
   const sending = useRef(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const focusField = useCallback(() => field.current?.focus(), []);
+  // The panel is summoned to be typed into.
+  useEffect(() => {
+    addEventListener("focus", focusField);
+    return () => removeEventListener("focus", focusField);
+  }, [focusField]);
 
   const send = async () => {
     const content = text.trim();
@@ -61,6 +69,7 @@ export function QuickAskWindow() {
       attachmentIds: [],
     });
     sending.current = false;
+    focusField();
     if (result.ok) {
       setSentTo(agent.name);
       // What was typed since stays.
@@ -70,15 +79,21 @@ export function QuickAskWindow() {
       toast.error(coreErrorText(t, result.error, t("settings.chat.send_failed")));
     }
   };
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (isComposingEvent(event.nativeEvent)) return;
-    if (event.key === "Escape") {
+  // Wherever the focus is. An open list has its own use for the key.
+  useEffect(() => {
+    const hide = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented || isComposingEvent(event)) return;
+      if (document.querySelector("[data-popup-open]")) return;
       event.preventDefault();
       void toggle({});
-    } else if (event.key === "Enter" && !event.shiftKey) {
-      event.preventDefault();
-      void send();
-    }
+    };
+    addEventListener("keydown", hide);
+    return () => removeEventListener("keydown", hide);
+  }, [toggle]);
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
+    event.preventDefault();
+    void send();
   };
   return (
     <main className="flex h-screen flex-col overflow-hidden rounded-2xl border bg-card">
@@ -98,8 +113,8 @@ export function QuickAskWindow() {
           className="ml-auto h-7 w-auto max-w-48 border-transparent bg-muted [-webkit-app-region:no-drag]"
         />
       </header>
-      <textarea
-        // biome-ignore lint/a11y/noAutofocus: the window is there to be typed into
+      <BodyTextarea
+        ref={field}
         autoFocus
         rows={5}
         aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
@@ -107,7 +122,7 @@ export function QuickAskWindow() {
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={onKeyDown}
-        className="min-h-0 grow resize-none bg-transparent px-4 py-3 text-prose outline-none placeholder:text-faint-foreground"
+        className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
       />
       {sentTo !== null && (
         <p role="status" className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">

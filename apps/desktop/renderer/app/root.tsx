@@ -15,10 +15,14 @@ import { TooltipProvider } from "../design/tooltip.tsx";
 import { ComponentTextProvider, LocaleProvider, useI18n } from "../i18n/provider.tsx";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
 import { SignInPage } from "./sign-in/sign-in-page.tsx";
-import { SurfaceSwitch } from "./surfaces.tsx";
+import { prepareSurface, SurfaceSwitch } from "./surfaces.tsx";
 
 export function AppRoot() {
-  const [launch] = useState(readLaunchQuery);
+  const [launch] = useState(() => {
+    const query = readLaunchQuery();
+    prepareSurface(query.surface);
+    return query;
+  });
   const [theme] = useState(lastTheme);
   return (
     <ThemeProvider defaultTheme={theme}>

@@ -1,59 +1,28 @@
-// The three kinds of window: the workbench, one conversation taken out of it, and
-// Quick Ask.
+// What a window shows. Quick Ask is to be there at once, so it doesn't bring the workbench.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
-import { MediaViewer } from "../conversation/files/media-viewer.tsx";
-import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
-import { screenNameForView, useScreenTracking } from "../data/screens.ts";
-import { useWorkbenchState, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
-import { GroupSettingsDialog } from "./groups/group-settings.tsx";
-import { MainWorkbench } from "./main-workbench.tsx";
+import { lazy, Suspense } from "react";
 import { QuickAskWindow } from "./quick-ask.tsx";
-import { CloseRequestChain } from "./shell/close-chain.ts";
 
-interface SurfaceProps {
+export interface SurfaceProps {
   readonly surface: string;
   readonly initialWorkspaceId: string;
   readonly initialConvStreamId: ConvStreamId | null;
 }
 
-export function SurfaceSwitch({ surface, initialWorkspaceId, initialConvStreamId }: SurfaceProps) {
-  if (surface === "quick-ask") return <QuickAskWindow />;
-  return (
-    <WorkbenchStoreProvider
-      initialWorkspaceId={initialWorkspaceId}
-      initialConvStreamId={initialConvStreamId}
-    >
-      {surface === "detached" ? (
-        <main className="flex h-screen overflow-hidden">
-          <DetachedConversation
-            workspaceId={initialWorkspaceId}
-            initialConvStreamId={initialConvStreamId}
-          />
-          <CloseRequestChain />
-          <MediaViewer standaloneWindow />
-          <ForwardAttachmentDialog />
-          <GroupSettingsDialog />
-        </main>
-      ) : (
-        <MainWorkbench />
-      )}
-    </WorkbenchStoreProvider>
-  );
+const loadWorkbench = () => import("./workbench-surfaces.tsx");
+const WorkbenchSurface = lazy(loadWorkbench);
+
+/** Begins to load what the window will show, while the core is asked who is signed in. */
+export function prepareSurface(surface: string): void {
+  if (surface !== "quick-ask") void loadWorkbench();
 }
 
-interface DetachedProps {
-  readonly workspaceId: string;
-  readonly initialConvStreamId: ConvStreamId | null;
-}
-
-function DetachedConversation({ workspaceId, initialConvStreamId }: DetachedProps) {
-  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
-  const rightInspector = useWorkbenchState((state) => state.rightInspector);
-  const convStreamId = activeConvStreamId ?? initialConvStreamId ?? "";
-  useScreenTracking(screenNameForView(null, convStreamId, rightInspector));
+export function SurfaceSwitch(props: SurfaceProps) {
+  if (props.surface === "quick-ask") return <QuickAskWindow />;
   return (
-    <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
+    <Suspense fallback={<div className="h-screen bg-background" />}>
+      <WorkbenchSurface {...props} />
+    </Suspense>
   );
 }

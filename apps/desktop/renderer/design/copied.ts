@@ -1,18 +1,45 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
+import { useI18n } from "../i18n/provider.tsx";
+import { useToast } from "./toast.tsx";
 
-/** Copies, and says so for a moment. */
-export function useCopied(
-  shownMs: number,
-): readonly [copied: boolean, copy: (text: string) => void] {
-  const [copied, setCopied] = useState(false);
+const SHOWN_MS = 1500;
+
+/** A text, or what writes something else and answers whether it did. */
+export type Copyable = string | (() => Promise<boolean>);
+
+/**
+ * Copies, and says so for a moment. Where the clipboard refuses, people are told: with
+ * `refused`, or in general words.
+ */
+export function useCopied(): {
+  readonly copied: boolean;
+  readonly copy: (what: Copyable, refused?: string) => Promise<boolean>;
+  /** For a mark that would lie: something else stands there to be copied. */
+  readonly clear: () => void;
+} {
+  const { t } = useI18n();
+  const { error } = useToast();
+  const [copiedAt, setCopiedAt] = useState(0);
   useEffect(() => {
-    if (!copied) return undefined;
-    const timer = setTimeout(() => setCopied(false), shownMs);
+    if (copiedAt === 0) return undefined;
+    const timer = setTimeout(() => setCopiedAt(0), SHOWN_MS);
     return () => clearTimeout(timer);
-  }, [copied, shownMs]);
-  const copy = (text: string) => {
-    void navigator.clipboard?.writeText(text).catch(() => undefined);
-    setCopied(true);
-  };
-  return [copied, copy];
+  }, [copiedAt]);
+  const copy = useCallback(
+    async (what: Copyable, refused = t("desktop.preview.copy_failed")) => {
+      const done = await write(what).catch(() => false);
+      setCopiedAt(done ? performance.now() : 0);
+      if (!done) error(refused);
+      return done;
+    },
+    [t, error],
+  );
+  const clear = useCallback(() => setCopiedAt(0), []);
+  return { copied: copiedAt > 0, copy, clear };
+}
+
+async function write(what: Copyable): Promise<boolean> {
+  if (typeof what !== "string") return what();
+  await navigator.clipboard.writeText(what);
+  return true;
 }

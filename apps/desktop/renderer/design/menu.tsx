@@ -8,7 +8,6 @@ import { floating } from "./floating.ts";
 export const DropdownMenu = Kit.Root;
 export const DropdownMenuTrigger = Kit.Trigger;
 export const DropdownMenuRadioGroup = Kit.RadioGroup;
-export const DropdownMenuGroup = Kit.Group;
 export const ContextMenu = ContextKit.Root;
 export const ContextMenuTrigger = ContextKit.Trigger;
 

@@ -5,7 +5,6 @@ import { floating } from "./floating.ts";
 
 export const Popover = Kit.Root;
 export const PopoverTrigger = Kit.Trigger;
-export const PopoverClose = Kit.Close;
 
 type Placement = Pick<
   ComponentProps<typeof Kit.Positioner>,

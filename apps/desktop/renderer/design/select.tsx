@@ -76,25 +76,17 @@ export function SelectField<T extends string>({
             )}
           >
             {options.map((option) => (
-              <Kit.Item
-                key={option.value}
-                value={option.value}
-                disabled={option.disabled}
-                className="flex min-h-8 cursor-default select-none items-center gap-2 rounded-md px-2 py-1 text-ui outline-none data-disabled:pointer-events-none data-highlighted:bg-accent data-disabled:opacity-45 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0"
-              >
+              <SelectItem key={option.value} value={option.value} disabled={option.disabled}>
                 {option.icon}
-                <Kit.ItemText className="min-w-0 grow">
+                <span className="min-w-0 grow">
                   <span className="block truncate font-medium">{option.label}</span>
                   {option.description && (
                     <span className="block truncate text-muted-foreground text-xs">
                       {option.description}
                     </span>
                   )}
-                </Kit.ItemText>
-                <Kit.ItemIndicator className="text-primary">
-                  <Check />
-                </Kit.ItemIndicator>
-              </Kit.Item>
+                </span>
+              </SelectItem>
             ))}
           </Kit.Popup>
         </Kit.Positioner>
@@ -103,19 +95,18 @@ export function SelectField<T extends string>({
   );
 }
 
-/** A row for screens that build a select of their own. */
 export function SelectItem({ className, children, ...props }: KitProps<typeof Kit.Item>) {
   return (
     <Kit.Item
       data-slot="select-item"
       className={mergeClassNames(
-        "relative flex w-full cursor-default select-none items-center gap-2 rounded-md py-1.5 pr-8 pl-2 text-sm outline-none data-disabled:pointer-events-none data-highlighted:bg-accent data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4",
+        "relative flex min-h-8 w-full cursor-default select-none items-center rounded-md py-1 pr-8 pl-2 text-ui outline-none data-disabled:pointer-events-none data-highlighted:bg-accent data-disabled:opacity-45 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0",
         className,
       )}
       {...props}
     >
-      <Kit.ItemText>{children}</Kit.ItemText>
-      <Kit.ItemIndicator className="absolute right-2 flex size-4 items-center justify-center">
+      <Kit.ItemText className="flex min-w-0 grow items-center gap-2">{children}</Kit.ItemText>
+      <Kit.ItemIndicator className="absolute right-2 text-primary">
         <Check />
       </Kit.ItemIndicator>
     </Kit.Item>

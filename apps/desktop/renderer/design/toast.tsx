@@ -82,7 +82,11 @@ export function Toaster({ className }: { readonly className?: string }) {
   return (
     <div
       aria-live="polite"
-      className={mergeClassNames("fixed right-4 bottom-4 z-60 flex flex-col gap-2", className)}
+      className={mergeClassNames(
+        // Above the composer, whose button people press again.
+        "fixed right-4 bottom-[anchor(--composer_top,0px)] z-60 mb-4 flex flex-col gap-2",
+        className,
+      )}
     >
       {toasts.map(({ id, title, description, tone = "neutral" }) => (
         <div

@@ -21,9 +21,9 @@ export function TooltipHint({
   disabled = false,
   children,
 }: TooltipHintProps) {
-  if (disabled || (!content && !shortcut)) return children;
+  // Always the same tree: a button that was built anew would lose the focus.
   return (
-    <Kit.Root>
+    <Kit.Root disabled={disabled || (!content && !shortcut)}>
       <Kit.Trigger render={children} />
       <Kit.Portal>
         <Kit.Positioner className="isolate z-70" side={side} sideOffset={sideOffset}>

@@ -3,12 +3,7 @@ import { describe, expect, test } from "vitest";
 import { activityItems, stripMarkdown } from "./activity.ts";
 import { agentResourcePath } from "./agents-api.ts";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";
-import {
-  defaultLocalThinkingLevel,
-  defaultThinkingLevelFor,
-  isRuntimeVersionOutdated,
-  supportsLocalThinking,
-} from "./models.ts";
+import { defaultLocalThinkingLevel, defaultThinkingLevelFor } from "./models.ts";
 import { draftOf, type ProfileDraft, profileChanges } from "./profile-changes.ts";
 
 const cloud: AgentRecord = {
@@ -147,19 +142,4 @@ test("Default stands for a level that the model has", () => {
   expect(defaultLocalThinkingLevel(["low", "high"], "high")).toBe("high");
   expect(defaultLocalThinkingLevel(["low", "high"], null)).toBe("low");
   expect(defaultLocalThinkingLevel([], "high")).toBe("medium");
-});
-
-test.each([
-  ["0.4.24", true, false],
-  ["0.4.24-beta", true, true],
-  ["0.10.0", true, false],
-  ["0.4.23", false, false],
-  ["0.2.1", false, true],
-  ["0.2.2-rc1", false, true],
-  ["0.4", false, true],
-  ["vyn 0.1.0", true, false],
-  [undefined, false, true],
-])("Version %s sets thinking levels: %s; is too old: %s", (version, thinks, isOld) => {
-  expect(supportsLocalThinking(version)).toBe(thinks);
-  expect(isRuntimeVersionOutdated(version, [0, 2, 2])).toBe(isOld);
 });

@@ -3,20 +3,21 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { RotateCw } from "lucide-react";
-import { type ReactNode, useState } from "react";
-import { useErrorText } from "../../data/errors.ts";
+import type { ReactNode } from "react";
+import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
+import { useProgramDetection } from "../../conversation/panes/program-detection.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { SelectField } from "../../design/select.tsx";
-import { useToast } from "../../design/toast.tsx";
-import { LOCAL_DEFAULT_MODEL } from "../computers/agent-programs.ts";
-import { useComputersApi, useComputersList } from "../computers/computers-api.ts";
+import { useComputersList } from "../computers/computers-api.ts";
+import { isHostVersionOutdated } from "../computers/host-version.ts";
 import { Field } from "./field.tsx";
 import { type LocalBinding, THINKING_PROGRAM, withProgram } from "./local-binding.ts";
-import { isRuntimeVersionOutdated, useAgentText } from "./models.ts";
+import { useAgentText } from "./models.ts";
 import { LocalThinkingSelect } from "./thinking-select.tsx";
 
-const CONVERSATION_VERSION = [0, 2, 2] as const;
+const CONVERSATION_VERSION = [0, 2, 2];
+
 interface LocalExecutionProps {
   readonly agent: AgentRecord;
   readonly binding: LocalBinding;
@@ -27,7 +28,7 @@ interface LocalExecutionProps {
 export function LocalExecution({ agent, binding, onChange, disabled }: LocalExecutionProps) {
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
-  const { refresh, isRefreshing } = useComputerRefresh();
+  const { detect, isDetecting } = useProgramDetection();
   const computers = useComputersList().data?.computers ?? [];
   const { computerId, programId, modelId, thinkingLevel } = binding;
   const eligible = computers.filter(
@@ -42,7 +43,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
   const model = models.find(({ id }) => id === modelId);
   const isOnline = computer?.state === "online";
   const isTooOld =
-    computer !== undefined && isRuntimeVersionOutdated(computer.version, CONVERSATION_VERSION);
+    computer !== undefined && isHostVersionOutdated(computer.version, CONVERSATION_VERSION);
   const isProgramGone = isOnline && programId !== "" && models.length === 0;
   const isModelGone =
     isOnline &&
@@ -154,11 +155,11 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
             <Button
               variant="outline"
               size="sm"
-              loading={isRefreshing}
+              loading={isDetecting}
               disabled={disabled}
-              onClick={() => void refresh(computer.id)}
+              onClick={() => void detect(computer.id)}
             >
-              {!isRefreshing && <RotateCw />} {text("local_refresh_computer")}
+              {!isDetecting && <RotateCw />} {text("local_refresh_computer")}
             </Button>
           )}
           <Button
@@ -181,25 +182,4 @@ function Warning({ children }: { readonly children: ReactNode }) {
       {children}
     </p>
   );
-}
-
-function useComputerRefresh() {
-  const text = useAgentText();
-  const toast = useToast();
-  const errorText = useErrorText();
-  const { refreshComputer } = useComputersApi();
-  const [isRefreshing, setIsRefreshing] = useState(false);
-  const refresh = async (computerId: string) => {
-    setIsRefreshing(true);
-    try {
-      const { computer } = await refreshComputer(computerId);
-      if (computer.capabilities.agents.some(({ error }) => error))
-        toast.warning(text("local_refresh_computer_warning"));
-      else toast.success(text("local_refresh_computer_done"));
-    } catch (error) {
-      toast.error(errorText(error, text("local_refresh_computer_failed")));
-    }
-    setIsRefreshing(false);
-  };
-  return { refresh, isRefreshing };
 }

@@ -2,15 +2,14 @@
 
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { BotMessageSquare, RotateCw } from "lucide-react";
-import { useState } from "react";
-import { useErrorText } from "../../data/errors.ts";
+import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
+import { useProgramDetection } from "../../conversation/panes/program-detection.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SelectField } from "../../design/select.tsx";
-import { displayVersion, LOCAL_DEFAULT_MODEL } from "../computers/agent-programs.ts";
+import { displayVersion } from "../computers/agent-programs.ts";
 import { LocalAgentLogo } from "../computers/computer-identity.tsx";
-import { useComputersApi } from "../computers/computers-api.ts";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
 import { Field } from "./field.tsx";
 import { type LocalBinding, THINKING_PROGRAM, withProgram } from "./local-binding.ts";
@@ -31,7 +30,7 @@ export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
   const { runtime, disabled } = props;
-  const { detect, isDetecting, failure } = useDetection(runtime.id);
+  const { detect, isDetecting } = useProgramDetection();
   const isOnline = runtime.state === "online";
   const isTooOld = isHostVersionOutdated(runtime.version, DETECTING_VERSION);
   const isOld = isHostVersionOutdated(runtime.version, DETECTING_AGAIN_VERSION);
@@ -56,7 +55,7 @@ export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
           size="sm"
           title={isOld ? text("create.local_detection_upgrade") : undefined}
           disabled={disabled || isDetecting || !isOnline || !runtime.can.edit || isOld}
-          onClick={() => void detect()}
+          onClick={() => void detect(runtime.id)}
         >
           <RotateCw className={mergeClassNames(isDetecting && "animate-spin")} />
           {text(isDetecting ? "create.local_refreshing" : "create.local_refresh")}
@@ -69,11 +68,6 @@ export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
       )}
       {isOld && (
         <p className="text-muted-foreground text-xs">{text("create.local_detection_upgrade")}</p>
-      )}
-      {failure && (
-        <p role="alert" className="text-destructive text-xs">
-          {failure}
-        </p>
       )}
       {hasPrograms ? (
         <ProgramChoice {...props} />
@@ -95,26 +89,6 @@ export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
       </Button>
     </section>
   );
-}
-
-/** What it finds arrives with the list of computers. */
-function useDetection(computerId: string) {
-  const text = useAgentText();
-  const errorText = useErrorText();
-  const { refreshComputer } = useComputersApi();
-  const [isDetecting, setIsDetecting] = useState(false);
-  const [failure, setFailure] = useState("");
-  const detect = async () => {
-    setIsDetecting(true);
-    setFailure("");
-    try {
-      await refreshComputer(computerId);
-    } catch (error) {
-      setFailure(errorText(error, text("create.local_refresh_failed")));
-    }
-    setIsDetecting(false);
-  };
-  return { detect, isDetecting, failure };
 }
 
 function ProgramChoice({ runtime, binding, onChange, disabled }: LocalRuntimeFieldsProps) {

@@ -77,29 +77,3 @@ export function thinkingLevelLabel(text: NamespacedText, level: string): string 
 export function useAgentText(): NamespacedText {
   return useNamespacedT("settings.agents");
 }
-
-// What the program that links a computer can do. Versions that begin with "vyn " keep
-// themselves up to date.
-
-const THINKING_VERSION = [0, 4, 24];
-
-function isOlder(version: readonly number[], minimum: readonly number[]): boolean {
-  const at = minimum.findIndex((least, index) => version[index] !== least);
-  return at >= 0 && (version[at] ?? 0) < (minimum[at] ?? 0);
-}
-
-export function supportsLocalThinking(version: string | null | undefined): boolean {
-  if (version?.startsWith("vyn ")) return true;
-  const numbers = /^(\d+)\.(\d+)\.(\d+)(?:$|[-+])/.exec(version ?? "")?.slice(1);
-  return numbers !== undefined && !isOlder(numbers.map(Number), THINKING_VERSION);
-}
-
-export function isRuntimeVersionOutdated(
-  version: string | null | undefined,
-  minimum: readonly [number, number, number],
-): boolean {
-  if (version?.startsWith("vyn ")) return false;
-  const parts = version?.split(".").slice(0, 3) ?? [];
-  if (parts.length < 3 || !parts.every((part) => /^\d+$/.test(part))) return true;
-  return isOlder(parts.map(Number), minimum);
-}

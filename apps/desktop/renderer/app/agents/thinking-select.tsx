@@ -3,15 +3,17 @@
 import type { LocalModelEntry } from "@orvane/protocol/records/computers";
 import { useEffect, useId, useRef, useState } from "react";
 import { SelectField, type SelectOption } from "../../design/select.tsx";
+import { isHostVersionOutdated } from "../computers/host-version.ts";
 import {
   defaultLocalThinkingLevel,
   defaultThinkingLevelFor,
-  supportsLocalThinking,
   THINKING_LEVELS,
   thinkingLevelLabel,
   useAgentText,
   useModelsQuery,
 } from "./models.ts";
+
+const THINKING_VERSION = [0, 4, 24];
 
 const DEFAULT = "default";
 
@@ -112,7 +114,7 @@ export function LocalThinkingSelect({
     setWasReset(mustReset);
     if (mustReset) onChange(null);
   });
-  const isSupported = supportsLocalThinking(runtimeVersion);
+  const isSupported = !isHostVersionOutdated(runtimeVersion, THINKING_VERSION);
   const isUsable = isSupported && online && Boolean(levels?.length);
   const hint = !isSupported
     ? "local_thinking_upgrade"

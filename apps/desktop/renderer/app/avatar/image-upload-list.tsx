@@ -4,9 +4,10 @@ import { ImagePlus, Images, RefreshCw, X } from "lucide-react";
 import { type DragEvent, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { formatFileSize } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type ImageUploadItem, useImageTiles } from "./image-tiles.ts";
-import { formatByteSize, type PictureOwner } from "./upload-file.ts";
+import type { PictureOwner } from "./upload-file.ts";
 
 interface ImageUploadListProps extends PictureOwner {
   readonly allowMultiple?: boolean;
@@ -141,8 +142,8 @@ interface ImageTileProps {
 }
 
 function ImageTile({ tile, onReplace, onRemove }: ImageTileProps) {
-  const { t } = useI18n();
-  const size = formatByteSize(tile.size);
+  const { t, formatNumber } = useI18n();
+  const size = formatFileSize(tile.size, formatNumber);
   const cover = "absolute inset-0 grid place-items-center font-medium text-white text-xs";
   return (
     <div className="group relative size-32 overflow-hidden rounded-xl border">

@@ -1,6 +1,7 @@
 // Agent programs that were found on a computer, and what agents made of them are called.
 
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
+import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
 
 export function readyAgentsFirst<Program extends { readonly ready: boolean }>(
   programs: readonly Program[],
@@ -25,8 +26,6 @@ export function uniqueName(name: string, taken: ReadonlySet<string>): string {
   for (let count = 2; taken.has(plainName(candidate)); count += 1) candidate = `${name} ${count}`;
   return candidate;
 }
-
-export const LOCAL_DEFAULT_MODEL = "__default__";
 
 export function defaultModelIdOf(program: LocalAgentProgram): string {
   return program.default_model_id ?? program.models[0]?.id ?? LOCAL_DEFAULT_MODEL;

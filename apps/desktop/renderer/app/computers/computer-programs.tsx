@@ -5,7 +5,8 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { Plus, RefreshCw } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
-import { useErrorText } from "../../data/errors.ts";
+import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
+import { useProgramDetection } from "../../conversation/panes/program-detection.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -21,34 +22,12 @@ import {
 import { Input } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { displayVersion, LOCAL_DEFAULT_MODEL, readyAgentsFirst } from "./agent-programs.ts";
+import { displayVersion, readyAgentsFirst } from "./agent-programs.ts";
 import { LocalAgentLogo } from "./computer-identity.tsx";
 import { useAttempt, useComputersApi } from "./computers-api.ts";
 import { isHostVersionOutdated, MANAGED_HOST_VERSION } from "./host-version.ts";
 
 export const cardGrid = "grid gap-2.5 sm:grid-cols-[repeat(auto-fill,minmax(220px,1fr))]";
-
-function useDetection(computerId: string) {
-  const text = useNamespacedT("settings.computers");
-  const toast = useToast();
-  const errorText = useErrorText();
-  const { refreshComputer } = useComputersApi();
-  const [detecting, setDetecting] = useState(false);
-  const detect = async () => {
-    setDetecting(true);
-    try {
-      const { computer } = await refreshComputer(computerId);
-      const count = computer.capabilities.agents.filter(({ error }) => error).length;
-      if (count > 0) toast.warning(text("agents_refreshed_with_warnings", { count }));
-      else toast.success(text("agents_refreshed"));
-    } catch (error) {
-      toast.error(errorText(error, text("refresh_agents_failed")));
-    } finally {
-      setDetecting(false);
-    }
-  };
-  return { detecting, detect };
-}
 
 interface ComputerProgramsProps {
   readonly computer: ComputerRecord;
@@ -57,7 +36,7 @@ interface ComputerProgramsProps {
 
 export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) {
   const text = useNamespacedT("settings.computers");
-  const { detecting, detect } = useDetection(computer.id);
+  const { isDetecting, detect } = useProgramDetection();
   const [adding, setAdding] = useState(false);
   const { can, state, version, capabilities } = computer;
   const isOnline = state === "online";
@@ -83,10 +62,10 @@ export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) 
                 variant="outline"
                 size="icon"
                 aria-label={text("refresh_agents")}
-                disabled={!canManage || detecting}
-                onClick={() => void detect()}
+                disabled={!canManage || isDetecting}
+                onClick={() => void detect(computer.id)}
               >
-                <RefreshCw className={detecting ? "animate-spin" : ""} />
+                <RefreshCw className={isDetecting ? "animate-spin" : ""} />
               </Button>
             </span>
             <span title={canManage ? undefined : text(`custom_${obstacle}`)}>
@@ -109,8 +88,8 @@ export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) 
               computer={computer}
               program={program}
               isUsed={assigned.some((agent) => agent.local_agent_driver === program.id)}
-              canDetect={canManage && !detecting}
-              onDetect={() => void detect()}
+              canDetect={canManage && !isDetecting}
+              onDetect={() => void detect(computer.id)}
             />
           ))}
         </div>

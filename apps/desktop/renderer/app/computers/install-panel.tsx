@@ -2,14 +2,13 @@
 // assistant that works there, or by hand in a terminal.
 
 import { Check, Copy } from "lucide-react";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { Button } from "../../design/button.tsx";
+import { useCopied } from "../../design/copied.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../design/tabs.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 import { hostSkillUrl, safeCommandOrigin } from "./host-commands.ts";
-
-const COPIED_SHOWN_MS = 2000;
 
 const prompts = {
   install: "runtime_prompt",
@@ -40,7 +39,7 @@ export function RuntimeInstallPanel({
 }: RuntimeInstallPanelProps) {
   const text = useNamespacedT("settings.agents.create");
   const [way, setWay] = useState<Way>("prompt");
-  const { copied, failed, copy, clear } = useCopyMark();
+  const { copied, copy, clear } = useCopied();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the marks are about this command
   useEffect(clear, [command]);
 
@@ -67,10 +66,10 @@ export function RuntimeInstallPanel({
             size="sm"
             variant="ghost"
             disabled={!command || busy}
-            onClick={() => void copy(own, content)}
+            onClick={() => void copy(content, text("runtime_copy_failed"))}
           >
-            {copied === own ? <Check className="text-success" /> : <Copy />}
-            {text(copied === own ? "runtime_copied" : copyLabels[own])}
+            {copied ? <Check className="text-success" /> : <Copy />}
+            {text(copied ? "runtime_copied" : copyLabels[own])}
           </Button>
         </div>
         {command ? shown : <div className="p-3">{missing}</div>}
@@ -102,11 +101,6 @@ export function RuntimeInstallPanel({
       <span role="status" className="sr-only">
         {copied && text("runtime_copied")}
       </span>
-      {failed && (
-        <p role="alert" className="text-destructive text-xs">
-          {text("runtime_copy_failed")}
-        </p>
-      )}
       {action === "reconnect" && (
         <p className="text-muted-foreground text-xs">{text("runtime_reconnect_code_hint")}</p>
       )}
@@ -115,31 +109,6 @@ export function RuntimeInstallPanel({
 }
 
 const copyLabels = { prompt: "runtime_copy_prompt", command: "runtime_copy" } as const;
-
-function useCopyMark() {
-  const [copied, setCopied] = useState<Way | null>(null);
-  const [failed, setFailed] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
-  const copy = async (way: Way, content: string) => {
-    try {
-      await navigator.clipboard.writeText(content);
-    } catch {
-      setFailed(true);
-      return;
-    }
-    setFailed(false);
-    setCopied(way);
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => setCopied(null), COPIED_SHOWN_MS);
-  };
-  const clear = () => {
-    clearTimeout(timer.current);
-    setCopied(null);
-    setFailed(false);
-  };
-  return { copied, failed, copy, clear };
-}
 
 function ShellCommand({ command }: { readonly command: string }) {
   const text = useNamespacedT("settings.agents.create");

@@ -3,6 +3,7 @@ import { useCallback } from "react";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { webOrigin } from "../../data/web-origin.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
+import { useCopied } from "../../design/copied.ts";
 import { useToast } from "../../design/toast.tsx";
 
 type InviteCode = Pick<WorkspaceInvite, "code">;
@@ -46,20 +47,16 @@ export function useInviteLinkBuilder(): (invite: InviteCode) => string {
 
 export function useCopyInviteLink(): (invite: InviteCode, successText: string) => Promise<boolean> {
   const linkOf = useInviteLinkBuilder();
-  const { success, error } = useToast();
+  const { copy } = useCopied();
+  const { success } = useToast();
   return useCallback(
     async (invite, successText) => {
       const link = linkOf(invite);
-      try {
-        await navigator.clipboard.writeText(link);
-        success(successText);
-        return true;
-      } catch {
-        // The link itself, so that it can still be read off.
-        error(link);
-        return false;
-      }
+      // Refused, the link itself is shown, so that it can still be read off.
+      const copied = await copy(link, link);
+      if (copied) success(successText);
+      return copied;
     },
-    [linkOf, success, error],
+    [linkOf, copy, success],
   );
 }

@@ -12,6 +12,7 @@ import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { useCopied } from "../../design/copied.ts";
 import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useServiceRequest } from "../service-request.ts";
@@ -69,13 +70,8 @@ export function WorkspaceOverview({ workspace, onOpen }: WorkspaceOverviewProps)
 
 function WorkspaceId({ id }: { readonly id: string }) {
   const { t } = useI18n();
-  const [isCopied, setIsCopied] = useState(false);
-  const label = t(isCopied ? "workspace.id_copied" : "workspace.copy_id");
-  const copy = () =>
-    navigator.clipboard.writeText(id).then(
-      () => setIsCopied(true),
-      () => undefined,
-    );
+  const { copied, copy } = useCopied();
+  const label = t(copied ? "workspace.id_copied" : "workspace.copy_id");
   return (
     <div className="mt-3 flex items-center gap-2 text-muted-foreground text-xs">
       {t("workspace.field_id")}
@@ -85,10 +81,9 @@ function WorkspaceId({ id }: { readonly id: string }) {
         size="icon-sm"
         aria-label={label}
         title={label}
-        onClick={() => void copy()}
-        onPointerLeave={() => setIsCopied(false)}
+        onClick={() => void copy(id, t("workspace.id_copy_failed"))}
       >
-        {isCopied ? <Check /> : <Copy />}
+        {copied ? <Check /> : <Copy />}
       </Button>
     </div>
   );

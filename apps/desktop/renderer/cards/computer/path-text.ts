@@ -77,11 +77,3 @@ export function isRiskyCommand(command: string, argv: unknown): boolean {
   const given = Array.isArray(argv) ? argv.map(String).join(" ") : "";
   return riskyCommands.some((risk) => risk.test(`${command}\n${given}`));
 }
-
-/** "1.5 KB"; nothing when the size isn't known. */
-export function approvalSizeLabel(size: unknown): string {
-  if (typeof size !== "number" || !Number.isFinite(size) || size < 0) return "";
-  if (size < 1024) return `${size} B`;
-  const kilobytes = size / 1024;
-  return kilobytes < 1024 ? `${kilobytes.toFixed(1)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`;
-}

@@ -4,9 +4,11 @@ import { sizedImageUrl, toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
+import { formatFileSize } from "../../design/files/sizes.ts";
 import type { NamespacedText } from "../../i18n/provider.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { Disclosure } from "../actions/disclosure.tsx";
-import { approvalSizeLabel, shortenHomePath, splitDisplayPath } from "./path-text.ts";
+import { shortenHomePath, splitDisplayPath } from "./path-text.ts";
 import type { ToolInput } from "./tool-input.ts";
 import { Warning } from "./warning.tsx";
 
@@ -58,7 +60,8 @@ export function SavedFileTile({
 }: SavedFileProps & { readonly isOpen: boolean }) {
   const { shownName, sourceName } = savedFile(input);
   const { fileUrl, mimeType, overwrites } = input;
-  const size = approvalSizeLabel(input.size);
+  const { formatNumber } = useI18n();
+  const size = formatFileSize(input.size, formatNumber);
   const { iconKind, tileClass, extLabel } = fileTypeInfo(shownName, fileUrl, mimeType);
   const picture = mimeType.startsWith("image/") && toMediaUrl(sizedImageUrl(fileUrl, 128));
   const facts = picture ? size : [extLabel, size].filter(Boolean).join(" · ");

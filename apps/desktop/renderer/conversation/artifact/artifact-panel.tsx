@@ -41,7 +41,6 @@ const MIN_WIDTH = 360;
 const MAX_WIDTH = 920;
 const EXPANDED_WIDTH = 760;
 const WINDOW_SHARE = 0.62;
-const COPIED_MS = 1400;
 
 interface ArtifactHostProps {
   readonly workspaceId: string;
@@ -93,7 +92,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   const thisComputer = useHostComputerId(workspaceId);
   const webUrl = useMediaWebUrl(props.file.url);
   const panel = useRef<HTMLElement>(null);
-  const [copied, copy] = useCopied(COPIED_MS);
+  const { copied, copy } = useCopied();
 
   const file = useMemo(
     () => ({ ...props.file, name: fileNameWithExtension(props.file) }),
@@ -148,9 +147,8 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     toggle_source: () => change({ showSource: !view.showSource }),
     toggle_wrap: () => setWrapLines(!wrapLines),
     copy_all: () => {
-      if (view.text === null || !navigator.clipboard) return;
-      copy(view.text);
-      toast.success(t("desktop.preview.copied"));
+      if (view.text === null) return;
+      void copy(view.text).then((done) => done && toast.success(t("desktop.preview.copied")));
     },
     forward: () => openForwardDialog({ url, name, mimeType, sizeBytes }),
     open_default: openDefault,

@@ -11,12 +11,17 @@ interface CopyMessageButtonProps {
 
 export function CopyMessageButton({ text, copyShortcut }: CopyMessageButtonProps) {
   const { t } = useI18n();
-  const [copied, copy] = useCopied(1400);
+  const { copied, copy } = useCopied();
   const label = t(copied ? "desktop.preview.copied" : "desktop.message.copy");
   if (!text) return null;
   return (
     <TooltipHint content={label} shortcut={copied ? undefined : copyShortcut}>
-      <button type="button" aria-label={label} onClick={() => copy(text)} className={hoverButton}>
+      <button
+        type="button"
+        aria-label={label}
+        onClick={() => void copy(text)}
+        className={hoverButton}
+      >
         {copied ? <Check className="text-success" /> : <Copy />}
       </button>
     </TooltipHint>

@@ -63,7 +63,7 @@ interface CodeBlockProps {
 
 export function CodeBlockView({ block, variant }: CodeBlockProps) {
   const { t } = useI18n();
-  const [copied, copy] = useCopied(1500);
+  const { copied, copy } = useCopied();
   const { code, language, caption } = block;
   if (variant === "agent") {
     return (
@@ -81,7 +81,7 @@ export function CodeBlockView({ block, variant }: CodeBlockProps) {
         </span>
         <button
           type="button"
-          onClick={() => copy(code)}
+          onClick={() => void copy(code)}
           className="flex items-center gap-1 text-muted-foreground text-xs hover:text-foreground"
         >
           {copied ? <Check className="size-3.5" /> : <Copy className="size-3.5" />}

@@ -52,8 +52,13 @@ test("A refused message keeps its text and says why", async () => {
   await open(core);
   await composer().fill("Everything");
   await userEvent.keyboard("{Enter}");
-  await expect.element(page.getByText("At most 100 attachments")).toBeVisible();
+  const reason = page.getByText("At most 100 attachments");
+  await expect.element(reason).toBeVisible();
   await expect.element(composer()).toHaveValue("Everything");
+  // Pressed again, the button gets the click and not the notice.
+  const { bottom } = reason.element().getBoundingClientRect();
+  const button = page.getByRole("button", { name: "Send" }).element().getBoundingClientRect();
+  expect(bottom).toBeLessThan(button.top);
 });
 
 test("Text typed right before leaving a conversation is kept for it", async () => {

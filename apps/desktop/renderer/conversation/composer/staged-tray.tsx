@@ -6,7 +6,7 @@ import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
-import { formatAttachmentSize } from "../../design/files/sizes.ts";
+import { formatFileSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileLabel } from "../files/file-label.tsx";
@@ -80,14 +80,14 @@ interface StagedCardProps
 }
 
 function StagedCard({ item, preview, onRetry, onRemove, onOpen }: StagedCardProps) {
-  const { t } = useI18n();
+  const { t, formatNumber } = useI18n();
   const { local_id: localId, name, mime_type: mimeType, size_bytes: sizeBytes, status } = item;
   const isUploading = status === "uploading";
   const url = item.preview_url ? toMediaUrl(item.preview_url) : undefined;
   const picture = mimeType.startsWith("image/") ? (preview?.blobUrl ?? url) : undefined;
   const kind = picture ? "image" : isPastedTextName(name) ? "text" : undefined;
   const opened = url ?? (picture && preview?.blobUrl);
-  const size = formatAttachmentSize(sizeBytes);
+  const size = formatFileSize(sizeBytes, formatNumber);
   const { iconKind, tileClass, extLabel } = fileTypeInfo(name, url, mimeType);
   let face: ReactNode;
   if (picture) {

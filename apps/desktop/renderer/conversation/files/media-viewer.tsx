@@ -6,6 +6,7 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import type { MediaItem } from "../../data/store/media.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import { useCopied } from "../../design/copied.ts";
 import { fileNameWithExtension } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import { isComposingEvent } from "../../design/keys.ts";
@@ -20,7 +21,6 @@ import {
 import { ZoomableImage } from "./zoom-images.tsx";
 
 const SPEEDS = [1, 1.25, 1.5, 2];
-const COPIED_MS = 1400;
 
 interface MediaViewerProps {
   readonly standaloneWindow?: boolean;
@@ -286,19 +286,12 @@ function OriginalButton({ item, shown, onShow }: OriginalButtonProps) {
 function CopyButton({ url }: { readonly url: string }) {
   const { t } = useI18n();
   const toast = useToast();
-  const [copied, setCopied] = useState(false);
-  const copy = async () => {
-    const isCopied = await copyImageToClipboard(url).catch(() => false);
-    if (!isCopied) {
-      toast.error(t("desktop.preview.copy_failed"));
-      return;
-    }
-    toast.success(t("desktop.preview.copied"));
-    setCopied(true);
-    setTimeout(() => setCopied(false), COPIED_MS);
+  const { copied, copy } = useCopied();
+  const copyPicture = async () => {
+    if (await copy(() => copyImageToClipboard(url))) toast.success(t("desktop.preview.copied"));
   };
   return (
-    <button type="button" onClick={() => void copy()} className={action}>
+    <button type="button" onClick={() => void copyPicture()} className={action}>
       {copied ? <Check /> : <Copy />}
       {t(copied ? "desktop.preview.copied" : "desktop.media.copy")}
     </button>

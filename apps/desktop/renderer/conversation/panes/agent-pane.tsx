@@ -215,7 +215,6 @@ export function AgentConversationPane({
           notice={
             localAgent.issue && (
               <LocalAgentIssueBanner
-                workspaceId={workspaceId}
                 issue={localAgent.issue}
                 canEditAgent={record?.can.edit ?? false}
                 onEditAgent={

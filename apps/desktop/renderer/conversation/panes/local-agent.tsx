@@ -4,15 +4,15 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { TriangleAlert } from "lucide-react";
-import { useState } from "react";
-import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useProgramDetection } from "./program-detection.ts";
 
-const DEFAULT_MODEL = "__default__";
+/** The model that a program takes when it is told none. */
+export const LOCAL_DEFAULT_MODEL = "__default__";
 
 interface IssuePlace {
   readonly computerId: string | null;
@@ -60,7 +60,7 @@ export function localAgentIssue(
     const error = driver?.error || null;
     return { kind: "driver_unavailable", ...place, driverId, driverName, error };
   }
-  const isKnown = model === DEFAULT_MODEL || driver.models.some(({ id }) => id === model);
+  const isKnown = model === LOCAL_DEFAULT_MODEL || driver.models.some(({ id }) => id === model);
   if (model && isKnown) return null;
   return {
     kind: "model_unavailable",
@@ -80,38 +80,6 @@ export function useLocalAgentIssue(workspaceId: string, agent: AgentRecord | und
   return { issue: localAgentIssue(agent, data?.computers), refetch };
 }
 
-interface RefreshAnswer {
-  readonly computer?: {
-    readonly capabilities?: { readonly agents?: readonly { readonly error?: string }[] };
-  };
-}
-
-function useDetection(workspaceId: string, onRefreshed: (() => void) | undefined) {
-  const { t } = useI18n();
-  const toast = useToast();
-  const { execute: request } = useApiRequest();
-  const [isDetecting, setIsDetecting] = useState(false);
-  const detect = async (computerId: string) => {
-    setIsDetecting(true);
-    try {
-      const path = `/api/app/computers/${encodeURIComponent(computerId)}/refresh`;
-      const result = await request({ method: "POST", path, workspaceId, body: {} });
-      if (!result.ok) throw new Error(result.error.code);
-      onRefreshed?.();
-      const { computer } = result.data as RefreshAnswer;
-      const count = (computer?.capabilities?.agents ?? []).filter(({ error }) => error).length;
-      if (count > 0)
-        toast.warning(t("settings.computers.agents_refreshed_with_warnings", { count }));
-      else toast.success(t("settings.computers.agents_refreshed"));
-    } catch {
-      toast.error(t("settings.computers.refresh_agents_failed"));
-    } finally {
-      setIsDetecting(false);
-    }
-  };
-  return { isDetecting, detect };
-}
-
 function useIssueTexts(issue: LocalAgentIssue): readonly [title: string, body: string] {
   const { t } = useI18n();
   const say = (name: string, values = {}) =>
@@ -128,7 +96,6 @@ function useIssueTexts(issue: LocalAgentIssue): readonly [title: string, body: s
 }
 
 interface LocalAgentIssueBannerProps {
-  readonly workspaceId: string;
   readonly issue: LocalAgentIssue;
   readonly canEditAgent: boolean;
   readonly onEditAgent?: (() => void) | undefined;
@@ -136,7 +103,6 @@ interface LocalAgentIssueBannerProps {
 }
 
 export function LocalAgentIssueBanner({
-  workspaceId,
   issue,
   canEditAgent,
   onEditAgent,
@@ -144,7 +110,7 @@ export function LocalAgentIssueBanner({
 }: LocalAgentIssueBannerProps) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
-  const { isDetecting, detect } = useDetection(workspaceId, onRefreshed);
+  const { isDetecting, detect } = useProgramDetection();
   const [title, body] = useIssueTexts(issue);
   const { kind, computerId } = issue;
   const isOffline = kind === "computer_offline";
@@ -167,7 +133,7 @@ export function LocalAgentIssueBanner({
               size="sm"
               variant="outline"
               disabled={isDetecting}
-              onClick={() => computerId && void detect(computerId)}
+              onClick={() => computerId && void detect(computerId).then(onRefreshed)}
             >
               {isDetecting && <Spinner size={12} />}
               {buttonText(isDetecting ? "detecting" : "detect_again")}

@@ -13,6 +13,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { useCopied } from "../../design/copied.ts";
 import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { composerNear } from "./composer-near.ts";
@@ -70,6 +71,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const { listRef, ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = options;
   const { t } = useI18n();
   const listId = useId();
+  const { copy } = useCopied();
   const [chosen, setChosen] = useState<string | null>(null);
   const [picking, setPicking] = useState(false);
   const [menuFor, setMenuFor] = useState<string | null>(null);
@@ -215,7 +217,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
         setPicking(true);
       });
     } else if (text && selectedText() === "" && is("messageCopy")) {
-      handled(() => void navigator.clipboard?.writeText(text).catch(() => undefined));
+      handled(() => void copy(text));
     }
   };
 

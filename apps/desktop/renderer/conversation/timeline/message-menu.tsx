@@ -1,5 +1,6 @@
 import { AppWindow, Copy, MessageSquareText, Quote, Reply, SmilePlus } from "lucide-react";
 import type { ReactNode } from "react";
+import { useCopied } from "../../design/copied.ts";
 import { shortcutText } from "../../design/keys.ts";
 import {
   ContextMenuContent,
@@ -26,9 +27,8 @@ export function MessageContextMenu({ actions, onReact }: MessageContextMenuProps
         {keys && <ContextMenuShortcut>{keys}</ContextMenuShortcut>}
       </ContextMenuItem>
     );
-  const copy = text
-    ? () => void navigator.clipboard?.writeText(text).catch(() => undefined)
-    : undefined;
+  const { copy: copyText } = useCopied();
+  const copy = text ? () => void copyText(text) : undefined;
   return (
     <ContextMenuContent className="w-60" aria-label={t("desktop.message.actions")}>
       {item("reply", <Reply />, reply, shortcutText("messageReply"))}

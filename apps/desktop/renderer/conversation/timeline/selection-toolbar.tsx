@@ -2,12 +2,12 @@ import { Check, Copy, Quote } from "lucide-react";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { useCopied } from "../../design/copied.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type SelectionTarget, selectionQuoteTarget } from "./selection-target.ts";
 
 const MARGIN = 8;
-const COPIED_MS = 1200;
 
 interface SelectionToolbarProps {
   readonly containerRef: RefObject<HTMLElement | null>;
@@ -49,7 +49,7 @@ export function SelectionToolbar({ containerRef, onQuote }: SelectionToolbarProp
   const { t } = useI18n();
   const [target, setTarget] = useState<SelectionTarget>();
   const [place, setPlace] = useState<{ readonly left: number; readonly top: number }>();
-  const [copied, setCopied] = useState(false);
+  const { copied, copy } = useCopied();
   const toolbar = useRef<HTMLDivElement>(null);
   const frame = useRef(0);
 
@@ -115,14 +115,8 @@ export function SelectionToolbar({ containerRef, onQuote }: SelectionToolbarProp
     setPlace(toolbarPlace(target, { width: offsetWidth || 120, height: offsetHeight || 34 }));
   }, [target]);
 
-  useEffect(() => {
-    if (!copied) return undefined;
-    const timer = setTimeout(() => {
-      setCopied(false);
-      hide();
-    }, COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied, hide]);
+  // It goes when it has said that it copied.
+  useEffect(() => (copied ? () => hide() : undefined), [copied, hide]);
 
   if (!target) return null;
   const button = "flex h-7 items-center gap-1.5 rounded-md px-2 hover:bg-accent [&_svg]:size-4";
@@ -159,8 +153,7 @@ export function SelectionToolbar({ containerRef, onQuote }: SelectionToolbarProp
         type="button"
         className={mergeClassNames(button, copied && "text-success")}
         onClick={() => {
-          void navigator.clipboard?.writeText(target.text).catch(() => undefined);
-          setCopied(true);
+          void copy(target.text, t("settings.chat.selection_copy_failed"));
         }}
       >
         {copied ? <Check /> : <Copy />}
