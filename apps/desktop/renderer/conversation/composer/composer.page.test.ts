@@ -103,6 +103,34 @@ test("A draft that could not be read is not replaced by an empty one", async () 
   await expect.element(composer()).toHaveValue("From before");
 });
 
+test("A draft that the core refuses is saved later, though its composer is gone", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  core.answers["conv.saveDraft"] = coreFailure("internal", "disk_full", "The disk is full", true);
+  await open(core);
+  await composer().fill("Nearly lost");
+  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost"]));
+  remove();
+  core.answers["conv.saveDraft"] = null;
+  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost", "Nearly lost"]));
+});
+
+test("A draft follows other windows until somebody types here", async () => {
+  const core = await open();
+  const elsewhere = (text: string) => {
+    const draft = { text, entities: [], quote: null, reply_to: null };
+    core.answers["conv.getDraft"] = { draft, staged: [] };
+    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  };
+  elsewhere("Typed over there");
+  await expect.element(composer()).toHaveValue("Typed over there");
+  const release = core.hold("conv.saveDraft");
+  await composer().fill("Typed here");
+  elsewhere("And over there");
+  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Typed here"]));
+  release();
+  await expect.element(composer()).toHaveValue("Typed here");
+});
+
 test("A message on its way shows so, and a failed one offers Retry and Delete", async () => {
   const item: OutboxItem = {
     local_id: "l1",

@@ -25,7 +25,8 @@ import { useRecordingKeys, useRecordingShape } from "../voice/recording-frame.ts
 import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
-import { type ComposerDraft, useDraftSaving } from "./draft-saving.ts";
+import type { ComposerDraft } from "./draft-keeper.ts";
+import { type CoreDraft, useDraftSaving, useFirstDraft } from "./draft-saving.ts";
 import { useDraftText } from "./draft-text.ts";
 import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
@@ -53,8 +54,7 @@ export interface MessageComposerProps {
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId;
   readonly surface: ComposerSurface;
-  /** Absent: it could not be read, and must not be replaced by an empty one. */
-  readonly initialDraft?: StoredDraft | null | undefined;
+  readonly coreDraft: CoreDraft;
   readonly staged?: readonly StagedAttachment[] | undefined;
   readonly members?: readonly MentionMember[];
   readonly pendingReply?: ReplyTarget | null;
@@ -96,6 +96,16 @@ function useSlot<T>(slot: RefObject<T | null> | undefined, value: T): void {
   }, [slot, value]);
 }
 
+function contentOf(stored: StoredDraft | null | undefined): DraftContent {
+  const text = stored?.text ?? "";
+  return {
+    text,
+    ranges: validMentionRanges(text, stored?.entities ?? []),
+    quotes: parseQuoteDraft(stored?.quote),
+    replyTo: stored?.reply_to ?? null,
+  };
+}
+
 const imeKeys = { ArrowLeft: "left", ArrowRight: "right" } as const;
 
 export function MessageComposer(props: MessageComposerProps) {
@@ -103,7 +113,7 @@ export function MessageComposer(props: MessageComposerProps) {
     workspaceId,
     convStreamId,
     surface,
-    initialDraft,
+    coreDraft,
     staged = noStaged,
     members = noMembers,
     canMentionAll = false,
@@ -120,10 +130,12 @@ export function MessageComposer(props: MessageComposerProps) {
 
   const [focused, setFocused] = useState(false);
   const [mentionArmed, setMentionArmed] = useState(false);
-  const draft = useDraftText(initialDraft, () => setMentionArmed(false));
+  const stored = useFirstDraft(convStreamId, coreDraft);
+  const [first] = useState(() => contentOf(stored));
+  const draft = useDraftText(first, () => setMentionArmed(false));
   const { area, text, ranges, caret } = draft;
-  const [quotes, setQuotes] = useState(() => parseQuoteDraft(initialDraft?.quote));
-  const [replyTo, setReplyTo] = useState<ReplyTarget | null>(initialDraft?.reply_to ?? null);
+  const [quotes, setQuotes] = useState(first.quotes);
+  const [replyTo, setReplyTo] = useState(first.replyTo);
   const contentNow = useLatest((): DraftContent => ({ ...draft.latest(), quotes, replyTo }));
 
   const draftOf = (content: DraftContent): ComposerDraft => ({
@@ -134,7 +146,19 @@ export function MessageComposer(props: MessageComposerProps) {
     quote: serializeQuoteDraft(content.quotes),
     replyTo: isGroupLike ? content.replyTo : null,
   });
-  const { flush, save } = useDraftSaving(draftOf(contentNow()), initialDraft !== undefined);
+  const show = (content: DraftContent) => {
+    draft.commit(content.text, content.ranges);
+    setQuotes(content.quotes);
+    setReplyTo(content.replyTo);
+  };
+  const { flush, save } = useDraftSaving({
+    shown: draftOf(contentNow()),
+    core: coreDraft,
+    read(stored) {
+      const content = contentOf(stored);
+      return { draft: draftOf(content), show: () => show(content) };
+    },
+  });
   const staging = useStaging({ workspaceId, convStreamId, staged });
 
   const menu = useMentionCandidates({
@@ -214,9 +238,7 @@ export function MessageComposer(props: MessageComposerProps) {
     flush,
     content: contentNow,
     onSent: (left) => {
-      draft.commit(left.text, left.ranges);
-      setQuotes(left.quotes);
-      setReplyTo(left.replyTo);
+      show(left);
       setVoiceUsed(false);
       recorder.dismissProblem();
       staging.drop(staged.map(({ local_id: localId }) => localId));

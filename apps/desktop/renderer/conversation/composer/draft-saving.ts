@@ -1,65 +1,78 @@
-// The draft goes to the core a moment after the last change, and at once when the
-// conversation is left.
+// Keeps a composer and the core's draft the same. What is typed here goes to the core;
+// what changes there, in another window, shows here as long as nobody types.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { ComposerMention, ReplyTarget } from "@orvane/protocol/records/drafts";
-import { useCallback, useEffect, useRef } from "react";
+import type { StoredDraft } from "@orvane/protocol/records/drafts";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useLatest } from "../../data/latest.ts";
+import { type ComposerDraft, draftKeeperOf } from "./draft-keeper.ts";
 
-const SAVE_AFTER_MS = 200;
+/** The core's draft, and the revision at which it was read. Absent: it could not be read. */
+export interface CoreDraft {
+  readonly draft: StoredDraft | null | undefined;
+  readonly rev: number;
+}
 
-export interface ComposerDraft {
-  readonly workspaceId: string;
-  readonly convStreamId: ConvStreamId;
-  readonly text: string;
-  readonly entities: readonly ComposerMention[];
-  readonly quote: string | null;
-  readonly replyTo: ReplyTarget | null;
+/** What a composer begins with: the core may not have the latest yet. */
+export function useFirstDraft(
+  id: ConvStreamId,
+  { draft }: CoreDraft,
+): StoredDraft | null | undefined {
+  const keeper = draftKeeperOf(useCoreTransport());
+  const [first] = useState(() => {
+    const waiting = keeper.waiting(id);
+    return waiting ? { ...waiting, reply_to: waiting.replyTo } : draft;
+  });
+  return first;
+}
+
+interface DraftSavingOptions {
+  readonly shown: ComposerDraft;
+  readonly core: CoreDraft;
+  /** Reads a draft of the core, and gives the way to show it. */
+  readonly read: (draft: StoredDraft | null) => { readonly draft: ComposerDraft; show(): void };
 }
 
 interface DraftSaving {
-  /** Sends what waits, and resolves when the core has it. */
+  /** Sends what waits, and resolves when the core has answered. */
   readonly flush: () => Promise<void>;
   readonly save: (draft: ComposerDraft) => void;
 }
 
-/** Without `ready` nothing is saved until the draft differs from its first state. */
-export function useDraftSaving(draft: ComposerDraft, ready: boolean): DraftSaving {
-  const transport = useCoreTransport();
-  const pending = useRef<ComposerDraft>(undefined);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const send = useCallback(
-    async (next: ComposerDraft) => {
-      await transport.command("conv.saveDraft", { ...next });
-    },
-    [transport],
-  );
-  const flush = useCallback(async () => {
-    clearTimeout(timer.current);
-    const waiting = pending.current;
-    pending.current = undefined;
-    if (waiting) await send(waiting);
-  }, [send]);
+export function useDraftSaving({ shown, core, read }: DraftSavingOptions): DraftSaving {
+  const keeper = draftKeeperOf(useCoreTransport());
+  const id = shown.convStreamId;
+  const key = JSON.stringify(shown);
+  /** As the core has it, or is about to. */
+  const knownKey = useRef(key);
 
-  const key = JSON.stringify(draft);
-  const savedKey = useRef(ready ? undefined : key);
+  const takeNews = useLatest((draft: StoredDraft | null, rev: number) => {
+    if (key !== knownKey.current || !keeper.isNews(id, rev)) return;
+    const news = read(draft);
+    knownKey.current = JSON.stringify(news.draft);
+    if (knownKey.current !== key) news.show();
+  });
+  const { draft, rev } = core;
+  useEffect(() => {
+    if (draft !== undefined) takeNews(draft, rev);
+  }, [draft, rev, takeNews]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells when the draft has changed
   useEffect(() => {
-    if (savedKey.current === key) return;
-    savedKey.current = key;
-    pending.current = draft;
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => void flush(), SAVE_AFTER_MS);
-  }, [key, flush]);
-  useEffect(() => () => void flush(), [flush]);
+    if (knownKey.current === key) return;
+    knownKey.current = key;
+    keeper.keep(shown);
+  }, [key, keeper]);
 
+  const flush = useCallback(() => keeper.flush(id), [keeper, id]);
+  useEffect(() => () => void flush(), [flush]);
   const save = useCallback(
     (next: ComposerDraft) => {
-      clearTimeout(timer.current);
-      pending.current = undefined;
-      void send(next);
+      keeper.keep(next);
+      void keeper.flush(next.convStreamId);
     },
-    [send],
+    [keeper],
   );
   return { flush, save };
 }

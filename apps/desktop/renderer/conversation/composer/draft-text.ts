@@ -1,7 +1,7 @@
 // The text of a draft while it is typed, composed and undone, with its mentions kept
 // true all the while.
 
-import type { ComposerMention, StoredDraft } from "@orvane/protocol/records/drafts";
+import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { type ChangeEvent, useEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { useCaretTracking } from "./caret-tracking.ts";
@@ -23,14 +23,12 @@ const deletions = {
 
 /** `onCaretMove` hears of moves that no typing has caused. */
 export function useDraftText(
-  initialDraft: StoredDraft | null | undefined,
+  first: { readonly text: string; readonly ranges: MentionRanges },
   onCaretMove: () => void,
 ) {
   const area = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(initialDraft?.text ?? "");
-  const [ranges, setRanges] = useState<MentionRanges>(() =>
-    validMentionRanges(initialDraft?.text ?? "", initialDraft?.entities ?? []),
-  );
+  const [text, setText] = useState(first.text);
+  const [ranges, setRanges] = useState(first.ranges);
   const [caret, setCaret] = useState(text.length);
   const [composition, setComposition] = useState<Span | null>(null);
   const compositionBase = useRef<{ readonly start: number; readonly length: number }>(undefined);

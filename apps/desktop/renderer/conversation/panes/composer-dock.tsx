@@ -1,12 +1,12 @@
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { BillingStatus } from "@orvane/protocol/records/workspace";
-import { type ReactNode, useRef, useState } from "react";
+import type { ReactNode } from "react";
 import type { QueryResult } from "../../data/hooks.ts";
 import { MessageComposer, type MessageComposerProps } from "../composer/composer.tsx";
 import { ComposerFrame, ComposerSkeleton } from "../composer/frame.tsx";
 import { LowCreditsReminder } from "./credits-notices.tsx";
 
-interface ComposerDockProps extends Omit<MessageComposerProps, "initialDraft" | "staged"> {
+interface ComposerDockProps extends Omit<MessageComposerProps, "coreDraft" | "staged"> {
   readonly draft: QueryResult<DraftData>;
   readonly billing?: BillingStatus | undefined;
   readonly notice?: ReactNode;
@@ -21,11 +21,7 @@ export function ComposerDock({
   compact = false,
   ...composer
 }: ComposerDockProps) {
-  const { data } = draft;
-  // A draft that could only be read later takes the place of one nobody has touched.
-  const touched = useRef(false);
-  const [shown, setShown] = useState(data !== undefined);
-  if (data !== undefined && !shown && !touched.current) setShown(true);
+  const { data, rev } = draft;
   return (
     <ComposerFrame compact={compact}>
       {billing && <LowCreditsReminder status={billing} workspaceId={composer.workspaceId} />}
@@ -33,18 +29,12 @@ export function ComposerDock({
       {draft.isLoading && !data ? (
         <ComposerSkeleton />
       ) : (
-        <div
-          onInput={() => {
-            touched.current = true;
-          }}
-        >
-          <MessageComposer
-            key={`${composer.convStreamId} ${shown}`}
-            {...composer}
-            initialDraft={shown ? (data?.draft ?? null) : undefined}
-            staged={data?.staged}
-          />
-        </div>
+        <MessageComposer
+          key={composer.convStreamId}
+          {...composer}
+          coreDraft={{ draft: data?.draft, rev }}
+          staged={data?.staged}
+        />
       )}
     </ComposerFrame>
   );
