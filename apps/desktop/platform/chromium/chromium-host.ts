@@ -60,6 +60,8 @@ export interface ChromiumHostOptions {
   readonly end?: (code: number) => never;
 }
 
+const PAGE_FAREWELL_MS = 1000;
+
 type Handler = (call: PageCall, ...args: unknown[]) => unknown;
 
 export function createChromiumHost(options: ChromiumHostOptions): WindowHost {
@@ -393,11 +395,20 @@ class ChromiumHost implements WindowHost {
     if (!this.browser) end();
     setTimeout(end, 3000).unref();
     this.browser
-      ?.then(({ connection, ended }) => {
+      ?.then(async ({ connection, ended }) => {
+        await this.closePages();
         connection.browser.tell("Browser.close");
         return ended;
       })
       .then(end, end);
+  }
+
+  /** One by one they may still say what they must; the browser would just drop them. */
+  private async closePages(): Promise<void> {
+    const closed = this.open.map(({ page }) => new Promise<void>((done) => page.onDestroyed(done)));
+    for (const { page } of this.open) page.close();
+    const late = new Promise((resolve) => setTimeout(resolve, PAGE_FAREWELL_MS).unref());
+    await Promise.race([Promise.all(closed), late]);
   }
 
   private browserEnded(): void {

@@ -49,6 +49,11 @@ export function connectBridgeHost(): BridgeHost {
     { once: true },
   );
   dispatchEvent(new Event(`${BRIDGE_KEY} ready`));
+  // Nobody empties the port of a page that closes. The page hears of its end after us.
+  const dispatch = dispatchEvent.bind(window);
+  addEventListener("pagehide", () => {
+    deliver = ({ text }) => dispatch(new MessageEvent(`${BRIDGE_KEY} last`, { data: text }));
+  });
 
   return {
     os: operatingSystem(),

@@ -48,6 +48,10 @@ function connectPage(): void {
     return file;
   };
   const offer = () => dispatchEvent(new MessageEvent(BRIDGE_KEY, { ports: [pagePort] }));
+  addEventListener(`${BRIDGE_KEY} last`, (event) => {
+    const { data: text } = event as MessageEvent<string>;
+    report({ kind: "call", text, files: [] });
+  });
   // Whichever world's script runs second completes the handshake.
   addEventListener(`${BRIDGE_KEY} ready`, offer, { once: true });
   offer();
