@@ -2,8 +2,8 @@
 
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { useEffect } from "react";
-import { type QueryResult, useCoreQuery } from "./hooks.ts";
-import type { LiveQueryDecision } from "./live-query.ts";
+import { type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
+import type { LiveQueryDecision, LiveQueryState } from "./live-query.ts";
 
 const topics = ["host"];
 
@@ -38,7 +38,14 @@ export function useHostStatus(
   return query;
 }
 
+/** What this computer is called among those of the workspace. */
 export function useHostComputerId(workspaceId: string): string | null {
-  const { data } = useHostStatus(workspaceId, workspaceId !== "", false);
-  return data?.workspace_link?.computer_id ?? data?.machine_id ?? null;
+  return useCoreSelection(
+    topics,
+    "host.getStatus",
+    { workspaceId, withPermissions: false },
+    ({ data }: LiveQueryState<HostStatus>) =>
+      data?.workspace_link?.computer_id ?? data?.machine_id ?? null,
+    { enabled: workspaceId !== "" },
+  );
 }

@@ -1,7 +1,7 @@
 // The queries that a place needs, exactly as its views ask them, so that a switch
 // can have them ready.
 
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import { apiQuerySpec, type QueryPreloadSpec } from "./hooks.ts";
 
@@ -21,14 +21,17 @@ function isShowable(data: unknown): boolean {
   return !loading || messages.length > 0;
 }
 
+/** A thread is shown beside its group. */
 export function conversationPreloadSpecs(
   workspaceId: string,
-  convStreamId: ConvStreamId,
+  asked: ConvStreamId,
 ): QueryPreloadSpec[] {
-  const params = { workspaceId, convStreamId };
-  const topics = [`conv:${convStreamId}`];
-  return [
-    { name: "conv.open", params, topics, ready: isShowable },
-    { name: "conv.getDraft", params, topics },
-  ];
+  return [...new Set([containingConversation(asked), asked])].flatMap((convStreamId) => {
+    const params = { workspaceId, convStreamId };
+    const topics = [`conv:${convStreamId}`];
+    return [
+      { name: "conv.open", params, topics, ready: isShowable },
+      { name: "conv.getDraft", params, topics },
+    ];
+  });
 }

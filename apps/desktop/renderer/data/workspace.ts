@@ -154,6 +154,15 @@ export function useTopicsQuery(
   });
 }
 
+export function useAgentTopics(workspaceId: string, agentId: string): readonly TopicSession[] {
+  const data = useCoreData<{ readonly sessions: readonly TopicSession[] }>(
+    `topics:${workspaceId}`,
+    "conv.topics",
+    { workspaceId, agentId },
+  );
+  return data?.sessions ?? none;
+}
+
 export function useBillingStatus(workspaceId: string, enabled: boolean): BillingStatus | undefined {
   return useCoreData(`billing:${workspaceId}`, "billing.get", { workspaceId }, enabled);
 }

@@ -58,53 +58,43 @@ function storedMode(): DisplayMode {
 }
 
 /** What is shown, or about to be. */
+function useCurrentConversation(): ConvStreamId | null {
+  return useWorkbenchState(({ activeWorkspaceId, activeConvStreamId, page, goingTo }) => {
+    const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
+    return next ?? (page ? null : activeConvStreamId);
+  });
+}
+
 function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
-  const activeWorkspaceId = useWorkspaceId();
-  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
-  const goingTo = useWorkbenchState((state) => state.goingTo);
-  const page = useWorkbenchState((state) => state.page);
-  const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
-  const convStreamId = next ?? (page ? null : activeConvStreamId);
+  const workspaceId = useWorkspaceId();
+  const convStreamId = useCurrentConversation();
   const isSession = convStreamId?.startsWith("session:") ?? false;
+  const row = rows.find((one) => conversationIdOfRow(one) === convStreamId);
+  const listedId = row?.kind === "session" ? row.agent.id : null;
   const agentId = useCoreSelection(
     [`conv:${convStreamId}`],
     "conv.open",
-    { workspaceId: activeWorkspaceId, convStreamId },
+    { workspaceId, convStreamId },
     ({ data }: { readonly data: ChatSnapshot | undefined }) =>
-      (data?.meta as SessionMeta | null | undefined)?.agent.id,
+      (data?.meta as SessionMeta | null | undefined)?.agent.id ?? listedId,
     { enabled: isSession },
   );
-  if (!isSession) return { convStreamId, agentId: null };
-  const row = rows.find((one) => conversationIdOfRow(one) === convStreamId);
-  return { convStreamId, agentId: agentId ?? (row?.kind === "session" ? row.agent.id : null) };
+  return { convStreamId, agentId: isSession ? agentId : null };
 }
 
 export function InboxSidebar() {
   const workspaceId = useWorkspaceId();
   const page = useWorkbenchState((state) => state.page?.kind);
-  const rightInspector = useWorkbenchState((state) => state.rightInspector);
   const goTo = useGoTo();
   const { t } = useI18n();
   const [mode, setMode] = useState(storedMode);
   const [filter, setFilter] = useState<ActivityFilter>("all");
   const [inviting, setInviting] = useState(false);
-  const inbox = useInbox(workspaceId);
   const feed = useActivity(filter, mode === "activity");
   const { execute: send } = useApiRequest();
-  const viewer = useWorkspaceIdentity();
-  const record = useWorkspaceRecord();
+  const canInvite = useWorkspaceRecord()?.can.invite ?? false;
   const billing = useBillingStatus(workspaceId, workspaceId !== "");
   const openPricing = usePricingPageOpener();
-  const rows = useSameRows(inbox.data?.rows ?? noRows);
-  const current = useCurrentPlace(rows);
-  const archivedAgentIds = useArchivedAgentIds();
-  const ordered = orderRows(rows, archivedAgentIds);
-  const [archivedOpen, setArchivedOpen] = useArchivedOpen(
-    current.agentId,
-    current.agentId !== null && archivedAgentIds.has(current.agentId),
-  );
-  useConversationKeys(ordered, archivedOpen, current);
-  const canInvite = record?.can.invite ?? false;
 
   const readAll = () => {
     if (!feed.data) return;
@@ -130,28 +120,11 @@ export function InboxSidebar() {
           mode === "activity" && "hidden",
         )}
       >
-        {mode === "topics" ? (
-          <Topics current={current} />
-        ) : (
-          <Conversations
-            snapshot={inbox.data}
-            loading={inbox.isLoading}
-            ordered={ordered}
-            current={current}
-            archivedOpen={archivedOpen}
-            onToggleArchived={() => setArchivedOpen(!archivedOpen)}
-          />
-        )}
+        <InboxList byTopic={mode === "topics"} />
       </div>
       {mode === "activity" && (
         <div className="min-h-0 grow overflow-y-auto px-2 pb-2">
-          <ActivityList
-            items={feed.data?.entries ?? []}
-            loading={feed.isLoading && !feed.data}
-            current={currentActivity(current.convStreamId, rightInspector)}
-            viewerUserId={viewer?.user_id}
-            onOpen={(id) => goTo({ convStreamId: id as ConvStreamId })}
-          />
+          <Activity feed={feed} />
         </div>
       )}
       <nav aria-label={t("settings.chat.nav_members")} className="flex flex-col gap-0.5 px-2 pb-2">
@@ -173,6 +146,47 @@ export function InboxSidebar() {
         <InviteDialog open={inviting} onOpenChange={setInviting} location="chat_list" />
       )}
     </div>
+  );
+}
+
+/** Also while it is hidden the keys lead through it. */
+function InboxList({ byTopic }: { readonly byTopic: boolean }) {
+  const inbox = useInbox(useWorkspaceId());
+  const rows = useSameRows(inbox.data?.rows ?? noRows);
+  const current = useCurrentPlace(rows);
+  const archivedAgentIds = useArchivedAgentIds();
+  const ordered = orderRows(rows, archivedAgentIds);
+  const [archivedOpen, setArchivedOpen] = useArchivedOpen(
+    current.agentId,
+    current.agentId !== null && archivedAgentIds.has(current.agentId),
+  );
+  useConversationKeys(ordered, archivedOpen, current);
+  if (byTopic) return <Topics current={current} />;
+  return (
+    <Conversations
+      snapshot={inbox.data}
+      loading={inbox.isLoading}
+      ordered={ordered}
+      current={current}
+      archivedOpen={archivedOpen}
+      onToggleArchived={() => setArchivedOpen(!archivedOpen)}
+    />
+  );
+}
+
+function Activity({ feed }: { readonly feed: ReturnType<typeof useActivity> }) {
+  const viewer = useWorkspaceIdentity();
+  const convStreamId = useCurrentConversation();
+  const rightInspector = useWorkbenchState((state) => state.rightInspector);
+  const goTo = useGoTo();
+  return (
+    <ActivityList
+      items={feed.data?.entries ?? []}
+      loading={feed.isLoading && !feed.data}
+      current={currentActivity(convStreamId, rightInspector)}
+      viewerUserId={viewer?.user_id}
+      onOpen={(id) => goTo({ convStreamId: id as ConvStreamId })}
+    />
   );
 }
 

@@ -119,14 +119,14 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
 
 /** A workspace that is gone gives way to one that exists. */
 function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
-  const workspaceId = useWorkspaceId();
-  const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
   const { goTo } = useWorkbenchActions();
   const workspaces = shell?.workspaces ?? [];
   const isKnown = (wanted: string) => workspaces.some(({ id }) => id === wanted);
   const active = shell?.active_workspace_id ?? "";
   const fallback = isKnown(active) ? active : workspaces[0]?.id;
-  const isNeeded = !isGoing && !isKnown(workspaceId);
+  const isNeeded = useWorkbenchState(
+    ({ goingTo, activeWorkspaceId }) => !goingTo && !isKnown(activeWorkspaceId),
+  );
   useEffect(() => {
     if (isNeeded && fallback !== undefined) goTo({ workspaceId: fallback, page: null });
   }, [isNeeded, fallback, goTo]);

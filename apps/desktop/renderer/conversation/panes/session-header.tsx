@@ -7,7 +7,7 @@ import {
   useStartAgentSession,
 } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { useTopicsQuery, type WorkspaceAgent } from "../../data/workspace.ts";
+import { useAgentTopics, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { headerButton } from "../../design/icon-button-look.ts";
@@ -51,7 +51,7 @@ export function SessionHeader(props: SessionHeaderProps) {
   const leaveSession = useLeaveSession();
   const startSession = useStartAgentSession();
   const [deleting, setDeleting] = useState(false);
-  const topics = useTopicsQuery(workspaceId, agent.id).data?.sessions ?? [];
+  const topics = useAgentTopics(workspaceId, agent.id);
   const untitled = t("settings.threads.untitled");
   const title = topics.find(({ id }) => id === sessionId)?.title || props.title || untitled;
   const openProfile = standaloneWindow
