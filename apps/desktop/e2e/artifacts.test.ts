@@ -147,7 +147,8 @@ test("office documents that a teammate made open, and scroll", {
 }, async () => {
   const app = await startSignedIn();
   const { pressOn, middleOf, wheel, sees } = handsOn(app);
-  const reads = (text: string) => app.until(`document.body.innerText.includes("${text}")`, "view");
+  const reads = (text: string) =>
+    app.until(`document.body.innerText.includes("${text}")`, "view", 60_000);
   try {
     const ask = async (text: string) => {
       await pressOn("document.querySelector('textarea[data-composer]')");

@@ -1,6 +1,7 @@
 // The way of a page's request into the network. The browser has none of its own:
 // whatever a page may reach, the shell fetches, over the address of its choice.
 
+import type { IncomingMessage } from "node:http";
 import { request as httpsRequest } from "node:https";
 import { isIP } from "node:net";
 import { Readable } from "node:stream";
@@ -22,6 +23,8 @@ const ownHeaders = new Set([
 
 const IDLE_MS = 15_000;
 const bodiless = new Set([204, 205, 304]);
+/** What comes from elsewhere ends here at the latest. */
+const MOST_BYTES = 256 * 1024 * 1024;
 
 export interface PinnedAddress {
   readonly address: string;
@@ -65,11 +68,23 @@ export function forwardRequest(
       resolve({
         status,
         headers: pairs(response.rawHeaders),
-        body: hasBody ? (Readable.toWeb(response) as ReadableStream<Uint8Array>) : null,
+        body: hasBody ? (Readable.toWeb(limited(response)) as ReadableStream<Uint8Array>) : null,
       });
     });
     request.end(body);
   });
+}
+
+function limited(response: IncomingMessage): Readable {
+  let size = 0;
+  const count = async function* () {
+    for await (const chunk of response as AsyncIterable<Buffer>) {
+      size += chunk.length;
+      if (size > MOST_BYTES) throw new Error(`An answer of more than ${MOST_BYTES} bytes`);
+      yield chunk;
+    }
+  };
+  return Readable.from(count(), { objectMode: false });
 }
 
 function pairs(raw: readonly string[]): [string, string][] {

@@ -231,6 +231,8 @@ export interface BridgeHost {
 export interface Profile {
   /** Answers every request to this origin; nothing of it reaches a network. */
   serve(origin: string, handler: (request: HostRequest) => Promise<HostResponse>): void;
+  /** Answers the https requests of pages to every other origin. Until then, all are refused. */
+  serveElsewhere(handler: (request: HostRequest) => Promise<HostResponse>): void;
   /** Changes the headers of requests whose address begins with `prefix`. */
   rewriteHeaders(prefix: string, rewrite: (headers: Headers) => Headers): void;
   /** What pages of this origin may use without a question; everything else is refused. */

@@ -148,6 +148,7 @@ export class MemoryHost implements WindowHost {
 
   readonly profile: Profile = {
     serve: (origin, handler) => void this.origins.set(origin, handler),
+    serveElsewhere: () => undefined,
     rewriteHeaders: () => undefined,
     grant: (origin, permissions) => void this.grants.set(origin, permissions),
   };

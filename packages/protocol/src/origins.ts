@@ -7,7 +7,10 @@ export const APP_ORIGIN = "https://orvane.localhost";
 /** Card pages get an origin of their own, so that they can't reach the workbench's. */
 export const CARD_ORIGIN = "https://orvane-card.localhost";
 
-/** Each artifact view has a host of its own under this one. */
-export const ARTIFACT_SITE = "artifact.orvane.invalid";
+/**
+ * Each artifact view has a host of its own right under this name, and so is a site of
+ * its own to the browser: no two share cookies or a process.
+ */
+export const ARTIFACT_SITE = "invalid";
 
 export const MEDIA_FILES_PREFIX = `${APP_ORIGIN}/_media/files/`;

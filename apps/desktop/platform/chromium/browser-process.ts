@@ -15,7 +15,9 @@ export interface BrowserOptions {
   readonly language: string | undefined;
   /** Where the person's own files go. */
   readonly downloads: string;
-  /** "host:port" of a development page server, the only one that the browser reaches by itself. */
+  /** Where large bodies wait for the browser. */
+  readonly bodyOrigin: string;
+  /** "host:port" of a development page server, all else that the browser reaches by itself. */
   readonly pageServer: string | undefined;
 }
 
@@ -33,21 +35,28 @@ const quiet = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
-  "--disable-features=Translate,MediaRouter",
+  // The last one would have people asked whether pages may use this machine's network.
+  "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
-  // The browser has no network: a dead proxy takes whatever interception does not
-  // see, such as sockets and preconnections, and media finds no way around it.
-  "--proxy-server=http://127.0.0.1:9",
+  // What comes over the port for bodies comes from this machine, and stays in memory.
+  "--disk-cache-size=1",
+  // The browser has no network: a proxy that no name leads to takes whatever
+  // interception does not see, such as sockets, and media finds no way around it.
+  "--proxy-server=http://nowhere.invalid:9",
   "--webrtc-ip-handling-policy=disable_non_proxied_udp",
 ];
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   prepareProfile(options);
-  const direct = ["<-loopback>", ...(options.pageServer ? [options.pageServer] : [])];
+  const { bodyOrigin, pageServer } = options;
+  const direct = ["<-loopback>", bodyOrigin, ...(pageServer ? [pageServer] : [])];
+  const resolved = [bodyOrigin, ...(pageServer ? [`http://${pageServer}`] : [])];
+  const names = resolved.map((address) => `EXCLUDE ${new URL(address).hostname}`);
   const shared = [
     ...quiet,
     `--proxy-bypass-list=${direct.join(";")}`,
+    `--host-resolver-rules=${["MAP * ~NOTFOUND", ...names].join(", ")}`,
     `--user-data-dir=${options.profileDir}`,
   ];
   if (options.language) shared.push(`--lang=${options.language}`);

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ContextMenuRequest, MenuItem, PageCall } from "../host.ts";
 import { HostFile } from "../host-file.ts";
+import { BodyServer } from "./body-server.ts";
 import type { ChromiumPage } from "./page.ts";
 import { ORIGIN, startTestHost, type TestHost } from "./test-host.ts";
 
@@ -253,4 +254,60 @@ test("a request that the page drops cancels the shell's stream", async () => {
     setTimeout(() => stop.abort(), 100);
   }`);
   await vi.waitFor(() => expect(cancelled).toHaveBeenCalled(), 5000);
+});
+
+test("a film of 200 MB streams and seeks, and no page finds the port that it comes over", async () => {
+  const { host, open } = running;
+  const { page } = await open("");
+  const offered = vi.spyOn(BodyServer.prototype, "offer");
+  const MIB = 1024 * 1024;
+  host.profile.serve("https://film.localhost", async ({ headers }) => {
+    const from = Number(/^bytes=(\d+)-/.exec(headers.get("range") ?? "")?.[1] ?? 0);
+    const piece = new Uint8Array(MIB);
+    let left = 200 * MIB - from;
+    return {
+      status: from > 0 ? 206 : 200,
+      headers: [["Access-Control-Allow-Origin", "*"]],
+      body: new ReadableStream({
+        pull(controller) {
+          controller.enqueue(left < MIB ? piece.subarray(0, left) : piece);
+          left -= MIB;
+          if (left <= 0) controller.close();
+        },
+      }),
+    };
+  });
+  const load = (range: string) =>
+    page.evaluate(`(async () => {
+      const answer = await fetch("https://film.localhost/", { headers: { Range: "${range}" } });
+      let size = 0;
+      for await (const chunk of answer.body) size += chunk.length;
+      return [answer.url, answer.status, size];
+    })()`);
+  expect(await load("bytes=0-")).toEqual(["https://film.localhost/", 200, 200 * MIB]);
+  expect(await load(`bytes=${199 * MIB + 5}-`)).toEqual([expect.anything(), 206, MIB - 5]);
+
+  const [used, again] = offered.mock.results.map(({ value }) => String(value));
+  offered.mockRestore();
+  await expect(fetch(String(used))).rejects.toThrow();
+
+  const { host: port } = new URL(String(again));
+  const sandbox = host.views.create({
+    ...{ owner: page, host: "curious.artifact.invalid", background: "#fff", content: "active" },
+    escape: "taken",
+    answer: async () => ({ status: 200, headers: [["Content-Type", "text/html"]], body: null }),
+  });
+  await sandbox.load("/");
+  const tries = `Promise.all([
+    fetch("http://${port}/", { mode: "no-cors" }).then(() => "answered", () => "refused"),
+    new Promise((resolve) => {
+      const socket = new WebSocket("ws://${port}/");
+      socket.onopen = () => resolve("open");
+      socket.onerror = () => resolve("refused");
+    }),
+  ]).then((found) => { reached = found; })`;
+  await sandbox.evaluate(`void ${tries}`);
+  await vi.waitFor(async () =>
+    expect(await sandbox.evaluate("reached")).toEqual(["refused", "refused"]),
+  );
 });

@@ -24,10 +24,11 @@ import type {
 import { takeInstanceLock } from "../instance-lock.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
+import { BodyServer } from "./body-server.ts";
 import { type Browser, startBrowser } from "./browser-process.ts";
 import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
 import { ChromiumDialogs } from "./dialogs.ts";
-import type { PausedRequest, Verdict } from "./interception.ts";
+import { Interception, type PausedRequest, type Verdict } from "./interception.ts";
 import { DrawnMenus } from "./menus.ts";
 import { ChromiumPage } from "./page.ts";
 import { ProcessFinder } from "./processes.ts";
@@ -80,6 +81,7 @@ class ChromiumHost implements WindowHost {
   /** Windows whose page the browser is about to make, in the order asked for. */
   private readonly awaited: { readonly window: ChromiumWindow; made(): void }[] = [];
   private opening: Promise<void> = Promise.resolve();
+  private readonly bodies = new BodyServer();
   private readonly screens = new Screens();
   private readonly processes = new ProcessFinder();
   private browser: Promise<Browser> | undefined;
@@ -113,7 +115,7 @@ class ChromiumHost implements WindowHost {
     this.end = options.end ?? process.exit;
     this.app = this.createApp();
     this.profile = new ServedProfile(
-      (frameId, url) => this.targets.get(frameId)?.page.mayNavigate(url) ?? true,
+      new Interception(this.bodies),
       (request) => this.openView(request),
       options.pageServer,
     );
@@ -221,6 +223,7 @@ class ChromiumHost implements WindowHost {
     if (this.headless)
       console.log("[Windows] no display: the application runs without showing its windows");
     mkdirSync(this.pageDataDir, { recursive: true });
+    await this.bodies.start();
     const { pageServer } = this.options;
     const browser = await startBrowser({
       executable: this.options.executable,
@@ -228,6 +231,7 @@ class ChromiumHost implements WindowHost {
       headless: this.headless,
       language: this.pageLanguage,
       downloads: this.app.paths.downloads,
+      bodyOrigin: this.bodies.origin,
       pageServer: pageServer && new URL(pageServer).host,
     });
     const { connection } = browser;

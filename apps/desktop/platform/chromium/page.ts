@@ -14,7 +14,6 @@ import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import { decodeCall } from "./decode-call.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
-import { interceptRequests } from "./interception.ts";
 import { type Relay, RelayLink } from "./relay-link.ts";
 import type { ServedProfile } from "./serving.ts";
 import type { ChromiumView } from "./view.ts";
@@ -50,6 +49,8 @@ export class ChromiumPage implements Page {
   /** Settles when nothing is left of the views that were closed. */
   viewStorage: Promise<unknown> = Promise.resolve();
   private address = "";
+  /** Of the first document in each of the page's frames. */
+  private readonly frameOrigins = new Map<string, string>();
   /** Where `load` sends the page. */
   private ordered = "";
   private destroyed = false;
@@ -95,6 +96,7 @@ export class ChromiumPage implements Page {
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
+      this.frameOrigins.clear();
       this.address = frame.url;
       for (const view of [...this.views]) view.close();
       // What frames of the last document have stored, no other document can read.
@@ -112,7 +114,7 @@ export class ChromiumPage implements Page {
     });
     this.relays.attach(session, { mainFrame });
     this.listenToConsole(session, true);
-    void this.profile.watchPage(session);
+    void this.profile.watchPage(session, this.mayShow);
     this.followFrames(session);
     session.tell("Page.enable");
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
@@ -123,6 +125,11 @@ export class ChromiumPage implements Page {
 
   /** Frames of other sites have sessions of their own, caught before their first script. */
   private followFrames(session: DevToolsSession, inView?: ChromiumView): void {
+    session.on("Page.frameNavigated", ({ frame }) => {
+      const { origin } = new URL(frame.url);
+      const isFirst = !this.frameOrigins.has(frame.id) && origin !== "null";
+      if (isFirst && frame.id !== this.mainFrame) this.frameOrigins.set(frame.id, origin);
+    });
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo }: ProtocolRecord) => {
       const frame = this.hooks.sessionOf(sessionId);
       if (targetInfo.type !== "iframe") {
@@ -134,10 +141,10 @@ export class ChromiumPage implements Page {
       this.relays.attach(frame, view ? { view } : {});
       if (view) {
         view.attach(frame, targetInfo.targetId);
-        void interceptRequests(frame, (request) => view.decide(request));
+        void this.profile.watchView(frame, view);
       } else {
         this.listenToConsole(frame, false);
-        void this.profile.watchPage(frame);
+        void this.profile.watchPage(frame, this.mayShow);
       }
       this.followFrames(frame, view);
       frame.tell("Page.enable");
@@ -305,6 +312,13 @@ export class ChromiumPage implements Page {
     this.heldChord = on;
     this.relays.stand({ kind: "watchChord", ...chord });
   }
+
+  /** A frame shows what the page has opened it for, and never leads itself elsewhere. */
+  private readonly mayShow = (frameId: string, url: string): boolean => {
+    if (frameId === this.mainFrame) return this.mayNavigate(url);
+    const shown = this.frameOrigins.get(frameId);
+    return shown === undefined || shown === new URL(url).origin;
+  };
 
   /** False when somebody refused the navigation. Reloads and our own orders need no leave. */
   mayNavigate(url: string): boolean {

@@ -1,10 +1,10 @@
 // What the workbench's pages may reach: our own origins, answered by the shell, and
-// the https addresses that their policy admits, fetched by us.
+// what the shell fetches for them from elsewhere.
 
-import { forwardRequest } from "../forward-request.ts";
 import type { HostRequest, HostResponse, PagePermission, Profile } from "../host.ts";
 import type { DevToolsSession } from "./devtools.ts";
-import { interceptRequests, type PausedRequest, type Verdict } from "./interception.ts";
+import type { Interception, PausedRequest, Verdict } from "./interception.ts";
+import type { ChromiumView } from "./view.ts";
 
 type Handler = (request: HostRequest) => Promise<HostResponse>;
 
@@ -15,10 +15,10 @@ export class ServedProfile implements Profile {
   private readonly rewrites: { prefix: string; rewrite: (headers: Headers) => Headers }[] = [];
   private readonly grants = new Map<string, readonly PagePermission[]>();
   private browser: DevToolsSession | undefined;
+  private elsewhere: Handler = async () => ({ status: 403, headers: [], body: null });
 
   constructor(
-    /** Decides about new documents in our windows. */
-    private readonly mayNavigate: (frameId: string, url: string) => boolean,
+    private readonly interception: Interception,
     /** Answers for views, whose frames are in our windows but none of ours. */
     private readonly openView: (request: PausedRequest) => Promise<Verdict> | undefined,
     /** A development page server, which the browser may reach by itself. */
@@ -27,6 +27,10 @@ export class ServedProfile implements Profile {
 
   serve(origin: string, handler: Handler): void {
     this.handlers.set(origin, handler);
+  }
+
+  serveElsewhere(handler: Handler): void {
+    this.elsewhere = handler;
   }
 
   rewriteHeaders(prefix: string, rewrite: (headers: Headers) => Headers): void {
@@ -42,17 +46,23 @@ export class ServedProfile implements Profile {
   async start(browser: DevToolsSession): Promise<void> {
     this.browser = browser;
     this.applyGrants();
-    await interceptRequests(browser, (request) => this.decide(request, async () => refusal));
+    await this.interception.watch(browser, async (request) => (await this.own(request)) ?? refusal);
   }
 
-  async watchPage(session: DevToolsSession): Promise<void> {
-    await interceptRequests(session, (request) => this.decide(request, () => this.fetch(request)));
+  /** `mayShow` decides about new documents in the page's frames. */
+  async watchPage(
+    session: DevToolsSession,
+    mayShow: (frameId: string, url: string) => boolean,
+  ): Promise<void> {
+    await this.interception.watch(session, async (request) => {
+      const { url, frameId, isDocument } = request;
+      if (isDocument && frameId && !mayShow(frameId, url)) return { kind: "stay" };
+      return (await this.own(request)) ?? this.fetch(request);
+    });
   }
 
-  private async decide(request: PausedRequest, others: () => Promise<Verdict>): Promise<Verdict> {
-    const { url, frameId, isDocument } = request;
-    if (isDocument && frameId && !this.mayNavigate(frameId, url)) return { kind: "stay" };
-    return (await this.own(request)) ?? others();
+  async watchView(session: DevToolsSession, view: ChromiumView): Promise<void> {
+    await this.interception.watch(session, (request) => view.decide(request));
   }
 
   private async own(request: PausedRequest): Promise<Verdict | undefined> {
@@ -68,7 +78,7 @@ export class ServedProfile implements Profile {
     if (!/^https:/i.test(url)) return refusal;
     const rewrite = this.rewrites.find(({ prefix }) => url.startsWith(prefix))?.rewrite;
     const headers = rewrite ? rewrite(request.headers) : request.headers;
-    return { kind: "answer", response: await forwardRequest({ ...request, headers }) };
+    return { kind: "answer", response: await this.elsewhere({ ...request, headers }) };
   }
 
   private applyGrants(): void {

@@ -1,6 +1,7 @@
 import { createSocket } from "node:dgram";
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
+import { Readable } from "node:stream";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { HostRequest, View, ViewOptions } from "../host.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -184,7 +185,10 @@ test("a site that a view embeds finds nothing of the last view", async () => {
   expect([await found(), await found()]).toEqual([",", ","]);
 });
 
-function redPage(): string {
+const MIB = 1024 * 1024;
+
+/** A red page, behind it so much that nothing shows. */
+function* redPage(mebibytes: number): Generator<Uint8Array> {
   const content = "0.8 0 0 rg 0 0 600 600 re f";
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
@@ -198,19 +202,22 @@ function redPage(): string {
     text += `${index + 1} 0 obj\n${object}\nendobj\n`;
     return `${String(place).padStart(10, "0")} 00000 n \n`;
   });
-  const table = `xref\n0 5\n0000000000 65535 f \n${places.join("")}`;
-  return `${text}${table}trailer\n<</Size 5/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`;
+  const table = `\nxref\n0 5\n0000000000 65535 f \n${places.join("")}`;
+  const tableAt = text.length + mebibytes * MIB + 1;
+  const encoder = new TextEncoder();
+  yield encoder.encode(text);
+  for (let count = 0; count < mebibytes; count += 1) yield new Uint8Array(MIB).fill(32);
+  yield encoder.encode(`${table}trailer\n<</Size 5/Root 1 0 R>>\nstartxref\n${tableAt}\n%%EOF`);
 }
 
-test("a PDF shows in the browser's own viewer", async () => {
-  const pdf = redPage();
+test("a PDF of 200 MB shows in the browser's own viewer", async () => {
   const { view } = openView("", {
     content: "pdf",
     escape: "taken",
     answer: async () => ({
       status: 200,
       headers: [["Content-Type", "application/pdf"]],
-      body: new TextEncoder().encode(pdf),
+      body: Readable.toWeb(Readable.from(redPage(200))) as ReadableStream<Uint8Array>,
     }),
   });
   await view.load("/#navpanes=0");
@@ -224,7 +231,7 @@ test("a PDF shows in the browser's own viewer", async () => {
       return [...canvas.getImageData(300, 300, 1, 1).data];
     })()`);
     expect(color).toEqual([204, 0, 0, 255]);
-  }, 4000);
+  }, 50_000);
   view.close();
 });
 

@@ -5,13 +5,12 @@
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
 import type { ArtifactViewContent } from "@orvane/protocol/bridge";
-import { forwardRequest } from "../../platform/forward-request.ts";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { artifactMediaResponse } from "../schemes/artifact-media.ts";
-import { type HeaderList, textResponse } from "../schemes/responses.ts";
+import type { HeaderList } from "../schemes/responses.ts";
+import { fetchElsewhere } from "./fetch-elsewhere.ts";
 import { pdfContentDisposition, pdfFileName } from "./pdf-name.ts";
-import { checkArtifactUrl } from "./url-check.ts";
 
 const MIB = 1024 * 1024;
 
@@ -46,10 +45,7 @@ export class ViewSite {
     content: ArtifactViewContent,
   ): Promise<HostResponse> {
     if (new URL(request.url).hostname === host) return this.serve(request, content);
-    const checked = await checkArtifactUrl(request.url);
-    return checked.allowed
-      ? forwardRequest(request, checked.pinned)
-      : textResponse(403, `blocked: ${checked.reason}`);
+    return fetchElsewhere(request);
   }
 
   private serve(

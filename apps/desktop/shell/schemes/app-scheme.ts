@@ -8,7 +8,7 @@ import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
 import { rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";
 
-export const MAP_EMBED_ORIGIN = "https://www.google.com";
+export const MAP_EMBED = "https://www.google.com/maps/embed/";
 
 const own = `'self' ${APP_ORIGIN}`;
 export const APP_PAGE_CSP = [
@@ -19,7 +19,7 @@ export const APP_PAGE_CSP = [
   `media-src ${own} blob:`,
   `font-src ${own} data:`,
   `connect-src ${own} data: blob:`,
-  `frame-src ${CARD_ORIGIN} https://*.${ARTIFACT_SITE} ${MAP_EMBED_ORIGIN}`,
+  `frame-src ${CARD_ORIGIN} https://*.${ARTIFACT_SITE} ${MAP_EMBED}`,
   "object-src 'none'",
   "base-uri 'none'",
   "form-action 'none'",

@@ -3,12 +3,13 @@
 import { randomUUID } from "node:crypto";
 import { APP_ORIGIN, CARD_ORIGIN } from "@orvane/protocol/origins";
 import type { WindowHost } from "../../platform/host.ts";
+import { fetchElsewhere } from "../artifacts/fetch-elsewhere.ts";
 import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { ViewSite } from "../artifacts/view-site.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { askSavePath } from "../files/ask-save-path.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
-import { appSchemeHandler, MAP_EMBED_ORIGIN } from "../schemes/app-scheme.ts";
+import { appSchemeHandler, MAP_EMBED } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
@@ -33,7 +34,8 @@ export function serveOwnOrigins(
     appSchemeHandler({ rendererDistDir, trusted, fetchMedia: core.fetchMedia }),
   );
   profile.serve(CARD_ORIGIN, cardSchemeHandler(core.lookupCardHtml));
-  profile.rewriteHeaders(`${MAP_EMBED_ORIGIN}/maps/embed/`, (headers) => {
+  profile.serveElsewhere(fetchElsewhere);
+  profile.rewriteHeaders(MAP_EMBED, (headers) => {
     headers.delete("cookie");
     headers.set("referer", `${WEB_ORIGIN}/`);
     return headers;

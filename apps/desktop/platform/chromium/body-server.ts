@@ -1,0 +1,86 @@
+// Bodies on their way to the browser. The debugging pipe takes messages of a limited
+// size, and all else waits behind them: what is large comes over a port that only
+// this machine reaches, under a name that nobody can guess and that works once.
+
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { Readable } from "node:stream";
+import type { HostResponse } from "../host.ts";
+
+/** A page that drops its request in this moment never comes for the body. */
+const WAIT_MS = 30_000;
+
+/** These say how the bytes travel, or would belong to the port's own address. */
+const ownHeaders = /^(?:connection|keep-alive|transfer-encoding|set-cookie)$/i;
+
+interface Offer {
+  readonly response: HostResponse;
+  readonly late: NodeJS.Timeout;
+}
+
+export class BodyServer {
+  private readonly offers = new Map<string, Offer>();
+  private readonly server = createServer((request, answer) => this.answer(request, answer));
+
+  async start(): Promise<void> {
+    this.server.unref();
+    await once(this.server.listen(0, "127.0.0.1"), "listening");
+  }
+
+  get origin(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  /** The address under which the browser gets this response. */
+  offer(response: HostResponse): string {
+    const name = randomUUID();
+    const late = setTimeout(() => {
+      this.offers.delete(name);
+      void cancel(response);
+    }, WAIT_MS).unref();
+    this.offers.set(name, { response, late });
+    return `${this.origin}/${name}`;
+  }
+
+  isOffered(url: string): boolean {
+    const { origin, pathname } = new URL(url);
+    return origin === this.origin && this.offers.has(pathname.slice(1));
+  }
+
+  private answer(request: IncomingMessage, answer: ServerResponse): void {
+    const name = request.url?.slice(1) ?? "";
+    const offer = this.offers.get(name);
+    this.offers.delete(name);
+    clearTimeout(offer?.late);
+    request.resume();
+    if (!offer) {
+      request.socket.destroy();
+      return;
+    }
+    const { status, headers, body } = offer.response;
+    answer.sendDate = false;
+    try {
+      answer.writeHead(status, headers.filter(([header]) => !ownHeaders.test(header)).flat());
+    } catch (error) {
+      console.warn("[Windows] an answer can't be sent:", error);
+      request.socket.destroy();
+      void cancel(offer.response);
+      return;
+    }
+    if (!(body instanceof ReadableStream)) {
+      answer.end(body);
+      return;
+    }
+    const stream = Readable.fromWeb(body as Parameters<typeof Readable.fromWeb>[0]);
+    // A page that wants no more closes the connection, and so the stream.
+    answer.on("close", () => stream.destroy());
+    stream.on("error", () => answer.destroy());
+    stream.pipe(answer);
+  }
+}
+
+export async function cancel({ body }: HostResponse): Promise<void> {
+  if (body instanceof ReadableStream && !body.locked) await body.cancel().catch(() => undefined);
+}
