@@ -2,7 +2,7 @@ import axe from "axe-core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../dev/core-double.ts";
-import { orchardCore } from "../dev/orchard.ts";
+import { agentRow, inboxOf, orchardCore } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 
 let core: CoreDouble;
@@ -64,6 +64,31 @@ test("What has no name is looked for in messages, and a hit opens at its message
   expect(document.querySelector("[data-jumped]")?.textContent).toContain("Reed was here");
 });
 
+test("Of a thousand names the palette draws those in sight, and keys reach the last", async () => {
+  const rows = Array.from({ length: 1000 }, (_, at) => agentRow(`Tree ${at}`));
+  core.answers["inbox.open"] = inboxOf([agentRow("Fern"), ...rows]);
+  await open();
+  panel("command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("tree");
+  await expect.element(option(/^Tree 0/)).toBeVisible();
+  expect(document.querySelectorAll("[role=option]").length).toBeLessThan(40);
+  await userEvent.keyboard("{ArrowUp}");
+  await expect.element(option(/^Tree 999/)).toBeInViewport();
+  await expect.element(option(/^Tree 999/)).toHaveAttribute("aria-selected", "true");
+});
+
+test("Beginning something new goes on with typing, also when it was pressed", async () => {
+  await open();
+  // With no agent in front, "New" asks with whom.
+  await page.getByRole("navigation").getByText("Members").click();
+  panel("command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await option(/^New\b/).click();
+  await expect.element(page.getByPlaceholder(/agent/i)).toBeVisible();
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+});
+
 test("A search waits for the typing to rest, and for a composition to end", async () => {
   await open();
   panel("search");
@@ -105,7 +130,11 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   ]);
 
   core.answers["conv.sendMessage"] = { ok: false, error: { code: "offline" } };
-  await userEvent.keyboard("{Enter}");
+  await page.getByRole("button", { name: "Send" }).click();
   await expect.element(page.getByText(/^Can't connect/)).toBeVisible();
   await expect.element(field).toHaveValue("And");
+  await expect.element(field).toHaveFocus();
+  (page.getByRole("button", { name: "Send" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Escape}");
+  expect(core.called("window.toggleQuickAsk")).toHaveLength(1);
 });

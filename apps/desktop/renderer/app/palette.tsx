@@ -2,15 +2,19 @@
 
 import { Search } from "lucide-react";
 import type { KeyboardEvent } from "react";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useWorkbenchActions, useWorkbenchState } from "../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../design/dialog.tsx";
 import { type HandOff, useDialogFocusReturn } from "../design/dialog-focus.ts";
 import { Kbd } from "../design/kbd.tsx";
 import { shortcutText } from "../design/keys.ts";
+import { useLinesInSight } from "../design/lines-in-sight.ts";
 import { useListboxNavigation } from "../design/listbox.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { type PaletteItem, type PaletteOpeners, usePaletteGroups } from "./palette-groups.tsx";
+
+const LINE_HEIGHT = 36;
+const TITLE_HEIGHT = 24;
 
 interface CommandPaletteProps {
   readonly openers: PaletteOpeners;
@@ -69,8 +73,32 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
     shortcut: "searchMessages",
     run: () => openers.search(term),
   };
-  const items = groups.length > 0 ? groups.flatMap((group) => group.items) : [searchItem];
-  const list = useListboxNavigation(items.length, `${mode} ${text}`);
+  const sections = groups.length > 0 ? groups : [{ key: "none", title: "", items: [searchItem] }];
+  const firstOf = sections.map((_, at) =>
+    sections.slice(0, at).reduce((count, { items }) => count + items.length, 0),
+  );
+  const placeOf = (index: number) => {
+    const at = firstOf.findLastIndex((first) => first <= index);
+    return [at, index - (firstOf[at] ?? 0)] as const;
+  };
+  const frame = useRef<HTMLDivElement>(null);
+  const lines = useLinesInSight(
+    frame,
+    sections.map(({ title, items }) => ({
+      lines: items.length,
+      titleHeight: title ? TITLE_HEIGHT : 0,
+    })),
+    LINE_HEIGHT,
+  );
+  const count = sections.reduce((sum, { items }) => sum + items.length, 0);
+  const list = useListboxNavigation(count, `${mode} ${text}`, (index) => {
+    const [at, line] = placeOf(index);
+    lines.reveal(at, line, line === 0 ? lines.sections[at]?.titleHeight : 0);
+  });
+  const input = useRef<HTMLInputElement>(null);
+  // What was pressed to change the mode may be gone, and the focus with it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode begins with typing
+  useEffect(() => input.current?.focus(), [mode]);
 
   const run = (item: PaletteItem | undefined) => {
     if (!item) return;
@@ -80,25 +108,23 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
   const onKeyDown = (event: KeyboardEvent) => {
     if (!list.onKeyDown(event)) return;
     event.preventDefault();
-    run(items[list.index]);
+    const [at, line] = placeOf(list.index);
+    run(sections[at]?.items[line]);
   };
-  const drawItem = (item: PaletteItem) => {
-    const index = items.indexOf(item);
-    return (
-      <button
-        type="button"
-        key={item.key}
-        {...list.itemProps(index)}
-        onClick={() => run(item)}
-        className="flex h-9 w-full items-center gap-2.5 rounded-lg px-2.5 text-left data-chosen:bg-accent [&>svg]:text-muted-foreground"
-      >
-        <span className="flex w-5 shrink-0 justify-center">{item.lead}</span>
-        <span className="truncate">{item.label}</span>
-        {item.tag && <span className="shrink-0 text-faint-foreground text-xs">{item.tag}</span>}
-        {item.shortcut && <Kbd className="ml-auto">{shortcutText(item.shortcut)}</Kbd>}
-      </button>
-    );
-  };
+  const drawItem = (item: PaletteItem, index: number) => (
+    <button
+      type="button"
+      key={item.key}
+      {...list.itemProps(index)}
+      onClick={() => run(item)}
+      className="flex h-9 w-full items-center gap-2.5 rounded-lg px-2.5 text-left data-chosen:bg-accent [&>svg]:text-muted-foreground"
+    >
+      <span className="flex w-5 shrink-0 justify-center">{item.lead}</span>
+      <span className="truncate">{item.label}</span>
+      {item.tag && <span className="shrink-0 text-faint-foreground text-xs">{item.tag}</span>}
+      {item.shortcut && <Kbd className="ml-auto">{shortcutText(item.shortcut)}</Kbd>}
+    </button>
+  );
   const enter = groups.length === 0 ? "key_search" : mode === "new" ? "key_new" : "key_open";
   return (
     <>
@@ -111,6 +137,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
           </span>
         )}
         <input
+          ref={input}
           // biome-ignore lint/a11y/noAutofocus: the palette is there to be typed into
           autoFocus
           aria-label={t("desktop.palette.title")}
@@ -126,7 +153,11 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
         />
         <Kbd>esc</Kbd>
       </div>
-      <div className="h-[438px] max-h-[55vh] overflow-y-auto px-2 pb-1.5">
+      <div
+        ref={frame}
+        onScroll={lines.look}
+        className="relative h-[438px] max-h-[55vh] overflow-y-auto px-2 pb-1.5"
+      >
         {groups.length === 0 && (
           <div role="status" className="px-4 py-8 text-center">
             <p className="font-medium">{t("desktop.palette.no_results", { query: term })}</p>
@@ -134,20 +165,26 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
           </div>
         )}
         <div {...list.listProps}>
-          {groups.length === 0
-            ? drawItem(searchItem)
-            : groups.map((group) => (
-                // biome-ignore lint/a11y/useSemanticElements: a group of options
-                <div key={group.key} role="group" aria-label={group.title}>
+          {sections.map((section, at) => {
+            const [first, after] = lines.toDraw(at);
+            const shown = section.items
+              .slice(first, after)
+              .map((item, line) => drawItem(item, (firstOf[at] ?? 0) + first + line));
+            return (
+              // biome-ignore lint/a11y/useSemanticElements: a group of options
+              <div key={section.key} role="group" aria-label={section.title}>
+                {section.title && (
                   <div
                     aria-hidden="true"
                     className="flex h-6 items-end px-2.5 pb-0.5 text-muted-foreground text-xs"
                   >
-                    {group.title}
+                    {section.title}
                   </div>
-                  {group.items.map(drawItem)}
-                </div>
-              ))}
+                )}
+                <div style={lines.holder(at)}>{shown}</div>
+              </div>
+            );
+          })}
         </div>
       </div>
       <div className="flex h-9 items-center gap-4 border-t px-4 whitespace-nowrap text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">

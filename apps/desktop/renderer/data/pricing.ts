@@ -1,5 +1,6 @@
 import { useCallback } from "react";
 import { useWorkspaceId } from "./store/workbench-store.tsx";
+import { openWebPage } from "./web-page.ts";
 import { useWorkspaceIdentity } from "./workspace.ts";
 
 /** Opens the service's pricing page; `suffix` is a place on it, as "#purchase-options". */
@@ -11,7 +12,7 @@ export function usePricingPageOpener(): (source: string, suffix?: string) => voi
       if (!origin || !activeWorkspaceId) return;
       const query = new URLSearchParams({ billing_from: source });
       const address = `${origin}/app/w/${encodeURIComponent(activeWorkspaceId)}/pricing?${query}${suffix}`;
-      window.open(address, "_blank", "noopener,noreferrer");
+      openWebPage(address);
     },
     [origin, activeWorkspaceId],
   );

@@ -3,7 +3,12 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { isComposingEvent } from "./keys.ts";
 
-export function useListboxNavigation(count: number, resetKey: unknown) {
+export function useListboxNavigation(
+  count: number,
+  resetKey: unknown,
+  /** For lists of which only a part is drawn. */
+  reveal?: (index: number) => void,
+) {
   const [chosen, setChosen] = useState(0);
   const [lastKey, setLastKey] = useState(resetKey);
   const id = useId();
@@ -16,8 +21,9 @@ export function useListboxNavigation(count: number, resetKey: unknown) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new choice is what moves the list
   useEffect(() => {
-    list.current?.querySelector("[data-chosen]")?.scrollIntoView({ block: "nearest" });
-  }, [index]);
+    if (reveal) reveal(index);
+    else list.current?.querySelector("[data-chosen]")?.scrollIntoView({ block: "nearest" });
+  }, [index, resetKey]);
 
   const step = (delta: number): number => {
     const next = (count + index + delta) % count;

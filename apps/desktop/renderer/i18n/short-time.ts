@@ -1,21 +1,23 @@
 import { useCallback } from "react";
 import { calendarDaysBetween } from "./format.ts";
 import { useI18n } from "./provider.tsx";
+import { useToday } from "./today.ts";
 
 const timeOfDay = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
 
 /** When something happened, as short as a list has room for. */
 export function useShortTimeLabel(): (time: number | null | undefined) => string {
   const { formatDateTime, formatRelativeUnit } = useI18n();
+  const today = useToday();
   return useCallback(
     (time) => {
       if (!time) return "—";
-      const days = calendarDaysBetween(new Date(time), new Date());
+      const days = calendarDaysBetween(new Date(time), new Date(today));
       if (days <= 0) return formatDateTime(time, timeOfDay);
       if (days === 1) return formatRelativeUnit(-1, "day", { numeric: "auto" });
       if (days < 7) return formatDateTime(time, { weekday: "short" });
       return formatDateTime(time, { month: "2-digit", day: "2-digit" });
     },
-    [formatDateTime, formatRelativeUnit],
+    [formatDateTime, formatRelativeUnit, today],
   );
 }

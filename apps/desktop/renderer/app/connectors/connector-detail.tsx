@@ -10,6 +10,7 @@ import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { connectorToolLabel } from "../../cards/connectors/tool-names.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
+import { openWebPage } from "../../data/web-page.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -43,7 +44,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
     if (!workspaceId) return;
     const page = `${origin.replace(/\/+$/, "")}/app/w/${encodeURIComponent(workspaceId)}/connectors/open`;
     const query = new URLSearchParams({ connector: name });
-    window.open(`${page}?${query}`, "_blank", "noopener,noreferrer");
+    openWebPage(`${page}?${query}`);
   };
   const takeBack = async ({ id }: ConnectorGrant) => {
     if (!workspaceId || pending) return;

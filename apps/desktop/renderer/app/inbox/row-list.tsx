@@ -9,13 +9,14 @@ const DRAWN_BEYOND = 10;
 
 interface RowListProps<Row> {
   readonly rows: readonly Row[];
-  /** Comes into view when it changes; −1 for none. */
-  readonly activeIndex: number;
+  readonly keyOf: (row: Row) => string;
+  /** Comes into view when it becomes another one, not when it moves. */
+  readonly activeKey: string | undefined;
   /** One list item of the height of a row. */
   readonly drawRow: (row: Row) => ReactNode;
 }
 
-export function RowList<Row>({ rows, activeIndex, drawRow }: RowListProps<Row>) {
+export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<Row>) {
   const list = useRef<HTMLUListElement>(null);
   const [first, setFirst] = useState(0);
   const [shown, setShown] = useState(0);
@@ -42,14 +43,37 @@ export function RowList<Row>({ rows, activeIndex, drawRow }: RowListProps<Row>) 
     };
   }, [isEmpty]);
 
+  // New messages bring their conversations up. What is read further down stays in place:
+  // the view goes along with the rows in it.
+  const rowsBefore = useRef(rows);
+  useLayoutEffect(() => {
+    const before = rowsBefore.current;
+    rowsBefore.current = rows;
+    const scroller = scrollerOf(list.current);
+    if (before === rows || !scroller || scroller.scrollTop === 0) return;
+    const above = scroller.getBoundingClientRect().top - topOf(list.current);
+    const top = Math.max(0, Math.floor(above / ROW_STEP));
+    const inView = before.slice(top, Math.ceil((above + scroller.clientHeight) / ROW_STEP));
+    if (inView.length === 0) return;
+    const places = new Map(rows.map((row, index) => [keyOf(row), index]));
+    const moves = inView
+      .map((row, index) => (places.get(keyOf(row)) ?? Number.NaN) - top - index)
+      .filter((move) => !Number.isNaN(move))
+      .sort((one, other) => one - other);
+    // One of them may have gone up itself: most of them say how far the rest moved.
+    scroller.scrollTop += (moves[moves.length >> 1] ?? 0) * ROW_STEP;
+  }, [rows, keyOf]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another active row is what moves the list
   useLayoutEffect(() => {
     const scroller = scrollerOf(list.current);
+    const activeIndex = rows.findIndex((row) => keyOf(row) === activeKey);
     if (activeIndex < 0 || !scroller) return;
     const view = scroller.getBoundingClientRect();
     const top = topOf(list.current) + activeIndex * ROW_STEP;
     const missing = Math.max(0, top + ROW_STEP - view.bottom) || Math.min(0, top - view.top);
     if (missing !== 0) scroller.scrollTop += missing;
-  }, [activeIndex]);
+  }, [activeKey]);
 
   const from = Math.min(first, Math.max(0, count - shown));
   const to = Math.min(count, from + shown);

@@ -116,7 +116,8 @@ export function InboxSidebar() {
       <div
         data-scroller=""
         className={mergeClassNames(
-          "min-h-0 grow overflow-y-auto px-2 pb-2",
+          // The list keeps its place itself.
+          "min-h-0 grow overflow-y-auto px-2 pb-2 [overflow-anchor:none]",
           mode === "activity" && "hidden",
         )}
       >
@@ -283,6 +284,10 @@ function Conversations({
   );
 
   if (loading && !snapshot) return <InboxListSkeleton />;
+  const activeKeyIn = (rows: readonly InboxRow[]) => {
+    const active = rows.find((row) => isActiveRow(row, current));
+    return active && inboxRowKey(active);
+  };
   const drawRow = (row: InboxRow, isArchived = false) => {
     const active = isActiveRow(row, current);
     const status = isArchived ? null : inboxRowStatus(row, snapshot, active);
@@ -308,7 +313,8 @@ function Conversations({
       <ConversationRowMenu rows={[...visible, ...archived]} actions={actions}>
         <RowList
           rows={visible}
-          activeIndex={visible.findIndex((row) => isActiveRow(row, current))}
+          keyOf={inboxRowKey}
+          activeKey={activeKeyIn(visible)}
           drawRow={(row) => drawRow(row)}
         />
         {archived.length > 0 && (
@@ -320,7 +326,8 @@ function Conversations({
           >
             <RowList
               rows={archived}
-              activeIndex={archived.findIndex((row) => isActiveRow(row, current))}
+              keyOf={inboxRowKey}
+              activeKey={activeKeyIn(archived)}
               drawRow={(row) => drawRow(row, true)}
             />
           </ArchivedSection>

@@ -2,6 +2,7 @@ import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import { Check, Copy } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
@@ -39,6 +40,7 @@ interface InviteDialogProps {
 
 export function InviteDialog({ open, onOpenChange, ...props }: InviteDialogProps) {
   const [creating, setCreating] = useState(false);
+  useModalScreen("workspace_invites", open);
   return (
     <Dialog open={open} onOpenChange={(next) => !creating && onOpenChange(next)}>
       <DialogContent className="sm:max-w-md">

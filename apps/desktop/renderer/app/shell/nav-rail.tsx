@@ -1,6 +1,6 @@
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { ChevronsDownUp, ChevronsUpDown, Plus } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { readStoredFlag, writeStoredFlag } from "../../data/stored.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -33,7 +33,10 @@ export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
           platformName === "macos" ? "h-12" : "h-3",
         )}
       />
-      <ul className="flex w-full flex-col items-center gap-1" {...listProps}>
+      <ul
+        className="flex min-h-0 w-full flex-col items-center gap-1 overflow-y-auto py-0.75 [scrollbar-width:none]"
+        {...listProps}
+      >
         {workspaces.map((workspace, index) => (
           <RailItem
             key={workspace.id}
@@ -87,10 +90,15 @@ function RailItem({ workspace, index, selected, hidden, revealing, onSelect }: R
   const { name, avatar, unread } = workspace;
   const label = unread ? `${name} · ${t("workspace.has_unread")}` : name;
   const digit = index < 9 ? index + 1 : undefined;
+  const item = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (selected) item.current?.scrollIntoView({ block: "nearest" });
+  }, [selected]);
   return (
     <li
+      ref={item}
       className={mergeClassNames(
-        "relative flex w-full justify-center",
+        "relative flex w-full shrink-0 justify-center",
         hidden && "hidden",
         revealing && "animate-appear",
       )}

@@ -45,8 +45,11 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
     ({ goingTo, activeWorkspaceId }) => goingTo?.workspaceId ?? activeWorkspaceId,
   );
   const shell = useWorkspaceShell(workspaceId);
+  // Until a slow answer comes, the way back stays where it was.
+  const [lastShell, setLastShell] = useState(shell);
+  if (shell && shell !== lastShell) setLastShell(shell);
   const [searchSeed, setSearchSeed] = useState<{ readonly term: string }>();
-  const workspaces = shell?.workspaces ?? [];
+  const workspaces = lastShell?.workspaces ?? [];
   useWorkspaceFallback(shell);
 
   const handedOff = useRef(false);
@@ -89,7 +92,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
       <div className="flex min-w-0 grow">
         <ConversationListColumn
           workspace={workspaces.find(({ id }) => id === workspaceId) ?? null}
-          me={shell?.identity ?? null}
+          me={lastShell?.identity ?? null}
           collapsed={collapsed}
           reservedRightWidth={reservedRightWidth}
         >

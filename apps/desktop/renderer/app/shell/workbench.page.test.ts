@@ -211,3 +211,26 @@ test("Hidden spaces come back under the pointer, also right after they were hidd
   await page.getByText("Fern was here").hover();
   await expect.element(mill).not.toBeInTheDocument();
 });
+
+test("With thirty spaces the rail scrolls, and its foot stays in the window", async () => {
+  const [first] = orchardShell.workspaces;
+  const workspaces = Array.from({ length: 30 }, (_, at) => ({
+    ...first,
+    id: at === 0 ? "w1" : `s${at}`,
+    name: `Space ${at}`,
+  }));
+  core.answers["workspace.getShell"] = { ...orchardShell, workspaces };
+  await open();
+  await expect.element(space("New space")).toBeInViewport({ ratio: 1 });
+  await space("Space 29").click();
+  await expect.element(space("Space 29")).toBeInViewport({ ratio: 1 });
+});
+
+test("The rail stays while another space's answer is slow", async () => {
+  await open();
+  const release = core.hold("workspace.getShell");
+  await space("Mill").click();
+  await shown("Wren was here");
+  await expect.element(space("Orchard")).toBeVisible();
+  release();
+});

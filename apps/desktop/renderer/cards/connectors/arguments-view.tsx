@@ -3,6 +3,7 @@
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { Eye, File } from "lucide-react";
 import { useState } from "react";
+import { openWebPage } from "../../data/web-page.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -172,7 +173,7 @@ function AttachmentChips({ files, cardExpired, onOpenFile }: AttachmentChipsProp
   const text = useApprovalText();
   const open = ({ isInternal, previewUrl: url, name }: FileLink) => {
     if (isInternal && onOpenFile) onOpenFile({ url, name });
-    else window.open(url, "_blank", "noopener,noreferrer");
+    else openWebPage(url);
   };
   return (
     <div className="flex flex-col gap-1.5">

@@ -3,6 +3,7 @@
 
 import type { ConnectorRequest, ConnectorRequestNotice } from "@orvane/protocol/records/approvals";
 import { Check } from "lucide-react";
+import { openWebPage } from "../../data/web-page.ts";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -42,7 +43,7 @@ export function ConnectorRequestCard({
       );
       mutate(answer.request);
       // The shell hands the address to the system's browser.
-      window.open(answer.url, "_blank", "noopener,noreferrer");
+      openWebPage(answer.url);
     } catch (error) {
       onError(error);
     }

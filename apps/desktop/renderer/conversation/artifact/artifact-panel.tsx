@@ -7,6 +7,7 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostComputerId } from "../../data/host-status.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import { openWebPage } from "../../data/web-page.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { useCopied } from "../../design/copied.ts";
 import { artifactKindOf } from "../../design/files/kinds.ts";
@@ -142,7 +143,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   const actions: Record<PanelAction, () => void> = {
     refresh: () => setRefreshNonce(refreshNonce + 1),
     open_browser: () => {
-      if (webUrl) window.open(withMediaMode(webUrl, "html"), "_blank", "noopener,noreferrer");
+      if (webUrl) openWebPage(withMediaMode(webUrl, "html"));
     },
     toggle_source: () => change({ showSource: !view.showSource }),
     toggle_wrap: () => setWrapLines(!wrapLines),

@@ -73,21 +73,30 @@ export function mergeEmojiData(
   }));
 }
 
+/** Many machines have no picture for the newest ones: they would see a box. */
+const NEWEST_VERSION = 15.1;
+
 let loading: Promise<readonly EmojiCategory[]> | undefined;
 
 export function loadEmojiData(): Promise<readonly EmojiCategory[]> {
   loading ??= Promise.all([
+    import("emojibase-data/versions/emoji.json"),
     import("emojibase-data/en/compact.json"),
     import("emojibase-data/zh/compact.json"),
     import("emojibase-data/zh-hant/compact.json"),
     import("emojibase-data/th/compact.json"),
     import("emojibase-data/ko/compact.json"),
-  ]).then(([english, ...extras]) =>
-    mergeEmojiData(
-      english.default as EmojiRecord[],
+  ]).then(([versions, english, ...extras]) => {
+    const tooNew = new Set(
+      Object.entries(versions.default as Readonly<Record<string, readonly string[]>>)
+        .filter(([version]) => Number(version) > NEWEST_VERSION)
+        .flatMap(([, hexcodes]) => hexcodes),
+    );
+    return mergeEmojiData(
+      (english.default as EmojiRecord[]).filter(({ hexcode }) => !tooNew.has(hexcode)),
       ...extras.map((extra) => extra.default as Words[]),
-    ),
-  );
+    );
+  });
   return loading;
 }
 

@@ -1,22 +1,13 @@
-// All emoji in one scrolling grid, of which only the lines in sight are drawn. Every
-// line has the same height, so where things are follows from their number.
+// All emoji in one scrolling grid.
 
-import {
-  type KeyboardEvent,
-  type RefObject,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from "react";
 import { flushSync } from "react-dom";
+import { useLinesInSight } from "../../design/lines-in-sight.ts";
 import type { EmojiEntry } from "./emoji-data.ts";
 
 const COLUMNS = 10;
 const LINE = 32;
 const TITLE = 24;
-/** Lines drawn beyond each edge, so that none is missing while it scrolls. */
-const SPARE = 3;
 
 export interface EmojiSection {
   readonly id: string;
@@ -24,26 +15,9 @@ export interface EmojiSection {
   readonly emojis: readonly EmojiEntry[];
 }
 
-interface PlacedSection extends EmojiSection {
-  readonly top: number;
-  readonly firstLineTop: number;
-  readonly lines: number;
-}
-
-function place(sections: readonly EmojiSection[]): readonly PlacedSection[] {
-  let top = 0;
-  return sections.map((section) => {
-    const firstLineTop = top + (section.title ? TITLE : 0);
-    const lines = Math.ceil(section.emojis.length / COLUMNS);
-    const placed = { ...section, top, firstLineTop, lines };
-    top = firstLineTop + lines * LINE;
-    return placed;
-  });
-}
-
 /** One emoji on: beside it, or in the line above or below, across the sections. */
 function neighbour(
-  sections: readonly PlacedSection[],
+  sections: readonly EmojiSection[],
   [at, index]: readonly [section: number, index: number],
   key: string,
 ): readonly [section: number, index: number] | undefined {
@@ -82,63 +56,45 @@ interface EmojiGridProps {
 
 export function EmojiGrid({ label, sections, value, onPick, onSection, handle }: EmojiGridProps) {
   const frame = useRef<HTMLDivElement>(null);
-  const placed = useMemo(() => place(sections), [sections]);
-  const [{ top, height }, setSight] = useState({ top: 0, height: 0 });
-  const look = () => {
-    const { scrollTop = 0, clientHeight = 0 } = frame.current ?? {};
-    const line = Math.floor(scrollTop / LINE) * LINE;
-    setSight((sight) =>
-      sight.top === line && sight.height === clientHeight
-        ? sight
-        : { top: line, height: clientHeight },
-    );
-  };
+  const lines = useLinesInSight(
+    frame,
+    sections.map(({ title, emojis }) => ({
+      lines: Math.ceil(emojis.length / COLUMNS),
+      titleHeight: title ? TITLE : 0,
+    })),
+    LINE,
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: other sections begin at their top
   useLayoutEffect(() => {
     frame.current?.scrollTo({ top: 0 });
-    look();
-  }, [placed]);
+  }, [sections]);
 
-  const focus = (section: number, index: number) => {
-    const { current: grid } = frame;
-    const of = placed[section];
-    if (!grid || !of?.emojis[index]) return;
-    const lineTop = of.firstLineTop + Math.floor(index / COLUMNS) * LINE;
-    const covered = of.title ? TITLE : 0;
-    if (lineTop < grid.scrollTop + covered) grid.scrollTop = lineTop - covered;
-    else if (lineTop + LINE > grid.scrollTop + grid.clientHeight)
-      grid.scrollTop = lineTop + LINE - grid.clientHeight;
-    flushSync(look);
-    grid.querySelector<HTMLElement>(`[data-at="${section}:${index}"]`)?.focus();
+  const focus = (at: number, index: number) => {
+    const covered = lines.sections[at]?.titleHeight;
+    flushSync(() => lines.reveal(at, Math.floor(index / COLUMNS), covered));
+    frame.current?.querySelector<HTMLElement>(`[data-at="${at}:${index}"]`)?.focus();
   };
   handle.current = {
     showSection(id) {
-      const section = placed.find((each) => each.id === id);
-      if (section) frame.current?.scrollTo({ top: section.top });
+      const at = sections.findIndex((section) => section.id === id);
+      frame.current?.scrollTo({ top: lines.sections[at]?.top ?? 0 });
     },
     focusFirst: () => focus(0, 0),
   };
   const onScroll = () => {
     const hadFocus = frame.current?.contains(document.activeElement);
-    flushSync(look);
+    flushSync(lines.look);
     // The emoji with the focus may have left: the keys stay here.
     if (hadFocus && !frame.current?.contains(document.activeElement)) frame.current?.focus();
-    const { scrollTop = 0 } = frame.current ?? {};
-    const current = placed.findLast((section) => section.top <= scrollTop + 8) ?? placed[0];
+    const scrolled = (frame.current?.scrollTop ?? 0) + 8;
+    const current = sections[lines.sections.findLastIndex(({ top }) => top <= scrolled)];
     if (current) onSection?.(current.id);
   };
-  const linesInSight = ({ firstLineTop, lines }: PlacedSection, spare = 0) => {
-    const within = (line: number) => Math.min(lines, Math.max(0, line));
-    return [
-      within(Math.floor((top - firstLineTop) / LINE) - spare),
-      within(Math.ceil((top + height - firstLineTop) / LINE) + spare),
-    ] as const;
-  };
-  const stop = tabStop(placed, value, linesInSight);
+  const stop = tabStop(sections, value, lines.inSight);
   const onKeyDown = (event: KeyboardEvent) => {
-    const at = (document.activeElement as HTMLElement | null)?.dataset.at ?? stop;
-    const [section = 0, index = 0] = at.split(":").map(Number);
-    const next = neighbour(placed, [section, index], event.key);
+    const place = (document.activeElement as HTMLElement | null)?.dataset.at ?? stop;
+    const [at = 0, index = 0] = place.split(":").map(Number);
+    const next = neighbour(sections, [at, index], event.key);
     if (!next) return;
     event.preventDefault();
     focus(...next);
@@ -153,18 +109,18 @@ export function EmojiGrid({ label, sections, value, onPick, onSection, handle }:
       onKeyDown={onKeyDown}
       className="relative h-52 overflow-y-auto outline-none"
     >
-      {placed.map((section, at) => {
-        const [first, after] = linesInSight(section, SPARE);
+      {sections.map(({ id, title, emojis }, at) => {
+        const [first, after] = lines.toDraw(at);
         return (
-          <section key={section.id}>
-            {section.title && (
+          <section key={id}>
+            {title && (
               <h4 className="sticky top-0 z-10 truncate bg-popover py-1 text-muted-foreground text-xs">
-                {section.title}
+                {title}
               </h4>
             )}
-            <div style={{ height: section.lines * LINE, paddingTop: first * LINE }}>
+            <div style={lines.holder(at)}>
               <div className="grid grid-cols-10">
-                {section.emojis.slice(first * COLUMNS, after * COLUMNS).map(({ emoji }, shown) => {
+                {emojis.slice(first * COLUMNS, after * COLUMNS).map(({ emoji }, shown) => {
                   const place = `${at}:${first * COLUMNS + shown}`;
                   return (
                     // biome-ignore lint/a11y/useSemanticElements: a grid of buttons, one of which is chosen
@@ -193,14 +149,14 @@ export function EmojiGrid({ label, sections, value, onPick, onSection, handle }:
 
 /** Tab leads to the chosen emoji if it is in sight, else to the first one there. */
 function tabStop(
-  sections: readonly PlacedSection[],
+  sections: readonly EmojiSection[],
   value: string,
-  linesInSight: (section: PlacedSection) => readonly [first: number, after: number],
+  inSight: (at: number) => readonly [first: number, after: number],
 ): string {
   let stop: string | undefined;
-  for (const [at, section] of sections.entries()) {
-    const [first, after] = linesInSight(section);
-    const seen = section.emojis.slice(first * COLUMNS, after * COLUMNS);
+  for (const [at, { emojis }] of sections.entries()) {
+    const [first, after] = inSight(at);
+    const seen = emojis.slice(first * COLUMNS, after * COLUMNS);
     const chosen = seen.findIndex(({ emoji }) => emoji === value);
     if (chosen >= 0) return `${at}:${first * COLUMNS + chosen}`;
     if (seen.length > 0) stop ??= `${at}:${first * COLUMNS}`;
