@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, readlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { Application, type StartOptions } from "./application.ts";
@@ -59,6 +59,50 @@ test("killed at any moment, it leaves no browser behind and starts again", async
   await application.until("orvane.query('auth.getBootstrap', {}).then((answer) => answer.ok)");
   const state = join(application.dataDir, "app.orvane.desktop.dev", "v2", "window-state.json");
   if (existsSync(state)) expect(() => JSON.parse(readFileSync(state, "utf8"))).not.toThrow();
+});
+
+/** The browser's lock in its profile names its process. */
+const browserOf = ({ dataDir }: Application) => {
+  const lock = join(dataDir, "app.orvane.desktop.dev", "chromium", "SingletonLock");
+  return Number(/\d+$/.exec(readlinkSync(lock))?.[0]);
+};
+
+test("a browser that dies comes back with its windows, and the third death in a row is told", async () => {
+  const application = start({ env: smallCore });
+  await application.until("window.orvane");
+  const detached = "{ targetKey: 'group:g', workspaceId: 'w', route: '/conv/group%3Ag' }";
+  await application.evaluate(`orvane.command('window.openDetached', ${detached})`);
+  await application.until("window.orvane", 1);
+  const before = (await application.windows()).map(({ id, url }) => [id, url]);
+  for (let death = 1; death <= 2; death += 1) {
+    await application.evaluate("window.isOld = true");
+    process.kill(browserOf(application), "SIGKILL");
+    await application.until("window.orvane && !window.isOld");
+    await application.until("orvane.query('auth.getBootstrap', {}).then(({ ok }) => ok)", 1);
+    expect((await application.windows()).map(({ id, url }) => [id, url])).toEqual(before);
+  }
+  process.kill(browserOf(application), "SIGKILL");
+  await application.ended();
+  expect(application.output.join("")).toContain("Orvane had to close");
+});
+
+test("a page whose process dies loads again by itself", async () => {
+  const application = start({ env: smallCore });
+  await application.until("window.orvane");
+  await application.evaluate("window.isOld = true");
+  void application.protocol("Page.crash").catch(() => undefined);
+  await application.until("window.orvane && !window.isOld");
+});
+
+test("a browser that hangs on from an earlier run is ended by the next", async () => {
+  const first = start({ env: smallCore });
+  await first.until("window.orvane");
+  const browser = browserOf(first);
+  process.kill(browser, "SIGSTOP");
+  await first.stop("SIGKILL");
+  const second = start({ dataDir: first.dataDir, env: smallCore });
+  await second.until("window.orvane");
+  expect(browserOf(second)).not.toBe(browser);
 });
 
 test("a start without a place for its data says so to the person", async () => {

@@ -61,7 +61,11 @@ export interface App {
   quit(): void;
   exit(code: number): never;
   onBeforeQuit(callback: () => void): void;
-  onAllWindowsClosed(callback: () => void): void;
+  /**
+   * The page engine has ended by itself. The next one shows the same windows, unless it
+   * is over: then nothing can show any more.
+   */
+  onEngineLost(callback: (isOver: boolean) => void): void;
   onWindowFocus(callback: (window: HostWindow) => void): void;
   onWindowBlur(callback: (window: HostWindow) => void): void;
   /** Every page, artifact views too, before its first navigation. */

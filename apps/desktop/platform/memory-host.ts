@@ -41,7 +41,7 @@ export interface MemoryNotice extends Notice {
 export class MemoryHost implements WindowHost {
   readonly opened: MemoryWindow[] = [];
   readonly beforeQuit = new Signal();
-  readonly allWindowsClosed = new Signal();
+  readonly engineLost = new Signal<[isOver: boolean]>();
   readonly suspend = new Signal();
   readonly resume = new Signal();
   readonly screenLock = new Signal();
@@ -113,7 +113,7 @@ export class MemoryHost implements WindowHost {
         throw new Error(`The application ended with code ${code}`);
       },
       onBeforeQuit: this.beforeQuit.on,
-      onAllWindowsClosed: this.allWindowsClosed.on,
+      onEngineLost: this.engineLost.on,
       onWindowFocus: this.windowFocus.on,
       onWindowBlur: this.windowBlur.on,
       onPageCreated: this.pageCreated.on,
@@ -135,9 +135,6 @@ export class MemoryHost implements WindowHost {
     window.onBlur(() => this.windowBlur.fire(window));
     this.opened.push(window);
     this.pageCreated.fire(page);
-    window.onClosed(() => {
-      if (this.windows.all().length === 0) this.allWindowsClosed.fire();
-    });
     return window;
   }
 

@@ -10,7 +10,7 @@ import { Readable } from "node:stream";
 import type { HostResponse } from "../host.ts";
 
 /** A page that drops its request in this moment never comes for the body. */
-const WAIT_MS = 30_000;
+const WAIT_MS = 10_000;
 
 /** These say how the bytes travel, or would belong to the port's own address. */
 const ownHeaders = /^(?:connection|keep-alive|transfer-encoding|set-cookie)$/i;
@@ -24,7 +24,9 @@ export class BodyServer {
   private readonly offers = new Map<string, Offer>();
   private readonly server = createServer((request, answer) => this.answer(request, answer));
 
+  /** Serves every browser of this run. */
   async start(): Promise<void> {
+    if (this.server.listening) return;
     this.server.unref();
     await once(this.server.listen(0, "127.0.0.1"), "listening");
   }

@@ -1,5 +1,5 @@
-// The installed Chromium as our window system. It speaks to us over a pipe that
-// only we hold, and ends by itself when that pipe closes, whatever ended us.
+// The installed Chromium as our window system. It speaks to us over a pipe that only
+// we hold. It ends when that pipe closes, whatever ended us; one that hangs is ended.
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
@@ -7,6 +7,7 @@ import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevToolsConnection } from "./devtools.ts";
+import { endPredecessor } from "./predecessor.ts";
 
 export interface BrowserOptions {
   readonly executable: string;
@@ -69,11 +70,17 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const env = options.language
     ? { ...process.env, LANGUAGE: options.language.replace("-", "_") }
     : process.env;
-  const child = await startAlone(options.executable, [...shared, ...own], env);
-  const connection = new DevToolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const child = await startAlone(options, [...shared, ...own], env);
+  const output = child.stdio[4] as Readable;
+  const connection = new DevToolsConnection(child.stdio[3] as Writable, output);
+  const ended = once(child, "exit").then(() => undefined);
+  output.once("close", () => {
+    const late = setTimeout(() => child.kill("SIGKILL"), LEAVE_MS);
+    void ended.then(() => clearTimeout(late));
+  });
   return {
     connection,
-    ended: once(child, "exit").then(() => undefined),
+    ended,
     openAppWindow(url) {
       // A second start hands its window over to the first and ends.
       const messenger = spawn(options.executable, [...shared, `--app=${url}`], { stdio: "ignore" });
@@ -100,17 +107,21 @@ function prepareProfile({ profileDir, downloads }: BrowserOptions): void {
 }
 
 const START_TRIES = 20;
+/** Without its pipe the browser has this long to put things away. */
+const LEAVE_MS = 2000;
 
 /**
- * A browser that our predecessor left may still be on its way out and take the new
- * start for a message to itself: that start ends at once, and another follows.
+ * A browser on its way out may take the new start for a message to itself: that start
+ * ends at once, and another follows.
  */
 async function startAlone(
-  executable: string,
+  { executable, profileDir }: BrowserOptions,
   args: readonly string[],
   env: NodeJS.ProcessEnv,
 ): Promise<ChildProcess> {
   for (let attempt = 1; ; attempt += 1) {
+    // In Windows the question takes a second, and a hanging browser holds up nobody.
+    if (attempt > 1 || process.platform !== "win32") await endPredecessor(profileDir);
     const child = spawn(executable, args, {
       env,
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],

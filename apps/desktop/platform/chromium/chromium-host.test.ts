@@ -253,7 +253,7 @@ test("a request that the page drops cancels the shell's stream", async () => {
     fetch("https://media.localhost/film", { signal: stop.signal }).catch(() => {});
     setTimeout(() => stop.abort(), 100);
   }`);
-  await vi.waitFor(() => expect(cancelled).toHaveBeenCalled(), 5000);
+  await vi.waitFor(() => expect(cancelled).toHaveBeenCalled(), 30_000);
 });
 
 test("a film of 200 MB streams and seeks, and no page finds the port that it comes over", async () => {

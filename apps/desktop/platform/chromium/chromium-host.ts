@@ -1,38 +1,27 @@
-// The window host on the installed Chromium: one browser process, one window a
-// page, and the application's own life around them.
+// The window host on the installed Chromium, put together from its parts.
 
-import { mkdirSync, readFileSync } from "node:fs";
-import { homedir, release, tmpdir } from "node:os";
-import { join } from "node:path";
-import { registerLinkScheme } from "../desktop/link-scheme.ts";
+import { mkdirSync } from "node:fs";
 import { desktopServices } from "../desktop/services.ts";
 import type {
-  App,
   HostWindow,
-  Page,
   PageCall,
   PageMessages,
   Rect,
   System,
-  View,
-  ViewOptions,
   Views,
   WindowHost,
   WindowOptions,
   Windows,
 } from "../host.ts";
-import { takeInstanceLock } from "../instance-lock.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
-import { Signal } from "../signal.ts";
+import { Application } from "./application.ts";
 import { BodyServer } from "./body-server.ts";
 import { type Browser, startBrowser } from "./browser-process.ts";
-import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
 import { ChromiumDialogs } from "./dialogs.ts";
-import { Interception, type PausedRequest, type Verdict } from "./interception.ts";
+import { Engine } from "./engine.ts";
+import { Interception } from "./interception.ts";
 import { DrawnMenus } from "./menus.ts";
-import { ChromiumPage } from "./page.ts";
-import { ProcessFinder } from "./processes.ts";
-import { Screens } from "./screens.ts";
+import { OpenWindows } from "./open-windows.ts";
 import { ServedProfile } from "./serving.ts";
 import {
   isOnline,
@@ -41,11 +30,9 @@ import {
   openInBrowser,
   openWithSystem,
   revealInFolder,
-  systemLanguages,
 } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
-import { ChromiumView } from "./view.ts";
-import { ChromiumWindow } from "./window.ts";
+import type { ChromiumWindow } from "./window.ts";
 
 export interface ChromiumHostOptions {
   readonly executable: string;
@@ -61,8 +48,6 @@ export interface ChromiumHostOptions {
   readonly end?: (code: number) => never;
 }
 
-const PAGE_FAREWELL_MS = 1000;
-
 type Handler = (call: PageCall, ...args: unknown[]) => unknown;
 
 export function createChromiumHost(options: ChromiumHostOptions): WindowHost {
@@ -75,55 +60,40 @@ export function createChromiumHost(options: ChromiumHostOptions): WindowHost {
 
 class ChromiumHost implements WindowHost {
   private readonly handlers = new Map<string, Handler>();
-  private readonly open: ChromiumWindow[] = [];
-  /** Pages by the browser's own name for them, which is that of their main frame. */
-  private readonly targets = new Map<string, ChromiumWindow>();
-  /** Windows whose page the browser is about to make, in the order asked for. */
-  private readonly awaited: { readonly window: ChromiumWindow; made(): void }[] = [];
-  private opening: Promise<void> = Promise.resolve();
   private readonly bodies = new BodyServer();
-  private readonly screens = new Screens();
-  private readonly processes = new ProcessFinder();
-  private browser: Promise<Browser> | undefined;
-  private connection: DevToolsConnection | undefined;
-  private lastPageId = 0;
-  private name = "Orvane";
-  private pageDataDir = join(tmpdir(), "orvane");
-  private userDataDir = this.pageDataDir;
-  private pageLanguage: string | undefined;
-  private quitting = false;
-  private readonly end: (code: number) => never;
   private readonly headless =
     process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+  private readonly engine = new Engine(
+    () => this.startBrowser(),
+    (browser) => this.prepare(browser),
+  );
+  private readonly open: OpenWindows;
 
-  private readonly beforeQuit = new Signal();
-  private readonly allClosed = new Signal();
-  private readonly windowFocus = new Signal<[HostWindow]>();
-  private readonly windowBlur = new Signal<[HostWindow]>();
-  private readonly pageCreated = new Signal<[Page]>();
-
-  readonly app: App;
+  readonly app: Application;
   readonly profile: ServedProfile;
   readonly menus: DrawnMenus;
   readonly dialogs: ChromiumDialogs;
-  private readonly desktop = desktopServices(() => this.name);
+  private readonly desktop = desktopServices(() => this.app.name);
   readonly notices = this.desktop.notices;
   readonly tray = this.desktop.tray;
   readonly globalKeys = this.desktop.globalKeys;
 
   constructor(private readonly options: ChromiumHostOptions) {
-    this.end = options.end ?? process.exit;
-    this.app = this.createApp();
+    this.app = new Application(options, this.engine);
     this.profile = new ServedProfile(
       new Interception(this.bodies),
-      (request) => this.openView(request),
+      (request) => this.open.openView(request),
       options.pageServer,
     );
-    this.menus = new DrawnMenus(this.app, () => this.open);
+    this.open = new OpenWindows(this.engine, this.profile, options.relayScript, this.headless, {
+      receive: (call, channel, args) => this.receive(call, channel, args),
+      report: (window, report) => this.reported(window, report),
+    });
+    this.menus = new DrawnMenus(this.app, () => this.open.all);
     this.dialogs = new ChromiumDialogs(
       (wanted) =>
-        this.open.find((window) => window === wanted) ?? this.focusedWindow() ?? this.open[0],
-      async () => (await this.startedBrowser()).connection.browser,
+        this.open.all.find((window) => window === wanted) ?? this.open.focused ?? this.open.all[0],
+      async () => (await this.engine.started()).connection.browser,
       this.headless,
       options.executable,
     );
@@ -131,9 +101,9 @@ class ChromiumHost implements WindowHost {
 
   readonly windows: Windows = {
     create: (options) => this.createWindow(options),
-    all: () => this.open.filter((window) => !window.isDestroyed()),
-    focused: () => this.focusedWindow() ?? null,
-    fromPage: (page) => this.open.find((window) => window.page === page) ?? null,
+    all: () => [...this.open.all],
+    focused: () => this.open.focused ?? null,
+    fromPage: (page) => this.open.all.find((window) => window.page === page) ?? null,
   };
 
   readonly messages: PageMessages = {
@@ -141,14 +111,14 @@ class ChromiumHost implements WindowHost {
     onMessage: (channel, handler) => void this.handlers.set(channel, handler),
   };
 
-  readonly views: Views = { create: (options) => this.createView(options) };
+  readonly views: Views = { create: (options) => this.open.createView(options) };
 
   readonly system: System = {
     onSuspend: this.desktop.session.onSuspend,
     onResume: this.desktop.session.onResume,
     onScreenLock: this.desktop.session.onLock,
     onScreenUnlock: this.desktop.session.onUnlock,
-    workAreas: () => this.screens.workAreas,
+    workAreas: () => this.open.screens.workAreas,
     online: isOnline,
     networkInterfaces: networkAddresses,
     clipboardWriteText: (text) => this.writeClipboard(text),
@@ -165,88 +135,27 @@ class ChromiumHost implements WindowHost {
     moveToTrash,
   };
 
-  private createApp(): App {
-    const { platform } = process;
-    return {
-      os: platform === "darwin" ? "macos" : platform === "win32" ? "windows" : "linux",
-      osMajor: Number.parseInt(release(), 10),
-      arch: process.arch,
-      packaged: this.options.packaged,
-      version: this.options.version,
-      argv: this.options.argv,
-      paths: {
-        appData: appDataFolder(),
-        home: homedir(),
-        temp: tmpdir(),
-        downloads: join(homedir(), "Downloads"),
-        resources: this.options.resources,
-        executable: process.execPath,
-      },
-      setIdentity: ({ name, userDataDir, pageDataDir }) => {
-        this.name = name;
-        this.userDataDir = userDataDir;
-        this.pageDataDir = pageDataDir;
-      },
-      setPageLanguage: (tag) => {
-        this.pageLanguage = tag;
-      },
-      takeInstanceLock: (onOther) => takeInstanceLock(this.userDataDir, this.options.argv, onOther),
-      registerLinkScheme: (scheme) =>
-        void registerLinkScheme({
-          scheme,
-          applicationName: this.name,
-          command: process.argv.slice(0, 2),
-          env: { ORVANE_CHROMIUM: this.options.executable },
-        }).catch((error) => console.warn("[Main] links won't find the application:", error)),
-      whenReady: async () => void (await this.startedBrowser()),
-      systemLanguages,
-      quit: () => this.quit(),
-      exit: (code) => this.end(code),
-      onBeforeQuit: this.beforeQuit.on,
-      onAllWindowsClosed: this.allClosed.on,
-      onWindowFocus: this.windowFocus.on,
-      onWindowBlur: this.windowBlur.on,
-      onPageCreated: this.pageCreated.on,
-    };
-  }
-
-  private focusedWindow(): ChromiumWindow | undefined {
-    return this.open.find(({ page }) => page.isFocused());
-  }
-
-  private startedBrowser(): Promise<Browser> {
-    this.browser ??= this.start();
-    return this.browser;
-  }
-
-  private async start(): Promise<Browser> {
-    if (this.headless)
-      console.log("[Windows] no display: the application runs without showing its windows");
-    mkdirSync(this.pageDataDir, { recursive: true });
+  private async startBrowser(): Promise<Browser> {
+    const { pageDataDir, pageLanguage, paths } = this.app;
+    mkdirSync(pageDataDir, { recursive: true });
     await this.bodies.start();
-    const { pageServer } = this.options;
-    const browser = await startBrowser({
-      executable: this.options.executable,
-      profileDir: this.pageDataDir,
+    const { executable, pageServer } = this.options;
+    return startBrowser({
+      executable,
+      profileDir: pageDataDir,
       headless: this.headless,
-      language: this.pageLanguage,
-      downloads: this.app.paths.downloads,
+      language: pageLanguage,
+      downloads: paths.downloads,
       bodyOrigin: this.bodies.origin,
       pageServer: pageServer && new URL(pageServer).host,
     });
-    const { connection } = browser;
-    this.connection = connection;
-    browser.ended.then(() => this.browserEnded());
-    const session = connection.browser;
-    session.on("Target.attachedToTarget", (attached) => this.attached(connection, attached));
-    session.on("Target.detachedFromTarget", ({ sessionId, targetId }) => {
-      connection.forget(sessionId);
-      this.closed(targetId);
-    });
-    session.on("Browser.downloadWillBegin", ({ frameId, url, suggestedFilename }) => {
-      const views = this.open.flatMap(({ page }) => [...page.views]);
-      views.find((view) => view.owns(frameId))?.downloads(url, suggestedFilename);
-    });
+  }
+
+  private async prepare(browser: Browser): Promise<void> {
+    if (this.headless)
+      console.log("[Windows] no display: the application runs without showing its windows");
+    this.open.listen(browser);
+    const session = browser.connection.browser;
     session.tell("Browser.setDownloadBehavior", { behavior: "deny", eventsEnabled: true });
     await Promise.all([
       this.profile.start(session),
@@ -256,99 +165,13 @@ class ChromiumHost implements WindowHost {
         flatten: true,
       }),
     ]);
-    return browser;
   }
 
   private createWindow(options: WindowOptions): HostWindow {
-    this.lastPageId += 1;
-    const scripts = {
-      relay: readFileSync(this.options.relayScript, "utf8"),
-      bridge: readFileSync(options.page.bridgeScript, "utf8"),
-    };
-    const page = new ChromiumPage(this.lastPageId, scripts, this.profile, {
-      open: (url) => this.openPage(window, url),
-      sessionOf: (id) => {
-        if (!this.connection) throw new Error("The browser has not started");
-        return this.connection.session(id);
-      },
-      receive: (call, channel, args) => this.receive(call, channel, args),
-      report: (report) => this.reported(window, report),
-    });
-    const window = new ChromiumWindow(page, options, this.screens);
-    this.open.push(window);
+    const window = this.open.create(options);
     this.menus.equip(window);
-    this.pageCreated.fire(page);
+    this.app.pageCreated.fire(window.page);
     return window;
-  }
-
-  private createView(options: ViewOptions): View {
-    const window = this.open.find(({ page }) => page === options.owner);
-    if (!window) throw new Error("A view needs the page of an open window");
-    const view = new ChromiumView(window.page, options, this.processes);
-    window.page.views.add(view);
-    return view;
-  }
-
-  /** The first document of a view is asked for by the page that holds its frame. */
-  private openView(request: PausedRequest): Promise<Verdict> | undefined {
-    const { hostname } = new URL(request.url);
-    const views = this.open.flatMap(({ page }) => [...page.views]);
-    const view = views.find(({ host }) => host === hostname);
-    if (!view || !request.frameId) return undefined;
-    if (request.isDocument) view.adopt(request.frameId);
-    return view.owns(request.frameId) ? view.decide(request) : undefined;
-  }
-
-  /** One after the other: the browser doesn't say which request a new page answers. */
-  private openPage(window: ChromiumWindow, url: string): void {
-    this.opening = this.opening.then(async () => {
-      const browser = await this.startedBrowser();
-      if (window.isDestroyed()) return;
-      const made = new Promise<void>((resolve) => this.awaited.push({ window, made: resolve }));
-      if (this.headless) {
-        const { width, height } = window.bounds();
-        browser.connection.browser.tell("Target.createTarget", {
-          url,
-          width,
-          height,
-          newWindow: true,
-        });
-      } else {
-        browser.openAppWindow(url);
-      }
-      await made;
-    });
-  }
-
-  private attached(
-    connection: DevToolsConnection,
-    { sessionId, targetInfo }: ProtocolRecord,
-  ): void {
-    const session = connection.session(sessionId);
-    if (targetInfo.type !== "page" || targetInfo.url.startsWith("chrome")) {
-      session.tell("Runtime.runIfWaitingForDebugger");
-      return;
-    }
-    const next = targetInfo.openerId ? undefined : this.awaited.shift();
-    if (!next) {
-      // A page opened it. Its opener has heard the address and decides.
-      connection.browser.tell("Target.closeTarget", { targetId: targetInfo.targetId });
-      return;
-    }
-    const { window, made } = next;
-    this.targets.set(targetInfo.targetId, window);
-    window.page.attach(session, targetInfo.targetId);
-    void window.attach(session).catch(() => undefined);
-    made();
-  }
-
-  private closed(targetId: string): void {
-    const window = this.targets.get(targetId);
-    if (!window) return;
-    this.targets.delete(targetId);
-    this.open.splice(this.open.indexOf(window), 1);
-    window.page.detached();
-    if (this.open.length === 0 && !this.quitting) this.allClosed.fire();
   }
 
   private receive(
@@ -367,7 +190,7 @@ class ChromiumHost implements WindowHost {
         break;
       case "focus":
         window.pageFocused(report.focused);
-        (report.focused ? this.windowFocus : this.windowBlur).fire(window);
+        (report.focused ? this.app.windowFocus : this.app.windowBlur).fire(window);
         break;
       case "painted":
         void window.pagePainted();
@@ -385,50 +208,9 @@ class ChromiumHost implements WindowHost {
 
   /** The clipboard belongs to the browser, which wants a page of ours to write to it. */
   private writeClipboard(text: string): void {
-    const page = (this.focusedWindow() ?? this.open[0])?.page;
+    const page = (this.open.focused ?? this.open.all[0])?.page;
     page?.relays
       .evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
       .catch((error) => console.warn("[Windows] the clipboard took nothing:", error));
-  }
-
-  private quit(): void {
-    if (this.quitting) return;
-    this.quitting = true;
-    this.beforeQuit.fire();
-    const end = () => this.end(0);
-    if (!this.browser) end();
-    setTimeout(end, 3000).unref();
-    this.browser
-      ?.then(async ({ connection, ended }) => {
-        await this.closePages();
-        connection.browser.tell("Browser.close");
-        return ended;
-      })
-      .then(end, end);
-  }
-
-  /** One by one they may still say what they must; the browser would just drop them. */
-  private async closePages(): Promise<void> {
-    const closed = this.open.map(({ page }) => new Promise<void>((done) => page.onDestroyed(done)));
-    for (const { page } of this.open) page.close();
-    const late = new Promise((resolve) => setTimeout(resolve, PAGE_FAREWELL_MS).unref());
-    await Promise.race([Promise.all(closed), late]);
-  }
-
-  private browserEnded(): void {
-    for (const targetId of [...this.targets.keys()]) this.closed(targetId);
-    if (!this.quitting) this.quit();
-  }
-}
-
-function appDataFolder(): string {
-  const { APPDATA, XDG_CONFIG_HOME } = process.env;
-  switch (process.platform) {
-    case "darwin":
-      return join(homedir(), "Library", "Application Support");
-    case "win32":
-      return APPDATA ?? join(homedir(), "AppData", "Roaming");
-    default:
-      return XDG_CONFIG_HOME || join(homedir(), ".config");
   }
 }

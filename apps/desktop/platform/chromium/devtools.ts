@@ -10,6 +10,9 @@ type Params = Readonly<Record<string, unknown>>;
 export type ProtocolRecord = any;
 type Listener = (params: ProtocolRecord) => void;
 
+/** The browser closes the pipe on a longer one. */
+const MESSAGE_LIMIT = 100 * 1024 * 1024 - 1;
+
 interface Waiting {
   readonly method: string;
   readonly resolve: (result: ProtocolRecord) => void;
@@ -54,9 +57,12 @@ export class DevToolsConnection {
     if (!this.input.writable) return Promise.reject(new Error(`${method}: the browser has ended`));
     this.lastId += 1;
     const id = this.lastId;
+    const text = JSON.stringify({ id, method, params, sessionId });
+    if (Buffer.byteLength(text) > MESSAGE_LIMIT)
+      return Promise.reject(new Error(`${method}: ${text.length} characters are too many`));
     return new Promise((resolve, reject) => {
       this.waiting.set(id, { method, resolve, reject });
-      this.input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+      this.input.write(`${text}\0`);
     });
   }
 

@@ -1,4 +1,4 @@
-// One page of ours: its documents, its bridge and what happens in it.
+// One page of ours, through all its documents, and through all browsers that show it.
 
 import type {
   ConsoleMessage,
@@ -6,14 +6,13 @@ import type {
   EditAction,
   HeldChord,
   Page,
-  PageCall,
   Rect,
 } from "../host.ts";
-import { HostFile } from "../host-file.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
-import { decodeCall } from "./decode-call.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import { PageCalls, type Receive } from "./page-calls.ts";
+import { openByLink, PageFrames } from "./page-frames.ts";
 import { type Relay, RelayLink } from "./relay-link.ts";
 import type { ServedProfile } from "./serving.ts";
 import type { ChromiumView } from "./view.ts";
@@ -28,18 +27,12 @@ export interface PageHooks {
   open(url: string): void;
   /** The session of a frame that runs in a process of its own. */
   sessionOf(id: string): DevToolsSession;
-  receive(call: PageCall, channel: string, args: readonly unknown[]): Promise<unknown> | undefined;
+  readonly receive: Receive;
   report(report: RelayReport): void;
 }
 
-/** Opening a window is the host's matter: the page's script asks by a link. */
-const openByLink = `window.open = (url = "") => {
-  const link = Object.assign(document.createElement("a"), { href: url, target: "_blank" });
-  document.documentElement.append(link);
-  link.click();
-  link.remove();
-  return null;
-};`;
+/** A page that crashes again so soon would do so for ever. */
+const RECOVERY_MS = 60_000;
 
 export class ChromiumPage implements Page {
   private session: DevToolsSession | undefined;
@@ -49,8 +42,6 @@ export class ChromiumPage implements Page {
   /** Settles when nothing is left of the views that were closed. */
   viewStorage: Promise<unknown> = Promise.resolve();
   private address = "";
-  /** Of the first document in each of the page's frames. */
-  private readonly frameOrigins = new Map<string, string>();
   /** Where `load` sends the page. */
   private ordered = "";
   private destroyed = false;
@@ -58,8 +49,9 @@ export class ChromiumPage implements Page {
   private loading = false;
   private focused = false;
   private heldChord: { repeated(): void; keyUp(): void } | undefined;
-  /** Calls are worked off one after the other, so that they stay in order. */
-  private calls: Promise<void> = Promise.resolve();
+  private readonly frames: PageFrames;
+  private readonly calls: PageCalls;
+  private recoveredAt = Number.NEGATIVE_INFINITY;
   private loadEnded: (() => void)[] = [];
 
   private readonly gone = new Signal();
@@ -74,7 +66,7 @@ export class ChromiumPage implements Page {
   constructor(
     readonly id: number,
     private readonly scripts: PageScripts,
-    private readonly profile: ServedProfile,
+    profile: ServedProfile,
     private readonly hooks: PageHooks,
   ) {
     // Both scripts share a name that no page can know before it has served its purpose.
@@ -82,6 +74,12 @@ export class ChromiumPage implements Page {
     const withKey = (source: string) => source.replaceAll("ORVANE_BRIDGE_KEY", key);
     this.scripts = { relay: withKey(scripts.relay), bridge: withKey(scripts.bridge) };
     this.relays = new RelayLink(this.scripts.relay, (report, from) => this.received(report, from));
+    this.frames = new PageFrames(this.relays, profile, this.views, {
+      sessionOf: hooks.sessionOf,
+      heard: (message) => this.console.fire(message),
+      mayNavigate: (url) => this.mayNavigate(url),
+    });
+    this.calls = new PageCalls(this, this.relays, hooks.receive);
   }
 
   /** The browser made the page and holds it back until the last of these calls. */
@@ -96,7 +94,7 @@ export class ChromiumPage implements Page {
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
-      this.frameOrigins.clear();
+      this.frames.forget();
       this.address = frame.url;
       for (const view of [...this.views]) view.close();
       // What frames of the last document have stored, no other document can read.
@@ -108,14 +106,13 @@ export class ChromiumPage implements Page {
     });
     session.on("Page.windowOpen", ({ url }) => this.newWindow.fire(url));
     session.on("Inspector.targetCrashed", () => {
-      this.crashed = true;
       this.relays.forget(session);
-      this.processGone.fire("crashed");
+      this.lost("crashed");
+      const isFirst = performance.now() - this.recoveredAt > RECOVERY_MS;
+      this.recoveredAt = performance.now();
+      if (isFirst) this.reload();
     });
-    this.relays.attach(session, { mainFrame });
-    this.listenToConsole(session, true);
-    void this.profile.watchPage(session, this.mayShow);
-    this.followFrames(session);
+    this.frames.attach(session, mainFrame);
     session.tell("Page.enable");
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
       source: `if (window === window.top) {${openByLink}\n${this.scripts.bridge}}`,
@@ -123,42 +120,20 @@ export class ChromiumPage implements Page {
     session.tell("Runtime.runIfWaitingForDebugger");
   }
 
-  /** Frames of other sites have sessions of their own, caught before their first script. */
-  private followFrames(session: DevToolsSession, inView?: ChromiumView): void {
-    session.on("Page.frameNavigated", ({ frame }) => {
-      const { origin } = new URL(frame.url);
-      const isFirst = !this.frameOrigins.has(frame.id) && origin !== "null";
-      if (isFirst && frame.id !== this.mainFrame) this.frameOrigins.set(frame.id, origin);
-    });
-    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }: ProtocolRecord) => {
-      const frame = this.hooks.sessionOf(sessionId);
-      if (targetInfo.type !== "iframe") {
-        // A worker's requests come on the session of the frame that owns it.
-        frame.tell("Runtime.runIfWaitingForDebugger");
-        return;
-      }
-      const view = inView ?? [...this.views].find((each) => each.owns(targetInfo.targetId));
-      this.relays.attach(frame, view ? { view } : {});
-      if (view) {
-        view.attach(frame, targetInfo.targetId);
-        void this.profile.watchView(frame, view);
-      } else {
-        this.listenToConsole(frame, false);
-        void this.profile.watchPage(frame, this.mayShow);
-      }
-      this.followFrames(frame, view);
-      frame.tell("Page.enable");
-      frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: openByLink });
-      frame.tell("Runtime.runIfWaitingForDebugger");
-    });
-    session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) =>
-      this.relays.forget(this.hooks.sessionOf(sessionId)),
-    );
-    session.tell("Target.setAutoAttach", {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-    });
+  /** The browser was lost, and the next one shows the page as it was. */
+  openAgain(): void {
+    if (this.session) this.relays.forget(this.session);
+    this.session = undefined;
+    this.mainFrame = undefined;
+    for (const view of [...this.views]) view.close();
+    this.lost("killed");
+    this.hooks.open(this.address || this.ordered);
+  }
+
+  private lost(reason: string): void {
+    this.crashed = true;
+    this.focused = false;
+    this.processGone.fire(reason);
   }
 
   detached(): void {
@@ -220,7 +195,8 @@ export class ChromiumPage implements Page {
   }
 
   close(): void {
-    this.session?.tell("Page.close");
+    if (this.session) this.session.tell("Page.close");
+    else this.detached();
   }
 
   edit(action: EditAction): void {
@@ -313,13 +289,6 @@ export class ChromiumPage implements Page {
     this.relays.stand({ kind: "watchChord", ...chord });
   }
 
-  /** A frame shows what the page has opened it for, and never leads itself elsewhere. */
-  private readonly mayShow = (frameId: string, url: string): boolean => {
-    if (frameId === this.mainFrame) return this.mayNavigate(url);
-    const shown = this.frameOrigins.get(frameId);
-    return shown === undefined || shown === new URL(url).origin;
-  };
-
   /** False when somebody refused the navigation. Reloads and our own orders need no leave. */
   mayNavigate(url: string): boolean {
     if ([this.ordered, this.address].some((known) => isSameDocument(known, url))) return true;
@@ -346,7 +315,7 @@ export class ChromiumPage implements Page {
     from.view?.received(report);
     switch (report.kind) {
       case "call":
-        if (from.isMain) this.enqueue(report, from);
+        if (from.isMain) this.calls.add(report, from);
         return;
       case "focus":
         if (!from.isMain) return;
@@ -374,81 +343,8 @@ export class ChromiumPage implements Page {
     }
     this.hooks.report(report);
   }
-
-  private enqueue({ text, files }: Extract<RelayReport, { kind: "call" }>, from: Relay): void {
-    const found = files.length > 0 ? Promise.all(files.map((id) => hostFile(id, from))) : [];
-    // The document may close right after its last call.
-    const frame = this.relays.isOpen(from) ? { url: this.address, isMain: true } : null;
-    this.calls = this.calls
-      .then(async () => this.call(text, Array.isArray(found) ? found : await found, from, frame))
-      .catch((error) => console.error("[Windows] a page's call can't be read:", error));
-  }
-
-  private call(
-    text: string,
-    files: readonly HostFile[],
-    from: Relay,
-    frame: PageCall["frame"],
-  ): void {
-    const { id, channel, args } = decodeCall(text, files);
-    const answer = this.hooks.receive({ page: this, frame }, channel, args);
-    if (id === undefined) {
-      // The page waits for nothing, and its fault must not end the application.
-      answer?.catch((error) => console.error(`[Windows] ${channel} failed:`, error));
-      return;
-    }
-    (answer ?? Promise.reject(new Error(`No handler for ${channel}`))).then(
-      (value) => this.relays.deliver({ kind: "answer", id, value }, from),
-      (error: unknown) => {
-        const message = error instanceof Error ? error.message : String(error);
-        this.relays.deliver({ kind: "refusal", id, message }, from);
-      },
-    );
-  }
-
-  private listenToConsole(session: DevToolsSession, mainFrame: boolean): void {
-    const levels = { error: "error", assert: "error", warning: "warn", debug: "debug" } as const;
-    session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }: ProtocolRecord) => {
-      const at = stackTrace?.callFrames[0];
-      const texts = args.map(({ value, description }: ProtocolRecord) =>
-        String(value ?? description ?? ""),
-      );
-      this.console.fire({
-        level: levels[type as keyof typeof levels] ?? "info",
-        text: texts.join(" "),
-        source: at?.url ?? "",
-        line: (at?.lineNumber ?? -1) + 1,
-        mainFrame,
-      });
-    });
-    session.on("Runtime.exceptionThrown", ({ exceptionDetails: details }) =>
-      this.console.fire({
-        level: "error",
-        text: details.exception?.description ?? details.text,
-        source: details.url ?? "",
-        line: details.lineNumber + 1,
-        mainFrame,
-      }),
-    );
-  }
 }
 
 function isSameDocument(known: string, url: string): boolean {
   return known.split("#", 1)[0] === url.split("#", 1)[0];
-}
-
-/** The browser tells where a file lies; a page could only claim it. */
-async function hostFile(id: number, { session, context }: Relay): Promise<HostFile> {
-  try {
-    const file = await session.call("Runtime.evaluate", {
-      expression: `orvaneFile(${id})`,
-      contextId: context,
-    });
-    const { objectId } = file.result;
-    const info = await session.call("DOM.getFileInfo", { objectId });
-    session.tell("Runtime.releaseObject", { objectId });
-    return new HostFile(info.path);
-  } catch {
-    return new HostFile("");
-  }
 }

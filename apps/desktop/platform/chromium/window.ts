@@ -17,6 +17,8 @@ export class ChromiumWindow implements HostWindow {
   private state: WindowState = "normal";
   private visible: boolean;
   private painted = false;
+  /** At a place that somebody has chosen for it. */
+  private isPlaced: boolean;
   private readonly listeners = {
     readyToShow: [] as (() => void)[],
     closed: [] as (() => void)[],
@@ -36,6 +38,7 @@ export class ChromiumWindow implements HostWindow {
     const { width, height, x = 0, y = 0 } = options;
     this.normal = { x, y, width, height };
     this.current = this.normal;
+    this.isPlaced = options.x !== undefined && options.y !== undefined;
     this.visible = options.show;
     page.onDestroyed(() => this.emit("closed"));
   }
@@ -48,9 +51,10 @@ export class ChromiumWindow implements HostWindow {
     const { windowId } = await session.call("Browser.getWindowForTarget");
     this.windowId = windowId;
     await this.screens.ask(session);
-    const placed = this.options.x !== undefined && this.options.y !== undefined;
-    if (!placed || !this.screens.shows(this.normal))
+    if (!this.isPlaced || !this.screens.shows(this.normal))
       this.normal = this.screens.centered(this.normal);
+    this.isPlaced = true;
+    this.painted = false;
     const { x: left, y: top, width, height } = this.normal;
     await session.call("Browser.setWindowBounds", {
       windowId,

@@ -50,9 +50,8 @@ test("a report tells what broke, and neither who nor where at home", async () =>
     componentStack: "at RowList",
   });
   reports.reportFatal({ content: "Dear Ada" });
-  await reports.flush();
+  await vi.waitFor(() => expect(sent).toHaveLength(3), 20_000);
   server.close();
-  expect(sent).toHaveLength(3);
   for (const part of ["TypeError", "no row …", "assets/index.js", "at RowList", "renderer"])
     expect(sent[1]).toContain(part);
   expect(sent[1]).not.toMatch(/Salaries|server_name/);

@@ -15,6 +15,7 @@ import { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
 import { captureConsole } from "../reports/capture-console.ts";
 import { CrashReports, crashReportConfig } from "../reports/crash-reports.ts";
 import { reportFatalStartupError } from "../reports/fatal-start.ts";
+import { reportLostPages } from "../reports/lost-pages.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { setShellLocale, shellText } from "../texts.ts";
 import { type ReleaseFeed, ReleaseUpdater } from "../updates/release-updater.ts";
@@ -92,6 +93,7 @@ export async function startApplication(
   // Pages save their last words while they close.
   process.once("exit", () => core.shutdown());
   captureConsole(core, app);
+  reportLostPages(host, crashReports);
   logOldInstallReport(oldInstallations);
   const language = await askCore<LanguageState>(core, "settings.getLanguage");
   if (language) {

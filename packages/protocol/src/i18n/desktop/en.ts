@@ -344,6 +344,9 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.shortcuts.switch_space": "Switch Space",
   "desktop.shortcuts.title": "Keyboard Shortcuts",
   "desktop.sign.continue_browser": "Sign in with your browser",
+  "desktop.startup.engine_lost_body":
+    "The browser that shows its windows keeps ending. Start Orvane again. What you wrote is saved.",
+  "desktop.startup.engine_lost_title": "Orvane had to close",
   "desktop.startup.failed_body": "Some of the app's components failed to load. Reinstall Orvane.",
   "desktop.startup.failed_title": "Orvane can't start",
   "desktop.state.done_hint": "No unread activity or pending approvals.",

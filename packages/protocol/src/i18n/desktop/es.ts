@@ -352,6 +352,9 @@ export const spanish: MessageCatalog = {
   "desktop.shortcuts.switch_space": "Cambiar de espacio",
   "desktop.shortcuts.title": "Atajos de teclado",
   "desktop.sign.continue_browser": "Iniciar sesión con el navegador",
+  "desktop.startup.engine_lost_body":
+    "El navegador que muestra sus ventanas se cierra una y otra vez. Vuelve a abrir Orvane. Lo que escribiste está guardado.",
+  "desktop.startup.engine_lost_title": "Orvane tuvo que cerrarse",
   "desktop.startup.failed_body":
     "Algunos componentes de la aplicación no se cargaron. Reinstala Orvane.",
   "desktop.startup.failed_title": "Orvane no puede iniciarse",

@@ -355,6 +355,9 @@ export const japanese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "スペースを切り替える",
   "desktop.shortcuts.title": "キーボードショートカット",
   "desktop.sign.continue_browser": "ブラウザでサインイン",
+  "desktop.startup.engine_lost_body":
+    "ウィンドウを表示するブラウザが繰り返し終了しています。Orvane をもう一度起動してください。入力した内容は保存されています。",
+  "desktop.startup.engine_lost_title": "Orvane を終了しました",
   "desktop.startup.failed_body":
     "アプリの一部を読み込めませんでした。Orvane を再インストールしてください。",
   "desktop.startup.failed_title": "Orvane を起動できません",

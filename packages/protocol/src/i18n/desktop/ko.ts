@@ -346,6 +346,9 @@ export const korean: MessageCatalog = {
   "desktop.shortcuts.switch_space": "스페이스 전환",
   "desktop.shortcuts.title": "키보드 단축키",
   "desktop.sign.continue_browser": "브라우저로 로그인",
+  "desktop.startup.engine_lost_body":
+    "창을 표시하는 브라우저가 계속 종료됩니다. Orvane을 다시 시작하세요. 작성한 내용은 저장되어 있습니다.",
+  "desktop.startup.engine_lost_title": "Orvane이 종료되었습니다",
   "desktop.startup.failed_body":
     "앱의 일부 구성 요소를 불러오지 못했습니다. Orvane을 다시 설치하세요.",
   "desktop.startup.failed_title": "Orvane을 시작할 수 없습니다",

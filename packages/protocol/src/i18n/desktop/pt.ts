@@ -353,6 +353,9 @@ export const portuguese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "Trocar de espaço",
   "desktop.shortcuts.title": "Atalhos de teclado",
   "desktop.sign.continue_browser": "Entrar pelo navegador",
+  "desktop.startup.engine_lost_body":
+    "O navegador que mostra as janelas do app continua se encerrando. Abra o Orvane novamente. O que você escreveu está salvo.",
+  "desktop.startup.engine_lost_title": "O Orvane precisou ser fechado",
   "desktop.startup.failed_body":
     "Alguns componentes do aplicativo não foram carregados. Reinstale o Orvane.",
   "desktop.startup.failed_title": "O Orvane não pode iniciar",

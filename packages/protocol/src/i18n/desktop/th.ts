@@ -331,6 +331,9 @@ export const thai: MessageCatalog = {
   "desktop.shortcuts.switch_space": "สลับสเปซ",
   "desktop.shortcuts.title": "ทางลัดแป้นพิมพ์",
   "desktop.sign.continue_browser": "ลงชื่อเข้าใช้ด้วยเบราว์เซอร์",
+  "desktop.startup.engine_lost_body":
+    "เบราว์เซอร์ที่แสดงหน้าต่างของแอปปิดตัวซ้ำหลายครั้ง เปิด Orvane อีกครั้ง สิ่งที่คุณเขียนถูกบันทึกไว้แล้ว",
+  "desktop.startup.engine_lost_title": "Orvane ต้องปิดตัวลง",
   "desktop.startup.failed_body": "โหลดส่วนประกอบบางส่วนของแอปไม่สำเร็จ ติดตั้ง Orvane ใหม่",
   "desktop.startup.failed_title": "เปิด Orvane ไม่ได้",
   "desktop.state.done_hint": "ไม่มีความเคลื่อนไหวที่ยังไม่ได้อ่านหรือการอนุมัติที่รออยู่",

@@ -328,6 +328,9 @@ export const simplifiedChinese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "切换空间",
   "desktop.shortcuts.title": "键盘快捷键",
   "desktop.sign.continue_browser": "通过浏览器登录",
+  "desktop.startup.engine_lost_body":
+    "用于显示窗口的浏览器反复退出。请重新启动 Orvane。您输入的内容已保存。",
+  "desktop.startup.engine_lost_title": "Orvane 已关闭",
   "desktop.startup.failed_body": "应用的部分组件加载失败。请重新安装 Orvane。",
   "desktop.startup.failed_title": "Orvane 无法启动",
   "desktop.state.done_hint": "没有未读动态或待处理的审批。",

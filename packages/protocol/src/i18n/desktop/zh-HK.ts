@@ -331,6 +331,9 @@ export const traditionalChinese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "切換空間",
   "desktop.shortcuts.title": "鍵盤快速鍵",
   "desktop.sign.continue_browser": "通過瀏覽器登入",
+  "desktop.startup.engine_lost_body":
+    "用於顯示視窗的瀏覽器反覆結束。請重新啟動 Orvane。你輸入的內容已儲存。",
+  "desktop.startup.engine_lost_title": "Orvane 已關閉",
   "desktop.startup.failed_body": "應用程式的部分元件載入失敗。請重新安裝 Orvane。",
   "desktop.startup.failed_title": "Orvane 無法啓動",
   "desktop.state.done_hint": "沒有未讀動態或待處理的審批。",

@@ -1,0 +1,113 @@
+// The application around its windows: who it is, that there is only one of it, and
+// how it ends.
+
+import { homedir, release, tmpdir } from "node:os";
+import { join } from "node:path";
+import { registerLinkScheme } from "../desktop/link-scheme.ts";
+import type { App, AppPaths, HostWindow, Page } from "../host.ts";
+import { takeInstanceLock } from "../instance-lock.ts";
+import { Signal } from "../signal.ts";
+import type { ChromiumHostOptions } from "./chromium-host.ts";
+import type { Engine } from "./engine.ts";
+import { systemLanguages } from "./system.ts";
+
+/** A browser that takes longer to end has lost its way. */
+const LEAVE_MS = 3000;
+
+export class Application implements App {
+  readonly os =
+    process.platform === "darwin" ? "macos" : process.platform === "win32" ? "windows" : "linux";
+  readonly osMajor = Number.parseInt(release(), 10);
+  readonly arch = process.arch;
+  readonly packaged: boolean;
+  readonly version: string;
+  readonly argv: readonly string[];
+  readonly paths: AppPaths;
+  name = "Orvane";
+  pageDataDir = join(tmpdir(), "orvane");
+  pageLanguage: string | undefined;
+  private userDataDir = this.pageDataDir;
+  private quitting = false;
+
+  readonly beforeQuit = new Signal();
+  readonly windowFocus = new Signal<[HostWindow]>();
+  readonly windowBlur = new Signal<[HostWindow]>();
+  readonly pageCreated = new Signal<[Page]>();
+
+  constructor(
+    private readonly options: ChromiumHostOptions,
+    private readonly engine: Engine,
+  ) {
+    this.packaged = options.packaged;
+    this.version = options.version;
+    this.argv = options.argv;
+    this.paths = {
+      appData: appDataFolder(),
+      home: homedir(),
+      temp: tmpdir(),
+      downloads: join(homedir(), "Downloads"),
+      resources: options.resources,
+      executable: process.execPath,
+    };
+  }
+
+  setIdentity({ name, userDataDir, pageDataDir }: Parameters<App["setIdentity"]>[0]): void {
+    this.name = name;
+    this.userDataDir = userDataDir;
+    this.pageDataDir = pageDataDir;
+  }
+
+  setPageLanguage(tag: string): void {
+    this.pageLanguage = tag;
+  }
+
+  takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean> {
+    return takeInstanceLock(this.userDataDir, this.argv, onOther);
+  }
+
+  registerLinkScheme(scheme: string): void {
+    registerLinkScheme({
+      scheme,
+      applicationName: this.name,
+      command: process.argv.slice(0, 2),
+      env: { ORVANE_CHROMIUM: this.options.executable },
+    }).catch((error) => console.warn("[Main] links won't find the application:", error));
+  }
+
+  async whenReady(): Promise<void> {
+    await this.engine.started();
+  }
+
+  systemLanguages = systemLanguages;
+
+  readonly quit = (): void => {
+    if (this.quitting) return;
+    this.quitting = true;
+    this.beforeQuit.fire();
+    const end = () => this.exit(0);
+    setTimeout(end, LEAVE_MS).unref();
+    this.engine.leave().then(end, end);
+  };
+
+  exit(code: number): never {
+    return (this.options.end ?? process.exit)(code);
+  }
+
+  onEngineLost = (callback: (isOver: boolean) => void) => void this.engine.lost.on(callback);
+  onBeforeQuit = this.beforeQuit.on;
+  onWindowFocus = this.windowFocus.on;
+  onWindowBlur = this.windowBlur.on;
+  onPageCreated = this.pageCreated.on;
+}
+
+function appDataFolder(): string {
+  const { APPDATA, XDG_CONFIG_HOME } = process.env;
+  switch (process.platform) {
+    case "darwin":
+      return join(homedir(), "Library", "Application Support");
+    case "win32":
+      return APPDATA ?? join(homedir(), "AppData", "Roaming");
+    default:
+      return XDG_CONFIG_HOME || join(homedir(), ".config");
+  }
+}

@@ -1,0 +1,61 @@
+// The browser behind our windows, for as long as the application runs. When one is
+// lost, the next takes its place; only one that is lost again and again ends it all.
+
+import { Signal } from "../signal.ts";
+import type { Browser } from "./browser-process.ts";
+
+const MOST_LOSSES = 2;
+const LOSS_SPAN_MS = 60_000;
+
+export class Engine {
+  private browser: Promise<Browser> | undefined;
+  private losses: number[] = [];
+  private isLeaving = false;
+  readonly lost = new Signal<[isOver: boolean]>();
+
+  constructor(
+    private readonly start: () => Promise<Browser>,
+    /** Before any window opens. */
+    private readonly prepare: (browser: Browser) => Promise<void>,
+  ) {}
+
+  /** The browser that runs, or the next one. */
+  started(): Promise<Browser> {
+    this.browser ??= this.begin();
+    return this.browser;
+  }
+
+  /** Settles when the browser has put everything away. */
+  async leave(): Promise<void> {
+    this.isLeaving = true;
+    const browser = await this.browser;
+    browser?.connection.browser.tell("Browser.close");
+    await browser?.ended;
+  }
+
+  private async begin(): Promise<Browser> {
+    for (;;) {
+      const browser = await this.start();
+      try {
+        await this.prepare(browser);
+        void browser.ended.then(() => this.ended());
+        return browser;
+      } catch (error) {
+        if (this.isLeaving || this.isOver()) throw error;
+      }
+    }
+  }
+
+  private ended(): void {
+    if (this.isLeaving) return;
+    this.browser = undefined;
+    this.lost.fire(this.isOver());
+  }
+
+  /** Counts one more loss. */
+  private isOver(): boolean {
+    const now = performance.now();
+    this.losses = [...this.losses.filter((at) => now - at < LOSS_SPAN_MS), now];
+    return this.losses.length > MOST_LOSSES;
+  }
+}

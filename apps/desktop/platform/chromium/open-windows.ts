@@ -1,0 +1,159 @@
+// The windows that are open, and the pages that the browser makes for them. They
+// outlive the browser: the next one gets them all back, each where it was.
+
+import { readFileSync } from "node:fs";
+import type { HostWindow, PageCall, View, ViewOptions, WindowOptions } from "../host.ts";
+import type { RelayReport } from "../page/relay-messages.ts";
+import type { Browser } from "./browser-process.ts";
+import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
+import type { Engine } from "./engine.ts";
+import type { PausedRequest, Verdict } from "./interception.ts";
+import { ChromiumPage } from "./page.ts";
+import { ProcessFinder } from "./processes.ts";
+import { Screens } from "./screens.ts";
+import type { ServedProfile } from "./serving.ts";
+import { ChromiumView } from "./view.ts";
+import { ChromiumWindow } from "./window.ts";
+
+export interface WindowHooks {
+  receive(call: PageCall, channel: string, args: readonly unknown[]): Promise<unknown> | undefined;
+  report(window: ChromiumWindow, report: RelayReport): void;
+}
+
+export class OpenWindows {
+  readonly all: ChromiumWindow[] = [];
+  /** By the browser's own name for their page, which is that of its main frame. */
+  private readonly targets = new Map<string, ChromiumWindow>();
+  /** Windows whose page the browser is about to make, in the order asked for. */
+  private awaited: { readonly window: ChromiumWindow; made(): void }[] = [];
+  private opening: Promise<void> = Promise.resolve();
+  private connection: DevToolsConnection | undefined;
+  private lastPageId = 0;
+  readonly screens = new Screens();
+  private readonly processes = new ProcessFinder();
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly profile: ServedProfile,
+    /** Path of the script that connects pages with the host. */
+    private readonly relayScript: string,
+    private readonly headless: boolean,
+    private readonly hooks: WindowHooks,
+  ) {
+    engine.lost.on((isOver) => this.lost(isOver));
+  }
+
+  get focused(): ChromiumWindow | undefined {
+    return this.all.find(({ page }) => page.isFocused());
+  }
+
+  /** A new browser tells of its pages. */
+  listen({ connection }: Browser): void {
+    this.connection = connection;
+    const session = connection.browser;
+    session.on("Target.attachedToTarget", (attached) => this.attached(connection, attached));
+    session.on("Target.detachedFromTarget", ({ sessionId, targetId }) => {
+      connection.forget(sessionId);
+      this.closed(targetId);
+    });
+    session.on("Browser.downloadWillBegin", ({ frameId, url, suggestedFilename }) => {
+      this.views.find((view) => view.owns(frameId))?.downloads(url, suggestedFilename);
+    });
+  }
+
+  create(options: WindowOptions): ChromiumWindow {
+    this.lastPageId += 1;
+    const scripts = {
+      relay: readFileSync(this.relayScript, "utf8"),
+      bridge: readFileSync(options.page.bridgeScript, "utf8"),
+    };
+    const page = new ChromiumPage(this.lastPageId, scripts, this.profile, {
+      open: (url) => this.openPage(window, url),
+      sessionOf: (id) => {
+        if (!this.connection) throw new Error("The browser has not started");
+        return this.connection.session(id);
+      },
+      receive: this.hooks.receive,
+      report: (report) => this.hooks.report(window, report),
+    });
+    const window = new ChromiumWindow(page, options, this.screens);
+    page.onDestroyed(() => this.all.splice(this.all.indexOf(window), 1));
+    this.all.push(window);
+    return window;
+  }
+
+  createView(options: ViewOptions): View {
+    const window = this.all.find(({ page }) => page === options.owner);
+    if (!window) throw new Error("A view needs the page of an open window");
+    const view = new ChromiumView(window.page, options, this.processes);
+    window.page.views.add(view);
+    return view;
+  }
+
+  /** The first document of a view is asked for by the page that holds its frame. */
+  openView(request: PausedRequest): Promise<Verdict> | undefined {
+    const { hostname } = new URL(request.url);
+    const view = this.views.find(({ host }) => host === hostname);
+    if (!view || !request.frameId) return undefined;
+    if (request.isDocument) view.adopt(request.frameId);
+    return view.owns(request.frameId) ? view.decide(request) : undefined;
+  }
+
+  private get views(): ChromiumView[] {
+    return this.all.flatMap(({ page }) => [...page.views]);
+  }
+
+  /** One after the other: the browser doesn't say which request a new page answers. */
+  private openPage(window: ChromiumWindow, url: string): void {
+    this.opening = this.opening
+      .then(async () => {
+        const browser = await this.engine.started();
+        if (window.isDestroyed()) return;
+        const made = new Promise<void>((resolve) => this.awaited.push({ window, made: resolve }));
+        if (this.headless) this.openUnseen(browser, window, url);
+        else browser.openAppWindow(url);
+        await made;
+      })
+      .catch((error) => console.error("[Windows] no window could be opened:", error));
+  }
+
+  private openUnseen({ connection }: Browser, window: HostWindow, url: string): void {
+    const { width, height } = window.bounds();
+    connection.browser.tell("Target.createTarget", { url, width, height, newWindow: true });
+  }
+
+  private attached(
+    connection: DevToolsConnection,
+    { sessionId, targetInfo }: ProtocolRecord,
+  ): void {
+    const session = connection.session(sessionId);
+    if (targetInfo.type !== "page" || targetInfo.url.startsWith("chrome")) {
+      session.tell("Runtime.runIfWaitingForDebugger");
+      return;
+    }
+    const next = targetInfo.openerId ? undefined : this.awaited.shift();
+    next?.made();
+    if (!next || next.window.isDestroyed()) {
+      // A page opened it, which its opener has heard and decides about, or it comes too late.
+      connection.browser.tell("Target.closeTarget", { targetId: targetInfo.targetId });
+      return;
+    }
+    const { window } = next;
+    this.targets.set(targetInfo.targetId, window);
+    window.page.attach(session, targetInfo.targetId);
+    void window.attach(session).catch(() => undefined);
+  }
+
+  private closed(targetId: string): void {
+    const window = this.targets.get(targetId);
+    this.targets.delete(targetId);
+    window?.page.detached();
+  }
+
+  private lost(isOver: boolean): void {
+    this.connection = undefined;
+    this.targets.clear();
+    for (const { made } of this.awaited.splice(0)) made();
+    if (!isOver) for (const { page } of [...this.all]) page.openAgain();
+  }
+}

@@ -1,0 +1,34 @@
+import type { ConsoleMessage } from "../host.ts";
+import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+
+const levels = { error: "error", assert: "error", warning: "warn", debug: "debug" } as const;
+
+/** What the frames of this session write, and the errors that nobody in them has caught. */
+export function listenToConsole(
+  session: DevToolsSession,
+  mainFrame: boolean,
+  heard: (message: ConsoleMessage) => void,
+): void {
+  session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }: ProtocolRecord) => {
+    const at = stackTrace?.callFrames[0];
+    const texts = args.map(({ value, description }: ProtocolRecord) =>
+      String(value ?? description ?? ""),
+    );
+    heard({
+      level: levels[type as keyof typeof levels] ?? "info",
+      text: texts.join(" "),
+      source: at?.url ?? "",
+      line: (at?.lineNumber ?? -1) + 1,
+      mainFrame,
+    });
+  });
+  session.on("Runtime.exceptionThrown", ({ exceptionDetails: details }) =>
+    heard({
+      level: "error",
+      text: details.exception?.description ?? details.text,
+      source: details.url ?? "",
+      line: details.lineNumber + 1,
+      mainFrame,
+    }),
+  );
+}

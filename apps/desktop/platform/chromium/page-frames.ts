@@ -1,0 +1,97 @@
+// The frames inside a page. Those of other sites run in processes of their own, with
+// a session each, which is caught before their first script.
+
+import type { ConsoleMessage } from "../host.ts";
+import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import { listenToConsole } from "./page-console.ts";
+import type { RelayLink } from "./relay-link.ts";
+import type { ServedProfile } from "./serving.ts";
+import type { ChromiumView } from "./view.ts";
+
+/** Opening a window is the host's matter: the page's script asks by a link. */
+export const openByLink = `window.open = (url = "") => {
+  const link = Object.assign(document.createElement("a"), { href: url, target: "_blank" });
+  document.documentElement.append(link);
+  link.click();
+  link.remove();
+  return null;
+};`;
+
+export interface FrameHooks {
+  sessionOf(id: string): DevToolsSession;
+  heard(message: ConsoleMessage): void;
+  /** A new document in the page's main frame. */
+  mayNavigate(url: string): boolean;
+}
+
+export class PageFrames {
+  /** What each frame was opened for. */
+  private readonly origins = new Map<string, string>();
+  private mainFrame: string | undefined;
+
+  constructor(
+    private readonly relays: RelayLink,
+    private readonly profile: ServedProfile,
+    private readonly views: ReadonlySet<ChromiumView>,
+    private readonly hooks: FrameHooks,
+  ) {}
+
+  attach(session: DevToolsSession, mainFrame: string): void {
+    this.mainFrame = mainFrame;
+    this.relays.attach(session, { mainFrame });
+    listenToConsole(session, true, this.hooks.heard);
+    void this.profile.watchPage(session, this.mayShow);
+    this.follow(session);
+  }
+
+  /** The page has another document, and its old frames are gone. */
+  forget(): void {
+    this.origins.clear();
+  }
+
+  private follow(session: DevToolsSession, inView?: ChromiumView): void {
+    session.on("Page.frameNavigated", ({ frame }) => this.navigated(frame));
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }: ProtocolRecord) => {
+      const frame = this.hooks.sessionOf(sessionId);
+      if (targetInfo.type !== "iframe") {
+        // A worker's requests come on the session of the frame that owns it.
+        frame.tell("Runtime.runIfWaitingForDebugger");
+        return;
+      }
+      const view = inView ?? [...this.views].find((each) => each.owns(targetInfo.targetId));
+      this.relays.attach(frame, view ? { view } : {});
+      if (view) {
+        view.attach(frame, targetInfo.targetId);
+        void this.profile.watchView(frame, view);
+      } else {
+        listenToConsole(frame, false, this.hooks.heard);
+        void this.profile.watchPage(frame, this.mayShow);
+      }
+      this.follow(frame, view);
+      frame.tell("Page.enable");
+      frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: openByLink });
+      frame.tell("Runtime.runIfWaitingForDebugger");
+    });
+    session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) =>
+      this.relays.forget(this.hooks.sessionOf(sessionId)),
+    );
+    session.tell("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+    });
+  }
+
+  private navigated({ id, url }: ProtocolRecord): void {
+    const { origin } = new URL(url);
+    if (id !== this.mainFrame && origin !== "null" && !this.origins.has(id))
+      this.origins.set(id, origin);
+  }
+
+  /** A frame shows what the page has opened it for, and never leads itself elsewhere. */
+  private readonly mayShow = (frameId: string, url: string): boolean => {
+    if (frameId === this.mainFrame) return this.hooks.mayNavigate(url);
+    const shown = this.origins.get(frameId);
+    return shown === undefined || shown === new URL(url).origin;
+  };
+}
