@@ -11,8 +11,11 @@ import {
   widenedForSpans,
 } from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
+import { surelyFits } from "./roomy-text.ts";
 import type { GridCell } from "./table-grid.ts";
 import { type TableBandWidth, type TableFrame, tableFrameAt, wantedWidth } from "./table-place.ts";
+
+const TOLERANCE_PT = 0.01;
 
 /** Of the content alone. */
 export type MeasureCell = (cell: GridCell) => IntrinsicWidths;
@@ -74,13 +77,51 @@ function fittedWidths(
   band: TableBandWidth,
   measureCell: MeasureCell,
 ): readonly number[] {
+  const { wantedPt, mostPt } = wantedWidth(table, band);
+  const stated = statedWidths(table, grid, wantedPt ?? mostPt, measureCell);
+  if (stated) return widenedTo(stated, wantedPt);
   const cells = authoredCells(table, grid, measureCell);
   const known = columnLimits(table, cells, columnCount(table, grid));
-  const { wantedPt, mostPt } = wantedWidth(table, band);
   const isFree = wantedPt === undefined && !band.isNested;
   const columns = (isFree && widenedForSpans(known, cells, mostPt)) || known;
   const targetPt = wantedPt ?? Math.min(mostPt, naturalTableWidth(columns));
   return distributeWidth(columns, targetPt, mostPt);
+}
+
+/** As every cell has them, if there is room for all and for their text. */
+function statedWidths(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  mostPt: number,
+  measureCell: MeasureCell,
+): readonly number[] | undefined {
+  const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
+  const cells = authoredCells(table, grid, () => nothing);
+  for (const { columnStart, columnSpan, widthPt } of cells) {
+    if (widthPt === undefined) return undefined;
+    if (columnSpan === 1) widths[columnStart] = Math.max(widths[columnStart] ?? 0, widthPt);
+  }
+  if (widths.includes(0) || sumOf(widths, Number) > mostPt + TOLERANCE_PT) return undefined;
+  const roomFor = ({ columnStart, columnSpan }: Pick<GridCell, "columnStart" | "columnSpan">) =>
+    sumOf(widths.slice(columnStart, columnStart + columnSpan), Number);
+  const hasRoom = cells.every(
+    (cell) => cell.columnSpan === 1 || (cell.widthPt ?? 0) <= roomFor(cell) + TOLERANCE_PT,
+  );
+  const isLegible = (place: GridCell) => {
+    const { left, right } = cellMargins(table, place);
+    const textPt = roomFor(place) - Math.max(0, left) - Math.max(0, right);
+    return (
+      surelyFits(place.cell.content, textPt) ||
+      measureCell(place).minWidthPt <= textPt + TOLERANCE_PT
+    );
+  };
+  return hasRoom && grid.every((places) => places.every(isLegible)) ? widths : undefined;
+}
+
+function widenedTo(widths: readonly number[], wantedPt: number | undefined): readonly number[] {
+  if (wantedPt === undefined) return widths;
+  const part = wantedPt / sumOf(widths, Number);
+  return widths.map((width) => width * part);
 }
 
 /** What a nested table asks of the cell around it. */
