@@ -2,8 +2,9 @@
 // flow, so all of it moves together, except objects that stand on the page itself.
 
 import { multiply, translation } from "@orvane/core/canvas/affine";
+import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
-import type { AnchorLayer, DrawingNode } from "../anchors/drawing-node.ts";
+import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
 import type { Rect } from "../text/float-records.ts";
@@ -17,9 +18,7 @@ import type { BlockNode, BorderLine, ParagraphNode } from "./paragraph-node.ts";
 
 export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, yPt: number): Node {
   if (xPt === 0 && yPt === 0) return node;
-  const by = mover(xPt, yPt);
-  const moved: BlockNode = node.kind === "paragraph" ? by.paragraph(node) : by.table(node);
-  return moved as Node;
+  return mover(xPt, yPt).block(node) as Node;
 }
 
 function mover(dx: number, dy: number) {
@@ -112,10 +111,10 @@ function mover(dx: number, dy: number) {
     transform: multiply(translation(dx, dy), node.transform),
   });
   /** An axis that belongs to the page stays. */
-  const byAnchor = (anchor: AnchorLayer | undefined) => {
+  const byAnchor = (anchor: AnchorOwnership | undefined) => {
     const x = anchor?.horizontalOwnership === "page" ? 0 : dx;
     const y = anchor?.verticalOwnership === "page" ? 0 : dy;
-    return x === dx && y === dy ? { drawing, textBox } : mover(x, y);
+    return x === dx && y === dy ? own : mover(x, y);
   };
   const paragraph = (node: ParagraphNode): ParagraphNode => {
     const anchors = new Map(
@@ -140,9 +139,11 @@ function mover(dx: number, dy: number) {
       }),
     };
   };
-  const placedBlock = (block: PlacedBlock): PlacedBlock => ({
-    ...block,
-    layout: block.layout.kind === "paragraph" ? paragraph(block.layout) : table(block.layout),
+  const block = (node: BlockNode): BlockNode =>
+    node.kind === "paragraph" ? paragraph(node) : byAnchor(node.ownership).table(node);
+  const placedBlock = ({ layout, ...place }: PlacedBlock): PlacedBlock => ({
+    ...place,
+    layout: block(layout),
   });
   // The text keeps its place; its way into the table changes.
   const turnedText = (text: NonNullable<TableCellNode["verticalText"]>) => ({
@@ -165,5 +166,6 @@ function mover(dx: number, dy: number) {
       })),
     })),
   });
-  return { paragraph, table, drawing, textBox };
+  const own = { block, table, drawing, textBox };
+  return own;
 }

@@ -19,10 +19,13 @@ import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { translateBlock } from "../blocks/translate-nodes.ts";
 import { walkBlocks } from "../blocks/walk-document.ts";
 import { type AcquiredTable, acquireTable } from "../tables/acquire-table.ts";
 import { cutTable } from "../tables/cut-table.ts";
+import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
+import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
 import type { Rect } from "../text/float-records.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
@@ -123,6 +126,7 @@ export class StoryLayouter {
     const anchorFrames = options.bandTranslationPt
       ? anchorFramesFrom(pageFrames, options.bandTranslationPt)
       : pageFrames;
+    const isInCell = options.cell !== undefined;
     let exclusions: ParagraphLayoutRequest["exclusions"] = [];
     for (const [index, block] of blocks.entries()) {
       const own = { ...source, path: [...source.path, index] };
@@ -131,8 +135,16 @@ export class StoryLayouter {
         const origin = { xPt: bounds.xPt, yPt };
         const band = { flowDomainId, origin, heightPt: ENDLESS_PT, freshHeightPt: ENDLESS_PT };
         const { fragment } = cutTable(acquired, { ...band, mustTake: true });
-        laidOut.push({ ...fragment, uncut: acquired });
-        yPt += fragment.advancePt;
+        if (block.tblpPr) {
+          const place = { column: { ...bounds, yPt }, frames: anchorFrames, isInCell };
+          const { node, exclusions: own } = floatInStory(block, block.tblpPr, fragment, place);
+          laidOut.push(node);
+          exclusions = [...exclusions, ...own];
+          continue;
+        }
+        const clearPt = clearOf(fragment.flowBounds, exclusions);
+        laidOut.push({ ...translateBlock(fragment, 0, clearPt - yPt), uncut: acquired });
+        yPt = clearPt + fragment.advancePt;
         previous = undefined;
         continue;
       }
@@ -259,6 +271,7 @@ function hasFields(table: Table, source: StorySource): boolean {
 
 /** With the objects beside its text, which no cell leaves out. */
 function blockEndPt(block: BlockNode): number {
+  if (standsOnPage(block)) return 0;
   const { yPt, heightPt } = block.flowBounds;
   const objects = block.kind === "paragraph" ? block.exclusions : [];
   return Math.max(yPt + heightPt, ...objects.map(({ bounds }) => bounds.yPt + bounds.heightPt));

@@ -6,6 +6,7 @@ import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { widowRule } from "../blocks/widow-rule.ts";
 import type { AcquiredCell } from "./acquire-table.ts";
 import { cutTable } from "./cut-table.ts";
+import { standsOnPage } from "./story-floats.ts";
 import type { CellCursor } from "./table-cursor.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
@@ -49,6 +50,10 @@ export function fitCell(cell: AcquiredCell, start: CellCursor, room: CellRoom): 
   let shiftPt: number | undefined;
   for (let blockIndex = start.blockIndex; blockIndex < blocks.length; blockIndex += 1) {
     const block = blocks[blockIndex]!;
+    if (standsOnPage(block)) {
+      taken.push({ layout: block, offsetPt: block.flowBounds.yPt, advancePt: 0 });
+      continue;
+    }
     const cursor = blockIndex === start.blockIndex ? start : { ...cellStart, blockIndex };
     const isResumed = cursor.paragraphLineStart > 0 || cursor.nestedCursor !== undefined;
     const offsetPt = shiftPt === undefined ? 0 : block.flowBounds.yPt + shiftPt;

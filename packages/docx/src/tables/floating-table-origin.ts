@@ -49,3 +49,21 @@ export function floatingTableOrigin(
   });
   return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };
 }
+
+/** The table with the room that text leaves around it. */
+export function withDistances(
+  { xPt, yPt, widthPt, heightPt }: Rect,
+  {
+    leftFromTextPt: left = 0,
+    rightFromTextPt: right = 0,
+    topFromTextPt: top = 0,
+    bottomFromTextPt: bottom = 0,
+  }: TablePosition,
+): Rect {
+  return {
+    xPt: xPt - left,
+    yPt: yPt - top,
+    widthPt: widthPt + left + right,
+    heightPt: heightPt + top + bottom,
+  };
+}

@@ -3,12 +3,14 @@
 // themselves.
 
 import type { TablePosition } from "@orvane/core/models/word-tables";
+import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable } from "./cut-table.ts";
-import type { FloatRegistry, FloatRegistryEntry, TableFloat } from "./float-registry.ts";
-import { floatingTableOrigin } from "./floating-table-origin.ts";
+import type { FloatRegistry, TableFloat } from "./float-registry.ts";
+import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
+import { clearOf } from "./keep-clear.ts";
 import type {
   TableFlowCursor,
   TableMeasurement,
@@ -33,7 +35,7 @@ export function measureTable(
     mustTake: !request.pageHasContent,
   };
   const { fragment, next } = cutTable(acquired, band, cursor);
-  const clearPt = clearOfFloats(fragment.flowBounds, floats);
+  const clearPt = clearOf(fragment.flowBounds, buildFloatWrapExclusions(floats));
   return {
     layout: fragment,
     blockExtentPt: fragment.advancePt,
@@ -41,30 +43,6 @@ export function measureTable(
     ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
     ...(clearPt > location.cursorPt.yPt && { retryAtBlockStartPt: clearPt }),
   };
-}
-
-/** The first height at or below the box's own at which no float is in its way. */
-function clearOfFloats(box: Rect, floats: FloatRegistry): number {
-  let { yPt } = box;
-  for (;;) {
-    const inTheWay = floats.filter((float) => meets({ ...box, yPt }, float));
-    if (inTheWay.length === 0) return yPt;
-    yPt = Math.min(...inTheWay.map(({ exclusionBounds: one }) => one.yPt + one.heightPt));
-  }
-}
-
-function meets(box: Rect, float: FloatRegistryEntry): boolean {
-  const { xPt, yPt, widthPt, heightPt } = float.exclusionBounds;
-  const isBeside =
-    !takesWholeLines(float) &&
-    (box.xPt + box.widthPt <= xPt + TOLERANCE_PT || xPt + widthPt <= box.xPt + TOLERANCE_PT);
-  const isAbove = yPt + heightPt <= box.yPt + TOLERANCE_PT;
-  return !isBeside && !isAbove && box.yPt + box.heightPt > yPt + TOLERANCE_PT;
-}
-
-function takesWholeLines(float: FloatRegistryEntry): boolean {
-  if (float.kind === "shape") return float.exclusion.wrap === "topAndBottom";
-  return float.exclusionMode === "topAndBottom";
 }
 
 function measureFloatingTable(
@@ -139,22 +117,5 @@ function measureFloatingTable(
       yPt,
       sectionFlowOwnership: isOnPage ? "page" : "host-flow",
     },
-  };
-}
-
-function withDistances(
-  { xPt, yPt, widthPt, heightPt }: Rect,
-  {
-    leftFromTextPt: left = 0,
-    rightFromTextPt: right = 0,
-    topFromTextPt: top = 0,
-    bottomFromTextPt: bottom = 0,
-  }: TablePosition,
-): Rect {
-  return {
-    xPt: xPt - left,
-    yPt: yPt - top,
-    widthPt: widthPt + left + right,
-    heightPt: heightPt + top + bottom,
   };
 }

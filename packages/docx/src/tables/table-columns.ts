@@ -13,7 +13,13 @@ import {
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
 import { surelyFits } from "./roomy-text.ts";
 import type { GridCell } from "./table-grid.ts";
-import { type TableBandWidth, type TableFrame, tableFrameAt, wantedWidth } from "./table-place.ts";
+import {
+  authoredWidth,
+  type TableBandWidth,
+  type TableFrame,
+  tableFrameAt,
+  wantedWidth,
+} from "./table-place.ts";
 
 const TOLERANCE_PT = 0.01;
 
@@ -44,15 +50,16 @@ function columnCount({ colWidths }: Table, grid: readonly (readonly GridCell[])[
 function fixedWidths(
   table: Table,
   grid: readonly (readonly GridCell[])[],
-  { widthPt: bandPt }: TableBandWidth,
+  band: TableBandWidth,
 ): readonly number[] {
-  const { colWidths, widthPt, widthPct } = table;
-  const wantedPt = widthPt ?? (widthPct === undefined ? undefined : widthPct * bandPt);
+  const { colWidths } = table;
+  const wantedPt = authoredWidth(table, band);
+  const tablePt = wantedPt ?? band.widthPt;
   const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
   const cells = authoredCells(table, grid, () => nothing);
   let isAuthored = false;
   for (const { columnStart, columnSpan, ...own } of cells) {
-    const ownPt = own.widthPt ?? (own.widthPct ?? 0) * (wantedPt ?? bandPt);
+    const ownPt = own.widthPt ?? (own.widthPct ?? 0) * tablePt;
     if (columnSpan > 1 || ownPt <= 0) continue;
     isAuthored = true;
     widths[columnStart] = Math.max(widths[columnStart] ?? 0, ownPt);
@@ -65,7 +72,7 @@ function fixedWidths(
   }
   const missing = widths.filter((width) => width === 0).length;
   const knownPt = sumOf(widths, Number);
-  const sharePt = Math.max(12, ((wantedPt ?? bandPt) - knownPt) / missing);
+  const sharePt = Math.max(12, (tablePt - knownPt) / missing);
   const known = widths.map((width) => width || sharePt);
   if (isAuthored || wantedPt === undefined || missing > 0) return known;
   return known.map((width) => (width * wantedPt) / knownPt);

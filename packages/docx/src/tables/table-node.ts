@@ -2,6 +2,7 @@
 // of the table's flow, but for text on its side.
 
 import type { Affine } from "@orvane/core/canvas/affine";
+import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { BlockNode, BorderLine, NodeBase } from "../blocks/paragraph-node.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
@@ -11,6 +12,8 @@ export interface TableNode extends NodeBase {
   readonly columnWidthsPt: readonly number[];
   readonly rows: readonly TableRowNode[];
   readonly borders: readonly BorderLine[];
+  /** Of a floating table inside a story. */
+  readonly ownership?: AnchorOwnership;
   /** The whole table, where the flow around it may yet have to cut it. */
   readonly uncut?: AcquiredTable;
 }

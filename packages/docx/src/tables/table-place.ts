@@ -67,25 +67,39 @@ function isTrailing(jc: Table["jc"]): boolean {
   return jc === "right" || jc === "end";
 }
 
+/** The outer margins of its cells hang beside the column in older documents. */
+function hangingMarginsPt(
+  { cellMarginLeft, cellMarginRight }: Table,
+  { compat, isNested }: TableBandWidth,
+): number {
+  return compat.tableMode15Geometry || isNested ? 0 : cellMarginLeft + cellMarginRight;
+}
+
+export function authoredWidth(table: Table, band: TableBandWidth): number | undefined {
+  const { widthPt, widthPct } = table;
+  return widthPct === undefined
+    ? widthPt
+    : widthPct * (band.widthPt + hangingMarginsPt(table, band));
+}
+
 export function wantedWidth(
   table: Table,
-  { widthPt: columnPt, pageWidthPt, besidePt, isNested, compat }: TableBandWidth,
+  band: TableBandWidth,
 ): { readonly wantedPt?: number; readonly mostPt: number } {
-  const { tblInd = 0, tblpPr, bidiVisual, cellMarginLeft, cellMarginRight, colWidths } = table;
+  const { widthPt: columnPt, pageWidthPt, besidePt, isNested, compat } = band;
+  const { tblInd = 0, tblpPr, bidiVisual, colWidths } = table;
   const isNew = compat.tableMode15Geometry;
   const isLeading = !isTrailing(table.jc) && table.jc !== "center";
-  const hangPt = isNew || isNested ? 0 : cellMarginLeft + cellMarginRight;
   const rulesPt = sumOf(["left", "right"] as const, (side) =>
     borderWidthPt(borderOf(undefined, table, side, true)),
   );
   const edgePt = isNew || standsApart(table) ? rulesPt / 2 : 0;
-  const bandPt = tblpPr ? Math.max(columnPt, pageWidthPt) : columnPt;
-  const mostPt = Math.max(0, bandPt + hangPt - edgePt);
-  const authoredPt =
-    table.widthPct === undefined ? table.widthPt : table.widthPct * (columnPt + hangPt);
+  const offeredPt = tblpPr ? Math.max(columnPt, pageWidthPt) : columnPt;
+  const mostPt = Math.max(0, offeredPt + hangingMarginsPt(table, band) - edgePt);
+  const authoredPt = authoredWidth(table, band);
   if (authoredPt === undefined) return { mostPt: Math.max(0, mostPt - (isLeading ? tblInd : 0)) };
   if (isNested) return { wantedPt: Math.min(mostPt, authoredPt), mostPt };
-  // Wider than the column is what its writer saw so, or what begins in the margin.
+  // A table may leave the column if its file shows that it did, or if it begins in the margin.
   const gridPt = sumOf(colWidths, Number) || authoredPt;
   const reachPt =
     besidePt && tblInd < 0 ? columnPt - tblInd + besidePt[bidiVisual ? "left" : "right"] : 0;

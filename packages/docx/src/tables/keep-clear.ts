@@ -1,0 +1,31 @@
+// Tables do not flow around floats: they stand beside them, or begin below.
+
+import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
+import type { Rect } from "../text/float-records.ts";
+
+const TOLERANCE_PT = 0.01;
+
+/** The first height at or below the box's own at which nothing is in its way. */
+export function clearOf(box: Rect, exclusions: readonly WrapExclusion[]): number {
+  let { yPt } = box;
+  for (;;) {
+    const inTheWay = exclusions.filter((one) => meets({ ...box, yPt }, one));
+    if (inTheWay.length === 0) return yPt;
+    yPt = inTheWay.reduce(
+      (highest, { bounds }) => Math.min(highest, bounds.yPt + bounds.heightPt),
+      Number.POSITIVE_INFINITY,
+    );
+  }
+}
+
+export function meets(
+  box: Rect,
+  { wrap, bounds }: Pick<WrapExclusion, "wrap" | "bounds">,
+): boolean {
+  const { xPt, yPt, widthPt, heightPt } = bounds;
+  const isBeside =
+    wrap !== "topAndBottom" &&
+    (box.xPt + box.widthPt <= xPt + TOLERANCE_PT || xPt + widthPt <= box.xPt + TOLERANCE_PT);
+  const isAbove = yPt + heightPt <= box.yPt + TOLERANCE_PT;
+  return !isBeside && !isAbove && box.yPt + box.heightPt > yPt + TOLERANCE_PT;
+}

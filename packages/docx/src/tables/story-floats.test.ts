@@ -1,0 +1,52 @@
+import { part } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+
+/** The text begins at 20 points, headers at 10; a letter is 5 points wide. */
+const page = `<w:sectPr><w:headerReference w:type="default" r:id="h"/><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="200"/></w:sectPr>`;
+const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+const table = (width: number, properties = "", content = paragraph("a")) =>
+  `<w:tbl><w:tblPr>${properties}<w:tblCellMar><w:left w:w="0"/><w:right w:w="0"/></w:tblCellMar></w:tblPr><w:tblGrid><w:gridCol w:w="${20 * width}"/></w:tblGrid><w:tr><w:tc><w:tcPr><w:tcW w:w="${20 * width}" w:type="dxa"/></w:tcPr>${content}</w:tc></w:tr></w:tbl>`;
+const placeOf = (node: { flowBounds: { xPt: number; yPt: number } } | undefined) =>
+  node && [node.flowBounds.xPt, node.flowBounds.yPt];
+
+test("a letterhead stands on the page, and the header's own table begins below it", () => {
+  const logo = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="400" w:tblpY="200"/>';
+  const header = table(60, logo) + table(60) + paragraph("text");
+  const [first] = pagesOf(`${paragraph("body")}${page}`, {
+    links: ["h header header.xml"],
+    files: { "word/header.xml": part("w:hdr", header) },
+  });
+  const roots = first?.roots.map(({ node, pointToPage: { e, f } }) => {
+    const [xPt = 0, yPt = 0] = placeOf(node) ?? [];
+    return [xPt + e, yPt + f];
+  });
+  expect(roots).toEqual([
+    [20, 10],
+    [20, 20],
+    [20, 30],
+    [20, 40],
+  ]);
+});
+
+test("the text of a cell flows around a table that floats in it", () => {
+  const right = '<w:tblpPr w:vertAnchor="text" w:tblpXSpec="right"/>';
+  const text = paragraph("word ".repeat(6).trim());
+  const cell = table(100, "", table(40, right) + text);
+  const [root] = pagesOf(`${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`)[0]?.roots ?? [];
+  const [float, below] =
+    root?.node.kind === "table" ? (root.node.rows[0]?.cells[0]?.blocks ?? []) : [];
+  expect(placeOf(float?.layout)).toEqual([80, 20]);
+  const lines = below?.layout.kind === "paragraph" ? below.layout.lines : [];
+  expect(lines.map(({ placements }) => placements.length > 0)).toEqual([true, true]);
+  expect(lines[0]?.bounds.widthPt).toBeLessThanOrEqual(60);
+});
+
+test("a table on the page leaves the height of its cell alone", () => {
+  const place = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="2000" w:tblpY="2000"/>';
+  const cell = table(100, "", table(40, place) + paragraph("text"));
+  const [root] = pagesOf(`${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`)[0]?.roots ?? [];
+  const [row] = root?.node.kind === "table" ? root.node.rows : [];
+  expect(row?.heightPt).toBe(10);
+  expect(placeOf(row?.cells[0]?.blocks[0]?.layout)).toEqual([100, 100]);
+});
