@@ -4,6 +4,7 @@
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import type { PageNumber } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
+import { bandFloats } from "./band-floats.ts";
 import type { FlowPosition, PageHints } from "./flow-position.ts";
 import { firstLineNumber } from "./line-numbers.ts";
 import { pageBands } from "./page-bands.ts";
@@ -43,6 +44,7 @@ export function openPage(
     endnoteRules: [],
     nextLineNumber: firstLineNumber(position),
   };
+  page.scene = { ...scene, floats: [...scene.floats, ...bandFloats(page)] };
   startRegion(
     page,
     section,

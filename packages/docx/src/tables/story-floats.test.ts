@@ -10,13 +10,15 @@ const table = (width: number, properties = "", content = paragraph("a")) =>
 const placeOf = (node: { flowBounds: { xPt: number; yPt: number } } | undefined) =>
   node && [node.flowBounds.xPt, node.flowBounds.yPt];
 
+const inHeader = (content: string) => ({
+  links: ["h header header.xml"],
+  files: { "word/header.xml": part("w:hdr", content) },
+});
+
 test("a letterhead stands on the page, and the header's own table begins below it", () => {
   const logo = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="400" w:tblpY="200"/>';
   const header = table(60, logo) + table(60) + paragraph("text");
-  const [first] = pagesOf(`${paragraph("body")}${page}`, {
-    links: ["h header header.xml"],
-    files: { "word/header.xml": part("w:hdr", header) },
-  });
+  const [first] = pagesOf(`${paragraph("body")}${page}`, inHeader(header));
   const roots = first?.roots.map(({ node, pointToPage: { e, f } }) => {
     const [xPt = 0, yPt = 0] = placeOf(node) ?? [];
     return [xPt + e, yPt + f];
@@ -27,6 +29,16 @@ test("a letterhead stands on the page, and the header's own table begins below i
     [20, 30],
     [20, 40],
   ]);
+});
+
+test("the body flows around what its header places there", () => {
+  const aside = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="400" w:tblpY="600"/>';
+  const body = paragraph("word ".repeat(12).trim());
+  const header = inHeader(table(80, aside) + paragraph("text"));
+  const node = pagesOf(`${body}${page}`, header)[0]?.roots.at(-1)?.node;
+  const starts =
+    node?.kind === "paragraph" && node.lines.map(({ placements }) => placements[0]?.bounds.xPt);
+  expect(starts).toEqual([20, 100, 20]);
 });
 
 test("the text of a cell flows around a table that floats in it", () => {
