@@ -1,6 +1,9 @@
 // What was written is there at the next start, however the last one ended.
 
-import { afterEach, expect, test } from "vitest";
+import { closeSync, openSync, renameSync, writeSync } from "node:fs";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { afterEach, test } from "vitest";
 import { Application } from "./application.ts";
 import { startSignedIn } from "./sign-in.ts";
 
@@ -8,6 +11,8 @@ let app: Application;
 afterEach(() => app.discard());
 
 const composer = "document.querySelector('[data-composer-surface] textarea')";
+const dataOf = ({ dataDir }: Application) => join(dataDir, "app.orvane.desktop.dev", "v2");
+const says = (words: string) => `document.body.innerText.includes(${JSON.stringify(words)})`;
 
 test.each([
   ["the application is told to end", () => void app.child.kill("SIGTERM")],
@@ -22,7 +27,41 @@ test.each([
   void end();
   await app.ended();
   app = Application.start({ dataDir: app.dataDir });
+  await app.until(`${composer}?.value === "a thought, finished"`);
+});
+
+test("a damaged store is repaired while the application runs, and says what is missing", async () => {
+  app = await startSignedIn();
+  await app.stop();
+  const path = join(dataOf(app), "core.db");
+  const store = new Database(path, { readonly: true });
+  const leaves = store.prepare(
+    "SELECT pageno, ncell FROM dbstat WHERE name = ? AND pagetype = 'leaf' ORDER BY pageno",
+  );
+  const [first, ...indexes] = ["messages", "messages_of_conversation"].flatMap((name) =>
+    (leaves.all(name) as { pageno: number; ncell: number }[]).slice(0, 1),
+  );
+  store.close();
+  const file = openSync(path, "r+");
+  for (const { pageno } of [first ?? { pageno: 0 }, ...indexes])
+    writeSync(file, Buffer.alloc(4096, 7), 0, 4096, (pageno - 1) * 4096);
+  closeSync(file);
+
+  app = Application.start({ dataDir: app.dataDir });
+  await app.until(says(`Missing messages: ${first?.ncell}`));
   await app.until(composer);
-  await app.until(`${composer}.value !== ""`).catch(() => undefined);
-  expect(await app.evaluate(`${composer}.value`)).toBe("a thought, finished");
+  await app.evaluate(`document.querySelector("[role=status] [aria-label=Close]").click()`);
+  await app.until(`!${says("Missing messages")}`);
+});
+
+test("a file whose bytes are gone is called missing, not unknown", async () => {
+  app = await startSignedIn();
+  renameSync(join(dataOf(app), "files"), join(dataOf(app), "elsewhere"));
+  const milo = `[...document.querySelectorAll("button")].find(({ innerText }) => innerText.startsWith("Milo"))`;
+  await app.until(milo);
+  await app.evaluate(`${milo}.click()`);
+  const sheet = `document.querySelector("[title='launch-week.xlsx']")`;
+  await app.until(sheet);
+  await app.evaluate(`${sheet}.click()`);
+  await app.until(says("This file is no longer on this computer."));
 });

@@ -2,7 +2,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
-import { tellOfFailedStart } from "./reports/fatal-start.ts";
+import { tellOfFailure } from "./reports/fatal-start.ts";
 import { type BuildSettings, startApplication } from "./start/start-up.ts";
 
 declare const __APP_VERSION__: string;
@@ -23,6 +23,6 @@ const host = createChromiumHost({
 
 startApplication(host, __BUILD_SETTINGS__).catch((error: unknown) => {
   console.error("[Main] the application did not start:", error);
-  tellOfFailedStart(host);
+  tellOfFailure(host, error);
   process.exit(1);
 });

@@ -13,7 +13,7 @@ import { markRead } from "./conversation/read-marks.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { EventStream } from "./event-stream.ts";
-import { CoreFailureError, fail } from "./failure.ts";
+import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { FileStore } from "./files/file-store.ts";
 import { MediaStreams } from "./files/media.ts";
 import { type Arguments, record } from "./input.ts";
@@ -165,6 +165,8 @@ export class LocalCore {
         return JSON.stringify({ ok: false, error: error.failure });
       this.store.noteFailure(error);
       console.error("[Core] an operation failed:", error);
+      const trouble = diskTrouble(error);
+      if (trouble) return JSON.stringify({ ok: false, error: trouble });
       const message = error instanceof Error ? error.message : String(error);
       return JSON.stringify(coreFailure("internal", "internal", message, true));
     }

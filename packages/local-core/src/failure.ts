@@ -16,6 +16,19 @@ export function fail(
   throw new CoreFailureError({ category, code, message, retryable });
 }
 
+/** Trouble with the disk passes; what somebody wrote must not be lost to it. */
+export function diskTrouble(error: unknown): CoreError | undefined {
+  const { code = "", message } = error as NodeJS.ErrnoException;
+  const trouble = (name: string): CoreError => ({
+    category: "internal",
+    code: name,
+    message,
+    retryable: true,
+  });
+  if (/^(?:SQLITE_FULL|ENOSPC|EDQUOT)$/.test(code)) return trouble("disk_full");
+  return /^SQLITE_(?:IOERR|BUSY|READONLY)/.test(code) ? trouble("store_unavailable") : undefined;
+}
+
 /** For records of others as well as missing ones: neither shall be told from the other. */
 export function notFound(what: string): never {
   return fail("not_found", "not_found", `${what} was not found`);

@@ -66,6 +66,9 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "auth.signOut": account.signOut,
   "settings.setAppearance": account.setAppearance,
   "workspace.activate": workspaces.activate,
+  "system.dismissStoreLoss": ({ core }) => {
+    core.setState("store_loss", null);
+  },
   "conv.loadOlder": snapshot.loadOlder,
   "conv.close": snapshot.close,
   "conv.prepareSession": beginnings.prepareSession,

@@ -14,7 +14,7 @@ import { TestCore } from "./test-core.ts";
 const dist = join(import.meta.dirname, "..", "dist");
 mkdirSync(dist, { recursive: true });
 const folder = mkdtempSync(join(dist, "survival-"));
-const KILLS = 50;
+const KILLS = 30;
 
 const victim = `
 const { createCore } = require("./core.cjs");

@@ -152,6 +152,7 @@ export type CoreCommands = Operations<{
     answer: { readonly theme: string; readonly locale: string };
   };
   "workspace.activate": { params: InWorkspace; answer: Done };
+  "system.dismissStoreLoss": { params: Nothing; answer: Done };
 
   "conv.loadOlder": { params: InConversation; answer: Done };
   "conv.close": { params: { readonly convStreamId: ConvStreamId }; answer: Done };

@@ -5,7 +5,7 @@ import { type MessageCatalog, translate } from "@orvane/protocol/i18n/messages";
 import { expect, test } from "vitest";
 import { englishCatalog } from "./catalogs/en.ts";
 
-const sources = ["renderer", "shell", "shared"].flatMap((folder) => {
+const sources = ["renderer", "shell"].flatMap((folder) => {
   const root = join(import.meta.dirname, "../..", folder);
   return readdirSync(root, { recursive: true, encoding: "utf8" })
     .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|catalogs|i18n.desktop/.test(name))

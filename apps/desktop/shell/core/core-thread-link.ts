@@ -34,7 +34,7 @@ export class CoreThreadLink {
   private readonly established = new Map<string, CoreCall>();
   private port: CorePort | undefined;
   private lastId = START_ID;
-  private isRunning = false;
+  isRunning = false;
   private restartedAt = Number.NEGATIVE_INFINITY;
 
   constructor(

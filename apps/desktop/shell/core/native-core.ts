@@ -103,6 +103,7 @@ export async function createNativeCore(
     debugPanic: () => thread.call("debugPanic"),
     flushAnalytics: () => thread.tell("flushAnalytics"),
     shutdown() {
+      if (!thread.isRunning) return;
       thread.tell("shutdown");
       Atomics.wait(closed, 0, 0, CLOSING_MS);
     },

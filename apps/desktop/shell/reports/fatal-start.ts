@@ -1,5 +1,5 @@
-// The end of a start that can't succeed: the day's log, a report, a word to the
-// person, and out.
+// The end of a start that can't succeed, or of a core that won't run again: the day's
+// log, a report, a word to the person, and out.
 
 import { appendFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
@@ -13,23 +13,38 @@ export async function reportFatalStartupError(
   crashReports: CrashReports,
   userDataDir: string,
   error: unknown,
+  hasStarted = false,
 ): Promise<never> {
   const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  console.error("[Main] fatal startup error:", text);
+  console.error(`[Main] fatal ${hasStarted ? "" : "startup "}error:`, text);
   logFatalError(join(userDataDir, "logs"), text);
   crashReports.reportFatal(error);
-  tellOfFailedStart(host);
+  tellOfFailure(host, error, hasStarted);
   await crashReports.flush().catch(() => undefined);
   return host.app.exit(1);
 }
 
-export function tellOfFailedStart({ app, dialogs }: Pick<WindowHost, "app" | "dialogs">): void {
+export function tellOfFailure(
+  { app, dialogs }: Pick<WindowHost, "app" | "dialogs">,
+  error: unknown,
+  hasStarted = false,
+): void {
   const locale = normalizeLocale(app.systemLanguages()[0]);
+  const { code = "", path = app.paths.appData } = error as NodeJS.ErrnoException;
+  const known = reasons.find(([codes]) => codes.test(code))?.[1];
+  const reason = known ?? (hasStarted ? "stopped_body" : "failed_body");
   dialogs.errorBox(
-    shellTextIn(locale, "desktop.startup.failed_title"),
-    shellTextIn(locale, "desktop.startup.failed_body"),
+    shellTextIn(locale, `desktop.startup.${hasStarted ? "stopped" : "failed"}_title`),
+    shellTextIn(locale, `desktop.startup.${reason}`, { path }),
   );
 }
+
+/** What the person can do something about. */
+const reasons: readonly (readonly [codes: RegExp, text: string])[] = [
+  [/^STORE_NEWER$/, "newer_data"],
+  [/^(?:ENOSPC|EDQUOT|SQLITE_FULL)$/, "disk_full"],
+  [/^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN|PERM)\w*)$/, "not_writable"],
+];
 
 function logFatalError(folder: string, text: string): void {
   const now = new Date().toISOString();

@@ -22,7 +22,7 @@ export function reportLostPages(
     report("the page engine ended by itself");
     if (!isOver) return;
     dialogs.errorBox(
-      shellText("desktop.startup.engine_lost_title"),
+      shellText("desktop.startup.stopped_title"),
       shellText("desktop.startup.engine_lost_body"),
     );
     app.quit();

@@ -10,6 +10,7 @@ import { testFolder } from "../test-folder.ts";
 import { limitedPageErrors } from "./capture-console.ts";
 import { CrashReports } from "./crash-reports.ts";
 import { scrubCrashText } from "./crash-text.ts";
+import { tellOfFailure } from "./fatal-start.ts";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -98,4 +99,15 @@ test("a packaged build without its core says so, in the system's language, and e
   expect(readFileSync(join(logs, name), "utf8")).toMatch(
     /ERROR main: fatal startup error: .*not found/,
   );
+});
+
+test.each([
+  ["STORE_NEWER", "Update Orvane"],
+  ["SQLITE_FULL", "The disk is full"],
+  ["SQLITE_CANTOPEN_ISDIR", "can't write to /data/v2"],
+  ["ERR_DLOPEN_FAILED", "Reinstall Orvane"],
+])("a start that ends with %s says: %s", (code, expected) => {
+  const host = new MemoryHost();
+  tellOfFailure(host, Object.assign(new Error("no"), { code, path: "/data/v2" }));
+  expect(host.errors).toMatchObject([{ body: expect.stringContaining(expected) }]);
 });

@@ -84,7 +84,7 @@ export async function startApplication(
   const events = new DomainEvents();
   const core = await openCore(host, identity, events, crashConfig, (error, isOver) => {
     if (isOver) {
-      void failStart(error);
+      void reportFatalStartupError(host, crashReports, identity.userDataDir, error, true);
       return;
     }
     console.error("[Main] the core died, and starts again:", error);

@@ -23,15 +23,6 @@ interface OutboxRow {
 
 type Kept = Outgoing & { readonly attachments: readonly OutboxAttachment[] };
 
-/** Trouble with the disk passes; the message must not be lost to it. */
-export function deliveryTrouble(error: unknown): CoreError | undefined {
-  const code = (error as { code?: unknown }).code;
-  if (typeof code !== "string" || !/^SQLITE_(?:FULL|IOERR|BUSY|READONLY)/.test(code))
-    return undefined;
-  const message = error instanceof Error ? error.message : code;
-  return { category: "internal", code: "store_unavailable", message, retryable: true };
-}
-
 export function keepUnsent(
   { store, account }: Call,
   { streamId, conversation }: Place,

@@ -4,13 +4,13 @@
 import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import type { Call, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { fail, notFound } from "../failure.ts";
+import { diskTrouble, fail, notFound } from "../failure.ts";
 import { flag, record, text, texts } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import { findPlace, type Place } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
-import { deliveryTrouble, keepUnsent } from "./outbox.ts";
+import { keepUnsent } from "./outbox.ts";
 
 export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args) => {
   const { core, store, account } = call;
@@ -39,7 +39,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args
   try {
     send((files, changes) => deliver(call, place, message, files, changes));
   } catch (error) {
-    const trouble = deliveryTrouble(error);
+    const trouble = diskTrouble(error);
     if (!trouble) throw error;
     send((files, changes) => keepUnsent(call, place, message, files, trouble, changes));
   }

@@ -1,6 +1,7 @@
 // After a repair: rows that lost what they belong to get it back where messages tell
 // what it was, and all that is kept of messages is made anew.
 
+import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import type Database from "better-sqlite3";
 
 const mendingSql = `
@@ -36,13 +37,6 @@ const mendingSql = `
     WHERE thread_root_id IS NOT NULL GROUP BY thread_root_id;
   INSERT INTO message_search (message_search) VALUES ('rebuild');
 `;
-
-/** What a repair could not bring back, until the person has read of it. */
-export interface StoreLoss {
-  readonly messages: number;
-  /** Where the damaged store was left. */
-  readonly path: string;
-}
 
 export function mend(database: Database.Database, loss: StoreLoss): void {
   database.exec(mendingSql);

@@ -8,12 +8,11 @@ import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conve
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { GroupRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type { StoreLoss, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { checkLater } from "./check-later.ts";
-import type { StoreLoss } from "./mend.ts";
 import { Store } from "./store.ts";
 
 const fixture = join(import.meta.dirname, "fixtures", "store-1.db.gz");

@@ -4,8 +4,9 @@
 
 import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
-import { mend, type StoreLoss } from "./mend.ts";
+import { mend } from "./mend.ts";
 import { salvage } from "./salvage/salvage.ts";
 import { readSpare, writeSpare } from "./salvage/spare.ts";
 import { schemaSteps } from "./schema.ts";
@@ -37,7 +38,7 @@ export class Store {
     try {
       return new Store(openSound(path, schema.steps), wasCutOff);
     } catch (error) {
-      if (!isDamage(error)) throw error;
+      if (!isDamage(error)) throw Object.assign(error as Error, { path: folder });
       console.error("[Core] The store is damaged:", error);
       repair(path, schema);
       return new Store(openSound(path, schema.steps), false);

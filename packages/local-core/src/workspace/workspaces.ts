@@ -1,6 +1,11 @@
 import { randomUUID } from "node:crypto";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
-import type { Role, WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type {
+  Role,
+  StoreLoss,
+  WorkspaceRecord,
+  WorkspaceShell,
+} from "@orvane/protocol/records/workspace";
 import { identityOf } from "../account/accounts.ts";
 import type { Command, Query } from "../call.ts";
 import { unreadByWorkspace } from "../conversation/read-marks.ts";
@@ -50,12 +55,14 @@ export function shellOf(
   account: AccountRow,
   unread = unreadByWorkspace(store, account.id),
 ): WorkspaceShell {
+  const loss = store.value<string>("SELECT value FROM state WHERE key = 'store_loss'");
   return {
     workspaces: workspacesOf(store, account.id, unread),
     identity: identityOf(account),
     active_workspace_id: activeWorkspaceOf(store, account.id),
     online: true,
     auth_state: "signed_in",
+    ...(loss !== undefined && { store_loss: JSON.parse(loss) as StoreLoss }),
   };
 }
 

@@ -18,12 +18,21 @@ export interface BootstrapData {
   readonly pending_invite_code: string | null;
 }
 
+/** What a repair of damaged data could not bring back. */
+export interface StoreLoss {
+  readonly messages: number;
+  /** Where the damaged file was left. */
+  readonly path: string;
+}
+
 export interface WorkspaceShell {
   readonly workspaces: readonly WorkspaceRecord[];
   readonly identity: WorkspaceIdentity;
   readonly active_workspace_id: string;
   readonly online: boolean;
   readonly auth_state: string;
+  /** Until the person has read of it. */
+  readonly store_loss?: StoreLoss;
 }
 
 export interface WorkspaceRecord {

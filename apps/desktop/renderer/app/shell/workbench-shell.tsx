@@ -218,6 +218,7 @@ function useListColumn(reservedRightWidth: number) {
 function useBanners(shell: WorkspaceShell | undefined): readonly ReactNode[] {
   const { t } = useI18n();
   const { execute: signIn } = useCoreCommand("auth.startBrowserSignIn");
+  const { execute: dismissLoss } = useCoreCommand("system.dismissStoreLoss");
   const expired = shell?.auth_state === "reauth_required";
   const offline = shell?.online === false && !expired;
   const [showOffline, setShowOffline] = useState(false);
@@ -241,11 +242,24 @@ function useBanners(shell: WorkspaceShell | undefined): readonly ReactNode[] {
       </InlineBanner>,
     ];
   }
-  return showOffline
-    ? [
-        <InlineBanner key="offline" tone="warning">
-          {t("desktop.shell.offline")}
-        </InlineBanner>,
-      ]
-    : [];
+  const loss = shell?.store_loss;
+  return [
+    showOffline && (
+      <InlineBanner key="offline" tone="warning">
+        {t("desktop.shell.offline")}
+      </InlineBanner>
+    ),
+    loss && (
+      <InlineBanner
+        key="loss"
+        tone="warning"
+        className="h-auto py-2 lg:h-auto"
+        onDismiss={() => void dismissLoss({})}
+      >
+        <span className="select-text whitespace-normal break-words">
+          {t("desktop.shell.store_repaired", { messages: loss.messages, path: loss.path })}
+        </span>
+      </InlineBanner>
+    ),
+  ].filter(Boolean);
 }

@@ -29,7 +29,7 @@ interface DocumentPreviewProps extends FileExits {
   readonly onEscape: () => void;
 }
 
-type DocumentState = "loading" | "ok" | "too_large" | "unsupported";
+type DocumentState = "loading" | "ok" | "too_large" | "unsupported" | "missing";
 
 export function DocumentPreview(props: DocumentPreviewProps) {
   const isShown =
@@ -63,7 +63,7 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
       if (stop.signal.aborted) return;
       if (failure) reportPreviewFetchFailure(tracker, failure);
       else tracker?.loaded();
-      setState(failure ? (failure.tooLarge ? "too_large" : "unsupported") : "ok");
+      setState(failure ? reasonOf(failure) : "ok");
     };
     void prepare();
     return () => stop.abort();
@@ -72,6 +72,11 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   if (state === "loading") return <LoadingState label={t("settings.threads.preview_loading")} />;
   if (state === "ok") return <NativeArtifactPreview content={content} onEscape={onEscape} />;
   return <UnsupportedPreview file={file} reason={state} {...exits} />;
+}
+
+function reasonOf({ tooLarge, status }: PreviewFetchFailure) {
+  if (tooLarge) return "too_large";
+  return status === 404 ? "missing" : "unsupported";
 }
 
 /** Asks for one byte, whose answer tells the size of the whole. */

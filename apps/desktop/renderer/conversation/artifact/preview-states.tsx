@@ -35,7 +35,7 @@ export interface FileExits {
 
 interface UnsupportedPreviewProps extends FileExits {
   readonly file: AttachmentOpenRequest;
-  readonly reason: "too_large" | "unsupported";
+  readonly reason: "too_large" | "unsupported" | "missing";
 }
 
 export function UnsupportedPreview({
@@ -59,14 +59,22 @@ export function UnsupportedPreview({
       >
         <FileKindIcon kind={iconKind} className="size-8" />
       </span>
-      <h2 className="mt-2 font-medium text-sm">{t("desktop.preview.fallback_title")}</h2>
-      <p className="max-w-xs text-muted-foreground">{t(`desktop.preview.fallback_${reason}`)}</p>
-      <div className="mt-2 flex gap-2">
-        <Button onClick={onOpenDefaultApp}>{t("desktop.preview.open_default_app")}</Button>
-        <Button variant="outline" onClick={onSaveAs}>
-          {t("desktop.preview.save_as")}
-        </Button>
-      </div>
+      {reason === "missing" ? (
+        <h2 className="mt-2 font-medium text-sm">{t("desktop.preview.fallback_missing")}</h2>
+      ) : (
+        <>
+          <h2 className="mt-2 font-medium text-sm">{t("desktop.preview.fallback_title")}</h2>
+          <p className="max-w-xs text-muted-foreground">
+            {t(`desktop.preview.fallback_${reason}`)}
+          </p>
+          <div className="mt-2 flex gap-2">
+            <Button onClick={onOpenDefaultApp}>{t("desktop.preview.open_default_app")}</Button>
+            <Button variant="outline" onClick={onSaveAs}>
+              {t("desktop.preview.save_as")}
+            </Button>
+          </div>
+        </>
+      )}
     </div>
   );
 }

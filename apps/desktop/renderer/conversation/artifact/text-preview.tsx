@@ -22,7 +22,7 @@ import { DelimitedTablePreview } from "./table-preview.tsx";
 type TextPreview =
   | { readonly status: "loading" }
   | { readonly status: "ok"; readonly text: string }
-  | { readonly status: "error"; readonly tooLarge: boolean };
+  | { readonly status: "error"; readonly reason: "too_large" | "unsupported" | "missing" };
 
 const loading: TextPreview = { status: "loading" };
 
@@ -50,7 +50,11 @@ export function useTextPreview(
         if (stop.signal.aborted) return;
         if (typeof outcome === "number") {
           tracker?.failed("download", httpFailureKind(outcome));
-          setPreview({ status: "error", tooLarge: outcome === 413 });
+          const reason = { 404: "missing", 413: "too_large" } as const;
+          setPreview({
+            status: "error",
+            reason: reason[outcome as keyof typeof reason] ?? "unsupported",
+          });
           return;
         }
         tracker?.loaded();
@@ -101,7 +105,7 @@ function Waiting({
   const { t } = useI18n();
   if (preview.status === "loading")
     return <LoadingState label={t("settings.threads.preview_loading")} />;
-  const reason = preview.tooLarge ? "too_large" : "unsupported";
+  const { reason } = preview;
   return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs }} />;
 }
 

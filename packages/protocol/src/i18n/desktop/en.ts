@@ -95,6 +95,7 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.diagnostics.reload": "Reload",
   "desktop.diagnostics.save_title": "Export Diagnostics",
   "desktop.error.account_changed": "Your account changed. Try again.",
+  "desktop.error.disk_full": "The disk is full. Make some room, then try again.",
   "desktop.error.generic": "Something went wrong. Try again.",
   "desktop.error.offline": "Can't connect. Check your network and try again.",
   "desktop.error.reauth_required": "Your sign-in has expired. Sign in again.",
@@ -241,6 +242,7 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.preview.copied": "Copied",
   "desktop.preview.copy_all": "Copy All",
   "desktop.preview.copy_failed": "Could not copy",
+  "desktop.preview.fallback_missing": "This file is no longer on this computer.",
   "desktop.preview.fallback_title": "Cannot preview in Orvane",
   "desktop.preview.fallback_too_large":
     "This file is too large to preview in Orvane. Open it in your default app or save a copy.",
@@ -310,6 +312,8 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.shell.reauth_action": "Sign in again",
   "desktop.shell.reauth_message":
     "Your sign-in has expired. Sign in again to continue; unsent messages stay.",
+  "desktop.shell.store_repaired":
+    "Part of your data was damaged and has been repaired. Missing messages: {messages}. The damaged file was kept as {path}",
   "desktop.shell.update_available": "Orvane {version} is available. Click to see what's new.",
   "desktop.shell.update_downloading": "Downloading update… {percent}%",
   "desktop.shell.update_failed": "Update failed. Click to try again.",
@@ -344,11 +348,18 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.shortcuts.switch_space": "Switch Space",
   "desktop.shortcuts.title": "Keyboard Shortcuts",
   "desktop.sign.continue_browser": "Sign in with your browser",
+  "desktop.startup.disk_full": "The disk is full. Make some room, then open Orvane again.",
   "desktop.startup.engine_lost_body":
     "The browser that shows its windows keeps ending. Start Orvane again. What you wrote is saved.",
-  "desktop.startup.engine_lost_title": "Orvane had to close",
   "desktop.startup.failed_body": "Some of the app's components failed to load. Reinstall Orvane.",
   "desktop.startup.failed_title": "Orvane can't start",
+  "desktop.startup.newer_data":
+    "Your data was last used by a newer version of Orvane. Update Orvane to open it.",
+  "desktop.startup.not_writable":
+    "Orvane can't write to {path}. Get access to this folder, then open Orvane again.",
+  "desktop.startup.stopped_body":
+    "An error stopped it twice in a row. What you wrote has been kept. Open Orvane again.",
+  "desktop.startup.stopped_title": "Orvane had to close",
   "desktop.state.done_hint": "No unread activity or pending approvals.",
   "desktop.state.done_title": "All caught up",
   "desktop.state.empty_hint": "Pick an agent or start a group chat to begin working together.",

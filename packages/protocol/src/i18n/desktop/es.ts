@@ -100,6 +100,7 @@ export const spanish: MessageCatalog = {
   "desktop.diagnostics.reload": "Volver a cargar",
   "desktop.diagnostics.save_title": "Exportar diagnóstico",
   "desktop.error.account_changed": "Tu cuenta ha cambiado. Inténtalo de nuevo.",
+  "desktop.error.disk_full": "El disco está lleno. Libera espacio e inténtalo de nuevo.",
   "desktop.error.generic": "Algo salió mal. Inténtalo de nuevo.",
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",
@@ -247,6 +248,7 @@ export const spanish: MessageCatalog = {
   "desktop.preview.copied": "Copiado",
   "desktop.preview.copy_all": "Copiar todo",
   "desktop.preview.copy_failed": "No se pudo copiar",
+  "desktop.preview.fallback_missing": "Este archivo ya no está en este ordenador.",
   "desktop.preview.fallback_title": "No hay vista previa en Orvane",
   "desktop.preview.fallback_too_large":
     "Este archivo es demasiado grande para verlo en Orvane. Ábrelo en tu aplicación predeterminada o guarda una copia.",
@@ -316,6 +318,8 @@ export const spanish: MessageCatalog = {
   "desktop.shell.reauth_action": "Volver a iniciar sesión",
   "desktop.shell.reauth_message":
     "Tu sesión ha caducado. Vuelve a iniciarla para continuar; los mensajes sin enviar se conservan.",
+  "desktop.shell.store_repaired":
+    "Una parte de tus datos estaba dañada y se ha reparado. Mensajes que faltan: {messages}. El archivo dañado se ha guardado como {path}",
   "desktop.shell.update_available":
     "Orvane {version} está disponible. Haz clic para ver las novedades.",
   "desktop.shell.update_downloading": "Descargando la actualización… {percent}%",
@@ -352,12 +356,19 @@ export const spanish: MessageCatalog = {
   "desktop.shortcuts.switch_space": "Cambiar de espacio",
   "desktop.shortcuts.title": "Atajos de teclado",
   "desktop.sign.continue_browser": "Iniciar sesión con el navegador",
+  "desktop.startup.disk_full": "El disco está lleno. Libera espacio y vuelve a abrir Orvane.",
   "desktop.startup.engine_lost_body":
     "El navegador que muestra sus ventanas se cierra una y otra vez. Vuelve a abrir Orvane. Lo que escribiste está guardado.",
-  "desktop.startup.engine_lost_title": "Orvane tuvo que cerrarse",
   "desktop.startup.failed_body":
     "Algunos componentes de la aplicación no se cargaron. Reinstala Orvane.",
   "desktop.startup.failed_title": "Orvane no puede iniciarse",
+  "desktop.startup.newer_data":
+    "Una versión más reciente de Orvane usó tus datos. Actualiza Orvane para abrirlos.",
+  "desktop.startup.not_writable":
+    "Orvane no puede escribir en {path}. Consigue acceso a esta carpeta y vuelve a abrir Orvane.",
+  "desktop.startup.stopped_body":
+    "Un error lo detuvo dos veces seguidas. Lo que escribiste se ha conservado. Vuelve a abrir Orvane.",
+  "desktop.startup.stopped_title": "Orvane ha tenido que cerrarse",
   "desktop.state.done_hint": "No hay actividad sin leer ni aprobaciones pendientes.",
   "desktop.state.done_title": "Todo al día",
   "desktop.state.empty_hint": "Elige un agente o empieza un chat de grupo para trabajar en equipo.",

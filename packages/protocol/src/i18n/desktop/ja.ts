@@ -103,6 +103,7 @@ export const japanese: MessageCatalog = {
   "desktop.diagnostics.reload": "再読み込み",
   "desktop.diagnostics.save_title": "診断情報を書き出す",
   "desktop.error.account_changed": "アカウントが変更されました。もう一度お試しください。",
+  "desktop.error.disk_full": "ディスクがいっぱいです。空きを作ってから、もう一度お試しください。",
   "desktop.error.generic": "問題が発生しました。もう一度お試しください。",
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",
   "desktop.error.reauth_required": "サインインの期限が切れました。もう一度サインインしてください。",
@@ -249,6 +250,7 @@ export const japanese: MessageCatalog = {
   "desktop.preview.copied": "コピーしました",
   "desktop.preview.copy_all": "すべてコピー",
   "desktop.preview.copy_failed": "コピーできませんでした",
+  "desktop.preview.fallback_missing": "このファイルは、このコンピューターにはもうありません。",
   "desktop.preview.fallback_title": "Orvane ではプレビューできません",
   "desktop.preview.fallback_too_large":
     "このファイルは大きすぎて Orvane でプレビューできません。既定のアプリで開くか、コピーを保存してください。",
@@ -320,6 +322,8 @@ export const japanese: MessageCatalog = {
   "desktop.shell.reauth_action": "もう一度サインイン",
   "desktop.shell.reauth_message":
     "サインインの期限が切れました。続けるにはもう一度サインインしてください。未送信のメッセージは残ります。",
+  "desktop.shell.store_repaired":
+    "データの一部が壊れていたため、修復しました。失われたメッセージ：{messages}。壊れたファイルは {path} に残してあります",
   "desktop.shell.update_available": "Orvane {version} を利用できます。クリックして新機能を見る。",
   "desktop.shell.update_downloading": "アップデートをダウンロード中… {percent}%",
   "desktop.shell.update_failed":
@@ -355,12 +359,20 @@ export const japanese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "スペースを切り替える",
   "desktop.shortcuts.title": "キーボードショートカット",
   "desktop.sign.continue_browser": "ブラウザでサインイン",
+  "desktop.startup.disk_full":
+    "ディスクがいっぱいです。空きを作ってから、Orvane を開き直してください。",
   "desktop.startup.engine_lost_body":
     "ウィンドウを表示するブラウザが繰り返し終了しています。Orvane をもう一度起動してください。入力した内容は保存されています。",
-  "desktop.startup.engine_lost_title": "Orvane を終了しました",
   "desktop.startup.failed_body":
     "アプリの一部を読み込めませんでした。Orvane を再インストールしてください。",
   "desktop.startup.failed_title": "Orvane を起動できません",
+  "desktop.startup.newer_data":
+    "データは新しいバージョンの Orvane で使われていました。開くには Orvane をアップデートしてください。",
+  "desktop.startup.not_writable":
+    "Orvane は {path} に書き込めません。このフォルダーへのアクセス権を得てから、Orvane を開き直してください。",
+  "desktop.startup.stopped_body":
+    "エラーで続けて 2 回停止しました。書いた内容は保存されています。Orvane を開き直してください。",
+  "desktop.startup.stopped_title": "Orvane を終了しなければなりませんでした",
   "desktop.state.done_hint": "未読のアクティビティや保留中の承認はありません。",
   "desktop.state.done_title": "すべて確認済み",
   "desktop.state.empty_hint":

@@ -96,6 +96,7 @@ export const korean: MessageCatalog = {
   "desktop.diagnostics.reload": "다시 불러오기",
   "desktop.diagnostics.save_title": "진단 정보 내보내기",
   "desktop.error.account_changed": "계정이 변경되었습니다. 다시 시도하세요.",
+  "desktop.error.disk_full": "디스크가 가득 찼습니다. 공간을 확보한 뒤 다시 시도하세요.",
   "desktop.error.generic": "문제가 발생했습니다. 다시 시도하세요.",
   "desktop.error.offline": "연결할 수 없습니다. 네트워크를 확인하고 다시 시도하세요.",
   "desktop.error.reauth_required": "로그인이 만료되었습니다. 다시 로그인하세요.",
@@ -242,6 +243,7 @@ export const korean: MessageCatalog = {
   "desktop.preview.copied": "복사됨",
   "desktop.preview.copy_all": "모두 복사",
   "desktop.preview.copy_failed": "복사할 수 없습니다",
+  "desktop.preview.fallback_missing": "이 파일은 더 이상 이 컴퓨터에 없습니다.",
   "desktop.preview.fallback_title": "Orvane에서 미리 볼 수 없습니다",
   "desktop.preview.fallback_too_large":
     "파일이 너무 커서 Orvane에서 미리 볼 수 없습니다. 기본 앱에서 열거나 사본을 저장하세요.",
@@ -311,6 +313,8 @@ export const korean: MessageCatalog = {
   "desktop.shell.reauth_action": "다시 로그인",
   "desktop.shell.reauth_message":
     "로그인이 만료되었습니다. 계속하려면 다시 로그인하세요. 보내지 않은 메시지는 유지됩니다.",
+  "desktop.shell.store_repaired":
+    "데이터 일부가 손상되어 복구했습니다. 사라진 메시지: {messages}. 손상된 파일은 {path}에 보관했습니다",
   "desktop.shell.update_available":
     "Orvane {version}을(를) 사용할 수 있습니다. 클릭하여 새로운 기능을 확인하세요.",
   "desktop.shell.update_downloading": "업데이트 다운로드 중… {percent}%",
@@ -346,12 +350,19 @@ export const korean: MessageCatalog = {
   "desktop.shortcuts.switch_space": "스페이스 전환",
   "desktop.shortcuts.title": "키보드 단축키",
   "desktop.sign.continue_browser": "브라우저로 로그인",
+  "desktop.startup.disk_full": "디스크가 가득 찼습니다. 공간을 확보한 뒤 Orvane을 다시 여세요.",
   "desktop.startup.engine_lost_body":
     "창을 표시하는 브라우저가 계속 종료됩니다. Orvane을 다시 시작하세요. 작성한 내용은 저장되어 있습니다.",
-  "desktop.startup.engine_lost_title": "Orvane이 종료되었습니다",
   "desktop.startup.failed_body":
     "앱의 일부 구성 요소를 불러오지 못했습니다. Orvane을 다시 설치하세요.",
   "desktop.startup.failed_title": "Orvane을 시작할 수 없습니다",
+  "desktop.startup.newer_data":
+    "데이터가 더 새로운 버전의 Orvane에서 사용되었습니다. 열려면 Orvane을 업데이트하세요.",
+  "desktop.startup.not_writable":
+    "Orvane이 {path}에 쓸 수 없습니다. 이 폴더의 접근 권한을 얻은 뒤 Orvane을 다시 여세요.",
+  "desktop.startup.stopped_body":
+    "오류로 두 번 연속 멈췄습니다. 작성한 내용은 보관되어 있습니다. Orvane을 다시 여세요.",
+  "desktop.startup.stopped_title": "Orvane을 종료해야 했습니다",
   "desktop.state.done_hint": "읽지 않은 활동이나 대기 중인 승인이 없습니다.",
   "desktop.state.done_title": "모두 확인했습니다",
   "desktop.state.empty_hint": "에이전트를 고르거나 그룹 채팅을 시작하여 함께 작업하세요.",

@@ -102,6 +102,7 @@ export const portuguese: MessageCatalog = {
   "desktop.diagnostics.reload": "Recarregar",
   "desktop.diagnostics.save_title": "Exportar diagnóstico",
   "desktop.error.account_changed": "Sua conta mudou. Tente de novo.",
+  "desktop.error.disk_full": "O disco está cheio. Libere espaço e tente de novo.",
   "desktop.error.generic": "Algo deu errado. Tente de novo.",
   "desktop.error.offline": "Não foi possível conectar. Verifique a rede e tente de novo.",
   "desktop.error.reauth_required": "Sua sessão expirou. Entre novamente.",
@@ -249,6 +250,7 @@ export const portuguese: MessageCatalog = {
   "desktop.preview.copied": "Copiado",
   "desktop.preview.copy_all": "Copiar tudo",
   "desktop.preview.copy_failed": "Não foi possível copiar",
+  "desktop.preview.fallback_missing": "Este arquivo não está mais neste computador.",
   "desktop.preview.fallback_title": "Não é possível visualizar no Orvane",
   "desktop.preview.fallback_too_large":
     "Este arquivo é grande demais para visualizar no Orvane. Abra no aplicativo padrão ou salve uma cópia.",
@@ -318,6 +320,8 @@ export const portuguese: MessageCatalog = {
   "desktop.shell.reauth_action": "Entrar novamente",
   "desktop.shell.reauth_message":
     "Sua sessão expirou. Entre novamente para continuar; as mensagens não enviadas são mantidas.",
+  "desktop.shell.store_repaired":
+    "Parte dos seus dados estava danificada e foi reparada. Mensagens que faltam: {messages}. O arquivo danificado foi guardado como {path}",
   "desktop.shell.update_available":
     "Orvane {version} está disponível. Clique para ver as novidades.",
   "desktop.shell.update_downloading": "Baixando atualização… {percent}%",
@@ -353,12 +357,19 @@ export const portuguese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "Trocar de espaço",
   "desktop.shortcuts.title": "Atalhos de teclado",
   "desktop.sign.continue_browser": "Entrar pelo navegador",
+  "desktop.startup.disk_full": "O disco está cheio. Libere espaço e abra o Orvane de novo.",
   "desktop.startup.engine_lost_body":
     "O navegador que mostra as janelas do app continua se encerrando. Abra o Orvane novamente. O que você escreveu está salvo.",
-  "desktop.startup.engine_lost_title": "O Orvane precisou ser fechado",
   "desktop.startup.failed_body":
     "Alguns componentes do aplicativo não foram carregados. Reinstale o Orvane.",
   "desktop.startup.failed_title": "O Orvane não pode iniciar",
+  "desktop.startup.newer_data":
+    "Seus dados foram usados por uma versão mais nova do Orvane. Atualize o Orvane para abri-los.",
+  "desktop.startup.not_writable":
+    "O Orvane não consegue gravar em {path}. Obtenha acesso a esta pasta e abra o Orvane de novo.",
+  "desktop.startup.stopped_body":
+    "Um erro o interrompeu duas vezes seguidas. O que você escreveu foi mantido. Abra o Orvane de novo.",
+  "desktop.startup.stopped_title": "O Orvane precisou fechar",
   "desktop.state.done_hint": "Nenhuma atividade não lida nem aprovação pendente.",
   "desktop.state.done_title": "Tudo em dia",
   "desktop.state.empty_hint":

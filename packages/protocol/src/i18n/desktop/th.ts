@@ -92,6 +92,7 @@ export const thai: MessageCatalog = {
   "desktop.diagnostics.reload": "โหลดใหม่",
   "desktop.diagnostics.save_title": "ส่งออกข้อมูลวินิจฉัย",
   "desktop.error.account_changed": "บัญชีของคุณเปลี่ยนไปแล้ว ลองอีกครั้ง",
+  "desktop.error.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วลองอีกครั้ง",
   "desktop.error.generic": "เกิดข้อผิดพลาด ลองอีกครั้ง",
   "desktop.error.offline": "เชื่อมต่อไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง",
   "desktop.error.reauth_required": "การลงชื่อเข้าใช้หมดอายุ ลงชื่อเข้าใช้อีกครั้ง",
@@ -237,6 +238,7 @@ export const thai: MessageCatalog = {
   "desktop.preview.copied": "คัดลอกแล้ว",
   "desktop.preview.copy_all": "คัดลอกทั้งหมด",
   "desktop.preview.copy_failed": "คัดลอกไม่ได้",
+  "desktop.preview.fallback_missing": "ไฟล์นี้ไม่อยู่ในคอมพิวเตอร์เครื่องนี้แล้ว",
   "desktop.preview.fallback_title": "ดูตัวอย่างใน Orvane ไม่ได้",
   "desktop.preview.fallback_too_large":
     "ไฟล์นี้ใหญ่เกินกว่าจะดูตัวอย่างใน Orvane ได้ เปิดในแอปเริ่มต้นหรือบันทึกสำเนา",
@@ -298,6 +300,8 @@ export const thai: MessageCatalog = {
   "desktop.shell.reauth_action": "ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.shell.reauth_message":
     "การลงชื่อเข้าใช้หมดอายุ ลงชื่อเข้าใช้อีกครั้งเพื่อใช้งานต่อ ข้อความที่ยังไม่ได้ส่งจะยังอยู่",
+  "desktop.shell.store_repaired":
+    "ข้อมูลบางส่วนของคุณเสียหายและได้รับการซ่อมแซมแล้ว ข้อความที่สูญหาย: {messages} เก็บไฟล์ที่เสียหายไว้ที่ {path}",
   "desktop.shell.update_available": "Orvane {version} พร้อมใช้งาน คลิกเพื่อดูว่ามีอะไรใหม่",
   "desktop.shell.update_downloading": "กำลังดาวน์โหลดการอัปเดต… {percent}%",
   "desktop.shell.update_failed": "อัปเดตไม่สำเร็จ คลิกเพื่อลองอีกครั้ง",
@@ -331,11 +335,16 @@ export const thai: MessageCatalog = {
   "desktop.shortcuts.switch_space": "สลับสเปซ",
   "desktop.shortcuts.title": "ทางลัดแป้นพิมพ์",
   "desktop.sign.continue_browser": "ลงชื่อเข้าใช้ด้วยเบราว์เซอร์",
+  "desktop.startup.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วเปิด Orvane อีกครั้ง",
   "desktop.startup.engine_lost_body":
     "เบราว์เซอร์ที่แสดงหน้าต่างของแอปปิดตัวซ้ำหลายครั้ง เปิด Orvane อีกครั้ง สิ่งที่คุณเขียนถูกบันทึกไว้แล้ว",
-  "desktop.startup.engine_lost_title": "Orvane ต้องปิดตัวลง",
   "desktop.startup.failed_body": "โหลดส่วนประกอบบางส่วนของแอปไม่สำเร็จ ติดตั้ง Orvane ใหม่",
   "desktop.startup.failed_title": "เปิด Orvane ไม่ได้",
+  "desktop.startup.newer_data": "ข้อมูลของคุณเคยใช้กับ Orvane เวอร์ชันใหม่กว่า อัปเดต Orvane เพื่อเปิดข้อมูล",
+  "desktop.startup.not_writable":
+    "Orvane เขียนไปยัง {path} ไม่ได้ ขอสิทธิ์เข้าถึงโฟลเดอร์นี้แล้วเปิด Orvane อีกครั้ง",
+  "desktop.startup.stopped_body": "เกิดข้อผิดพลาดจนหยุดทำงานสองครั้งติดกัน สิ่งที่คุณเขียนยังอยู่ เปิด Orvane อีกครั้ง",
+  "desktop.startup.stopped_title": "Orvane จำเป็นต้องปิด",
   "desktop.state.done_hint": "ไม่มีความเคลื่อนไหวที่ยังไม่ได้อ่านหรือการอนุมัติที่รออยู่",
   "desktop.state.done_title": "ดูครบทุกอย่างแล้ว",
   "desktop.state.empty_hint": "เลือกเอเจนต์หรือเริ่มแชทกลุ่มเพื่อทำงานร่วมกัน",

@@ -90,6 +90,7 @@ export const simplifiedChinese: MessageCatalog = {
   "desktop.diagnostics.reload": "重新加载",
   "desktop.diagnostics.save_title": "导出诊断信息",
   "desktop.error.account_changed": "你的账户已更改。请重试。",
+  "desktop.error.disk_full": "磁盘已满。请腾出一些空间后重试。",
   "desktop.error.generic": "出了点问题。请重试。",
   "desktop.error.offline": "无法连接。请检查网络后重试。",
   "desktop.error.reauth_required": "登录已过期。请重新登录。",
@@ -234,6 +235,7 @@ export const simplifiedChinese: MessageCatalog = {
   "desktop.preview.copied": "已拷贝",
   "desktop.preview.copy_all": "全部拷贝",
   "desktop.preview.copy_failed": "无法拷贝",
+  "desktop.preview.fallback_missing": "此文件已不在这台电脑上。",
   "desktop.preview.fallback_title": "无法在 Orvane 中预览",
   "desktop.preview.fallback_too_large":
     "文件过大，无法在 Orvane 中预览。请用默认应用打开或存储副本。",
@@ -295,6 +297,8 @@ export const simplifiedChinese: MessageCatalog = {
   "desktop.shell.offline": "你已离线。仍可阅读保存在这台电脑上的消息和草稿。",
   "desktop.shell.reauth_action": "重新登录",
   "desktop.shell.reauth_message": "登录已过期。重新登录以继续；未发送的消息会保留。",
+  "desktop.shell.store_repaired":
+    "你的部分数据已损坏，现已修复。丢失的消息：{messages}。损坏的文件保留为 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。点击查看更新内容。",
   "desktop.shell.update_downloading": "正在下载更新… {percent}%",
   "desktop.shell.update_failed": "更新失败。点击重试。",
@@ -328,11 +332,16 @@ export const simplifiedChinese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "切换空间",
   "desktop.shortcuts.title": "键盘快捷键",
   "desktop.sign.continue_browser": "通过浏览器登录",
+  "desktop.startup.disk_full": "磁盘已满。请腾出一些空间，然后重新打开 Orvane。",
   "desktop.startup.engine_lost_body":
     "用于显示窗口的浏览器反复退出。请重新启动 Orvane。您输入的内容已保存。",
-  "desktop.startup.engine_lost_title": "Orvane 已关闭",
   "desktop.startup.failed_body": "应用的部分组件加载失败。请重新安装 Orvane。",
   "desktop.startup.failed_title": "Orvane 无法启动",
+  "desktop.startup.newer_data": "你的数据曾由更新版本的 Orvane 使用。请更新 Orvane 后再打开。",
+  "desktop.startup.not_writable":
+    "Orvane 无法写入 {path}。请获取此文件夹的权限，然后重新打开 Orvane。",
+  "desktop.startup.stopped_body": "它连续两次因错误而停止。你写的内容已保留。请重新打开 Orvane。",
+  "desktop.startup.stopped_title": "Orvane 不得不关闭",
   "desktop.state.done_hint": "没有未读动态或待处理的审批。",
   "desktop.state.done_title": "全部处理完毕",
   "desktop.state.empty_hint": "选择一个 Agent 或发起群聊，开始协作。",

@@ -90,6 +90,7 @@ export const traditionalChinese: MessageCatalog = {
   "desktop.diagnostics.reload": "重新載入",
   "desktop.diagnostics.save_title": "匯出診斷資料",
   "desktop.error.account_changed": "你的帳戶已更改。請再試。",
+  "desktop.error.disk_full": "磁碟已滿。請騰出一些空間後再試。",
   "desktop.error.generic": "出了點問題。請再試。",
   "desktop.error.offline": "無法連接。請檢查網絡後再試。",
   "desktop.error.reauth_required": "登入已過期。請重新登入。",
@@ -234,6 +235,7 @@ export const traditionalChinese: MessageCatalog = {
   "desktop.preview.copied": "已複製",
   "desktop.preview.copy_all": "全部複製",
   "desktop.preview.copy_failed": "無法複製",
+  "desktop.preview.fallback_missing": "此檔案已不在這部電腦上。",
   "desktop.preview.fallback_title": "無法在 Orvane 中預覽",
   "desktop.preview.fallback_too_large":
     "檔案過大，無法在 Orvane 中預覽。請用預設應用程式開啟或存儲副本。",
@@ -297,6 +299,8 @@ export const traditionalChinese: MessageCatalog = {
   "desktop.shell.offline": "你已離線。仍可閲讀保存在這台電腦上的訊息和草稿。",
   "desktop.shell.reauth_action": "重新登入",
   "desktop.shell.reauth_message": "登入已過期。重新登入以繼續；未發送的訊息會保留。",
+  "desktop.shell.store_repaired":
+    "你的部分資料已損壞，現已修復。遺失的訊息：{messages}。損壞的檔案保留為 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。點擊查看更新內容。",
   "desktop.shell.update_downloading": "正在下載更新… {percent}%",
   "desktop.shell.update_failed": "更新失敗。點擊再試。",
@@ -331,11 +335,16 @@ export const traditionalChinese: MessageCatalog = {
   "desktop.shortcuts.switch_space": "切換空間",
   "desktop.shortcuts.title": "鍵盤快速鍵",
   "desktop.sign.continue_browser": "通過瀏覽器登入",
+  "desktop.startup.disk_full": "磁碟已滿。請騰出一些空間，然後重新開啟 Orvane。",
   "desktop.startup.engine_lost_body":
     "用於顯示視窗的瀏覽器反覆結束。請重新啟動 Orvane。你輸入的內容已儲存。",
-  "desktop.startup.engine_lost_title": "Orvane 已關閉",
   "desktop.startup.failed_body": "應用程式的部分元件載入失敗。請重新安裝 Orvane。",
   "desktop.startup.failed_title": "Orvane 無法啓動",
+  "desktop.startup.newer_data": "你的資料曾由較新版本的 Orvane 使用。請更新 Orvane 後再開啟。",
+  "desktop.startup.not_writable":
+    "Orvane 無法寫入 {path}。請取得此資料夾的權限，然後重新開啟 Orvane。",
+  "desktop.startup.stopped_body": "它連續兩次因錯誤而停止。你寫的內容已保留。請重新開啟 Orvane。",
+  "desktop.startup.stopped_title": "Orvane 不得不關閉",
   "desktop.state.done_hint": "沒有未讀動態或待處理的審批。",
   "desktop.state.done_title": "全部處理完畢",
   "desktop.state.empty_hint": "選擇一個 Agent 或發起羣聊，開始協作。",
