@@ -66,6 +66,7 @@ class ChromiumHost implements WindowHost {
   private readonly engine = new Engine(
     () => this.startBrowser(),
     (browser) => this.prepare(browser),
+    () => this.open.close(),
   );
   private readonly open: OpenWindows;
 

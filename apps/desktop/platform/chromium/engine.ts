@@ -17,6 +17,8 @@ export class Engine {
     private readonly start: () => Promise<Browser>,
     /** Before any window opens. */
     private readonly prepare: (browser: Browser) => Promise<void>,
+    /** One by one pages still say what they must; a browser that ends drops them unheard. */
+    private readonly closePages: () => Promise<unknown>,
   ) {}
 
   /** The browser that runs, or the next one. */
@@ -29,6 +31,7 @@ export class Engine {
   async leave(): Promise<void> {
     this.isLeaving = true;
     const browser = await this.browser;
+    await this.closePages();
     browser?.connection.browser.tell("Browser.close");
     await browser?.ended;
   }

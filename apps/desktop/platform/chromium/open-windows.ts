@@ -15,6 +15,8 @@ import type { ServedProfile } from "./serving.ts";
 import { ChromiumView } from "./view.ts";
 import { ChromiumWindow } from "./window.ts";
 
+const FAREWELL_MS = 1000;
+
 export interface WindowHooks {
   receive(call: PageCall, channel: string, args: readonly unknown[]): Promise<unknown> | undefined;
   report(window: ChromiumWindow, report: RelayReport): void;
@@ -76,10 +78,19 @@ export class OpenWindows {
       receive: this.hooks.receive,
       report: (report) => this.hooks.report(window, report),
     });
-    const window = new ChromiumWindow(page, options, this.screens);
+    // Whoever hears of its end must find it gone.
     page.onDestroyed(() => this.all.splice(this.all.indexOf(window), 1));
+    const window = new ChromiumWindow(page, options, this.screens);
     this.all.push(window);
     return window;
+  }
+
+  /** Settles when all are gone, or have had their time. */
+  close(): Promise<unknown> {
+    const closed = this.all.map(({ page }) => new Promise<void>((done) => page.onDestroyed(done)));
+    for (const { page } of this.all) page.close();
+    const late = new Promise((resolve) => setTimeout(resolve, FAREWELL_MS).unref());
+    return Promise.race([Promise.all(closed), late]);
   }
 
   createView(options: ViewOptions): View {

@@ -24,15 +24,21 @@ export class PageCalls {
 
   add({ text, files }: Extract<RelayReport, { kind: "call" }>, from: Relay): void {
     const found = files.length > 0 ? Promise.all(files.map((id) => hostFile(id, from))) : [];
+    // The document may close right after its last call.
+    const frame = this.relays.isOpen(from) ? { url: this.page.url(), isMain: true } : null;
     this.calls = this.calls
-      .then(async () => this.call(text, Array.isArray(found) ? found : await found, from))
+      .then(async () => this.call(text, Array.isArray(found) ? found : await found, from, frame))
       .catch((error) => console.error("[Windows] a page's call can't be read:", error));
   }
 
-  private call(text: string, files: readonly HostFile[], from: Relay): void {
+  private call(
+    text: string,
+    files: readonly HostFile[],
+    from: Relay,
+    frame: PageCall["frame"],
+  ): void {
     const { page, relays } = this;
     const { id, channel, args } = decodeCall(text, files);
-    const frame = relays.isOpen(from) ? { url: page.url(), isMain: true } : null;
     const answer = this.receive({ page, frame }, channel, args);
     if (id === undefined) {
       // The page waits for nothing, and its fault must not end the application.
