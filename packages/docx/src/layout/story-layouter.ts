@@ -3,9 +3,11 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table } from "@orvane/core/models/word-tables";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
+import { groupFrameParagraphs } from "../blocks/frame-groups.ts";
 import { measureIntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
@@ -13,15 +15,16 @@ import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
 } from "../blocks/paragraph-layout-request.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
+import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import { walkBlocks } from "../blocks/walk-document.ts";
-import { type AcquiredTable, acquireTable } from "../tables/acquire-table.ts";
+import { type AcquiredTable, acquireTable, type CellContent } from "../tables/acquire-table.ts";
 import { cutTable } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
@@ -33,6 +36,7 @@ import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+import { measureFrameMember } from "./text-frame.ts";
 
 export interface StoryLayouterParts {
   readonly source: LayoutSource;
@@ -48,6 +52,8 @@ interface StackOptions
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
   readonly cell?: Rect;
+  /** The paragraph of a text frame that is laid out by itself. */
+  readonly framed?: number;
 }
 
 const bodyStory: StoryContext = { story: "body", containers: [] };
@@ -72,17 +78,17 @@ export class StoryLayouter {
     const container: StoryContainer | undefined =
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
     const context = this.#context(source, container ? [container] : []);
-    const laidOut = this.#stack(blocks, source, bounds, containerId, context, scene, request);
-    const end = laidOut.at(-1);
-    const advancePt = end ? end.flowBounds.yPt + end.flowBounds.heightPt - bounds.yPt : 0;
+    const stack = this.#stack(blocks, source, bounds, containerId, context, scene, request);
+    const { blocks: laidOut, heightPt: advancePt } = stack;
     const flowBounds = { ...bounds, heightPt: advancePt };
+    const isBandDependent = laidOut.some(hangsOnPage) || blocks.some(isPlacedByPage);
     return {
       source,
       blocks: laidOut,
       flowBounds,
       inkBounds: flowBounds,
       advancePt,
-      ...(request.bandTranslationPt && laidOut.some(hangsOnPage) && { bandDependent: true }),
+      ...(request.bandTranslationPt && isBandDependent && { bandDependent: true }),
       diagnostics: [],
     };
   }
@@ -113,7 +119,7 @@ export class StoryLayouter {
     context: StoryContext,
     scene: PageScene,
     options: StackOptions = {},
-  ): readonly BlockNode[] {
+  ): CellContent {
     const { options: settings } = this.#parts.source;
     const laidOut: BlockNode[] = [];
     let yPt = bounds.yPt;
@@ -128,8 +134,32 @@ export class StoryLayouter {
       : pageFrames;
     const isInCell = options.cell !== undefined;
     let exclusions: ParagraphLayoutRequest["exclusions"] = [];
+    // A cell is no place for frames.
+    const isFlow = options.framed === undefined && !isInCell;
+    const isShown = (paragraph: Paragraph, index: number) =>
+      !isHiddenParagraph(paragraph) || index === blocks.length - 1;
+    const frames = isFlow ? groupFrameParagraphs(blocks, isShown) : undefined;
     for (const [index, block] of blocks.entries()) {
+      if (options.framed !== undefined && options.framed !== index) continue;
       const own = { ...source, path: [...source.path, index] };
+      const frame = block.type === "paragraph" ? frames?.get(block) : undefined;
+      if (frame) {
+        const { section, pageIndex } = scene;
+        const location = {
+          ...{ availableBounds: bounds, cursorPt: { ...bounds, yPt }, section, pageIndex },
+          ...(options.bandTranslationPt && { originPt: options.bandTranslationPt }),
+        };
+        const member = measureFrameMember(frame, index, location, ({ index: framed }, widthPt) => {
+          const place = { xPt: 0, yPt: 0, widthPt, heightPt: ENDLESS_PT };
+          const alone = { ...options, framed };
+          const part = this.#stack(blocks, source, place, flowDomainId, context, scene, alone);
+          return part.blocks[0] as ParagraphNode;
+        });
+        laidOut.push(member.layout);
+        const floats = member.flowRegistryDelta?.floats ?? [];
+        exclusions = [...exclusions, ...buildFloatWrapExclusions(floats)];
+        continue;
+      }
       if (block.type === "table") {
         const acquired = this.#acquire(block, own, bounds.widthPt, scene, context);
         const origin = { xPt: bounds.xPt, yPt };
@@ -188,7 +218,7 @@ export class StoryLayouter {
       yPt += layout.advancePt;
       previous = input;
     }
-    return joinBoxes(laidOut);
+    return { blocks: joinBoxes(laidOut), heightPt: yPt - bounds.yPt };
   }
 
   #environment(
@@ -237,7 +267,7 @@ export class StoryLayouter {
       layoutCell: (blocks, at) => {
         const bounds = { xPt: 0, yPt: 0, widthPt: at.widthPt, heightPt: ENDLESS_PT };
         const key = sourceKey(at.source);
-        const laidOut = this.#stack(blocks, at.source, bounds, key, context, scene, {
+        const { blocks: laidOut } = this.#stack(blocks, at.source, bounds, key, context, scene, {
           isUpright: at.isUpright,
           cell: { ...bounds, heightPt: 0 },
         });
@@ -275,6 +305,11 @@ function blockEndPt(block: BlockNode): number {
   const { yPt, heightPt } = block.flowBounds;
   const objects = block.kind === "paragraph" ? block.exclusions : [];
   return Math.max(yPt + heightPt, ...objects.map(({ bounds }) => bounds.yPt + bounds.heightPt));
+}
+
+function isPlacedByPage(block: Block): boolean {
+  if (block.type === "table") return (block.tblpPr?.vertAnchor ?? "text") !== "text";
+  return block.type === "paragraph" && (block.framePr?.vAnchor ?? "text") !== "text";
 }
 
 function hangsOnPage(block: BlockNode): boolean {

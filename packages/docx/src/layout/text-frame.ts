@@ -8,8 +8,17 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
+import { alignedSide } from "../text/anchor-axis.ts";
 import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
 import type { ParagraphMeasurement } from "./layout-session.ts";
+import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
+
+export interface FramePlace
+  extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt" | "section" | "pageIndex"> {
+  /** Of the story around it, on the page. */
+  readonly originPt?: Point;
+}
 
 /** Lays a paragraph out at the page's corner. */
 export type LayoutMember = (member: FrameMember, widthPt: number) => ParagraphNode;
@@ -17,7 +26,7 @@ export type LayoutMember = (member: FrameMember, widthPt: number) => ParagraphNo
 export function measureFrameMember(
   group: FrameGroup,
   ownIndex: number,
-  location: BodyAcquisitionLocation,
+  location: FramePlace,
   layoutMember: LayoutMember,
 ): ParagraphMeasurement {
   const { framePr, members } = group;
@@ -59,34 +68,25 @@ function frameBox(
   frame: FramePr,
   widthPt: number,
   heightPt: number,
-  { availableBounds, cursorPt, section }: BodyAcquisitionLocation,
+  { availableBounds, cursorPt, section, pageIndex, originPt }: FramePlace,
 ): Rect {
-  const { pageWidth, pageHeight, ...margins } = section.geometry;
-  const across = {
-    text: [availableBounds.xPt, availableBounds.widthPt],
-    margin: [margins.marginLeft, pageWidth - margins.marginLeft - margins.marginRight],
-    page: [0, pageWidth],
-  } as const;
-  const down = {
-    text: [cursorPt.yPt, heightPt],
-    margin: [margins.marginTop, pageHeight - margins.marginTop - margins.marginBottom],
-    page: [0, pageHeight],
-  } as const;
-  const [leftPt, roomPt] = across[frame.hAnchor];
-  const [topPt, depthPt] = down[frame.vAnchor];
+  const page = pageAnchorFrames(section, undefined, pageIndex);
+  const frames = originPt ? anchorFramesFrom(page, originPt) : page;
+  const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
+  const across = frame.hAnchor === "text" ? text : frames[frame.hAnchor];
+  const down = frame.vAnchor === "text" ? text : frames[frame.vAnchor];
+  const aligned = (align: FramePr["xAlign"] | FramePr["yAlign"], offsetPt = 0, restPt: number) => {
+    if (align === undefined || align === "inline") return offsetPt;
+    const shares = { leading: 0, center: 0.5, trailing: 1 };
+    return shares[alignedSide(align, page.pageParity)] * restPt;
+  };
   const hangs = frame.dropCap === "margin" ? widthPt + (frame.hSpace ?? 0) : 0;
   return {
-    xPt: leftPt - hangs + aligned(frame.xAlign, frame.x, roomPt - widthPt),
-    yPt: topPt + aligned(frame.yAlign, frame.y, depthPt - heightPt),
+    xPt: across.xPt - hangs + aligned(frame.xAlign, frame.x, across.widthPt - widthPt),
+    yPt: down.yPt + aligned(frame.yAlign, frame.y, down.heightPt - heightPt),
     widthPt,
     heightPt,
   };
-}
-
-function aligned(align: FramePr["xAlign"] | FramePr["yAlign"], offsetPt = 0, restPt: number) {
-  if (align === "center") return restPt / 2;
-  if (align === "right" || align === "bottom" || align === "outside") return restPt;
-  return align === undefined ? offsetPt : 0;
 }
 
 function frameFloat({ id, framePr }: FrameGroup, bounds: Rect): FrameFloat {

@@ -1,0 +1,44 @@
+import { part } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+
+/** A letter is 5 points wide and a line 10 high; the margins are 20 points. */
+const page = `<w:sectPr><w:footerReference w:type="default" r:id="f"/><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="600" w:left="400" w:footer="200"/></w:sectPr>`;
+
+test.each<[string, string, readonly [number, number], readonly [number, number]]>([
+  [
+    "the right margin",
+    'w:vAnchor="text" w:hAnchor="margin" w:xAlign="right" w:y="1"',
+    [175, 180],
+    [175, 180],
+  ],
+  [
+    "the outside of the page",
+    'w:vAnchor="text" w:hAnchor="margin" w:xAlign="outside"',
+    [175, 180],
+    [20, 180],
+  ],
+  [
+    "its place on the page",
+    'w:vAnchor="page" w:hAnchor="page" w:x="200" w:y="3600"',
+    [10, 180],
+    [10, 180],
+  ],
+])("a framed page number of a footer stands at %s", (_name, frame, first, second) => {
+  const framed = `<w:p><w:pPr><w:framePr w:wrap="around" ${frame}/></w:pPr><w:r><w:t>7</w:t></w:r></w:p>`;
+  const footer = `${framed}<w:p><w:r><w:t>text</w:t></w:r></w:p>`;
+  const body = `<w:p><w:r><w:br w:type="page"/></w:r></w:p><w:p/>${page}`;
+  const pages = pagesOf(body, {
+    links: ["f footer footer.xml"],
+    files: { "word/footer.xml": part("w:ftr", footer) },
+  });
+  const places = pages.map(({ roots }) => {
+    const [number, text] = roots.filter(({ layer }) => layer === "footer");
+    const heightPt = text?.node.flowBounds.heightPt;
+    expect(heightPt).toBe(10);
+    const { e = 0, f = 0 } = number?.pointToPage ?? {};
+    const { xPt = 0, yPt = 0 } = number?.node.flowBounds ?? {};
+    return [xPt + e, Math.round(yPt + f)];
+  });
+  expect(places).toEqual([first, second]);
+});
