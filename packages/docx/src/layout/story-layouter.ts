@@ -31,6 +31,7 @@ import { measureTable } from "../tables/measure-table.ts";
 import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
 import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
@@ -62,6 +63,8 @@ interface AcquiredAt {
   readonly widthPt: number;
   readonly scene: PageScene;
   readonly acquired: AcquiredTable;
+  /** Of the header or footer around it. */
+  readonly originPt?: Point;
 }
 
 export class StoryLayouter {
@@ -81,14 +84,15 @@ export class StoryLayouter {
     const stack = this.#stack(blocks, source, bounds, containerId, context, scene, request);
     const { blocks: laidOut, heightPt: advancePt } = stack;
     const flowBounds = { ...bounds, heightPt: advancePt };
-    const isBandDependent = laidOut.some(hangsOnPage) || blocks.some(isPlacedByPage);
+    const isBandDependent =
+      request.bandTranslationPt && (blocks.some(isPlacedByPage) || laidOut.some(hangsOnPage));
     return {
       source,
       blocks: laidOut,
       flowBounds,
       inkBounds: flowBounds,
       advancePt,
-      ...(request.bandTranslationPt && isBandDependent && { bandDependent: true }),
+      ...(isBandDependent && { bandDependent: true }),
       diagnostics: [],
     };
   }
@@ -129,9 +133,8 @@ export class StoryLayouter {
       ? { ...ownEnvironment, verticalCJK: true }
       : ownEnvironment;
     const pageFrames = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
-    const anchorFrames = options.bandTranslationPt
-      ? anchorFramesFrom(pageFrames, options.bandTranslationPt)
-      : pageFrames;
+    const originPt = options.bandTranslationPt;
+    const anchorFrames = originPt ? anchorFramesFrom(pageFrames, originPt) : pageFrames;
     const isInCell = options.cell !== undefined;
     let exclusions: ParagraphLayoutRequest["exclusions"] = [];
     // A cell is no place for frames.
@@ -147,7 +150,7 @@ export class StoryLayouter {
         const { section, pageIndex } = scene;
         const location = {
           ...{ availableBounds: bounds, cursorPt: { ...bounds, yPt }, section, pageIndex },
-          ...(options.bandTranslationPt && { originPt: options.bandTranslationPt }),
+          ...(originPt && { originPt }),
         };
         const member = measureFrameMember(frame, index, location, ({ index: framed }, widthPt) => {
           const place = { xPt: 0, yPt: 0, widthPt, heightPt: ENDLESS_PT };
@@ -161,7 +164,7 @@ export class StoryLayouter {
         continue;
       }
       if (block.type === "table") {
-        const acquired = this.#acquire(block, own, bounds.widthPt, scene, context);
+        const acquired = this.#acquire(block, own, bounds.widthPt, scene, context, originPt);
         const origin = { xPt: bounds.xPt, yPt };
         const band = { flowDomainId, origin, heightPt: ENDLESS_PT, freshHeightPt: ENDLESS_PT };
         const { fragment } = cutTable(acquired, { ...band, mustTake: true });
@@ -208,7 +211,8 @@ export class StoryLayouter {
         anchorCollisions: [],
         anchorFrames,
         ...(options.cell && { cell: options.cell }),
-        acquireCompleteStory: (story: TextBoxStoryRequest) => this.layout(story, scene),
+        acquireCompleteStory: (story: TextBoxStoryRequest) =>
+          this.layout({ ...story, ...(originPt && { bandTranslationPt: originPt }) }, scene),
         paragraphBorderEdges: paragraphBorderEdgesOf(blocks[index - 1], block, blocks[index + 1]),
       };
       const acquired = paragraphAcquisitionInput(block, own);
@@ -247,10 +251,15 @@ export class StoryLayouter {
     widthPt: number,
     scene: PageScene,
     outer: StoryContext,
+    originPt?: Point,
   ): AcquiredTable {
     const known = this.#tables.get(table);
     const isSamePage = known?.scene.pageIndex === scene.pageIndex || !hasFields(table, source);
-    const isCurrent = known?.widthPt === widthPt && known.scene.section === scene.section;
+    const isCurrent =
+      known?.widthPt === widthPt &&
+      known.scene.section === scene.section &&
+      known.originPt?.xPt === originPt?.xPt &&
+      known.originPt?.yPt === originPt?.yPt;
     if (known && isCurrent && isSamePage) return known.acquired;
     const { options } = this.#parts.source;
     const isNested = outer.containers.some(({ kind }) => kind === "tableCell");
@@ -269,7 +278,8 @@ export class StoryLayouter {
         const key = sourceKey(at.source);
         const { blocks: laidOut } = this.#stack(blocks, at.source, bounds, key, context, scene, {
           isUpright: at.isUpright,
-          cell: { ...bounds, heightPt: 0 },
+          cell: { ...bounds, heightPt: at.leastHeightPt },
+          ...(originPt && { bandTranslationPt: originPt }),
         });
         return { blocks: laidOut, heightPt: Math.max(0, ...laidOut.map(blockEndPt)) };
       },
@@ -281,7 +291,7 @@ export class StoryLayouter {
           availablePt,
         ),
     });
-    this.#tables.set(table, { widthPt, scene, acquired });
+    this.#tables.set(table, { widthPt, scene, acquired, ...(originPt && { originPt }) });
     return acquired;
   }
 }
@@ -313,8 +323,8 @@ function isPlacedByPage(block: Block): boolean {
 }
 
 function hangsOnPage(block: BlockNode): boolean {
-  return (
-    block.kind === "paragraph" &&
-    block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page")
-  );
+  if (block.kind === "paragraph")
+    return block.drawings.some(({ anchorLayer }) => anchorLayer?.verticalOwnership === "page");
+  const cells = block.rows.flatMap((row) => row.cells);
+  return cells.some(({ blocks }) => blocks.some(({ layout }) => hangsOnPage(layout)));
 }

@@ -28,6 +28,8 @@ export interface TableHost extends Omit<TableBandWidth, "widthPt">, ParagraphMea
 export interface CellPlace {
   readonly source: StorySource;
   readonly widthPt: number;
+  /** What its row is at least; objects in the cell may stand at its foot. */
+  readonly leastHeightPt: number;
   /** The lines run downwards, with East Asian characters upright. */
   readonly isUpright: boolean;
 }
@@ -129,10 +131,11 @@ function acquireCell(
   if (mergedInto) return { ...acquired, content: { blocks: [], heightPt: 0 } };
   const mode = verticalModeOf(cell);
   const isUpright = mode === "eaVert";
-  const layoutAt = (atPt: number) =>
-    host.layoutCell(blocks, { source: own, widthPt: atPt, isUpright });
-  if (!mode) return { ...acquired, content: layoutAt(widthPt) };
   const authoredPt = authoredHeight(table.rows[rowIndex]) - margins.top - margins.bottom;
+  const leastHeightPt = mode || place.rowSpan > 1 ? 0 : Math.max(0, authoredPt);
+  const layoutAt = (atPt: number) =>
+    host.layoutCell(blocks, { source: own, widthPt: atPt, leastHeightPt, isUpright });
+  if (!mode) return { ...acquired, content: layoutAt(widthPt) };
   const isExact = table.rows[rowIndex]?.heightRule === "exact";
   const { content, lineLengthPt } = layoutVerticalText(authoredPt, isExact, widthPt, layoutAt);
   return { ...acquired, content, vertical: { mode, lineLengthPt, layoutAt } };
