@@ -84,16 +84,22 @@ export type WebRoutes = Routes<{
     answer: { readonly group: { readonly id: string } };
     errors: "foreign_member";
   };
-  "PATCH /api/app/groups/{id}": { body: GroupChanges; answer: Done };
-  "DELETE /api/app/groups/{id}": { answer: Done };
-  "POST /api/app/groups/{id}/members": { body: People; answer: Done; errors: "foreign_member" };
-  "DELETE /api/app/groups/{id}/members/{memberId}": { answer: Done };
+  "PATCH /api/app/groups/{id}": { workspace: true; body: GroupChanges; answer: Done };
+  "DELETE /api/app/groups/{id}": { workspace: true; answer: Done };
+  "POST /api/app/groups/{id}/members": {
+    workspace: true;
+    body: People;
+    answer: Done;
+    errors: "foreign_member";
+  };
+  "DELETE /api/app/groups/{id}/members/{memberId}": { workspace: true; answer: Done };
   "PUT /api/app/groups/{id}/seats/{agentId}": {
+    workspace: true;
     body: { readonly muted: boolean };
     answer: Done;
   };
-  "GET /api/app/groups/{id}/connector-cards": { answer: GroupConnectorCards };
-  "DELETE /api/app/sessions/{id}": { answer: Done };
+  "GET /api/app/groups/{id}/connector-cards": { workspace: true; answer: GroupConnectorCards };
+  "DELETE /api/app/sessions/{id}": { workspace: true; answer: Done };
 
   "POST /api/app/workspaces": {
     body: { readonly name: string };
@@ -143,31 +149,42 @@ export type WebRoutes = Routes<{
       | "computer_not_yours";
   };
   "GET /api/app/agents/{id}": {
+    workspace: true;
     answer: { readonly agent: AgentRecord };
     errors: "not_found";
   };
   "PATCH /api/app/agents/{id}": {
+    workspace: true;
     body: AgentChanges;
     answer: Done;
     errors: "callsign_taken" | "system_agent";
   };
-  "DELETE /api/app/agents/{id}": { answer: Done; errors: "system_agent" };
-  "GET /api/app/agents/{id}/assets": { answer: AgentAssets };
+  "DELETE /api/app/agents/{id}": { workspace: true; answer: Done; errors: "system_agent" };
+  "GET /api/app/agents/{id}/assets": { workspace: true; answer: AgentAssets };
   "GET /api/app/agents/{id}/asks": {
+    workspace: true;
     query: { readonly locale: string };
     answer: { readonly asks: readonly string[] };
   };
   "GET /api/app/agents/{id}/learnings": {
+    workspace: true;
     answer: { readonly learnings: readonly AgentLearning[] };
   };
-  "GET /api/app/agents/{id}/resources": { answer: { readonly entries: readonly string[] } };
-  "GET /api/app/agents/{id}/resources/{path...}": { answer: { readonly content: string } };
+  "GET /api/app/agents/{id}/resources": {
+    workspace: true;
+    answer: { readonly entries: readonly string[] };
+  };
+  "GET /api/app/agents/{id}/resources/{path...}": {
+    workspace: true;
+    answer: { readonly content: string };
+  };
   "PUT /api/app/agents/{id}/resources/{path...}": {
+    workspace: true;
     body: { readonly content: string };
     answer: Done;
   };
-  "DELETE /api/app/agents/{id}/resources/{path...}": { answer: Done };
-  "GET /api/app/models": { answer: ModelCatalogue };
+  "DELETE /api/app/agents/{id}/resources/{path...}": { workspace: true; answer: Done };
+  "GET /api/app/models": { workspace: true; answer: ModelCatalogue };
 
   "GET /api/app/agent-marketplace/config": { answer: MarketplaceConfig };
   "GET /api/app/agent-marketplace": {
@@ -195,12 +212,14 @@ export type WebRoutes = Routes<{
     answer: { readonly tasks: readonly ScheduledTask[] };
   };
   "PATCH /api/app/scheduled-tasks/{id}": {
+    workspace: true;
     body: { readonly enabled: boolean };
     answer: Done;
   };
-  "POST /api/app/scheduled-tasks/{id}/run": { answer: Done };
-  "DELETE /api/app/scheduled-tasks/{id}": { answer: Done };
+  "POST /api/app/scheduled-tasks/{id}/run": { workspace: true; answer: Done };
+  "DELETE /api/app/scheduled-tasks/{id}": { workspace: true; answer: Done };
   "GET /api/app/scheduled-tasks/{id}/runs": {
+    workspace: true;
     answer: { readonly runs: readonly ScheduledTaskRun[] };
   };
 
@@ -213,26 +232,33 @@ export type WebRoutes = Routes<{
     answer: PairingDetails & { readonly computer_id: string };
   };
   "PATCH /api/app/computers/{id}": {
+    workspace: true;
     body: Pick<ComputerRecord, "name" | "description" | "logo_url">;
     answer: Done;
   };
-  "DELETE /api/app/computers/{id}": { answer: Done };
-  "POST /api/app/computers/{id}/reconnect": { answer: PairingDetails };
-  "POST /api/app/computers/{id}/refresh": { answer: { readonly computer: ComputerRecord } };
+  "DELETE /api/app/computers/{id}": { workspace: true; answer: Done };
+  "POST /api/app/computers/{id}/reconnect": { workspace: true; answer: PairingDetails };
+  "POST /api/app/computers/{id}/refresh": {
+    workspace: true;
+    answer: { readonly computer: ComputerRecord };
+  };
   "POST /api/app/computers/{id}/update": {
+    workspace: true;
     body: { readonly force: boolean };
     answer: HostUpdateAnswer;
     errors: "computer_busy" | "computer_busy_elsewhere";
   };
   "PUT /api/app/computers/{id}/auto-allow": {
+    workspace: true;
     body: { readonly enabled: boolean };
     answer: Done;
   };
   "POST /api/app/computers/{id}/agents": {
+    workspace: true;
     body: { readonly executable: string };
     answer: Done;
   };
-  "DELETE /api/app/computers/{id}/agents/{agentId}": { answer: Done };
+  "DELETE /api/app/computers/{id}/agents/{agentId}": { workspace: true; answer: Done };
 
   "GET /api/app/me/computers": {
     answer: { readonly computers: readonly UserComputer[] };
@@ -252,34 +278,47 @@ export type WebRoutes = Routes<{
   };
   "DELETE /api/app/me/browsers/{id}": { answer: Done };
 
-  "GET /api/app/computer-approvals/{id}": { answer: ComputerApproval };
+  "GET /api/app/computer-approvals/{id}": { workspace: true; answer: ComputerApproval };
   "POST /api/app/computer-approvals/{id}/approve": {
+    workspace: true;
     body?: { readonly remember: "conversation" | "computer" | "always" };
     answer: ComputerApproval;
   };
-  "POST /api/app/computer-approvals/{id}/reject": { answer: ComputerApproval };
-  "GET /api/app/connector-approvals/{id}": { answer: ConnectorApproval };
+  "POST /api/app/computer-approvals/{id}/reject": { workspace: true; answer: ComputerApproval };
+  "GET /api/app/connector-approvals/{id}": { workspace: true; answer: ConnectorApproval };
   "POST /api/app/connector-approvals/{id}/approve": {
+    workspace: true;
     body?: { readonly remember: "account" | "tool" };
     answer: ConnectorApproval;
   };
-  "POST /api/app/connector-approvals/{id}/reject": { answer: ConnectorApproval };
-  "GET /api/app/connector-requests/{id}": { answer: ConnectorRequest };
+  "POST /api/app/connector-approvals/{id}/reject": { workspace: true; answer: ConnectorApproval };
+  "GET /api/app/connector-requests/{id}": { workspace: true; answer: ConnectorRequest };
   "POST /api/app/connector-requests/{id}/open": {
+    workspace: true;
     answer: { readonly url: string; readonly request: ConnectorRequest };
   };
-  "POST /api/app/connector-requests/{id}/cancel": { answer: ConnectorRequest };
-  "POST /api/app/connector-requests/{id}/recheck": { answer: ConnectorRequest };
-  "GET /api/app/marketplace-approvals/{id}": { answer: MarketplaceApproval };
-  "POST /api/app/marketplace-approvals/{id}/approve": { answer: MarketplaceApproval };
-  "POST /api/app/marketplace-approvals/{id}/reject": { answer: MarketplaceApproval };
+  "POST /api/app/connector-requests/{id}/cancel": { workspace: true; answer: ConnectorRequest };
+  "POST /api/app/connector-requests/{id}/recheck": { workspace: true; answer: ConnectorRequest };
+  "GET /api/app/marketplace-approvals/{id}": { workspace: true; answer: MarketplaceApproval };
+  "POST /api/app/marketplace-approvals/{id}/approve": {
+    workspace: true;
+    answer: MarketplaceApproval;
+  };
+  "POST /api/app/marketplace-approvals/{id}/reject": {
+    workspace: true;
+    answer: MarketplaceApproval;
+  };
 
   "GET /api/app/connectors": { answer: ConnectorCatalogue };
   "GET /api/app/connector-accounts": {
+    workspace: true;
     answer: { readonly accounts: readonly ConnectorAccount[] };
   };
-  "GET /api/app/connector-servers": { answer: { readonly servers: readonly ConnectorServer[] } };
-  "DELETE /api/app/connector-grants/{id}": { answer: Done };
+  "GET /api/app/connector-servers": {
+    workspace: true;
+    answer: { readonly servers: readonly ConnectorServer[] };
+  };
+  "DELETE /api/app/connector-grants/{id}": { workspace: true; answer: Done };
 
   "GET /api/app/billing/ledger": {
     workspace: true;

@@ -105,10 +105,10 @@ function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | un
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   const page = useWorkbenchState((state) => state.page);
   const isSession = !page && convStreamId?.startsWith("session:") === true;
-  const { data } = useCoreQuery<ChatSnapshot>(
+  const { data } = useCoreQuery<"conv.open", ChatSnapshot>(
     [`conv:${convStreamId}`],
     "conv.open",
-    { workspaceId, convStreamId },
+    { workspaceId, convStreamId: convStreamId ?? "" },
     { enabled: isSession },
   );
   if (!isSession) return undefined;

@@ -2,10 +2,8 @@
 
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import type { SessionRow } from "@orvane/protocol/records/inbox";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
-import { coreErrorText } from "../data/errors.ts";
 import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import { useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
@@ -13,15 +11,10 @@ import { Button } from "../design/button.tsx";
 import { BodyTextarea } from "../design/input.tsx";
 import { formatChord, isComposingEvent } from "../design/keys.ts";
 import { SelectField } from "../design/select.tsx";
-import { useToast } from "../design/toast.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 
 function useQuickAskShortcut(): QuickAskShortcutState | undefined {
-  const { data, refetch } = useCoreQuery<QuickAskShortcutState>(
-    [],
-    "system.getQuickAskShortcut",
-    {},
-  );
+  const { data, refetch } = useCoreQuery([], "system.getQuickAskShortcut", {});
   useEffect(() => {
     const onFocus = () => void refetch();
     addEventListener("focus", onFocus);
@@ -34,8 +27,7 @@ const noAgent = { id: "", name: "", avatar: null };
 
 export function QuickAskWindow() {
   const { t } = useI18n();
-  const toast = useToast();
-  const shell = useCoreQuery<WorkspaceShell>(["shell"], "workspace.getShell", {}).data;
+  const shell = useCoreQuery(["shell"], "workspace.getShell", {}).data;
   const workspaceId = shell?.active_workspace_id ?? "";
   const rows = useInbox(workspaceId).data?.rows ?? [];
   const sessions = rows.filter((row): row is SessionRow => row.kind === "session");
@@ -45,7 +37,10 @@ export function QuickAskWindow() {
   const [text, setText] = useState("");
   const [sentTo, setSentTo] = useState<string | null>(null);
   const shortcut = useQuickAskShortcut();
-  const { execute: sendMessage, pending } = useCoreCommand("conv.sendMessage");
+  const { execute: sendMessage, pending } = useCoreCommand(
+    "conv.sendMessage",
+    t("settings.chat.send_failed"),
+  );
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
   const sending = useRef(false);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -74,10 +69,7 @@ export function QuickAskWindow() {
       setSentTo(agent.name);
       // What was typed since stays.
       setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
-    } else {
-      setSentTo(null);
-      toast.error(coreErrorText(t, result.error, t("settings.chat.send_failed")));
-    }
+    } else setSentTo(null);
   };
   // Wherever the focus is. An open list has its own use for the key.
   useEffect(() => {

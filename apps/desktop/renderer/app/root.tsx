@@ -45,7 +45,7 @@ const followAppearance: EventReducer<BootstrapData> = (data, { kind, payload }) 
 };
 
 function LocaleGate({ children }: { readonly children: ReactNode }) {
-  const bootstrap = useCoreQuery<BootstrapData>(
+  const bootstrap = useCoreQuery(
     ["settings"],
     "auth.getBootstrap",
     {},
@@ -108,11 +108,7 @@ function SharedUiProviders({ children }: { readonly children: ReactNode }) {
 
 function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
   const { t } = useI18n();
-  const { data, isLoading, error } = useCoreQuery<BootstrapData>(
-    ["auth", "shell"],
-    "auth.getBootstrap",
-    {},
-  );
+  const { data, isLoading, error } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
   if (isLoading && !data) return <div className="h-screen bg-background" />;
   if (!data && error?.code === BRIDGE_MISSING) {
     return (

@@ -7,12 +7,12 @@ import type {
 } from "@orvane/protocol/records/approvals";
 import { Store } from "lucide-react";
 import type { MouseEvent } from "react";
+import { useCoreCommand } from "../data/hooks.ts";
 import { resolveLink } from "../data/web-origin.ts";
 import { Button } from "../design/button.tsx";
-import { useToast } from "../design/toast.tsx";
 import { useNamespacedT } from "../i18n/provider.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
-import { useApiPost, useApiResource } from "./actions/api-resource.ts";
+import { useApiResource } from "./actions/api-resource.ts";
 import {
   CardFrame,
   OutcomeLine,
@@ -33,15 +33,26 @@ export function MarketplaceApprovalCard({
   onNavigateLink,
 }: MarketplaceApprovalCardProps) {
   const text = useNamespacedT("agent-marketplace.approval");
-  const toast = useToast();
-  const path = `/api/app/marketplace-approvals/${encodeURIComponent(approval.id)}`;
-  const { data, isError, mutate } = useApiResource<MarketplaceApproval>(workspaceId, path, {
-    poll: (record) => !record || record.status === "pending" || record.status === "running",
-  });
-  const post = useApiPost(workspaceId);
-  const { busy, run } = useCardActions<"approve" | "reject">(() => toast.error(text("error")));
+  const which = { id: approval.id, workspaceId };
+  const { data, isError, mutate } = useApiResource(
+    "GET /api/app/marketplace-approvals/{id}",
+    which,
+    { poll: (record) => !record || record.status === "pending" || record.status === "running" },
+  );
+  const { execute: approve } = useCoreCommand(
+    "POST /api/app/marketplace-approvals/{id}/approve",
+    text("error"),
+  );
+  const { execute: reject } = useCoreCommand(
+    "POST /api/app/marketplace-approvals/{id}/reject",
+    text("error"),
+  );
+  const { busy, run } = useCardActions<"approve" | "reject">();
   const decide = (action: "approve" | "reject") =>
-    void run(action, async () => mutate(await post(`${path}/${action}`)));
+    void run(action, async () => {
+      const result = await (action === "approve" ? approve : reject)(which);
+      if (result.ok) mutate(result.data);
+    });
 
   const kind = data?.kind ?? approval.kind;
   const outcome = outcomeOf(data?.status);

@@ -13,7 +13,7 @@ export interface UiNodeEnv {
   readonly set: (changes: UiState) => void;
   readonly inputs: UiInputs;
   /** Absent where the reader can't write. */
-  readonly send?: ((text: string) => Promise<void>) | undefined;
+  readonly send?: ((text: string) => Promise<boolean>) | undefined;
   /** The agent still writes the card. */
   readonly streaming: boolean;
   readonly id?: string | undefined;

@@ -1,8 +1,8 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
-import { useCoreTransport } from "../data/core-provider.tsx";
-import { CoreCallError } from "../data/errors.ts";
+import { useCoreCommand } from "../data/hooks.ts";
+import { useI18n } from "../i18n/provider.tsx";
 import { UiSubmitContext } from "../prose/submit-context.ts";
 import { collectSubmissions } from "./form-submission.ts";
 
@@ -24,16 +24,16 @@ export function UiSubmitProvider({
   writable,
   children,
 }: UiSubmitProviderProps) {
-  const transport = useCoreTransport();
+  const { t } = useI18n();
+  const { execute } = useCoreCommand("conv.sendMessage", t("settings.chat.send_failed"));
   const submissions = useMemo(() => collectSubmissions(messages, outbox), [messages, outbox]);
   const value = useMemo(() => {
     if (!writable) return { submissions };
     const send = async (content: string) => {
       const params = { workspaceId, convStreamId, content, entities: [], attachmentIds: [] };
-      const result = await transport.command("conv.sendMessage", params);
-      if (!result.ok) throw new CoreCallError(result.error);
+      return (await execute(params)).ok;
     };
     return { submissions, send };
-  }, [transport, workspaceId, convStreamId, writable, submissions]);
+  }, [execute, workspaceId, convStreamId, writable, submissions]);
   return <UiSubmitContext value={value}>{children}</UiSubmitContext>;
 }

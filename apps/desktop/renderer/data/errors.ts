@@ -6,14 +6,13 @@ import { useCallback } from "react";
 import { hasText } from "../i18n/catalogs/page-catalogs.ts";
 import { type TextFunction, useI18n } from "../i18n/provider.tsx";
 
-export class CoreCallError extends Error {
-  constructor(readonly error: CoreError) {
-    super(error.message);
-  }
-
-  get code(): string {
-    return this.error.code;
-  }
+/** Why it failed, for codes that mean the same wherever they come up. */
+export function knownReason(t: TextFunction, { code }: CoreError): string | undefined {
+  if (code === "in_use") return t("desktop.computer.in_use");
+  if (code === "host_not_running" || code === "host_unresponsive")
+    return t("desktop.computer.host_unavailable");
+  const key = `desktop.error.${code}`;
+  return hasText(key) ? t(key) : undefined;
 }
 
 export function coreErrorText(
@@ -21,25 +20,8 @@ export function coreErrorText(
   error: CoreError | null | undefined,
   fallback?: string,
 ): string {
-  const key = `desktop.error.${error?.code}`;
-  if (error && hasText(key)) return t(key);
-  return fallback?.trim() ? fallback : t("desktop.error.generic");
-}
-
-export function hostErrorText(t: TextFunction, error: CoreError): string {
-  if (error.code === "in_use") return t("desktop.computer.in_use");
-  if (/^host_(?:not_running|unresponsive)$/.test(error.code))
-    return t("desktop.computer.host_unavailable");
-  return coreErrorText(t, error);
-}
-
-export function useErrorText(): (error: unknown, fallback?: string) => string {
-  const { t } = useI18n();
-  return useCallback(
-    (error, fallback) =>
-      coreErrorText(t, error instanceof CoreCallError ? error.error : null, fallback),
-    [t],
-  );
+  const reason = error && knownReason(t, error);
+  return reason || fallback?.trim() || t("desktop.error.generic");
 }
 
 export function useTurnErrorText(): (

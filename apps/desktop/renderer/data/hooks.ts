@@ -1,8 +1,19 @@
 // How components read from the core and act on it.
 
-import type { CoreError, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import type { CoreTopic, PageCommands, PageQueries } from "@orvane/protocol/core-operations";
+import type { CoreFailure, CoreSuccess, DomainEvent } from "@orvane/protocol/core-protocol";
+import {
+  apiRequest,
+  type ReadRouteName,
+  type RouteAnswer,
+  type RouteArguments,
+  type RouteErrors,
+  type WebRouteName,
+} from "@orvane/protocol/web-routes";
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
+import { type FailureTexts, useTellFailure } from "./failures.ts";
+import { useLatest } from "./latest.ts";
 import {
   defaultEventDecision,
   type EventReducer,
@@ -18,7 +29,9 @@ import {
   sharedQueryEntry,
 } from "./shared-queries.ts";
 
-export type Params = Readonly<Record<string, unknown>>;
+type QueryName = keyof PageQueries;
+type QueryParams<Name extends QueryName> = PageQueries[Name]["params"];
+type QueryAnswer<Name extends QueryName> = PageQueries[Name]["answer"];
 
 export interface QueryResult<T> extends LiveQueryState<T> {
   readonly isLoading: boolean;
@@ -43,9 +56,9 @@ interface Controller {
 
 /** The query behind a question, held for as long as the component asks. */
 function useLiveQuery<T>(
-  topics: readonly string[],
-  name: string,
-  params: Params,
+  topics: readonly CoreTopic[],
+  name: QueryName,
+  params: object,
   { enabled = true, applyEvent }: QueryOptions<T>,
 ): LiveQuery | undefined {
   const transport = useCoreTransport();
@@ -80,10 +93,14 @@ function useLiveQuery<T>(
   return source instanceof LiveQuery ? source : source?.controller;
 }
 
-export function useCoreQuery<T = unknown>(
-  topics: readonly string[],
-  name: string,
-  params: Params,
+/** `T` may say which of several kinds of answer this question has. */
+export function useCoreQuery<
+  Name extends QueryName,
+  T extends QueryAnswer<Name> = QueryAnswer<Name>,
+>(
+  topics: readonly CoreTopic[],
+  name: Name,
+  params: QueryParams<Name>,
   options: QueryOptions<T> = {},
 ): QueryResult<T> {
   const controller = useLiveQuery(topics, name, params, options);
@@ -114,14 +131,18 @@ export function useCoreQuery<T = unknown>(
  * One part of what a shared query knows. The component is drawn again only when that
  * part has other content.
  */
-export function useCoreSelection<T, Selected>(
-  topics: readonly string[],
-  name: string,
-  params: Params,
+export function useCoreSelection<
+  Name extends QueryName,
+  Selected,
+  T extends QueryAnswer<Name> = QueryAnswer<Name>,
+>(
+  topics: readonly CoreTopic[],
+  name: Name,
+  params: QueryParams<Name>,
   select: (state: LiveQueryState<T>) => Selected,
   options: { readonly enabled?: boolean } = {},
 ): Selected {
-  const controller = useLiveQuery<T>(topics, name, params, options);
+  const controller = useLiveQuery(topics, name, params, options);
   const { subscribe, getSnapshot }: Controller = controller ?? idle;
   const latest = useRef<{ readonly selected: Selected }>(null);
   return useSyncExternalStore(subscribe, () => {
@@ -132,9 +153,9 @@ export function useCoreSelection<T, Selected>(
 }
 
 export interface QueryPreloadSpec {
-  readonly name: string;
-  readonly params: Params;
-  readonly topics: readonly string[];
+  readonly name: QueryName;
+  readonly params: object;
+  readonly topics: readonly CoreTopic[];
   /** Whether the data is good enough to show; any data is when absent. */
   readonly ready?: (data: unknown) => boolean;
 }
@@ -194,7 +215,7 @@ export function usePreloadQueries(): PreloadQueries {
 }
 
 export function useCoreEvents(
-  topics: readonly string[],
+  topics: readonly CoreTopic[],
   onEvent: (event: DomainEvent) => void,
 ): void {
   const transport = useCoreTransport();
@@ -221,74 +242,110 @@ export function useCoreEvents(
   }, [transport, topicText]);
 }
 
-export interface CoreCommand<P> {
-  readonly execute: (params: P) => Promise<CoreResult>;
+/** Reads a route of the service, and again whenever the core says that it changed. */
+export function useApiQuery<Name extends ReadRouteName>(
+  name: Name,
+  args: RouteArguments<Name>,
+  options: { readonly topics?: readonly CoreTopic[]; readonly enabled?: boolean } = {},
+): QueryResult<RouteAnswer<Name>> {
+  const spec = apiQuerySpec(name, args, options.topics);
+  // There is no workspace yet whose records could be asked for.
+  const enabled = args.workspaceId !== "" && options.enabled !== false;
+  return useCoreQuery(spec.topics, spec.name, spec.params, { enabled }) as QueryResult<
+    RouteAnswer<Name>
+  >;
+}
+
+export function apiQuerySpec<Name extends ReadRouteName>(
+  name: Name,
+  args: RouteArguments<Name>,
+  topics: readonly CoreTopic[] = [],
+) {
+  const params = apiRequest(name, args);
+  const list: CoreTopic = `list:${params.path.split("?", 1)[0]}`;
+  return {
+    name: "api.request",
+    params,
+    topics: [...topics, list, "shell", "network"],
+  } satisfies QueryPreloadSpec;
+}
+
+/** A command of the core, or a route of the service. */
+export type ActionName = Exclude<keyof PageCommands, "api.request"> | WebRouteName;
+type ActionParams<Name extends ActionName> = Name extends WebRouteName
+  ? RouteArguments<Name>
+  : Name extends keyof PageCommands
+    ? PageCommands[Name]["params"]
+    : never;
+type ActionAnswer<Name extends ActionName> = Name extends WebRouteName
+  ? RouteAnswer<Name>
+  : Name extends keyof PageCommands
+    ? PageCommands[Name]["answer"]
+    : never;
+type ActionErrors<Name extends ActionName> = Name extends WebRouteName
+  ? RouteErrors<Name>
+  : Name extends keyof PageCommands
+    ? PageCommands[Name] extends { readonly errors: infer Code extends string }
+      ? Code
+      : never
+    : never;
+
+export interface ActionFailure extends CoreFailure {
+  /** What a person should read of it; null when there is nothing to say. */
+  readonly problem: string | null;
+}
+
+export type ActionResult<Name extends ActionName> = CoreSuccess<ActionAnswer<Name>> | ActionFailure;
+
+export interface CoreCommand<Name extends ActionName> {
+  /** By the time this resolves a failure has been told: callers only decide what comes next. */
+  readonly execute: (params: ActionParams<Name>) => Promise<ActionResult<Name>>;
   readonly pending: boolean;
-  readonly error: CoreError | null;
+  /** Of the last failure, until the next try. For those who asked to show it themselves. */
+  readonly problem: string | null;
   readonly reset: () => void;
 }
 
-export function useCoreCommand<P = Params>(name: string): CoreCommand<P> {
+const isRoute = (name: ActionName): name is WebRouteName => name.includes(" ");
+
+/**
+ * The one way to change something. Failures are told in a toast, with the reason;
+ * `failure` is what to say, or more exactly what each refusal means.
+ */
+export function useCoreCommand<Name extends ActionName>(
+  name: Name,
+  failure: string | FailureTexts<ActionErrors<Name>> = {},
+): CoreCommand<Name> {
   const transport = useCoreTransport();
+  const tell = useTellFailure();
   const [running, setRunning] = useState(0);
-  const [error, setError] = useState<CoreError | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const explain = useLatest((failed: CoreFailure): ActionFailure => {
+    const told = tell(failed.error, typeof failure === "string" ? { failed: failure } : failure);
+    setProblem(told);
+    return { ...failed, problem: told };
+  });
   const execute = useCallback(
-    async (params: P) => {
+    async (params: ActionParams<Name>) => {
       setRunning((count) => count + 1);
-      setError(null);
+      setProblem(null);
       try {
-        const result = await transport.command(name, params);
-        if (!result.ok) setError(result.error);
-        return result;
+        const result = await (isRoute(name)
+          ? transport.command(
+              "api.request",
+              apiRequest(name, params as RouteArguments<typeof name>),
+            )
+          : transport.command(name, params as never));
+        return result.ok ? (result as CoreSuccess<ActionAnswer<Name>>) : explain(result);
       } finally {
         setRunning((count) => count - 1);
       }
     },
-    [transport, name],
+    [transport, name, explain],
   );
-  const reset = useCallback(() => setError(null), []);
+  const reset = useCallback(() => setProblem(null), []);
   return useMemo(
-    () => ({ execute, pending: running > 0, error, reset }),
-    [execute, running, error, reset],
+    () => ({ execute, pending: running > 0, problem, reset }),
+    [execute, running, problem, reset],
   );
-}
-
-export interface ApiQueryRequest {
-  readonly path: string;
-  readonly workspaceId?: string;
-  readonly query?: Params;
-}
-
-export interface ApiRequest extends ApiQueryRequest {
-  readonly method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
-  readonly body?: Params;
-}
-
-export function apiQuerySpec(
-  request: ApiQueryRequest,
-  topics: readonly string[] = [],
-): QueryPreloadSpec {
-  const list = `list:${request.path.split("?", 1)[0]}`;
-  return {
-    name: "api.request",
-    params: { ...request, method: "GET" },
-    topics: [...topics, list, "shell", "network"],
-  };
-}
-
-export function useApiQuery<T = unknown>(
-  request: ApiQueryRequest,
-  { topics, enabled }: { readonly topics?: readonly string[]; readonly enabled?: boolean } = {},
-): QueryResult<T> {
-  const spec = apiQuerySpec(request, topics);
-  return useCoreQuery<T>(
-    spec.topics,
-    spec.name,
-    spec.params,
-    enabled === undefined ? {} : { enabled },
-  );
-}
-
-export function useApiRequest(): CoreCommand<ApiRequest> {
-  return useCoreCommand<ApiRequest>("api.request");
 }

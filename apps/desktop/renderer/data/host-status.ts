@@ -3,9 +3,7 @@
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { useEffect } from "react";
 import { type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
-import type { LiveQueryDecision, LiveQueryState } from "./live-query.ts";
-
-const topics = ["host"];
+import type { LiveQueryDecision } from "./live-query.ts";
 
 /** The host tells every page of every workspace's link; this one follows its own. */
 export function useHostStatus(
@@ -13,8 +11,8 @@ export function useHostStatus(
   enabled: boolean,
   withPermissions = true,
 ): QueryResult<HostStatus> {
-  const query = useCoreQuery<HostStatus>(
-    topics,
+  const query = useCoreQuery(
+    ["host"],
     "host.getStatus",
     { workspaceId, withPermissions },
     {
@@ -41,11 +39,10 @@ export function useHostStatus(
 /** What this computer is called among those of the workspace. */
 export function useHostComputerId(workspaceId: string): string | null {
   return useCoreSelection(
-    topics,
+    ["host"],
     "host.getStatus",
     { workspaceId, withPermissions: false },
-    ({ data }: LiveQueryState<HostStatus>) =>
-      data?.workspace_link?.computer_id ?? data?.machine_id ?? null,
+    ({ data }) => data?.workspace_link?.computer_id ?? data?.machine_id ?? null,
     { enabled: workspaceId !== "" },
   );
 }

@@ -2,6 +2,7 @@
 // decide: an event or answer older than what is shown never replaces it. Events
 // that arrive while an answer is outstanding wait and are replayed onto it.
 
+import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { CoreError, CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";
@@ -219,7 +220,7 @@ export class LiveQuery {
       const target = this.wantedRev;
       this.wantedRev = 0;
       if (this.state.status === "success") this.emit({ ...this.state, isRefetching: true });
-      const result = await transport.query(name, params);
+      const result = await transport.query(name as keyof PageQueries, params as object);
       if (!isCurrent()) return;
       this.applyResult(result);
       const reached = this.state.rev >= Math.max(target, this.wantedRev);

@@ -35,7 +35,7 @@ export function useLocalSearch(scope: SearchScope, enabled: boolean) {
   useEffect(() => debouncer.cancel, [debouncer]);
 
   const scopeKey = JSON.stringify(scope);
-  const search = useCoreQuery<readonly SearchHit[]>(
+  const search = useCoreQuery(
     [],
     "search.queryLocal",
     { ...scope, query },

@@ -22,30 +22,24 @@ export function peerOf({ user_id, name, email, image }: MemberRecord): Peer {
   return { user_id, name: name || email, email, image };
 }
 
-async function prepare(
-  transport: CoreTransport,
-  name: string,
-  params: object,
-): Promise<ConvStreamId | undefined> {
-  const result = await transport.command(name, params);
-  return result.ok ? (result.data as { convStreamId: ConvStreamId }).convStreamId : undefined;
-}
-
-export function prepareSession(
+export async function prepareSession(
   transport: CoreTransport,
   workspaceId: string,
-  agent: object,
+  agent: { readonly id: string },
   sessionId: string = crypto.randomUUID(),
 ): Promise<ConvStreamId | undefined> {
-  return prepare(transport, "conv.prepareSession", { workspaceId, sessionId, agent });
+  const params = { workspaceId, sessionId, agent };
+  const result = await transport.command("conv.prepareSession", params);
+  return result.ok ? result.data.convStreamId : undefined;
 }
 
-export function prepareDirect(
+export async function prepareDirect(
   transport: CoreTransport,
   workspaceId: string,
   peer: Peer,
 ): Promise<ConvStreamId | undefined> {
-  return prepare(transport, "conv.prepareDirect", { workspaceId, peer });
+  const result = await transport.command("conv.prepareDirect", { workspaceId, peer });
+  return result.ok ? result.data.convStreamId : undefined;
 }
 
 async function readInbox(
@@ -53,7 +47,7 @@ async function readInbox(
   workspaceId: string,
 ): Promise<InboxSnapshot["rows"]> {
   const result = await transport.query("inbox.open", { workspaceId });
-  return result.ok ? (result.data as InboxSnapshot).rows : [];
+  return result.ok ? result.data.rows : [];
 }
 
 /** The direct conversation with somebody: the one that exists, or a new one. */
@@ -83,9 +77,7 @@ export async function resolveDirectConversation(
   if (row) return conversationIdOfRow(row);
   const members = await transport.query("members.get", { workspaceId });
   const found = members.ok
-    ? (members.data as { members: readonly MemberRecord[] }).members.find(
-        ({ user_id }) => user_id === wanted,
-      )
+    ? members.data.members.find(({ user_id }) => user_id === wanted)
     : undefined;
   return (found && (await prepareDirect(transport, workspaceId, peerOf(found)))) ?? convStreamId;
 }
@@ -235,7 +227,7 @@ export function useOpenDetached(): (
         targetKey: convStreamId,
         workspaceId,
         route,
-        title,
+        ...(title !== undefined && { title }),
       });
     },
     [transport],

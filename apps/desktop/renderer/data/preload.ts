@@ -11,7 +11,7 @@ export function workspacePreloadSpecs(workspaceId: string): QueryPreloadSpec[] {
   return [
     { name: "workspace.getShell", params: { workspaceId }, topics: ["shell"] },
     { name: "inbox.open", params: { workspaceId }, topics: [`inbox:${workspaceId}`] },
-    apiQuerySpec({ path: "/api/app/groups", workspaceId }),
+    apiQuerySpec("GET /api/app/groups", { workspaceId }),
     { name: "speech.getCapabilities", params: { workspaceId }, topics: ["network"] },
   ];
 }
@@ -28,7 +28,7 @@ export function conversationPreloadSpecs(
 ): QueryPreloadSpec[] {
   return [...new Set([containingConversation(asked), asked])].flatMap((convStreamId) => {
     const params = { workspaceId, convStreamId };
-    const topics = [`conv:${convStreamId}`];
+    const topics = [`conv:${convStreamId}`] as const;
     return [
       { name: "conv.open", params, topics, ready: isShowable },
       { name: "conv.getDraft", params, topics },

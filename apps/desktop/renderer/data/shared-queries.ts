@@ -37,7 +37,7 @@ export function sharedQueryEntry(
   transport: CoreTransport,
   scopeKey: string,
   name: string,
-  params: Readonly<Record<string, unknown>>,
+  params: object,
   topics: readonly string[],
 ): SharedQueryEntry {
   const key = [scopeKey, name, JSON.stringify(params), topics.join("\0")].join("\x01");
@@ -48,7 +48,7 @@ export function sharedQueryEntry(
   );
   const known = entries.get(key);
   if (known) return known;
-  const { convStreamId } = params;
+  const { convStreamId } = params as { readonly convStreamId?: unknown };
   const closes = name === "conv.open" && typeof convStreamId === "string" && convStreamId !== "";
   const entry: SharedQueryEntry = {
     key,

@@ -3,13 +3,21 @@
 // the road arrives as a failure result like any other.
 
 import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
-import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import type { PageCommands, PageQueries } from "@orvane/protocol/core-operations";
+import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import "./bridge-global.ts";
 
-export type CoreTransport = Pick<
-  DesktopBridge,
-  "query" | "subscribeAndQuery" | "command" | "subscribe" | "pushAudio"
->;
+export interface CoreTransport
+  extends Pick<DesktopBridge, "subscribeAndQuery" | "subscribe" | "pushAudio"> {
+  query<Name extends keyof PageQueries>(
+    name: Name,
+    params: PageQueries[Name]["params"],
+  ): Promise<CoreResult<PageQueries[Name]["answer"]>>;
+  command<Name extends keyof PageCommands>(
+    name: Name,
+    params: PageCommands[Name]["params"],
+  ): Promise<CoreResult<PageCommands[Name]["answer"]>>;
+}
 
 export const BRIDGE_MISSING = "preload_bridge_missing";
 
@@ -29,18 +37,20 @@ export function hasCoreBridge(): boolean {
   return getBridge() !== undefined;
 }
 
-function lostCall(error: unknown): CoreResult {
+function lostCall(error: unknown): CoreFailure {
   const message = error instanceof Error ? error.message : String(error);
   return coreFailure("internal", "call_failed", message, true);
 }
 
 export class CoreBridgeClient implements CoreTransport {
-  async query(name: string, params?: unknown): Promise<CoreResult> {
-    return getBridge()?.query(name, params).catch(lostCall) ?? bridgeMissingResult;
+  async query<Name extends keyof PageQueries>(name: Name, params: PageQueries[Name]["params"]) {
+    const result = getBridge()?.query(name, params).catch(lostCall) ?? bridgeMissingResult;
+    return result as Promise<CoreResult<PageQueries[Name]["answer"]>>;
   }
 
-  async command(name: string, params?: unknown): Promise<CoreResult> {
-    return getBridge()?.command(name, params).catch(lostCall) ?? bridgeMissingResult;
+  async command<Name extends keyof PageCommands>(name: Name, params: PageCommands[Name]["params"]) {
+    const result = getBridge()?.command(name, params).catch(lostCall) ?? bridgeMissingResult;
+    return result as Promise<CoreResult<PageCommands[Name]["answer"]>>;
   }
 
   async subscribeAndQuery(

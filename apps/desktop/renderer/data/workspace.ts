@@ -1,5 +1,6 @@
 // The facts of the active workspace that many screens need, one subscription each.
 
+import type { CoreTopic, PageQueries } from "@orvane/protocol/core-operations";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { InboxRow, InboxSnapshot, TopicSession } from "@orvane/protocol/records/inbox";
 import type {
@@ -10,8 +11,7 @@ import type {
   WorkspaceShell,
 } from "@orvane/protocol/records/workspace";
 import { useMemo } from "react";
-import { type Params, type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
-import type { LiveQueryState } from "./live-query.ts";
+import { type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
 import { useWorkspaceId } from "./store/workbench-store.tsx";
 
 export interface WorkspaceAgent {
@@ -25,15 +25,13 @@ export interface WorkspaceAgent {
 }
 
 /** Data alone: a view that doesn't show the fetching is not drawn for it. */
-function useCoreData<T>(
-  topic: string,
-  name: string,
-  params: Params,
+function useCoreData<Name extends keyof PageQueries>(
+  topic: CoreTopic,
+  name: Name,
+  params: PageQueries[Name]["params"],
   enabled = true,
-): T | undefined {
-  return useCoreSelection([topic], name, params, ({ data }: LiveQueryState<T>) => data, {
-    enabled,
-  });
+): PageQueries[Name]["answer"] | undefined {
+  return useCoreSelection([topic], name, params, ({ data }) => data, { enabled });
 }
 
 export function useWorkspaceShell(workspaceId: string): WorkspaceShell | undefined {
@@ -66,7 +64,7 @@ export function useAgentsQuery(
 }
 
 function useAgentRecords(workspaceId: string): readonly AgentRecord[] {
-  const data = useCoreData<{ readonly agents: readonly AgentRecord[] }>(
+  const data = useCoreData(
     `agents:${workspaceId}`,
     "agents.get",
     { workspaceId },
@@ -135,7 +133,7 @@ export function useInboxRow(
     [`inbox:${workspaceId}`],
     "inbox.open",
     { workspaceId },
-    ({ data }: LiveQueryState<InboxSnapshot>) => data?.rows.find(isWanted),
+    ({ data }) => data?.rows.find(isWanted),
     { enabled: workspaceId !== "" },
   );
 }
@@ -155,11 +153,7 @@ export function useTopicsQuery(
 }
 
 export function useAgentTopics(workspaceId: string, agentId: string): readonly TopicSession[] {
-  const data = useCoreData<{ readonly sessions: readonly TopicSession[] }>(
-    `topics:${workspaceId}`,
-    "conv.topics",
-    { workspaceId, agentId },
-  );
+  const data = useCoreData(`topics:${workspaceId}`, "conv.topics", { workspaceId, agentId });
   return data?.sessions ?? none;
 }
 

@@ -9,6 +9,8 @@ import {
   DialogTitle,
 } from "./dialog.tsx";
 
+type Outcome = boolean | { readonly ok: boolean };
+
 interface ConfirmDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
@@ -17,8 +19,8 @@ interface ConfirmDialogProps {
   readonly cancelLabel: string;
   readonly confirmLabel: string;
   readonly destructive?: boolean;
-  /** The question stays until this is done, and when it answers false. */
-  readonly onConfirm: () => unknown;
+  /** The question stays until this is done, and when it failed. */
+  readonly onConfirm: () => Outcome | Promise<Outcome>;
   readonly children?: ReactNode;
 }
 
@@ -38,7 +40,8 @@ export function ConfirmDialog({
   const confirm = async () => {
     setBusy(true);
     try {
-      if ((await onConfirm()) !== false) onOpenChange(false);
+      const outcome = await onConfirm();
+      if (typeof outcome === "boolean" ? outcome : outcome.ok) onOpenChange(false);
     } finally {
       setBusy(false);
     }

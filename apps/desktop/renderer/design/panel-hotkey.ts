@@ -8,7 +8,7 @@ import { useCoreEvents } from "../data/hooks.ts";
 import { hasCoreBridge } from "../data/transport.ts";
 import { isComposingEvent, isComposingText, matchesShortcut } from "./keys.ts";
 
-const navigationTopic = ["navigation"];
+const navigationTopic = ["navigation"] as const;
 
 export function usePanelHotkey(
   panel: string,

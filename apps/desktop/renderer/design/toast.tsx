@@ -1,5 +1,6 @@
 import { Check, CircleAlert, Info, X } from "lucide-react";
 import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import { type FailureNotice, FailureNoticeProvider } from "../data/failures.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { mergeClassNames } from "./class-names.ts";
@@ -48,7 +49,16 @@ export function ToastProvider({ children }: { readonly children: ReactNode }) {
     () => ({ toasts, pushToast, dismissToast }),
     [toasts, pushToast, dismissToast],
   );
-  return <ToastContext value={value}>{children}</ToastContext>;
+  const tellFailure = useCallback(
+    ({ failed, reason }: FailureNotice) =>
+      void pushToast({ title: failed, tone: "danger", ...(reason && { description: reason }) }),
+    [pushToast],
+  );
+  return (
+    <ToastContext value={value}>
+      <FailureNoticeProvider value={tellFailure}>{children}</FailureNoticeProvider>
+    </ToastContext>
+  );
 }
 
 export function useToastContext(): ToastValue {

@@ -2,6 +2,7 @@
 
 import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
 import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import type { ReadRouteName, RouteAnswer } from "@orvane/protocol/web-routes";
 
 type Answer = unknown | ((params: Readonly<Record<string, never>>) => unknown);
 
@@ -13,6 +14,22 @@ interface Call {
 interface Subscription {
   readonly topics: readonly string[];
   readonly listener: DomainEventListener;
+}
+
+/** Lists that a test has nothing to say about are empty: no route answers a bare `{}` for them. */
+const emptyLists: Partial<{ readonly [Name in ReadRouteName]: RouteAnswer<Name> }> = {
+  "GET /api/app/groups": { groups: [] },
+  "GET /api/app/computers": { computers: [] },
+  "GET /api/app/me/computers": { computers: [] },
+  "GET /api/app/me/browsers": { browsers: [] },
+  "GET /api/app/scheduled-tasks": { tasks: [] },
+  "GET /api/app/scheduled-tasks?orphaned=true": { tasks: [] },
+  "GET /api/app/connectors": { configured: false },
+};
+
+function orEmptyList(name: string, { path }: Call["params"], data: unknown): unknown {
+  const isBare = name === "api.request" && JSON.stringify(data) === "{}";
+  return (isBare && emptyLists[`GET ${path}` as ReadRouteName]) || data;
 }
 
 function isFailure(value: unknown): value is CoreFailure {
@@ -62,7 +79,7 @@ export class CoreDouble {
     if (isFailure(data)) return data;
     if (!(name in this.answers))
       return coreFailure("not_found", "not_found", `No answer for ${name}`);
-    return { ok: true, rev, data: structuredClone(data) };
+    return { ok: true, rev, data: structuredClone(orEmptyList(name, call.params, data)) };
   }
 
   private listen(topics: readonly string[], listener: DomainEventListener): () => void {

@@ -8,7 +8,7 @@ import { UiSubmitContext } from "./submit-context.ts";
 
 let root: Root | undefined;
 
-async function show(props: ComponentProps<typeof MessageProse>, send?: () => Promise<void>) {
+async function show(props: ComponentProps<typeof MessageProse>, send?: () => Promise<boolean>) {
   root?.unmount();
   document.body.innerHTML = "<div></div>";
   const container = document.body.firstElementChild as HTMLElement;
@@ -108,7 +108,7 @@ test("A short text can't ask for a table of a million cells", async () => {
 });
 
 test("A ticked item answers the agent, and falls back when that fails", async () => {
-  const send = vi.fn(async () => undefined);
+  const send = vi.fn(async () => true);
   const content = "- [ ] Water the ferns\n- [x] Sweep";
   const box = (container: HTMLElement) => container.querySelector("input") as HTMLInputElement;
   const ticked = box(await show({ content }, send));
@@ -116,7 +116,7 @@ test("A ticked item answers the agent, and falls back when that fails", async ()
   expect(send).toHaveBeenCalledExactlyOnceWith("✓ Water the ferns");
   expect(ticked.checked).toBe(true);
 
-  const refused = box(await show({ content }, () => Promise.reject(new Error("offline"))));
+  const refused = box(await show({ content }, async () => false));
   await userEvent.click(refused);
   await vi.waitFor(() => expect(refused.checked).toBe(false));
   expect(box(await show({ content })).disabled).toBe(true);

@@ -5,8 +5,8 @@ import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { createContext } from "react";
 
 export interface UiSubmit {
-  /** Resolves when the message is sent; fails with the core's error message. */
-  readonly send?: (text: string) => Promise<void>;
+  /** Answers whether it is sent; a failure has been told. */
+  readonly send?: (text: string) => Promise<boolean>;
   /** The latest submission of each card reference. */
   readonly submissions?: ReadonlyMap<string, UiSubmission>;
   readonly mapsEmbedKey?: string;

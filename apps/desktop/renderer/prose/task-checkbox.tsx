@@ -24,12 +24,8 @@ function AnsweringCheckbox({ written }: { readonly written: boolean }) {
     const item = box.closest("li")?.textContent?.trim();
     if (!send || !item) return;
     setChosen(!checked);
-    try {
-      await send(`${checked ? "☐" : "✓"} ${item}`);
-    } catch {
-      // The conversation shows the failed send; the box tells what the agent knows.
-      setChosen(checked);
-    }
+    // The box tells what the agent knows.
+    if (!(await send(`${checked ? "☐" : "✓"} ${item}`))) setChosen(checked);
   };
 
   return (

@@ -1,11 +1,13 @@
 // What an agent does by the clock, then what it did and learned, day by day.
 
-import type { AgentLearning, AgentRecord } from "@orvane/protocol/records/agents";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from "lucide-react";
 import { Fragment, type ReactNode, useMemo, useState } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useTellFailure } from "../../data/failures.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery } from "../../data/workspace.ts";
@@ -18,7 +20,6 @@ import { useScheduledTasks } from "../scheduled/scheduled-tasks.ts";
 import { titleOf } from "../scheduled/task-parts.tsx";
 import { TaskRow } from "../scheduled/task-row.tsx";
 import { type ActivityItem, activityItems, stripMarkdown } from "./activity.ts";
-import { agentPath, useServiceQuery } from "./agents-api.ts";
 import { BusyDots } from "./busy-dots.tsx";
 import { useAgentText } from "./models.ts";
 import { ProfileSection } from "./profile-section.tsx";
@@ -38,6 +39,7 @@ function useAgentTopics(agentId: string) {
   const first = useTopicsQuery(workspaceId, agentId).data;
   const [pages, setPages] = useState<readonly TopicPage[]>([]);
   const [loading, setLoading] = useState(false);
+  const tellFailure = useTellFailure();
   const last = pages.at(-1) ?? first;
   const cursor = last?.next_cursor ?? null;
   const sessions = useMemo(() => {
@@ -51,17 +53,20 @@ function useAgentTopics(agentId: string) {
     if (loading || cursor === null) return;
     setLoading(true);
     const result = await transport.query("conv.topics", { workspaceId, agentId, cursor });
-    if (result.ok) setPages((known) => [...known, result.data as TopicPage]);
+    if (result.ok) setPages((known) => [...known, result.data]);
+    else tellFailure(result.error, {});
     setLoading(false);
   };
   return { sessions, hasMore: cursor !== null, loadMore, loading };
 }
 
 export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
+  const workspaceId = useWorkspaceId();
   const text = useAgentText();
-  const learnings = useServiceQuery<{ readonly learnings?: readonly AgentLearning[] }>(
-    agentPath(agent.id, "/learnings"),
-  );
+  const learnings = useApiQuery("GET /api/app/agents/{id}/learnings", {
+    id: agent.id,
+    workspaceId,
+  });
   const topics = useAgentTopics(agent.id);
   const scheduled = useScheduledTasks();
   const [shown, setShown] = useState(FIRST_SHOWN);

@@ -2,18 +2,21 @@
 // agents show a copy: their own file is read once somebody edits it.
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
+import type { RouteAnswer } from "@orvane/protocol/web-routes";
 import { ChevronRight } from "lucide-react";
 import { useId, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { type QueryResult, useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Textarea } from "../../design/input.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
-import { type IdentityPath, identityFiles, useAgentResource, useAgentsApi } from "./agents-api.ts";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";
+import { type IdentityPath, identityFiles } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
+
+const RESOURCE = "GET /api/app/agents/{id}/resources/{path...}";
 
 interface AgentFileSectionProps {
   readonly agent: AgentRecord;
@@ -25,12 +28,17 @@ interface AgentFileSectionProps {
 }
 
 export function AgentFileSection({ agent, assets, relPath, title, empty }: AgentFileSectionProps) {
+  const workspaceId = useWorkspaceId();
   const text = useAgentText();
   const id = useId();
   const [expanded, setExpanded] = useState(false);
   const [isEditing, setIsEditing] = useState(false);
   const isLocal = agent.runtime_kind === "local";
-  const live = useAgentResource(agent.id, relPath, isLocal || isEditing);
+  const live = useApiQuery(
+    RESOURCE,
+    { id: agent.id, path: relPath, workspaceId },
+    { enabled: isLocal || isEditing },
+  );
   const asset = identityFiles.find(({ path }) => path === relPath)?.asset;
   const copy = isLocal || !asset ? undefined : assets?.[asset];
   const content = live.data?.content ?? copy;
@@ -99,17 +107,18 @@ interface InlineEditorProps {
   readonly agentId: string;
   readonly relPath: IdentityPath;
   readonly title: string;
-  readonly live: ReturnType<typeof useAgentResource>;
+  readonly live: QueryResult<RouteAnswer<typeof RESOURCE>>;
   readonly onDone: () => void;
 }
 
 function InlineEditor({ agentId, relPath, title, live, onDone }: InlineEditorProps) {
+  const workspaceId = useWorkspaceId();
   const text = useAgentText();
-  const errorText = useErrorText();
-  const toast = useToast();
-  const { putAgentResource } = useAgentsApi();
+  const { execute: put, pending: saving } = useCoreCommand(
+    "PUT /api/app/agents/{id}/resources/{path...}",
+    text("settings_files_save_failed"),
+  );
   const [typed, setTyped] = useState<string>();
-  const [saving, setSaving] = useState(false);
   const cancel = (
     <Button variant="outline" size="sm" disabled={saving} onClick={onDone}>
       {text("settings_files_cancel")}
@@ -131,15 +140,7 @@ function InlineEditor({ agentId, relPath, title, live, onDone }: InlineEditorPro
   }
   const content = typed ?? live.data.content;
   const save = async () => {
-    setSaving(true);
-    try {
-      await putAgentResource(agentId, relPath, content);
-      onDone();
-    } catch (error) {
-      const description = error instanceof CoreCallError ? errorText(error) : undefined;
-      toast.error(text("settings_files_save_failed"), description ? { description } : undefined);
-    }
-    setSaving(false);
+    if ((await put({ id: agentId, path: relPath, workspaceId, body: { content } })).ok) onDone();
   };
   return (
     <>

@@ -2,18 +2,13 @@
 
 import { ChevronLeft, ChevronRight, Files, FileText, NotebookText } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useErrorText } from "../../data/errors.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Textarea } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
-import {
-  identityFiles,
-  isMemoryEntry,
-  useAgentResource,
-  useAgentResourceList,
-  useAgentsApi,
-} from "./agents-api.ts";
+import { identityFiles, isMemoryEntry } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
 
 export function AgentFilesPanel({ agentId }: { readonly agentId: string }) {
@@ -45,8 +40,12 @@ interface AgentFileListProps {
 }
 
 function AgentFileList({ agentId, onPick }: AgentFileListProps) {
+  const workspaceId = useWorkspaceId();
   const text = useAgentText();
-  const { data, isLoading } = useAgentResourceList(agentId);
+  const { data, isLoading } = useApiQuery("GET /api/app/agents/{id}/resources", {
+    id: agentId,
+    workspaceId,
+  });
   const known = (isMemory: boolean) =>
     identityFiles
       .filter(({ path }) => path.startsWith("memory/") === isMemory)
@@ -125,25 +124,30 @@ interface AgentFileEditorProps {
 }
 
 function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
+  const workspaceId = useWorkspaceId();
   const text = useAgentText();
-  const errorText = useErrorText();
-  const { putAgentResource, deleteAgentResource } = useAgentsApi();
-  const { data, isError } = useAgentResource(agentId, relPath);
+  const file = { id: agentId, path: relPath, workspaceId };
+  const { data, isError } = useApiQuery("GET /api/app/agents/{id}/resources/{path...}", file);
+  const saving = useCoreCommand("PUT /api/app/agents/{id}/resources/{path...}", {
+    failed: text("settings_files_save_failed"),
+    shownHere: true,
+  });
+  const deleting = useCoreCommand("DELETE /api/app/agents/{id}/resources/{path...}", {
+    failed: text("settings_files_delete_failed"),
+    shownHere: true,
+  });
+  const busy = saving.pending || deleting.pending;
+  const problem = saving.problem ?? deleting.problem;
   /** What was typed stays when the agent writes to the file meanwhile. */
   const [typed, setTyped] = useState<string>();
   const content = typed ?? data?.content ?? "";
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
-  const run = async (action: Promise<unknown>, failure: string) => {
-    setBusy(true);
-    setError("");
-    try {
-      await action;
-      onBack();
-    } catch (reason) {
-      setError(errorText(reason, text(failure)));
-      setBusy(false);
-    }
+  const save = async () => {
+    deleting.reset();
+    if ((await saving.execute({ ...file, body: { content } })).ok) onBack();
+  };
+  const remove = async () => {
+    saving.reset();
+    if ((await deleting.execute(file)).ok) onBack();
   };
   return (
     <div className="flex flex-col gap-3">
@@ -169,9 +173,9 @@ function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
           className="max-h-[70vh] min-h-[50vh] font-mono text-ui"
         />
       )}
-      {error && (
+      {problem && (
         <p role="alert" className="text-destructive">
-          {error}
+          {problem}
         </p>
       )}
       <div className="flex items-center gap-2">
@@ -179,26 +183,14 @@ function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
           {text("settings_files_chars", { count: content.length })}
         </span>
         {isMemoryEntry(relPath) && (
-          <Button
-            variant="destructive"
-            disabled={busy}
-            onClick={() =>
-              void run(deleteAgentResource(agentId, relPath), "settings_files_delete_failed")
-            }
-          >
+          <Button variant="destructive" disabled={busy} onClick={() => void remove()}>
             {text("settings_files_delete_log")}
           </Button>
         )}
         <Button variant="outline" disabled={busy} onClick={onBack}>
           {text("settings_files_cancel")}
         </Button>
-        <Button
-          loading={busy}
-          disabled={!data}
-          onClick={() =>
-            void run(putAgentResource(agentId, relPath, content), "settings_files_save_failed")
-          }
-        >
+        <Button loading={busy} disabled={!data} onClick={() => void save()}>
           {text("settings_files_save")}
         </Button>
       </div>

@@ -7,8 +7,8 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Fact, Facts } from "../../design/settings.tsx";
 import { AgentFileSection } from "./agent-file-section.tsx";
-import { MEMORY_INDEX } from "./agents-api.ts";
 import { AgentDangerZone } from "./danger-zone.tsx";
+import { MEMORY_INDEX } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
 
 const texts = [

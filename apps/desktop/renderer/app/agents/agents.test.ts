@@ -1,7 +1,6 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { describe, expect, test } from "vitest";
 import { activityItems, stripMarkdown } from "./activity.ts";
-import { agentResourcePath } from "./agents-api.ts";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";
 import { defaultLocalThinkingLevel, defaultThinkingLevelFor } from "./models.ts";
 import { draftOf, type ProfileDraft, profileChanges } from "./profile-changes.ts";
@@ -126,12 +125,6 @@ test.each([
 test("A file is shown without its title line", () => {
   expect(withoutTitle("<!-- note -->\n# Soul\n\nCalm")).toBe("Calm");
   expect(withoutTitle("# Soul")).toBe("# Soul");
-});
-
-test("Folders of a file stay folders of its address", () => {
-  expect(agentResourcePath("a/b", "memory/team notes.md")).toBe(
-    "/api/app/agents/a%2Fb/resources/memory/team%20notes.md",
-  );
 });
 
 test("Default stands for a level that the model has", () => {

@@ -3,7 +3,7 @@
 import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
 import { type FormEvent, useId, useState } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import {
   useGoTo,
@@ -26,7 +26,6 @@ import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { plainName, uniqueName } from "../computers/agent-programs.ts";
 import { useComputersList } from "../computers/computers-api.ts";
-import { useAgentsApi } from "./agents-api.ts";
 import { Field } from "./field.tsx";
 import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import { LocalRuntimeFields } from "./local-runtime-fields.tsx";
@@ -83,9 +82,17 @@ function CreateAgentForm({
 }: CreateAgentFormProps) {
   const { t } = useI18n();
   const text = useAgentText();
-  const errorText = useErrorText();
   const id = useId();
-  const { createAgent } = useAgentsApi();
+  const workspaceId = useWorkspaceId();
+  const creation = useCoreCommand("POST /api/app/agents", {
+    failed: text("create.create_failed"),
+    reasons: {
+      callsign_taken: t("agent-marketplace.local.name_taken"),
+      agent_limit_reached: t("agent-marketplace.limit_reached"),
+      computer_offline: t("agent-marketplace.local.computer_offline"),
+    },
+    shownHere: true,
+  });
   const computers = useComputersList();
   const defaultModel = useModelsQuery()?.default_model_id;
   const taken = new Set(useWorkspaceAgents().map((agent) => plainName(agent.name)));
@@ -98,7 +105,8 @@ function CreateAgentForm({
   const [tagline, setTagline] = useState("");
   const [description, setDescription] = useState("");
   const [submitting, setSubmitting] = useState(false);
-  const [error, setError] = useState("");
+  const [isNameless, setIsNameless] = useState(false);
+  const error = isNameless ? text("create.name_required") : creation.problem;
 
   const isLocal = kind === "local";
   const runtimes = (computers.data?.computers ?? []).filter(({ can }) => can.bind_agent);
@@ -122,24 +130,22 @@ function CreateAgentForm({
     event.preventDefault();
     if (submitting || !isPlaced) return;
     const callsign = name.trim();
-    setError(callsign ? "" : text("create.name_required"));
+    setIsNameless(!callsign);
     if (!callsign) return;
     setSubmitting(true);
-    try {
-      const agent = await createAgent({
+    const result = await creation.execute({
+      workspaceId,
+      body: {
         callsign,
         tagline: tagline.trim(),
         description: description.trim(),
         teammate_access: !isLocal,
         runtime_kind: kind,
         ...placement(),
-      });
-      await onCreated(agent);
-    } catch (reason) {
-      setError(errorText(reason, text("create.create_failed")));
-      if (reason instanceof CoreCallError && runtimeFailures.includes(reason.code))
-        setWanted({ ...binding, programId: "" });
-    }
+      },
+    });
+    if (result.ok) await onCreated(result.data.agent);
+    else if (runtimeFailures.includes(result.error.code)) setWanted({ ...binding, programId: "" });
     setSubmitting(false);
   };
   return (

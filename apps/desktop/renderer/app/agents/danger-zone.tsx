@@ -3,12 +3,11 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import { useErrorText } from "../../data/errors.ts";
-import { useGoTo } from "../../data/store/workbench-store.tsx";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
-import { useAgentsApi } from "./agents-api.ts";
 import { useAgentText } from "./models.ts";
 
 interface AgentDangerZoneProps {
@@ -19,35 +18,31 @@ interface AgentDangerZoneProps {
 
 export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
   const text = useAgentText();
-  const errorText = useErrorText();
   const goTo = useGoTo();
-  const { updateAgent, deleteAgent } = useAgentsApi();
+  const { id } = agent;
+  const workspaceId = useWorkspaceId();
+  const archiving = useCoreCommand("PATCH /api/app/agents/{id}", {
+    failed: text("settings_archive_failed"),
+    shownHere: true,
+  });
+  const deleting = useCoreCommand("DELETE /api/app/agents/{id}", {
+    failed: text("settings_danger_failed"),
+    shownHere: true,
+  });
   const [isAsking, setIsAsking] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const [isGone, setIsGone] = useState(false);
+  const busy = archiving.pending || deleting.pending || isGone;
   const isArchived = agent.archived_at !== null;
-  const attempt = async (action: Promise<unknown>, failure: string): Promise<boolean> => {
-    setBusy(true);
-    setError("");
-    try {
-      await action;
-      return true;
-    } catch (reason) {
-      setError(errorText(reason, text(failure)));
-      return false;
-    }
-  };
-  const archive = async () => {
-    await attempt(updateAgent(agent.id, { archived: !isArchived }), "settings_archive_failed");
-    setBusy(false);
-  };
-  // Once the agent is gone its page is left, and nothing on it can be pressed again.
   const remove = async () => {
-    const isGone = await attempt(deleteAgent(agent.id), "settings_danger_failed");
-    if (isGone) goTo({ page: { kind: "members" } });
-    else setBusy(false);
-    return isGone;
+    archiving.reset();
+    const result = await deleting.execute({ id, workspaceId });
+    if (!result.ok) return result;
+    // Its page is left, and nothing on it can be pressed again.
+    setIsGone(true);
+    goTo({ page: { kind: "members" } });
+    return result;
   };
+  const error = archiving.problem ?? deleting.problem;
   const problem = error && (
     <p role="alert" className="text-destructive">
       {error}
@@ -62,7 +57,14 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
         <LabeledControlRow
           hint={text(`settings_${isArchived ? "restore" : "archive"}_description`)}
         >
-          <Button variant="outline" size="sm" disabled={isFixed} onClick={() => void archive()}>
+          <Button
+            variant="outline"
+            size="sm"
+            disabled={isFixed}
+            onClick={() =>
+              void archiving.execute({ id, workspaceId, body: { archived: !isArchived } })
+            }
+          >
             {label(isArchived ? "restore" : "archive")}
           </Button>
         </LabeledControlRow>
@@ -73,7 +75,8 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
             className="text-destructive"
             disabled={isFixed}
             onClick={() => {
-              setError("");
+              archiving.reset();
+              deleting.reset();
               setIsAsking(true);
             }}
           >

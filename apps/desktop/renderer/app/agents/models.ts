@@ -1,8 +1,9 @@
 // Which model an agent uses, and what "Default" stands for as its thinking level.
 
 import type { ModelCatalogue, ModelEntry } from "@orvane/protocol/records/agents";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
-import { useServiceQuery } from "./agents-api.ts";
 
 /** When neither the agent nor the catalogue names a model. */
 const DEFAULT_MODEL_ID = "anthropic/claude-opus-5.5";
@@ -22,7 +23,7 @@ const vendorLabels: Readonly<Record<string, string>> = {
 };
 
 export function useModelsQuery(enabled = true): ModelCatalogue | undefined {
-  return useServiceQuery<ModelCatalogue>("/api/app/models", enabled).data;
+  return useApiQuery("GET /api/app/models", { workspaceId: useWorkspaceId() }, { enabled }).data;
 }
 
 function modelVendor({ id }: Pick<ModelEntry, "id">): string {

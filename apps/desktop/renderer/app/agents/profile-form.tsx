@@ -2,13 +2,14 @@
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { type FormEvent, useId, useState } from "react";
-import { useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { AvatarEditor } from "../avatar/avatar-editor.tsx";
-import { useAgentsApi } from "./agents-api.ts";
 import { Field } from "./field.tsx";
 import { LocalExecution } from "./local-execution.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
@@ -24,13 +25,19 @@ interface AgentProfileFormProps {
 
 export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentProfileFormProps) {
   const text = useAgentText();
-  const errorText = useErrorText();
+  const workspaceId = useWorkspaceId();
+  const { t } = useI18n();
   const toast = useToast();
-  const { updateAgent } = useAgentsApi();
+  const update = useCoreCommand("PATCH /api/app/agents/{id}", {
+    failed: text("settings_update_failed"),
+    reasons: { callsign_taken: t("agent-marketplace.local.name_taken") },
+    shownHere: true,
+  });
   const id = useId();
   const [draft, setDraft] = useState(() => draftOf(agent));
-  const [saving, setSaving] = useState(false);
-  const [error, setError] = useState("");
+  const { pending: saving } = update;
+  const [invalid, setInvalid] = useState("");
+  const error = invalid || update.problem;
   const isLocal = agent.runtime_kind === "local";
   const set = (change: Partial<ProfileDraft>) => setDraft((known) => ({ ...known, ...change }));
 
@@ -38,21 +45,13 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
     event.preventDefault();
     if (saving) return;
     const outcome = profileChanges(agent, draft, canManageSpending);
-    if (outcome.kind === "invalid") {
-      setError(text(outcome.problem));
-      return;
-    }
-    setSaving(true);
-    setError("");
-    try {
-      await updateAgent(agent.id, outcome.changes);
-      if (outcome.changes.monthly_budget_credits === null) set({ hasLimit: false, limit: "" });
-      toast.success(text("profile_saved"));
-      onSaved?.();
-    } catch (reason) {
-      setError(errorText(reason, text("settings_update_failed")));
-    }
-    setSaving(false);
+    setInvalid(outcome.kind === "invalid" ? text(outcome.problem) : "");
+    if (outcome.kind === "invalid") return;
+    const { changes } = outcome;
+    if (!(await update.execute({ id: agent.id, workspaceId, body: changes })).ok) return;
+    if (changes.monthly_budget_credits === null) set({ hasLimit: false, limit: "" });
+    toast.success(text("profile_saved"));
+    onSaved?.();
   };
   const textField = (name: "name" | "tagline") => (
     <Field label={text(`field_${name}`)} htmlFor={`${id}-${name}`}>

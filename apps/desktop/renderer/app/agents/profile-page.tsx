@@ -1,10 +1,11 @@
 // The page of one agent: who it is, what to ask it, what it did, and how it runs.
 
-import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Cloud, MessageSquare, Monitor, Pencil, Sparkles } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, useWorkspaceMembers, useWorkspaceRecord } from "../../data/workspace.ts";
@@ -18,16 +19,19 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { useComputersList } from "../computers/computers-api.ts";
 import { AgentActivity } from "./agent-activity.tsx";
 import { AgentOverview } from "./agent-overview.tsx";
-import { agentPath, useAgentQuery, useServiceQuery } from "./agents-api.ts";
 import { BusyDots } from "./busy-dots.tsx";
 import { defaultThinkingLevelFor, resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
 import { AgentProfileForm } from "./profile-form.tsx";
 import { ProfileSection } from "./profile-section.tsx";
 
 export function AgentProfilePage({ agentId }: { readonly agentId: string }) {
+  const workspaceId = useWorkspaceId();
   const { t } = useI18n();
   const text = useAgentText();
-  const { data, error, isError } = useAgentQuery(agentId);
+  const { data, error, isError } = useApiQuery("GET /api/app/agents/{id}", {
+    id: agentId,
+    workspaceId,
+  });
   if (data?.agent) return <Profile agent={data.agent} />;
   if (!isError) return <ProfileHeaderSkeleton />;
   return (
@@ -69,12 +73,17 @@ function useModelLabel(agent: AgentRecord): string | undefined {
 }
 
 function Profile({ agent }: { readonly agent: AgentRecord }) {
+  const workspaceId = useWorkspaceId();
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
   const [isEditing, setIsEditing] = useState(false);
   const canManageSpending = useWorkspaceRecord()?.can.manage_spending ?? false;
   const { isLocal, computer } = useLocalRuntime(agent);
-  const { data: assets } = useServiceQuery<AgentAssets>(agentPath(agent.id, "/assets"), !isLocal);
+  const { data: assets } = useApiQuery(
+    "GET /api/app/agents/{id}/assets",
+    { id: agent.id, workspaceId },
+    { enabled: !isLocal },
+  );
   const modelLabel = useModelLabel(agent);
   const budget = agent.monthly_budget_credits ?? null;
   const budgetLabel = budget === null ? text("page_unlimited") : String(budget);
@@ -227,14 +236,15 @@ function ProfileHeaderSkeleton() {
 }
 
 function SuggestedAsks({ agent }: { readonly agent: AgentRecord }) {
+  const workspaceId = useWorkspaceId();
   const { locale } = useI18n();
   const text = useAgentText();
   const startSession = useStartAgentSession();
   const canTalk = agent.can.talk;
-  const { data } = useServiceQuery<{ readonly asks?: readonly string[] }>(
-    agentPath(agent.id, "/asks"),
-    canTalk,
-    { locale },
+  const { data } = useApiQuery(
+    "GET /api/app/agents/{id}/asks",
+    { id: agent.id, workspaceId, query: { locale } },
+    { enabled: canTalk },
   );
   const asks = data?.asks ?? [];
   if (!canTalk || asks.length === 0) return null;

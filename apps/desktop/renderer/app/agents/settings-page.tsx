@@ -3,10 +3,12 @@
 import { ChevronLeft, Files, type LucideIcon, TriangleAlert, UserRound } from "lucide-react";
 import { useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import {
   useGoTo,
   useWorkbenchActions,
   useWorkbenchState,
+  useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
@@ -16,7 +18,6 @@ import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentFilesPanel } from "./agent-files.tsx";
-import { useAgentQuery } from "./agents-api.ts";
 import { AgentDangerZone } from "./danger-zone.tsx";
 import { useAgentText } from "./models.ts";
 import { AgentProfileForm } from "./profile-form.tsx";
@@ -35,11 +36,15 @@ interface AgentSettingsPageProps {
 }
 
 export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) {
+  const workspaceId = useWorkspaceId();
   const { t } = useI18n();
   const text = useAgentText();
   const goTo = useGoTo();
   const role = useWorkspaceRecord()?.role;
-  const { data, error, isError } = useAgentQuery(agentId);
+  const { data, error, isError } = useApiQuery("GET /api/app/agents/{id}", {
+    id: agentId,
+    workspaceId,
+  });
   const [active, setActive] = useState<Tab>("profile");
   const agent = data?.agent;
   const back = onClose ?? (() => goTo({ page: { kind: "agent-detail", agentId } }));

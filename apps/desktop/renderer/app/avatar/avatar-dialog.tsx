@@ -34,8 +34,8 @@ interface AvatarFormProps {
   readonly value: AvatarValue | null;
   readonly upload: PictureOwner;
   readonly fallback: AvatarFallback;
-  /** Whoever rejects has told why. */
-  readonly onSave: (value: AvatarValue | null) => Promise<void>;
+  /** Answers whether it is saved. */
+  readonly onSave: (value: AvatarValue | null) => Promise<boolean>;
   readonly labels: { readonly cancel: string; readonly save: string };
 }
 
@@ -59,10 +59,7 @@ function AvatarForm({
   const [draft, setDraft] = useState({ value, ready: true });
   const save = async () => {
     setSaving(true);
-    const isSaved = await onSave(draft.value).then(
-      () => true,
-      () => false,
-    );
+    const isSaved = await onSave(draft.value);
     setSaving(false);
     if (isSaved) onOpenChange(false);
   };

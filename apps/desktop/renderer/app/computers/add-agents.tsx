@@ -5,7 +5,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { BotMessageSquare, RefreshCw } from "lucide-react";
 import { useEffect, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
@@ -21,7 +21,6 @@ import {
 import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { useAgentsApi } from "../agents/agents-api.ts";
 import {
   defaultModelIdOf,
   displayVersion,
@@ -30,7 +29,7 @@ import {
   uniqueName,
 } from "./agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "./computer-identity.tsx";
-import { useComputersApi, useComputersList } from "./computers-api.ts";
+import { useComputersList } from "./computers-api.ts";
 
 const SCANNING_MS = 20_000;
 const NAME_LIMIT = 60;
@@ -44,11 +43,6 @@ interface NewAgentRow {
 
 type Rows = Readonly<Record<string, NewAgentRow>>;
 
-const failureTexts: Readonly<Record<string, string>> = {
-  callsign_taken: "name_taken",
-  agent_limit_reached: "limit_reached",
-  computer_offline: "computer_offline",
-};
 /** The next program would fail in the same way. */
 const finalFailures = ["agent_limit_reached", "computer_offline", "computer_not_yours"];
 
@@ -92,9 +86,16 @@ interface AddComputerAgentsProps {
 
 export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProps) {
   const text = useNamespacedT("settings.computers.add_agents");
-  const errorText = useErrorText();
   const activeWorkspaceId = useWorkspaceId();
-  const { createAgent } = useAgentsApi();
+  const { execute: createAgent } = useCoreCommand("POST /api/app/agents", {
+    failed: text("create_failed"),
+    reasons: {
+      callsign_taken: text("name_taken"),
+      agent_limit_reached: text("limit_reached"),
+      computer_offline: text("computer_offline"),
+    },
+    shownHere: true,
+  });
   const agents = useAgentsQuery(activeWorkspaceId).data?.agents;
   const computer = useComputersList().data?.computers?.find(({ id }) => id === computerId);
   const programs = readyAgentsFirst(computer?.capabilities.agents ?? []);
@@ -109,10 +110,6 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
       return row ? { ...all, [id]: { ...row, ...fields } } : all;
     });
   const selection = programs.filter(({ id }) => current[id]?.checked && !current[id]?.created);
-  const failureText = (error: unknown) => {
-    const known = error instanceof CoreCallError ? failureTexts[error.code] : undefined;
-    return known ? text(known) : errorText(error, text("create_failed"));
-  };
   const create = async () => {
     setBusy(true);
     let failed = false;
@@ -123,21 +120,24 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
         failed = true;
         continue;
       }
-      try {
-        await createAgent({
+      const result = await createAgent({
+        workspaceId: activeWorkspaceId,
+        body: {
           callsign: name,
           runtime_kind: "local",
           local_runtime_id: computerId,
           local_agent_driver: program.id,
           model: defaultModelIdOf(program),
           thinking_level: null,
-        });
+        },
+      });
+      if (result.ok) {
         change(program.id, { created: true, error: null });
-      } catch (error) {
-        change(program.id, { error: failureText(error) });
-        failed = true;
-        if (error instanceof CoreCallError && finalFailures.includes(error.code)) break;
+        continue;
       }
+      change(program.id, { error: result.problem });
+      failed = true;
+      if (finalFailures.includes(result.error.code)) break;
     }
     setBusy(false);
     if (!failed) onClose();
@@ -232,20 +232,17 @@ function ProgramRow({ program, row, busy, added, onChange }: ProgramRowProps) {
 
 function NothingFound({ computer }: { readonly computer: ComputerRecord | undefined }) {
   const text = useNamespacedT("settings.computers.add_agents");
-  const { refreshComputer } = useComputersApi();
+  const workspaceId = useWorkspaceId();
+  // What it finds comes with the list.
+  const { execute: rescan, pending: rescanning } = useCoreCommand(
+    "POST /api/app/computers/{id}/refresh",
+  );
   const [isEarly, setEarly] = useState(true);
-  const [rescanning, setRescanning] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setEarly(false), SCANNING_MS);
     return () => clearTimeout(timer);
   }, []);
   const isOnline = computer?.state === "online";
-  const rescan = async (id: string) => {
-    setRescanning(true);
-    // What it finds comes with the list; a refusal leaves this box as it is.
-    await refreshComputer(id).catch(() => undefined);
-    setRescanning(false);
-  };
   return (
     <div className="flex flex-col items-center gap-3 rounded-lg border border-dashed px-6 py-8 text-center text-muted-foreground">
       {isEarly && isOnline ? (
@@ -260,7 +257,7 @@ function NothingFound({ computer }: { readonly computer: ComputerRecord | undefi
           size="sm"
           variant="outline"
           disabled={rescanning}
-          onClick={() => void rescan(computer.id)}
+          onClick={() => void rescan({ id: computer.id, workspaceId })}
         >
           <RefreshCw className={rescanning ? "animate-spin" : ""} /> {text("rescan")}
         </Button>

@@ -3,14 +3,13 @@
 import type { UserBrowser } from "@orvane/protocol/records/computers";
 import { AppWindow, X } from "lucide-react";
 import { useState } from "react";
-import { type ApiRequest, useApiQuery } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 import { ComputerStateBadge } from "./computer-identity.tsx";
 import { usePolling } from "./computers-api.ts";
 
@@ -18,9 +17,7 @@ const REFETCH_MS = 30_000;
 
 export function BrowsersSettings() {
   const text = useNamespacedT("settings.computers.browsers");
-  const { data, isError, refetch } = useApiQuery<{ readonly browsers: readonly UserBrowser[] }>({
-    path: "/api/app/me/browsers",
-  });
+  const { data, isError, refetch } = useApiQuery("GET /api/app/me/browsers", {});
   usePolling(refetch, REFETCH_MS);
   const browsers = data?.browsers ?? [];
   return (
@@ -61,12 +58,13 @@ function hostOfUrl(origin: string): string {
 
 function BrowserCard({ browser }: { readonly browser: UserBrowser }) {
   const text = useNamespacedT("settings.computers.browsers");
-  const { request, pending: busy } = useServiceRequest("settings.computers.browsers.error");
+  const access = useCoreCommand("PUT /api/app/me/browsers/{id}/auto-allow", text("error"));
+  const forgetting = useCoreCommand("DELETE /api/app/me/browsers/{id}/sites", text("error"));
+  const removal = useCoreCommand("DELETE /api/app/me/browsers/{id}", text("error"));
+  const busy = access.pending || forgetting.pending || removal.pending;
   const [asked, setAsked] = useState<"auto_allow" | "remove" | null>(null);
   const { id, name, online, sites } = browser;
-  const send = (method: ApiRequest["method"], rest = "", more: Partial<ApiRequest> = {}) =>
-    request({ method, path: `/api/app/me/browsers/${encodeURIComponent(id)}${rest}`, ...more });
-  const autoAllow = (enabled: boolean) => send("PUT", "/auto-allow", { body: { enabled } });
+  const autoAllow = (enabled: boolean) => access.execute({ id, body: { enabled } });
   const question = (kind: "auto_allow" | "remove") => ({
     open: asked === kind,
     onOpenChange: (open: boolean) => setAsked(open ? kind : null),
@@ -120,7 +118,7 @@ function BrowserCard({ browser }: { readonly browser: UserBrowser }) {
                 type="button"
                 aria-label={text("site_remove", { site: hostOfUrl(origin) })}
                 disabled={busy}
-                onClick={() => void send("DELETE", "/sites", { query: { origin } })}
+                onClick={() => void forgetting.execute({ id, query: { origin } })}
                 className="grid size-4.5 place-items-center rounded-full text-muted-foreground hover:bg-accent hover:text-foreground disabled:opacity-50"
               >
                 <X className="size-3" />
@@ -141,7 +139,7 @@ function BrowserCard({ browser }: { readonly browser: UserBrowser }) {
         title={text("remove_title", { name })}
         body={text("remove_body")}
         confirmLabel={text("remove")}
-        onConfirm={() => send("DELETE")}
+        onConfirm={() => removal.execute({ id })}
       />
     </SettingsBox>
   );

@@ -11,7 +11,8 @@ import {
   ShieldCheck,
 } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { Collapsible } from "../../design/collapsible.tsx";
@@ -21,11 +22,10 @@ import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useComputerName } from "./computer-identity.tsx";
-import { useAttempt, useComputersApi } from "./computers-api.ts";
 import {
   hostInstallCommand,
-  hostPairingInstallCommand,
   hostStartCommand,
+  pairingCommandOf,
   safeCommandOrigin,
 } from "./host-commands.ts";
 import {
@@ -185,18 +185,20 @@ function ReconnectStep({ computer, hint }: ReconnectStepProps) {
   const text = useNamespacedT("settings.computers");
   const name = useComputerName()(computer);
   const origin = useWorkspaceIdentity()?.origin ?? "";
-  const { reconnectComputer } = useComputersApi();
-  const attempt = useAttempt();
+  const workspaceId = useWorkspaceId();
+  const { execute: reconnect, pending: busy } = useCoreCommand(
+    "POST /api/app/computers/{id}/reconnect",
+    text("reconnect_failed"),
+  );
+  const toast = useToast();
   const [command, setCommand] = useState("");
-  const [busy, setBusy] = useState(false);
   const prepare = async () => {
     if (busy || command) return;
-    setBusy(true);
-    await attempt(async () => {
-      const { server_url: serverUrl, code } = await reconnectComputer(computer.id);
-      setCommand(hostPairingInstallCommand(serverUrl, code));
-    }, "settings.computers.reconnect_failed");
-    setBusy(false);
+    const result = await reconnect({ id: computer.id, workspaceId });
+    if (!result.ok) return;
+    const safe = pairingCommandOf(result.data);
+    if (safe) setCommand(safe);
+    else toast.error(text("reconnect_failed"));
   };
   const { hostname } = computer;
   const target = text("reconnect_target", { computer: hostname ? `${name} (${hostname})` : name });
@@ -216,27 +218,24 @@ function ReconnectStep({ computer, hint }: ReconnectStepProps) {
 function useHostUpdate(id: string) {
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
-  const errorText = useErrorText();
-  const { updateComputerVyn } = useComputersApi();
-  const [running, setRunning] = useState(false);
+  const workspaceId = useWorkspaceId();
+  const { execute, pending: running } = useCoreCommand("POST /api/app/computers/{id}/update", {
+    failed: text("vyn_update_failed"),
+    reasons: { computer_busy: null, computer_busy_elsewhere: text("vyn_update_busy_elsewhere") },
+  });
   /** Tasks run there, which an update would stop. */
   const [isBusy, setIsBusy] = useState(false);
   const update = async (force: boolean) => {
     setIsBusy(false);
-    setRunning(true);
-    try {
-      const { started, updated, latest = "", current = "" } = await updateComputerVyn(id, force);
-      if (started) toast.success(text("host_update_started", { version: latest }));
-      else if (updated) toast.success(text("vyn_updated", { version: latest }));
-      else toast.success(text("vyn_up_to_date", { version: current }));
-    } catch (error) {
-      const code = error instanceof CoreCallError ? error.code : "";
-      if (code === "computer_busy") setIsBusy(true);
-      else if (code === "computer_busy_elsewhere") toast.error(text("vyn_update_busy_elsewhere"));
-      else toast.error(errorText(error, text("vyn_update_failed")));
-    } finally {
-      setRunning(false);
+    const result = await execute({ id, workspaceId, body: { force } });
+    if (!result.ok) {
+      setIsBusy(result.error.code === "computer_busy");
+      return;
     }
+    const { started, updated, latest = "", current = "" } = result.data;
+    if (started) toast.success(text("host_update_started", { version: latest }));
+    else if (updated) toast.success(text("vyn_updated", { version: latest }));
+    else toast.success(text("vyn_up_to_date", { version: current }));
   };
   return { update, running, isBusy, postpone: () => setIsBusy(false) };
 }
@@ -307,18 +306,13 @@ function UpdatePanel({ computer, isWanted }: UpdatePanelProps) {
 function CloudAgentsAccess({ computer }: ComputerProps) {
   const text = useNamespacedT("settings.computers");
   const name = useComputerName()(computer);
-  const { setComputerAutoAllow } = useComputersApi();
-  const attempt = useAttempt();
-  const [saving, setSaving] = useState(false);
+  const workspaceId = useWorkspaceId();
+  const { execute, pending: saving } = useCoreCommand(
+    "PUT /api/app/computers/{id}/auto-allow",
+    text("auto_allow_error"),
+  );
   const [asking, setAsking] = useState(false);
-  const save = async (enabled: boolean) => {
-    setSaving(true);
-    await attempt(
-      () => setComputerAutoAllow(computer.id, enabled),
-      "settings.computers.auto_allow_error",
-    );
-    setSaving(false);
-  };
+  const save = (enabled: boolean) => execute({ id: computer.id, workspaceId, body: { enabled } });
   return (
     <section className="flex flex-col gap-2">
       <h2 className="flex items-center gap-2 font-medium">

@@ -4,6 +4,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { ArrowLeft, Pencil, PlugZap, Trash2, Unplug } from "lucide-react";
 import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
@@ -27,7 +28,7 @@ import {
 } from "./computer-identity.tsx";
 import { ComputerProfileDialog } from "./computer-profile.tsx";
 import { ComputerPrograms } from "./computer-programs.tsx";
-import { useAttempt, useComputersApi, useComputersList } from "./computers-api.ts";
+import { useComputersList } from "./computers-api.ts";
 import { needsReconnecting } from "./host-version.ts";
 
 interface ComputerDetailProps {
@@ -170,16 +171,18 @@ function DisconnectButton({ computer, thisComputer, onBack }: ComputerViewProps)
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
   const name = useComputerName()(computer);
-  const { removeComputer } = useComputersApi();
-  const attempt = useAttempt();
+  const workspaceId = useWorkspaceId();
+  const { execute: remove } = useCoreCommand(
+    "DELETE /api/app/computers/{id}",
+    text("disconnect_failed"),
+  );
   const [asking, setAsking] = useState(false);
   const disconnect = async () => {
-    const remove = () =>
-      attempt(() => removeComputer(computer.id), "settings.computers.disconnect_failed");
-    if (!(await (thisComputer?.disconnect ?? remove)())) return false;
+    const result = await (thisComputer?.disconnect?.() ?? remove({ id: computer.id, workspaceId }));
+    if (!result.ok) return result;
     toast.success(text("disconnected"));
     onBack();
-    return true;
+    return result;
   };
   const label = text(computer.can.delete ? "disconnect" : "disconnect_in_use");
   return (

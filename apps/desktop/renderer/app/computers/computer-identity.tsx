@@ -12,7 +12,7 @@ export interface ThisComputerEntry {
   readonly id: string;
   readonly label: string;
   /** Unlinks it through its own program; answers whether that went well. */
-  readonly disconnect?: () => Promise<boolean>;
+  readonly disconnect?: () => Promise<{ readonly ok: boolean }>;
 }
 
 export function computerDisplayName(

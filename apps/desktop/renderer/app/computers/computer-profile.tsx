@@ -1,5 +1,7 @@
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { type FormEvent, useId, useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -15,7 +17,6 @@ import { useNamespacedT } from "../../i18n/provider.tsx";
 import type { ImageUploadItem } from "../avatar/image-tiles.ts";
 import { ImageUploadList } from "../avatar/image-upload-list.tsx";
 import { useComputerName } from "./computer-identity.tsx";
-import { useAttempt, useComputersApi } from "./computers-api.ts";
 
 const LOGO_MOST_MB = 1.4;
 const NAME_LIMIT = 120;
@@ -67,14 +68,16 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
   const shownName = useComputerName()(computer);
-  const { updateComputer } = useComputersApi();
-  const attempt = useAttempt();
+  const workspaceId = useWorkspaceId();
+  const { execute: change, pending: saving } = useCoreCommand(
+    "PATCH /api/app/computers/{id}",
+    text("profile_save_failed"),
+  );
   const [name, setName] = useState(shownName);
   const [description, setDescription] = useState(computer.description);
   const [logo, setLogo] = useState(computer.logo_url);
   const [previews] = useState(() => (computer.logo_url ? [computer.logo_url] : []));
   const [upload, setUpload] = useState<LogoUpload>(null);
-  const [saving, setSaving] = useState(false);
   const id = useId();
   const isUploading = upload === "uploading";
   const takeLogo = (items: readonly ImageUploadItem[]) => {
@@ -88,16 +91,11 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!name.trim() || upload || saving) return;
-    setSaving(true);
     onLock(true);
     const profile = { name: name.trim(), description: description.trim(), logo_url: logo };
-    const isSaved = await attempt(
-      () => updateComputer(computer.id, profile),
-      "settings.computers.profile_save_failed",
-    );
-    setSaving(false);
+    const { ok } = await change({ id: computer.id, workspaceId, body: profile });
     onLock(false);
-    if (!isSaved) return;
+    if (!ok) return;
     onClose();
     toast.success(text("profile_saved"));
   };

@@ -7,6 +7,8 @@ import { Plus, RefreshCw } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
 import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
 import { useProgramDetection } from "../../conversation/panes/program-detection.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -24,7 +26,6 @@ import { useToast } from "../../design/toast.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 import { displayVersion, readyAgentsFirst } from "./agent-programs.ts";
 import { LocalAgentLogo } from "./computer-identity.tsx";
-import { useAttempt, useComputersApi } from "./computers-api.ts";
 import { isHostVersionOutdated, MANAGED_HOST_VERSION } from "./host-version.ts";
 
 export const cardGrid = "grid gap-2.5 sm:grid-cols-[repeat(auto-fill,minmax(220px,1fr))]";
@@ -203,17 +204,14 @@ interface CustomProgramFooterProps {
 function CustomProgramFooter({ computerId, program, isUsed }: CustomProgramFooterProps) {
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
-  const { removeComputerAgent } = useComputersApi();
-  const attempt = useAttempt();
-  const [removing, setRemoving] = useState(false);
+  const workspaceId = useWorkspaceId();
+  const { execute, pending: removing } = useCoreCommand(
+    "DELETE /api/app/computers/{id}/agents/{agentId}",
+    text("custom_remove_failed"),
+  );
   const remove = async () => {
-    setRemoving(true);
-    const isRemoved = await attempt(
-      () => removeComputerAgent(computerId, program.id),
-      "settings.computers.custom_remove_failed",
-    );
-    setRemoving(false);
-    if (isRemoved) toast.success(text("custom_removed"));
+    const { ok } = await execute({ id: computerId, agentId: program.id, workspaceId });
+    if (ok) toast.success(text("custom_removed"));
   };
   return (
     <div className="flex items-center justify-between gap-2 border-t pt-2.5 text-muted-foreground">
@@ -240,22 +238,18 @@ interface CustomProgramDialogProps {
 function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDialogProps) {
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
-  const { addComputerAgent } = useComputersApi();
-  const attempt = useAttempt();
+  const workspaceId = useWorkspaceId();
+  const { execute, pending: busy } = useCoreCommand(
+    "POST /api/app/computers/{id}/agents",
+    text("custom_add_failed"),
+  );
   const [path, setPath] = useState("");
-  const [busy, setBusy] = useState(false);
   const id = useId();
   const executable = path.trim();
   const register = async (event: FormEvent) => {
     event.preventDefault();
     if (!executable || busy) return;
-    setBusy(true);
-    const isAdded = await attempt(
-      () => addComputerAgent(computerId, executable),
-      "settings.computers.custom_add_failed",
-    );
-    setBusy(false);
-    if (!isAdded) return;
+    if (!(await execute({ id: computerId, workspaceId, body: { executable } })).ok) return;
     setPath("");
     onOpenChange(false);
     toast.success(text("custom_added"));

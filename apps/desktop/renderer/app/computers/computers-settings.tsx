@@ -4,13 +4,11 @@
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { Monitor, TriangleAlert } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { hostErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ComputerDetail } from "./computer-detail.tsx";
 import type { ThisComputerEntry } from "./computer-identity.tsx";
@@ -44,7 +42,6 @@ export function ComputersSettings() {
 
 function useThisComputer(host: HostStatus | undefined): ThisComputerEntry | undefined {
   const { t } = useI18n();
-  const toast = useToast();
   const workspaceId = useWorkspaceId();
   const { data, refetch } = useComputersList();
   const { execute: disconnectSpace } = useCoreCommand("host.disconnectSpace");
@@ -59,8 +56,7 @@ function useThisComputer(host: HostStatus | undefined): ThisComputerEntry | unde
   const disconnect = async () => {
     const result = await disconnectSpace({ workspaceId });
     if (result.ok) void refetch();
-    else toast.error(hostErrorText(t, result.error));
-    return result.ok;
+    return result;
   };
   return { ...entry, disconnect };
 }
@@ -113,15 +109,11 @@ export function ThisComputerLinkPanel({
   onLinkChanged,
 }: ThisComputerLinkPanelProps) {
   const { t } = useI18n();
-  const toast = useToast();
   const { execute, pending } = useCoreCommand("host.connectSpace");
   const { active_computer_use: use, state } = host.workspace_link ?? {};
   const connect = async () => {
     const result = await execute({ workspaceId, computerUse: false });
     if (result.ok) onLinkChanged();
-    // Whoever declines the system's question needs no second message.
-    else if (result.error.code !== "HOST_CONNECT_CANCELLED")
-      toast.error(hostErrorText(t, result.error));
   };
   return (
     <div className="flex flex-col gap-3">

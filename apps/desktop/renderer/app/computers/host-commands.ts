@@ -2,6 +2,8 @@
 // computer. People paste them into a shell: nothing enters one unless it can mean
 // only itself there.
 
+import type { PairingDetails } from "@orvane/protocol/records/computers";
+
 export const HOST_INSTALL_SCRIPT_PATH = "/api/scripts/orvane-host/install.sh";
 export const HOST_SKILL_PATH = "/api/skills/orvane-host/SKILL.md";
 
@@ -29,6 +31,15 @@ export function hostInstallCommand(url: string): string {
 export function hostPairingInstallCommand(serverUrl: string, code: string): string {
   if (!PAIRING_CODE.test(code)) throw new Error(REFUSED);
   return `curl -fsSL "${commandOrigin(serverUrl)}${HOST_INSTALL_SCRIPT_PATH}?code=${code}" | sh`;
+}
+
+/** Null when the service names what must not reach a shell. */
+export function pairingCommandOf({ server_url: url, code }: PairingDetails): string | null {
+  try {
+    return hostPairingInstallCommand(url, code);
+  } catch {
+    return null;
+  }
 }
 
 interface HostClient {

@@ -1,9 +1,8 @@
 // How far cloud agents may reach into the computer that the application runs on. What
 // is being saved shows at once; afterwards only the service's word counts.
 
-import type { ComputerStatus, HostStatus, UserComputer } from "@orvane/protocol/records/computers";
+import type { HostStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { useState } from "react";
-import { hostErrorText } from "../../data/errors.ts";
 import { useApiQuery, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -16,7 +15,6 @@ import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/setting
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 import { usePolling } from "./computers-api.ts";
 
 const REFETCH_MS = 30_000;
@@ -36,12 +34,13 @@ function approvalModeOf(
 function useMyComputer() {
   const { t } = useI18n();
   const toast = useToast();
-  const { data: status } = useCoreQuery<ComputerStatus>(["computer"], "computer.getStatus", {});
-  const { data: list, refetch } = useApiQuery<{ readonly computers: readonly UserComputer[] }>({
-    path: "/api/app/me/computers",
-  });
+  const { data: status } = useCoreQuery(["computer"], "computer.getStatus", {});
+  const { data: list, refetch } = useApiQuery("GET /api/app/me/computers", {});
   usePolling(refetch, REFETCH_MS);
-  const { request } = useServiceRequest("settings.computers.my_computer.error");
+  const { execute: change } = useCoreCommand(
+    "PATCH /api/app/me/computers/{id}",
+    t("settings.computers.my_computer.error"),
+  );
   const [sent, setSent] = useState<Partial<AccessFlags> | null>(null);
   const computers = list?.computers ?? [];
   const record =
@@ -56,12 +55,13 @@ function useMyComputer() {
   const save = async (flags: Partial<AccessFlags>) => {
     if (!id) {
       toast.error(t("settings.computers.my_computer.error"));
-      return;
+      return { ok: false };
     }
     setSent((before) => ({ ...before, ...flags }));
-    const path = `/api/app/me/computers/${encodeURIComponent(id)}`;
-    if (await request({ method: "PATCH", path, body: flags })) await refetch();
+    const result = await change({ id, body: flags });
+    if (result.ok) await refetch();
     setSent(null);
+    return result;
   };
   return {
     name: record?.name ?? status?.name ?? t("desktop.computer.title"),
@@ -222,12 +222,7 @@ interface PowerCardProps {
 
 function PowerCard({ host, workspaceId }: PowerCardProps) {
   const { t } = useI18n();
-  const toast = useToast();
-  const { execute, pending } = useCoreCommand("host.setKeepAwakeOnAc");
-  const keepAwake = async (enabled: boolean) => {
-    const result = await execute({ workspaceId, enabled });
-    if (!result.ok) toast.error(hostErrorText(t, result.error));
-  };
+  const { execute: keepAwake, pending } = useCoreCommand("host.setKeepAwakeOnAc");
   const title = t("desktop.computer.keep_awake_ac_title");
   return (
     <section className="flex flex-col gap-2">
@@ -240,7 +235,7 @@ function PowerCard({ host, workspaceId }: PowerCardProps) {
             aria-label={title}
             checked={host.keep_awake_on_ac}
             disabled={pending}
-            onCheckedChange={(enabled) => void keepAwake(enabled)}
+            onCheckedChange={(enabled) => void keepAwake({ workspaceId, enabled })}
           />
         </LabeledControlRow>
       </SettingsBox>

@@ -36,7 +36,7 @@ beforeEach(() => {
   core.answers["host.getStatus"] = hostStatus();
   core.answers["api.request"] = ({ method, path }: Record<string, string>) => {
     if (method !== "GET") return changed;
-    return path === "/api/app/me/browsers" ? { browsers: [browser] } : { computers: [] };
+    return path === "/api/app/me/browsers" ? { browsers: [browser] } : {};
   };
 });
 afterEach(() => void remove());

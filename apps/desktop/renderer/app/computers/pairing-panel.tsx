@@ -3,7 +3,8 @@
 
 import { ArrowLeft, Check, SquareTerminal } from "lucide-react";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { useErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import {
   DialogDescription,
@@ -12,39 +13,41 @@ import {
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { type Registration, useComputersApi, useComputersList } from "./computers-api.ts";
-import { hostPairingInstallCommand } from "./host-commands.ts";
+import { useComputersList } from "./computers-api.ts";
+import { pairingCommandOf } from "./host-commands.ts";
 import { RuntimeInstallPanel } from "./install-panel.tsx";
 
 interface Pairing {
-  readonly registration: Registration;
+  readonly computerId: string;
+  readonly serverUrl: string;
   readonly command: string;
 }
 
 function usePairing() {
   const text = useNamespacedT("settings.agents.create");
-  const errorText = useErrorText();
-  const { registerComputer } = useComputersApi();
-  const [pairing, setPairing] = useState<Pairing | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const workspaceId = useWorkspaceId();
+  const failed = text("runtime_registration_failed");
+  const { execute, problem } = useCoreCommand("POST /api/app/computers", {
+    failed,
+    shownHere: true,
+  });
+  /** Null when the answer can't be used. */
+  const [pairing, setPairing] = useState<Pairing | null>();
   const register = useCallback(async () => {
-    setError(null);
-    setPairing(null);
-    try {
-      const registration = await registerComputer();
-      const command = hostPairingInstallCommand(registration.server_url, registration.code);
-      setPairing({ registration, command });
-    } catch (failure) {
-      setError(errorText(failure, text("runtime_registration_failed")));
-    }
-  }, [registerComputer, errorText, text]);
+    setPairing(undefined);
+    const result = await execute({ workspaceId });
+    if (!result.ok) return;
+    const { computer_id: computerId, server_url: serverUrl } = result.data;
+    const command = pairingCommandOf(result.data);
+    setPairing(command === null ? null : { computerId, serverUrl, command });
+  }, [execute, workspaceId]);
   const started = useRef(false);
   useEffect(() => {
     if (started.current) return;
     started.current = true;
     void register();
   }, [register]);
-  return { pairing, error, register };
+  return { pairing, problem: pairing === null ? failed : problem, register };
 }
 
 interface ComputerPairingPanelProps {
@@ -55,9 +58,9 @@ interface ComputerPairingPanelProps {
 
 export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPairingPanelProps) {
   const text = useNamespacedT("settings.agents.create");
-  const { pairing, error, register } = usePairing();
+  const { pairing, problem: error, register } = usePairing();
   const { data } = useComputersList();
-  const computerId = pairing?.registration.computer_id;
+  const computerId = pairing?.computerId;
   const connected = data?.computers?.find(
     ({ id, state }) => id === computerId && state === "online",
   );
@@ -81,7 +84,7 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
         <RuntimeInstallPanel
           action="install"
           command={pairing?.command ?? ""}
-          origin={pairing?.registration.server_url ?? ""}
+          origin={pairing?.serverUrl ?? ""}
         />
         <p className="text-muted-foreground text-xs">{text("runtime_pairing_hint")}</p>
       </section>

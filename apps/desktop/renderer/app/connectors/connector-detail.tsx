@@ -6,8 +6,10 @@ import type {
   ConnectorGrant,
 } from "@orvane/protocol/records/connectors";
 import { ExternalLink, X } from "lucide-react";
+import { useConnectorErrorText } from "../../cards/connectors/error-text.ts";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { connectorToolLabel } from "../../cards/connectors/tool-names.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import { openWebPage } from "../../data/web-page.ts";
@@ -15,7 +17,6 @@ import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 
 interface ConnectorDetailProps {
   readonly connector: ConnectorEntry;
@@ -36,7 +37,9 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
   const toast = useToast();
   const workspaceId = useWorkspaceId();
   const origin = useWorkspaceIdentity()?.origin || DEFAULT_WEB_ORIGIN;
-  const { request, pending } = useServiceRequest("settings.connectors.errors.default");
+  const { execute, pending } = useCoreCommand("DELETE /api/app/connector-grants/{id}", {
+    reasons: useConnectorErrorText(),
+  });
   const { name, title, description } = connector;
   const isUsable = accounts.some(({ status }) => status === "connected");
 
@@ -48,8 +51,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
   };
   const takeBack = async ({ id }: ConnectorGrant) => {
     if (!workspaceId || pending) return;
-    const path = `/api/app/connector-grants/${encodeURIComponent(id)}`;
-    if (!(await request({ method: "DELETE", path, workspaceId }))) return;
+    if (!(await execute({ id, workspaceId })).ok) return;
     toast.message(text("grant_revoked"));
     onChange();
   };

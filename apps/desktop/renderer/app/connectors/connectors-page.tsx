@@ -1,11 +1,6 @@
 // Which services agents may read, by category. Accounts are connected on the web; what
 // they were allowed for can be taken back here.
 
-import type {
-  ConnectorAccount,
-  ConnectorCatalogue,
-  ConnectorServer,
-} from "@orvane/protocol/records/connectors";
 import { Cable } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
@@ -26,25 +21,15 @@ import {
 } from "./catalogue.ts";
 import { ConnectorDetail } from "./connector-detail.tsx";
 
-const topics = ["connectors"];
+const topics = ["connectors"] as const;
 
 function useConnectors() {
   const workspaceId = useWorkspaceId();
-  const isActive = workspaceId !== "";
-  const catalogue = useApiQuery<ConnectorCatalogue>(
-    { path: "/api/app/connectors", workspaceId },
-    { topics, enabled: isActive },
-  );
+  const catalogue = useApiQuery("GET /api/app/connectors", { workspaceId }, { topics });
   const configured = catalogue.data?.configured === true;
-  const enabled = isActive && configured;
-  const accounts = useApiQuery<{ readonly accounts: readonly ConnectorAccount[] }>(
-    { path: "/api/app/connector-accounts", workspaceId },
-    { topics, enabled },
-  );
-  const servers = useApiQuery<{ readonly servers: readonly ConnectorServer[] }>(
-    { path: "/api/app/connector-servers", workspaceId },
-    { topics, enabled },
-  );
+  const options = { topics, enabled: configured };
+  const accounts = useApiQuery("GET /api/app/connector-accounts", { workspaceId }, options);
+  const servers = useApiQuery("GET /api/app/connector-servers", { workspaceId }, options);
   // People come back from the web page on which they connected an account.
   const queries = useRef([catalogue, accounts, servers]);
   queries.current = [catalogue, accounts, servers];
@@ -81,13 +66,12 @@ export function ConnectorsSettings() {
       );
     if (!catalogue.data || (configured && !accounts.data)) return <Skeleton className="h-40" />;
     if (!configured) return <p className="text-muted-foreground">{text("not_configured")}</p>;
-    const found = servers.data?.servers;
     return (
       <ConnectorDirectory
         catalog={mergeConnectorCatalog(
           catalogue.data,
           accounts.data?.accounts ?? [],
-          Array.isArray(found) ? found : [],
+          servers.data?.servers ?? [],
         )}
         onChange={() => void accounts.refetch()}
       />

@@ -1,10 +1,11 @@
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { BackTitle } from "./group-members.tsx";
-import { useGroupRequest } from "./group-requests.ts";
 import { PickSections, searchPickable, usePickable } from "./member-picks.tsx";
 
 interface AddMembersProps {
@@ -13,8 +14,12 @@ interface AddMembersProps {
 }
 
 export function AddMembers({ record: { group, members }, onBack }: AddMembersProps) {
+  const workspaceId = useWorkspaceId();
   const { t, formatList } = useI18n();
-  const { request, pending } = useGroupRequest(group.id);
+  const { execute, pending } = useCoreCommand("POST /api/app/groups/{id}/members", {
+    failed: t("settings.chat.action_failed"),
+    reasons: { foreign_member: t("settings.chat.group_member_unavailable") },
+  });
   const [search, setSearch] = useState("");
   const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
   const inside = new Set(
@@ -32,7 +37,7 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
   const add = async () => {
     if (pending || picks.size === 0) return;
     const body = { agent_ids: agents.map(({ id }) => id), user_ids: people.map(({ id }) => id) };
-    if (await request("POST", "/members", body)) onBack();
+    if ((await execute({ id: group.id, workspaceId, body })).ok) onBack();
   };
   const isNobodyLeft = outside.agents.length + outside.people.length === 0;
   return (

@@ -2,8 +2,7 @@
 
 import { Globe, Lock, type LucideIcon } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import { useApiRequest } from "../../data/hooks.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import {
   useGoTo,
   useWorkbenchActions,
@@ -16,7 +15,6 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { SearchField } from "../../design/search-field.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { PickSections, searchPickable, usePickable } from "./member-picks.tsx";
 
@@ -54,11 +52,12 @@ interface GroupFormProps {
 
 function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   const { t, formatList } = useI18n();
-  const toast = useToast();
-  const errorText = useErrorText();
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
-  const { execute, pending } = useApiRequest();
+  const { execute, pending } = useCoreCommand("POST /api/app/groups", {
+    failed: t("settings.chat.action_failed"),
+    reasons: { foreign_member: t("settings.chat.group_member_unavailable") },
+  });
   const { agents, people } = usePickable();
   const viewer = useWorkspaceIdentity();
   const [name, setName] = useState("");
@@ -75,8 +74,6 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
     setTouched(true);
     if (isNameless || pending) return;
     const result = await execute({
-      method: "POST",
-      path: "/api/app/groups",
       workspaceId,
       body: {
         name: name.trim(),
@@ -85,14 +82,9 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
         user_ids: isPrivate ? pickedPeople.map(({ id }) => id) : [],
       },
     });
-    if (result.ok) {
-      onClose();
-      goTo({
-        convStreamId: `group:${(result.data as { readonly group: { readonly id: string } }).group.id}`,
-      });
-    } else if (result.error.code === "foreign_member")
-      toast.error(t("settings.chat.group_member_unavailable"));
-    else toast.error(errorText(new CoreCallError(result.error), t("settings.chat.action_failed")));
+    if (!result.ok) return;
+    onClose();
+    goTo({ convStreamId: `group:${result.data.group.id}` });
   };
   const nameHint =
     isNameless && (touched ? "group_name_required_error" : "group_name_required_hint");

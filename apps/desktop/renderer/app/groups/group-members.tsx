@@ -1,6 +1,7 @@
 import type { GroupMember, GroupMeta } from "@orvane/protocol/records/conversation";
 import { ArrowLeft, Link, UserPlus, X } from "lucide-react";
 import { type ReactElement, type ReactNode, useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
@@ -14,7 +15,6 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { usePersonActions } from "../../prose/people/person-actions.ts";
 import { PersonPopover } from "../../prose/people/person-card.tsx";
-import { useGroupRequest } from "./group-requests.ts";
 
 export function BackTitle({
   onBack,
@@ -162,7 +162,11 @@ const memberRow = "flex h-10 items-center gap-2.5 rounded-md px-2";
 
 function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClose">) {
   const { t } = useI18n();
-  const { request, pending } = useGroupRequest(group.id);
+  const workspaceId = useWorkspaceId();
+  const { execute: remove, pending } = useCoreCommand(
+    "DELETE /api/app/groups/{id}/members/{memberId}",
+    t("settings.chat.action_failed"),
+  );
   const { member_id: memberId, name } = member;
   if (group.visibility !== "private" || !group.can?.manage_members || !memberId) return null;
   const label = t("settings.chat.group_remove_member_named", { name });
@@ -173,7 +177,7 @@ function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClo
       aria-label={label}
       title={label}
       disabled={pending}
-      onClick={() => void request("DELETE", `/members/${encodeURIComponent(memberId)}`)}
+      onClick={() => void remove({ id: group.id, memberId, workspaceId })}
     >
       <X />
     </Button>
@@ -194,15 +198,24 @@ function AgentRow({ member, record, onClose }: MemberRowProps) {
   const goTo = useGoTo();
   const startSession = useStartAgentSession();
   const agent = useAgentsById().get(member.id);
-  const { request } = useGroupRequest(record.group.id);
+  const workspaceId = useWorkspaceId();
+  const { execute: seat } = useCoreCommand(
+    "PUT /api/app/groups/{id}/seats/{agentId}",
+    t("settings.chat.action_failed"),
+  );
   /** What the user chose last, until the dialog opens again. */
   const [chosen, setChosen] = useState<boolean>();
   const isMuted = record.seats.some(({ agent_id: id, muted }) => id === member.id && muted);
   const speaksUp = chosen ?? !isMuted;
   const choose = async (next: boolean) => {
     setChosen(next);
-    const path = `/seats/${encodeURIComponent(member.id)}`;
-    if (!(await request("PUT", path, { muted: !next }))) setChosen(speaksUp);
+    const { ok } = await seat({
+      id: record.group.id,
+      agentId: member.id,
+      workspaceId,
+      body: { muted: !next },
+    });
+    if (!ok) setChosen(speaksUp);
   };
   const face = <Avatar name={member.name} avatar={member.avatar} size="sm" fallback="agent" />;
   const name = <NameButton member={member} face={face} />;

@@ -1,12 +1,11 @@
 // What a group is called, who sees it, how agents behave in it, and who belongs to it.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
-import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { GroupVisibility } from "@orvane/protocol/records/groups";
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import type { GroupChanges, GroupVisibility } from "@orvane/protocol/records/groups";
 import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
 import { createElement, type ReactNode, useState } from "react";
-import { useCoreSelection } from "../../data/hooks.ts";
-import type { LiveQueryState } from "../../data/live-query.ts";
+import { useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import {
   useWorkbenchActions,
@@ -27,7 +26,6 @@ import { AvatarDialog } from "../avatar/avatar-dialog.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { AddMembers } from "./add-members.tsx";
 import { GroupMembers } from "./group-members.tsx";
-import { useGroupRequest } from "./group-requests.ts";
 
 const visibilityIcons = { public: Globe, private: Lock };
 const NAME_ID = "group-name";
@@ -46,8 +44,8 @@ export function GroupSettingsDialog() {
   const record = useCoreSelection(
     [`conv:${convStreamId}`],
     "conv.open",
-    { workspaceId: activeWorkspaceId, convStreamId },
-    ({ data }: LiveQueryState<GroupSnapshot>) => data?.meta as GroupMeta | null | undefined,
+    { workspaceId: activeWorkspaceId, convStreamId: convStreamId ?? "" },
+    ({ data }) => data?.meta as GroupMeta | null | undefined,
     { enabled: convStreamId?.startsWith("group:") ?? false },
   );
   return (
@@ -127,27 +125,40 @@ interface SettingsViewProps {
 function useOptimistic<T extends string>(
   stored: T,
   save: (value: T) => Promise<boolean>,
-): readonly [value: T, choose: (value: T) => Promise<void>] {
+): readonly [value: T, choose: (value: T) => Promise<boolean>] {
   const [value, setValue] = useState(stored);
   const choose = async (next: T) => {
-    if (next === value) return;
+    if (next === value) return true;
     setValue(next);
-    if (!(await save(next))) setValue(value);
+    const isSaved = await save(next);
+    if (!isSaved) setValue(value);
+    return isSaved;
   };
   return [value, choose];
+}
+
+/** Answers whether the group has it now. */
+function useGroupChange(id: string) {
+  const workspaceId = useWorkspaceId();
+  const { t } = useI18n();
+  const { execute, pending } = useCoreCommand(
+    "PATCH /api/app/groups/{id}",
+    t("settings.chat.action_failed"),
+  );
+  const change = async (body: GroupChanges) => (await execute({ id, workspaceId, body })).ok;
+  return { change, pending };
 }
 
 function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
   const { t } = useI18n();
   const { group, members } = record;
-  const { request } = useGroupRequest(group.id);
+  const { change } = useGroupChange(group.id);
   const canEdit = group.can?.edit ?? true;
-  const patch = (body: Readonly<Record<string, string>>) => request("PATCH", "", body);
   const [visibility, setVisibility] = useOptimistic(group.visibility ?? "public", (next) =>
-    patch({ visibility: next }),
+    change({ visibility: next }),
   );
   const [replyMode, setReplyMode] = useOptimistic(group.reply_mode ?? "stream", (next) =>
-    patch({ reply_mode: next }),
+    change({ reply_mode: next }),
   );
   const [rules, setRules] = useState(group.standing_instructions ?? "");
   const [isOpening, setIsOpening] = useState(false);
@@ -159,7 +170,7 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
   const saveRules = () => {
     const text = rules.trim();
     if (canEdit && text !== (group.standing_instructions ?? "").trim())
-      void patch({ standing_instructions: text });
+      void change({ standing_instructions: text });
   };
   return (
     <>
@@ -243,7 +254,7 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
         cancelLabel={t("settings.chat.group_cancel")}
         confirmLabel={t("settings.chat.group_visibility_public")}
         destructive={false}
-        onConfirm={() => void setVisibility("public")}
+        onConfirm={() => setVisibility("public")}
       />
     </>
   );
@@ -257,12 +268,12 @@ function NameField({
   readonly canEdit: boolean;
 }) {
   const { t } = useI18n();
-  const { request, pending } = useGroupRequest(group.id);
+  const { change, pending } = useGroupChange(group.id);
   const [name, setName] = useState(group.name);
   const wanted = name.trim();
   const isNew = canEdit && wanted !== "" && wanted !== group.name;
   const save = () => {
-    if (isNew && !pending) void request("PATCH", "", { name: wanted });
+    if (isNew && !pending) void change({ name: wanted });
   };
   return (
     <div className="flex items-end gap-3">
@@ -298,7 +309,7 @@ interface AvatarButtonProps {
 
 function AvatarButton({ group, disabled }: AvatarButtonProps) {
   const { t } = useI18n();
-  const { request } = useGroupRequest(group.id);
+  const { change } = useGroupChange(group.id);
   const [isEditing, setIsEditing] = useState(false);
   const { id, name, avatar } = group;
   return (
@@ -324,9 +335,7 @@ function AvatarButton({ group, disabled }: AvatarButtonProps) {
         upload={{ groupId: id }}
         fallback="room"
         labels={{ cancel: t("settings.chat.group_cancel"), save: t("settings.chat.group_save") }}
-        onSave={async (value) => {
-          if (!(await request("PATCH", "", { avatar: value }))) throw new Error("Not saved");
-        }}
+        onSave={(value) => change({ avatar: value })}
       />
     </>
   );
@@ -344,8 +353,9 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
   const workspaceId = useWorkspaceId();
   const workbench = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
-  const leaving = useGroupRequest(group.id);
-  const deleting = useGroupRequest(group.id);
+  const failed = t("settings.chat.action_failed");
+  const leaving = useCoreCommand("DELETE /api/app/groups/{id}/members/{memberId}", failed);
+  const deleting = useCoreCommand("DELETE /api/app/groups/{id}", failed);
   const [isAsking, setIsAsking] = useState(false);
   const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
   const membership = visibility === "private" ? own?.member_id : undefined;
@@ -356,12 +366,12 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
   };
   const leave = async (memberId: string) => {
     if (leaving.pending) return;
-    if (await leaving.request("DELETE", `/members/${encodeURIComponent(memberId)}`)) forget();
+    if ((await leaving.execute({ id: group.id, memberId, workspaceId })).ok) forget();
   };
   const remove = async () => {
-    if (!(await deleting.request("DELETE", ""))) return false;
-    forget();
-    return true;
+    const result = await deleting.execute({ id: group.id, workspaceId });
+    if (result.ok) forget();
+    return result;
   };
   return (
     <DialogFooter>

@@ -1,11 +1,10 @@
 // The list of conversations, in one of three modes.
 
 import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { ActivityFeed } from "@orvane/protocol/records/activity";
-import type { ChatSnapshot, SessionMeta } from "@orvane/protocol/records/conversation";
+import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
-import { useApiQuery, useApiRequest, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
 import {
   conversationIdOfRow,
   inboxRowKey,
@@ -74,9 +73,8 @@ function useCurrentPlace(rows: readonly InboxRow[]): CurrentPlace {
   const agentId = useCoreSelection(
     [`conv:${convStreamId}`],
     "conv.open",
-    { workspaceId, convStreamId },
-    ({ data }: { readonly data: ChatSnapshot | undefined }) =>
-      (data?.meta as SessionMeta | null | undefined)?.agent.id ?? listedId,
+    { workspaceId, convStreamId: convStreamId ?? "" },
+    ({ data }) => (data?.meta as SessionMeta | null | undefined)?.agent.id ?? listedId,
     { enabled: isSession },
   );
   return { convStreamId, agentId: isSession ? agentId : null };
@@ -91,15 +89,15 @@ export function InboxSidebar() {
   const [filter, setFilter] = useState<ActivityFilter>("all");
   const [inviting, setInviting] = useState(false);
   const feed = useActivity(filter, mode === "activity");
-  const { execute: send } = useApiRequest();
+  const { execute: markRead } = useCoreCommand("POST /api/app/activity/read");
   const canInvite = useWorkspaceRecord()?.can.invite ?? false;
   const billing = useBillingStatus(workspaceId, workspaceId !== "");
   const openPricing = usePricingPageOpener();
 
   const readAll = () => {
     if (!feed.data) return;
-    const body = { filter, q: "", snapshot: feed.data.snapshot };
-    void send({ method: "POST", path: "/api/app/activity/read", workspaceId, body });
+    const { snapshot } = feed.data;
+    void markRead({ workspaceId, body: { filter, q: "", snapshot } });
   };
   return (
     <div className="@container flex min-h-0 grow flex-col">
@@ -193,8 +191,9 @@ function Activity({ feed }: { readonly feed: ReturnType<typeof useActivity> }) {
 
 function useActivity(filter: ActivityFilter, enabled: boolean) {
   const workspaceId = useWorkspaceId();
-  return useApiQuery<ActivityFeed>(
-    { path: "/api/app/activity", workspaceId, query: { filter } },
+  return useApiQuery(
+    "GET /api/app/activity",
+    { workspaceId, query: { filter } },
     { topics: [`inbox:${workspaceId}`], enabled },
   );
 }
@@ -247,13 +246,6 @@ function useConversationKeys(
   usePanelHotkey("next_unread", "nextUnread", stepUnread(1), { navigation: true });
 }
 
-interface GroupList {
-  readonly groups?: readonly {
-    readonly id: string;
-    readonly visibility: "public" | "private";
-  }[];
-}
-
 interface ConversationsProps {
   readonly snapshot: InboxSnapshot | undefined;
   readonly loading: boolean;
@@ -277,9 +269,9 @@ function Conversations({
   const actions = useRowActions();
   const agents = useAgentsById();
   const viewer = useWorkspaceIdentity();
-  const { data } = useApiQuery<GroupList>({ path: "/api/app/groups", workspaceId });
+  const { data } = useApiQuery("GET /api/app/groups", { workspaceId });
   const visibilities = useMemo(
-    () => new Map(data?.groups?.map(({ id, visibility }) => [id, visibility])),
+    () => new Map(data?.groups.map(({ id, visibility }) => [id, visibility])),
     [data],
   );
 

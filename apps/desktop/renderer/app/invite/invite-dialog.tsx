@@ -1,7 +1,7 @@
 import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import { Check, Copy } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
@@ -16,7 +16,6 @@ import {
 } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { SelectField } from "../../design/select.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import {
   type InviteChoices,
@@ -63,11 +62,13 @@ interface InviteFormProps extends Pick<InviteDialogProps, "location" | "group"> 
 
 function InviteForm({ location, group, creating, setCreating, onClose }: InviteFormProps) {
   const { t } = useI18n();
-  const toast = useToast();
   const workspaceId = useWorkspaceId();
   const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord()?.name ?? "";
-  const { execute: send } = useApiRequest();
+  const { execute: send } = useCoreCommand(
+    "POST /api/app/workspaces/{id}/invites",
+    t("workspace.invite_failed"),
+  );
   const linkOf = useInviteLinkBuilder();
   const copyLink = useCopyInviteLink();
   const groups = useOfferedGroups(group);
@@ -90,20 +91,13 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
   const chosen = groups.find(({ id }) => id === choices.groupId);
 
   const create = async () => {
+    if (!body) return undefined;
     setCreating(true);
-    const result = await send({
-      method: "POST",
-      path: `/api/app/workspaces/${workspaceId}/invites`,
-      body: { ...body },
-    });
+    const result = await send({ id: workspaceId, body });
     setCreating(false);
-    if (!result.ok) {
-      toast.error(t("workspace.invite_failed"));
-      return undefined;
-    }
-    const { invite: created } = result.data as { readonly invite: WorkspaceInvite };
-    setInvite(created);
-    return created;
+    if (!result.ok) return undefined;
+    setInvite(result.data.invite);
+    return result.data.invite;
   };
   const copy = async () => {
     const shared = invite ?? (await create());
@@ -264,11 +258,10 @@ function Row({ label, children }: { readonly label: string; readonly children: R
 
 function useOfferedGroups(given: GroupChoice | undefined): readonly GroupChoice[] {
   const workspaceId = useWorkspaceId();
-  const { data } = useApiQuery<{
-    readonly groups: readonly (GroupChoice & { readonly is_direct?: boolean })[];
-  }>(
-    { path: "/api/app/groups", workspaceId },
-    { topics: [`inbox:${workspaceId}`], enabled: workspaceId !== "" },
+  const { data } = useApiQuery(
+    "GET /api/app/groups",
+    { workspaceId },
+    { topics: [`inbox:${workspaceId}`] },
   );
   const groups = data?.groups.filter(({ is_direct }) => !is_direct) ?? [];
   return given && !groups.some(({ id }) => id === given.id) ? [given, ...groups] : groups;

@@ -1,21 +1,15 @@
-import type { CoreError } from "@orvane/protocol/core-protocol";
-import type { MarketplaceEntry, MarketplaceTarget } from "@orvane/protocol/records/marketplace";
+import type { MarketplaceEntry } from "@orvane/protocol/records/marketplace";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useAnalyticsEvent } from "../../data/screens.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { Fact } from "../../design/settings.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 import { AddDialog } from "./add-dialog.tsx";
 import { EntryFace } from "./entry-list.tsx";
 
 const NAME_LIMIT = 80;
-
-function failureOf({ code, category }: CoreError): string {
-  if (code === "agent_limit_reached") return "limit_reached";
-  return category === "not_found" ? "unavailable" : "use_failed";
-}
 
 interface AddEntryDialogProps {
   readonly entry: MarketplaceEntry;
@@ -31,15 +25,15 @@ export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
   const goTo = useGoTo();
   const openSession = useOpenAgentSession();
   const recordEvent = useAnalyticsEvent();
-  const { request, pending } = useServiceRequest("agent-marketplace.use_failed", (error) =>
-    text(failureOf(error)),
-  );
+  const { execute, pending } = useCoreCommand("POST /api/app/agent-marketplace/{id}/use", {
+    failed: text("use_failed"),
+    reasons: { agent_limit_reached: text("limit_reached"), not_found: text("unavailable") },
+  });
 
   const add = async (name: string) => {
-    const path = `/api/app/agent-marketplace/${encodeURIComponent(entry.id)}/use`;
-    const answer = await request({ method: "POST", path, body: { locale, name } });
-    if (!answer) return;
-    const { target } = answer.data as { readonly target: MarketplaceTarget };
+    const result = await execute({ id: entry.id, body: { locale, name } });
+    if (!result.ok) return;
+    const { target } = result.data;
     onClose();
     recordEvent("agent_marketplace_added", {
       workspace_id: activeWorkspaceId,

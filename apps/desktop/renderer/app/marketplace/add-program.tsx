@@ -1,23 +1,17 @@
-import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
+import type { NewAgent } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { Fact } from "../../design/settings.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 import { defaultModelIdOf, displayVersion } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
-import { useServiceRequest } from "../service-request.ts";
 import { AddDialog } from "./add-dialog.tsx";
 import { isOnline, type LocalProgramGroup, type ProgramHost } from "./local-programs.ts";
 
 const NAME_LIMIT = 60;
-
-const failures = new Map([
-  ["callsign_taken", "local.name_taken"],
-  ["agent_limit_reached", "limit_reached"],
-  ["computer_offline", "local.computer_offline"],
-]);
 
 /** A computer's name, and whether it is away. */
 export function useComputerLabel(): (computer: ComputerRecord) => string {
@@ -46,9 +40,13 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
   const labelOf = useComputerLabel();
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
-  const { request, pending } = useServiceRequest("agent-marketplace.use_failed", ({ code }) => {
-    const key = failures.get(code);
-    return key && text(key);
+  const { execute, pending } = useCoreCommand("POST /api/app/agents", {
+    failed: text("use_failed"),
+    reasons: {
+      callsign_taken: text("local.name_taken"),
+      agent_limit_reached: text("limit_reached"),
+      computer_offline: text("local.computer_offline"),
+    },
   });
   const { id, name, hosts } = group;
   const [computerId, setComputerId] = useState(hosts[0].computer.id);
@@ -64,16 +62,10 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
       model: defaultModelIdOf(program),
       thinking_level: null,
     };
-    const answer = await request({
-      method: "POST",
-      path: "/api/app/agents",
-      workspaceId,
-      body: { ...agent },
-    });
-    if (!answer) return;
+    const result = await execute({ workspaceId, body: agent });
+    if (!result.ok) return;
     onClose();
-    const { agent: added } = answer.data as { readonly agent: AgentRecord };
-    goTo({ page: { kind: "agent-detail", agentId: added.id } });
+    goTo({ page: { kind: "agent-detail", agentId: result.data.agent.id } });
   };
   return (
     <AddDialog

@@ -3,7 +3,7 @@
 
 import type { MarketplaceEntry, MarketplacePage } from "@orvane/protocol/records/marketplace";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { SendingSpinner } from "../../design/message-status.tsx";
@@ -24,9 +24,18 @@ function withoutRepeats(pages: readonly MarketplacePage[]): readonly Marketplace
   return [...entries.values()];
 }
 
-function useMarketplacePages(path: string) {
-  const first = useApiQuery<MarketplacePage>({ path });
-  const { execute } = useApiRequest();
+export interface Question {
+  readonly locale: string;
+  readonly filter: string;
+  readonly q: string;
+}
+
+function useMarketplacePages(question: Question) {
+  const first = useApiQuery("GET /api/app/agent-marketplace", { query: question });
+  // It is tried again and again: one line at the list's end tells of it.
+  const { execute, problem } = useCoreCommand("GET /api/app/agent-marketplace", {
+    shownHere: true,
+  });
   const [further, setFurther] = useState<readonly MarketplacePage[]>([]);
   const [busy, setBusy] = useState(false);
   const pages = first.data ? [first.data, ...further] : further;
@@ -34,31 +43,29 @@ function useMarketplacePages(path: string) {
   const loadMore = useCallback(async () => {
     if (cursor === null) return;
     setBusy(true);
-    const result = await execute({
-      method: "GET",
-      path: `${path}&${new URLSearchParams({ cursor })}`,
-    });
-    if (result.ok) setFurther((known) => [...known, result.data as MarketplacePage]);
+    const result = await execute({ query: { ...question, cursor } });
+    if (result.ok) setFurther((known) => [...known, result.data]);
     else await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     setBusy(false);
-  }, [execute, path, cursor]);
+  }, [execute, question, cursor]);
   return {
     entries: withoutRepeats(pages),
     isLoading: first.isLoading && !first.data,
     hasMore: cursor !== null,
     busy,
+    problem,
     loadMore,
   };
 }
 
 interface EntryListProps {
-  readonly path: string;
+  readonly question: Question;
   readonly searched: boolean;
   readonly onChoose: (entry: MarketplaceEntry) => void;
 }
 
-export function EntryList({ path, searched, onChoose }: EntryListProps) {
-  const { entries, isLoading, hasMore, busy, loadMore } = useMarketplacePages(path);
+export function EntryList({ question, searched, onChoose }: EntryListProps) {
+  const { entries, isLoading, hasMore, busy, problem, loadMore } = useMarketplacePages(question);
   if (isLoading) return <CardGridSkeleton />;
   return (
     <>
@@ -71,17 +78,18 @@ export function EntryList({ path, searched, onChoose }: EntryListProps) {
           ))}
         </TileGrid>
       )}
-      {hasMore && <ListEnd busy={busy} onReached={loadMore} />}
+      {hasMore && <ListEnd busy={busy} problem={problem} onReached={loadMore} />}
     </>
   );
 }
 
 interface ListEndProps {
   readonly busy: boolean;
+  readonly problem: string | null;
   readonly onReached: () => void;
 }
 
-function ListEnd({ busy, onReached }: ListEndProps) {
+function ListEnd({ busy, problem, onReached }: ListEndProps) {
   const text = useNamespacedT("agent-marketplace");
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -98,8 +106,9 @@ function ListEnd({ busy, onReached }: ListEndProps) {
     return () => observer.disconnect();
   }, [busy, onReached]);
   return (
-    <div ref={row} className="flex h-12 items-center justify-center">
+    <div ref={row} className="flex h-12 items-center justify-center gap-2">
       {busy && <SendingSpinner label={text("loading")} />}
+      {problem && <span className="text-muted-foreground text-xs">{problem}</span>}
     </div>
   );
 }

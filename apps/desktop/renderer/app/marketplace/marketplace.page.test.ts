@@ -5,6 +5,7 @@ import type {
   MarketplaceEntry,
   MarketplacePage,
 } from "@orvane/protocol/records/marketplace";
+import type { ApiRequest } from "@orvane/protocol/web-routes";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
@@ -41,11 +42,10 @@ beforeEach(async () => {
   answer = () => ({ items: [], next_cursor: null });
   change = () => ({});
   core = orchardCore();
-  core.answers["api.request"] = (call: { readonly method: string; readonly path: string }) => {
-    const [path, question] = call.path.split("?");
-    if (call.method !== "GET") return change();
+  core.answers["api.request"] = ({ method, path, query }: ApiRequest) => {
+    if (method !== "GET") return change();
     if (path === `${LIST}/config`) return config;
-    if (path === LIST) return answer(new URLSearchParams(question));
+    if (path === LIST) return answer(new URLSearchParams(query as Record<string, string>));
     return path === "/api/app/computers" ? { computers } : {};
   };
 });
@@ -62,6 +62,10 @@ const tab = (name: string) =>
 const tile = (name: string) => page.getByRole("button", { name: `Add ${name}`, exact: true });
 const dialog = page.getByRole("dialog");
 const addAndOpen = dialog.getByRole("button", { name: "Add and open" });
+const cursors = () =>
+  core
+    .called("api.request")
+    .flatMap(({ query }) => (query as { readonly cursor?: string } | undefined)?.cursor ?? []);
 const changes = () => core.called("api.request").filter(({ method }) => method !== "GET");
 
 test("A tab and a search find entries, or say that there are none", async () => {
@@ -76,7 +80,10 @@ test("A tab and a search find entries, or say that there are none", async () => 
   await tab("Work").click();
   await search.fill(" ab ");
   await expect.element(tile("Abe")).toBeVisible();
-  expect(core.called("api.request").at(-1)?.path).toBe(`${LIST}?locale=en&filter=work&q=ab`);
+  expect(core.called("api.request").at(-1)).toMatchObject({
+    path: LIST,
+    query: { locale: "en", filter: "work", q: "ab" },
+  });
 
   config = { ...config, tabs: config.tabs.slice(0, 1) };
   core.emit(`list:${LIST}/config`, "changed");
@@ -93,13 +100,11 @@ test("Further pages come as they are needed, each entry once", async () => {
       : { items: many(0), next_cursor: "a&b" };
   await open();
   await expect.element(tile("Agent 0")).toBeVisible();
-  const cursors = () =>
-    core.called("api.request").filter(({ path }) => String(path).endsWith("cursor=a%26b")).length;
-  expect(cursors()).toBe(0);
+  expect(cursors()).toEqual([]);
   (tile("Agent 39").element() as HTMLElement).scrollIntoView();
   await expect.element(tile("Agent 78")).toBeInTheDocument();
   expect(tile("Agent 39").elements()).toHaveLength(1);
-  expect(cursors()).toBe(1);
+  expect(cursors()).toEqual(["a&b"]);
 });
 
 test("A service that fails is not asked for the next page without a pause", async () => {
@@ -109,11 +114,9 @@ test("A service that fails is not asked for the next page without a pause", asyn
       : { items: [entry("abe")], next_cursor: "more" };
   await open();
   await expect.element(tile("Abe")).toBeVisible();
-  const asked = () =>
-    core.called("api.request").filter(({ path }) => String(path).includes("cursor=")).length;
-  await vi.waitFor(() => expect(asked()).toBe(1));
+  await vi.waitFor(() => expect(cursors()).toHaveLength(1));
   await new Promise((resolve) => setTimeout(resolve, 400));
-  expect(asked()).toBe(1);
+  expect(cursors()).toHaveLength(1);
 });
 
 test("A team joins under the name that was given, and its group opens", async () => {

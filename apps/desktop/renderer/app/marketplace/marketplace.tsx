@@ -1,10 +1,6 @@
 // Ready-made agents and teams, to look through and to add.
 
-import type {
-  MarketplaceConfig,
-  MarketplaceEntry,
-  MarketplaceTab,
-} from "@orvane/protocol/records/marketplace";
+import type { MarketplaceEntry, MarketplaceTab } from "@orvane/protocol/records/marketplace";
 import {
   BookOpen,
   Briefcase,
@@ -36,7 +32,7 @@ import { PillToggle } from "../../design/pill-toggle.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { AddEntryDialog } from "./add-entry.tsx";
-import { EntryList } from "./entry-list.tsx";
+import { EntryList, type Question } from "./entry-list.tsx";
 import { LocalAgentsList } from "./local-agents.tsx";
 import { CardGridSkeleton, NothingToShow } from "./tiles.tsx";
 
@@ -65,7 +61,7 @@ function iconOf({ icon }: MarketplaceTab): LucideIcon {
 export function AgentMarketplace() {
   const text = useNamespacedT("agent-marketplace");
   const { locale } = useI18n();
-  const config = useApiQuery<MarketplaceConfig>({ path: "/api/app/agent-marketplace/config" });
+  const config = useApiQuery("GET /api/app/agent-marketplace/config", {});
   const canCreate = useWorkspaceRecord()?.can.create_agent ?? false;
   const [wanted, setWanted] = useState<string>();
   const [search, setSearch] = useState("");
@@ -129,16 +125,19 @@ export function AgentMarketplace() {
 }
 
 /** The question whose list is shown: the last one, until the next has its answer or is slow. */
-function useShownPath(path: string): string {
-  const { isLoading } = useApiQuery({ path });
-  const [shown, setShown] = useState(path);
-  if (!isLoading && shown !== path) setShown(path);
+function useShownQuestion(question: Question): Question {
+  const { locale, filter, q } = question;
+  const { isLoading } = useApiQuery("GET /api/app/agent-marketplace", { query: question });
+  const [shown, setShown] = useState(question);
+  if (!isLoading && keyOf(shown) !== keyOf(question)) setShown(question);
   useEffect(() => {
-    const timer = setTimeout(() => setShown(path), PATIENCE_MS);
+    const timer = setTimeout(() => setShown({ locale, filter, q }), PATIENCE_MS);
     return () => clearTimeout(timer);
-  }, [path]);
+  }, [locale, filter, q]);
   return shown;
 }
+
+const keyOf = ({ locale, filter, q }: Question) => [locale, filter, q].join("\0");
 
 interface CatalogueProps {
   readonly tab: string;
@@ -149,15 +148,19 @@ function Catalogue({ tab, search }: CatalogueProps) {
   const { locale } = useI18n();
   const [chosen, setChosen] = useState<MarketplaceEntry>();
   const [open, setOpen] = useState(false);
-  const question = new URLSearchParams({ locale, filter: tab, q: search.trim() });
-  const path = useShownPath(`/api/app/agent-marketplace?${question}`);
+  const question = useShownQuestion({ locale, filter: tab, q: search.trim() });
   const choose = (entry: MarketplaceEntry) => {
     setChosen(entry);
     setOpen(true);
   };
   return (
     <>
-      <EntryList key={path} path={path} searched={search !== ""} onChoose={choose} />
+      <EntryList
+        key={keyOf(question)}
+        question={question}
+        searched={search !== ""}
+        onChoose={choose}
+      />
       {chosen && <AddEntryDialog entry={chosen} open={open} onClose={() => setOpen(false)} />}
     </>
   );

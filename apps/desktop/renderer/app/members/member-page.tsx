@@ -2,7 +2,6 @@
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
-import type { MemberView } from "@orvane/protocol/records/members";
 import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
 import type { ReactNode } from "react";
 import { imageAvatar } from "../../data/avatar-image.ts";
@@ -27,9 +26,10 @@ export function MemberPage({ userId }: { readonly userId: string }) {
   const viewerId = useWorkspaceIdentity()?.user_id;
   const openDirect = useOpenDirect();
   const known = useWorkspaceMembers().find(({ user_id }) => user_id === userId);
-  const { data } = useApiQuery<Partial<MemberView>>(
-    { path: `/api/app/views/member/${encodeURIComponent(userId)}`, workspaceId },
-    { enabled: workspaceId !== "" && userId !== "" },
+  const { data } = useApiQuery(
+    "GET /api/app/views/member/{userId}",
+    { userId, workspaceId },
+    { enabled: userId !== "" },
   );
   const person = data?.member ?? known;
   const { computers = [], agents = [] } = data ?? {};

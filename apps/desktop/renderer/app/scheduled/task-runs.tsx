@@ -7,7 +7,6 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { messagePreviewText } from "../../data/text-preview.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { scheduledTaskPath } from "./scheduled-tasks.ts";
 import { formatTimestampOrDash } from "./task-parts.tsx";
 
 const SHOWN_AT_FIRST = 3;
@@ -23,8 +22,8 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
   const workspaceId = useWorkspaceId();
   const openSession = useOpenAgentSession();
   const [expanded, setExpanded] = useState(false);
-  const { data, isError } = useApiQuery<{ readonly runs: readonly ScheduledTaskRun[] }>({
-    path: `${scheduledTaskPath(taskId)}/runs`,
+  const { data, isError } = useApiQuery("GET /api/app/scheduled-tasks/{id}/runs", {
+    id: taskId,
     workspaceId,
   });
   const runs = data?.runs ?? [];

@@ -1,13 +1,11 @@
 import type { UpdateState } from "@orvane/protocol/bridge";
 import { LoaderCircle } from "lucide-react";
 import { useState } from "react";
-import { coreErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { releaseNotesFor } from "../updates/reminder.ts";
 import { useUpdateState } from "../updates/use-updates.ts";
@@ -73,7 +71,6 @@ interface UpdateButtonProps {
 
 function UpdateButton({ state, onCheck }: UpdateButtonProps) {
   const { t } = useI18n();
-  const toast = useToast();
   const { execute: check, pending } = useCoreCommand("system.checkForUpdate");
   const { execute: install } = useCoreCommand("system.installUpdate");
   if (state?.status === "downloaded")
@@ -90,8 +87,7 @@ function UpdateButton({ state, onCheck }: UpdateButtonProps) {
     );
   const ask = async () => {
     onCheck();
-    const result = await check({ manual: true });
-    if (!result.ok) toast.error(coreErrorText(t, result.error, ""));
+    await check({ manual: true });
   };
   return (
     <Button

@@ -1,5 +1,6 @@
 import type { AccountDeletionCheck, WorkspaceName } from "@orvane/protocol/records/account";
 import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {
@@ -11,28 +12,26 @@ import {
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
-
-const FAILED = "settings.account.security.delete_failed";
 
 export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void }) {
   const { t } = useI18n();
-  const checking = useServiceRequest(FAILED);
-  const deleting = useServiceRequest(FAILED);
+  const failed = t("settings.account.security.delete_failed");
+  const checking = useCoreCommand("GET /api/app/me/deletion", failed);
+  const deleting = useCoreCommand("DELETE /api/app/me", failed);
   const [check, setCheck] = useState<AccountDeletionCheck | null>(null);
   const [isOpen, setIsOpen] = useState(false);
   const text = (key: string) => t(`settings.account.security.delete_${key}`);
   const start = async () => {
     if (checking.pending) return;
-    const answer = await checking.request({ method: "GET", path: "/api/app/me/deletion" });
-    if (!answer) return;
-    setCheck(answer.data as AccountDeletionCheck);
+    const result = await checking.execute({});
+    if (!result.ok) return;
+    setCheck(result.data);
     setIsOpen(true);
   };
   const remove = async () => {
-    if (!(await deleting.request({ method: "DELETE", path: "/api/app/me" }))) return false;
-    onSignOut();
-    return true;
+    const result = await deleting.execute({});
+    if (result.ok) onSignOut();
+    return result;
   };
   const isBlocked = (check?.blocking_workspaces.length ?? 0) > 0;
   return (

@@ -4,6 +4,7 @@ import type { BillingMemberRow } from "@orvane/protocol/records/billing";
 import { Pencil } from "lucide-react";
 import { useId, useState } from "react";
 import { formatCredits, readAmount } from "../../data/billing.ts";
+import { type CoreCommand, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -20,9 +21,8 @@ import { isComposingEvent } from "../../design/keys.ts";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 
-const FAILED = "workspace.credit_limit_failed";
+const SAVE = "PATCH /api/app/billing/members/{userId}";
 
 export function isLimitReached({ used, limit }: BillingMemberRow): boolean {
   return limit !== null && readAmount(used) >= readAmount(limit);
@@ -76,7 +76,7 @@ interface CreditLimitDialogProps {
 
 export function CreditLimitDialog({ member, periodEnd, onOpenChange }: CreditLimitDialogProps) {
   const { t } = useI18n();
-  const saving = useServiceRequest(FAILED, () => t(FAILED));
+  const saving = useCoreCommand(SAVE, t("workspace.credit_limit_failed"));
   return (
     <Dialog open={member !== null} onOpenChange={(open) => !saving.pending && onOpenChange(open)}>
       <DialogContent className="sm:max-w-md">
@@ -96,7 +96,7 @@ export function CreditLimitDialog({ member, periodEnd, onOpenChange }: CreditLim
 interface LimitFormProps {
   readonly member: BillingMemberRow;
   readonly periodEnd: string;
-  readonly saving: ReturnType<typeof useServiceRequest>;
+  readonly saving: CoreCommand<typeof SAVE>;
   readonly onClose: () => void;
 }
 
@@ -105,7 +105,7 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const toast = useToast();
   const fieldId = useId();
   const workspaceId = useWorkspaceId();
-  const { request, pending } = saving;
+  const { execute, pending } = saving;
   const [isLimited, setIsLimited] = useState(member.limit !== null);
   const [amount, setAmount] = useState(
     member.limit === null ? "" : String(readAmount(member.limit) / 1_000_000n),
@@ -115,10 +115,8 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const canSave = !pending && (!isLimited || isValid);
   const save = async () => {
     if (!canSave) return;
-    const path = `/api/app/billing/members/${encodeURIComponent(member.user_id)}`;
     const body = { monthly_budget_credits: isLimited ? Number(text) : null };
-    const answer = await request({ method: "PATCH", path, workspaceId, body });
-    if (!answer) return;
+    if (!(await execute({ userId: member.user_id, workspaceId, body })).ok) return;
     toast.success(t("workspace.credit_limit_saved"));
     onClose();
   };

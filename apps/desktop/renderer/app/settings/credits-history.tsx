@@ -1,14 +1,10 @@
 // Where the workspace's credits came from, and who spent them on what.
 
-import type {
-  BillingMemberRow,
-  BillingMembersPage,
-  LedgerPage,
-} from "@orvane/protocol/records/billing";
+import type { BillingMemberRow, LedgerFilter, LedgerPage } from "@orvane/protocol/records/billing";
 import { LockKeyhole } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, readAmount } from "../../data/billing.ts";
-import { useApiQuery, useApiRequest } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -17,7 +13,7 @@ import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { isLimitReached } from "./credit-limit.tsx";
-import { LEDGER_FILTERS, type LedgerFilter } from "./ledger.ts";
+import { LEDGER_FILTERS } from "./ledger.ts";
 import { LedgerEntryRow, ledgerGrid } from "./ledger-entry.tsx";
 
 /** Older pages, for the filter under which they were fetched. */
@@ -32,8 +28,9 @@ export function CreditsHistory() {
   const { openSettings } = useWorkbenchActions();
   const [filter, setFilter] = useState<LedgerFilter>("all");
   const [lastSeen, setLastSeen] = useState<LedgerPage>();
-  const first = useApiQuery<LedgerPage>(
-    { path: "/api/app/billing/ledger", workspaceId, query: { filter } },
+  const first = useApiQuery(
+    "GET /api/app/billing/ledger",
+    { workspaceId, query: { filter } },
     { topics: [`inbox:${workspaceId}`] },
   );
   if (first.data && first.data !== lastSeen) setLastSeen(first.data);
@@ -92,21 +89,20 @@ interface ActivityProps {
 
 function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
   const { t } = useI18n();
-  const { execute, pending } = useApiRequest();
+  const { execute: readMore, pending } = useCoreCommand(
+    "GET /api/app/billing/ledger",
+    t("settings.billing.credits_history_load_failed"),
+  );
   const [further, setFurther] = useState<FurtherPages>({ filter: "all", pages: [] });
   const pages = first ? [first, ...(further.filter === filter ? further.pages : [])] : [];
   const entries = pages.flatMap((page) => page.entries);
   const cursor = pages.at(-1)?.next_cursor ?? null;
   const text = (key: string, values = {}) => t(`settings.billing.${key}`, values);
   const loadMore = async () => {
-    const result = await execute({
-      method: "GET",
-      path: "/api/app/billing/ledger",
-      workspaceId,
-      query: { filter, cursor },
-    });
+    if (cursor === null) return;
+    const result = await readMore({ workspaceId, query: { filter, cursor } });
     if (!result.ok) return;
-    const page = result.data as LedgerPage;
+    const { data: page } = result;
     setFurther((held) => ({
       filter,
       pages: held.filter === filter ? [...held.pages, page] : [page],
@@ -170,8 +166,9 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
 function MemberUsage({ workspaceId }: { readonly workspaceId: string }) {
   const { t, formatDateTime } = useI18n();
   const { openSettings } = useWorkbenchActions();
-  const { data } = useApiQuery<BillingMembersPage>(
-    { path: "/api/app/billing/members", workspaceId },
+  const { data } = useApiQuery(
+    "GET /api/app/billing/members",
+    { workspaceId },
     { topics: [`inbox:${workspaceId}`] },
   );
   if (!data?.members.length) return null;

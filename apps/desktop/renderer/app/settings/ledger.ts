@@ -1,10 +1,9 @@
 // How the entries of the credit history are read.
 
-import type { LedgerEntry } from "@orvane/protocol/records/billing";
+import type { LedgerEntry, LedgerFilter } from "@orvane/protocol/records/billing";
 import { readAmount } from "../../data/billing.ts";
 
-export const LEDGER_FILTERS = ["all", "usage", "credits"] as const;
-export type LedgerFilter = (typeof LEDGER_FILTERS)[number];
+export const LEDGER_FILTERS: readonly LedgerFilter[] = ["all", "usage", "credits"];
 
 export function ledgerEntryAmount(entry: LedgerEntry): bigint {
   const { kind, amount, measured, subscription_debit: debit } = entry;

@@ -1,31 +1,28 @@
-import type { OrphanedTask } from "@orvane/protocol/records/scheduled-tasks";
 import { useState } from "react";
-import { useApiQuery } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
-
-const FAILED = "settings.scheduled.orphaned_delete_failed";
 
 /** Tasks whose owners have left: nothing runs them any more. */
 export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
-  const { data } = useApiQuery<{ readonly tasks: readonly OrphanedTask[] }>(
-    { path: "/api/app/scheduled-tasks", workspaceId, query: { orphaned: true } },
+  const { data } = useApiQuery(
+    "GET /api/app/scheduled-tasks?orphaned=true",
+    { workspaceId },
     { enabled: isAdmin },
   );
-  const { request } = useServiceRequest(FAILED, () => t(FAILED));
+  const { execute } = useCoreCommand(
+    "DELETE /api/app/scheduled-tasks/{id}",
+    t("settings.scheduled.orphaned_delete_failed"),
+  );
   const [asked, setAsked] = useState<string | null>(null);
   const tasks = data?.tasks ?? [];
   if (!isAdmin || tasks.length === 0) return null;
   const text = (key: string, values = {}) => t(`settings.scheduled.orphaned_${key}`, values);
-  const remove = async () => {
-    const path = `/api/app/scheduled-tasks/${encodeURIComponent(asked ?? "")}`;
-    return (await request({ method: "DELETE", path, workspaceId })) !== undefined;
-  };
+  const remove = () => execute({ id: asked ?? "", workspaceId });
   return (
     <section>
       <h3 className="font-medium">{text("title")}</h3>

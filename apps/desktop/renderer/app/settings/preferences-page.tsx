@@ -26,7 +26,7 @@ interface PreferencesSettingsProps {
 
 export function PreferencesSettings({ theme, onTheme }: PreferencesSettingsProps) {
   const { t, locale, setLocale, supportedLocales } = useI18n();
-  const { data: language } = useCoreQuery<LanguageState>(
+  const { data: language } = useCoreQuery(
     ["settings"],
     "settings.getLanguage",
     {},

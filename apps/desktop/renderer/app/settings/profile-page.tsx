@@ -1,7 +1,6 @@
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Camera, Check, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
@@ -11,7 +10,6 @@ import { Input } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 
 const MOST_MB = 2;
 const pictureTypes = "image/jpeg,image/png,image/gif,image/webp";
@@ -44,7 +42,10 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
   const [name, setName] = useState(saved.name);
   const [image, setImage] = useState(saved.image);
   const { upload, isUploading } = usePictureUpload(workspaceId);
-  const { request, pending } = useServiceRequest("settings.account.profile.save_failed");
+  const { execute: change, pending } = useCoreCommand(
+    "PATCH /api/app/me",
+    t("settings.account.profile.save_failed"),
+  );
   const isDirty = name.trim() !== saved.name || image !== saved.image;
   const isBusy = isUploading || pending;
   const text = (key: string, values = {}) => t(`settings.account.profile.${key}`, values);
@@ -52,8 +53,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     event.preventDefault();
     if (!isDirty || !name.trim() || isBusy) return;
     const body = { name: name.trim(), image };
-    const answer = await request({ method: "PATCH", path: "/api/app/me", workspaceId, body });
-    if (answer) toast.success(text("saved"));
+    if ((await change({ workspaceId, body })).ok) toast.success(text("saved"));
   };
   return (
     <form onSubmit={(event) => void save(event)} className="flex max-w-xl flex-col gap-5">
@@ -115,8 +115,10 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
 function usePictureUpload(workspaceId: string) {
   const { t } = useI18n();
   const toast = useToast();
-  const errorText = useErrorText();
-  const { execute, pending } = useCoreCommand("transfer.upload");
+  const { execute, pending } = useCoreCommand(
+    "transfer.upload",
+    t("settings.account.profile.avatar_upload_failed"),
+  );
   const upload = async (file: File): Promise<string | undefined> => {
     if (file.size > MOST_MB * 1024 * 1024) {
       toast.error(t("settings.account.profile.avatar_too_large", { mb: MOST_MB }));
@@ -124,10 +126,7 @@ function usePictureUpload(workspaceId: string) {
     }
     const source = await toUploadSource(file);
     const result = await execute({ ...source, ...(workspaceId && { workspaceId }), target: null });
-    if (result.ok) return (result.data as { readonly file_url: string }).file_url;
-    const fallback = t("settings.account.profile.avatar_upload_failed");
-    toast.error(errorText(new CoreCallError(result.error), fallback));
-    return undefined;
+    return result.ok ? result.data.file_url : undefined;
   };
   return { upload, isUploading: pending };
 }

@@ -1,6 +1,5 @@
 // The one shortcut that can be changed: it works while other applications have the keys.
 
-import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import { classifyGlobalShortcut, type ShortcutProblem } from "@orvane/protocol/shortcuts";
 import { ChevronRight, Keyboard } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useState } from "react";
@@ -27,12 +26,10 @@ interface Refusal {
 export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () => void }) {
   const { t } = useI18n();
   const messageId = useId();
-  const { data: state, refetch } = useCoreQuery<QuickAskShortcutState>(
-    [],
-    "system.getQuickAskShortcut",
-    {},
-  );
-  const { execute: change } = useCoreCommand("system.setQuickAskShortcut");
+  const { data: state, refetch } = useCoreQuery([], "system.getQuickAskShortcut", {});
+  const { execute: toggle } = useCoreCommand("system.setQuickAskShortcut");
+  // Whatever is wrong with a chord is said beside it.
+  const { execute: change } = useCoreCommand("system.setQuickAskShortcut", { shownHere: true });
   const [isRecording, setIsRecording] = useState(false);
   const [refusal, setRefusal] = useState<Refusal | null>(null);
   const stop = () => {
@@ -108,7 +105,7 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
             aria-label={t("desktop.settings.quick_ask_toggle")}
             checked={state?.enabled ?? false}
             disabled={!state}
-            onCheckedChange={(enabled) => void change({ enabled }).then(() => refetch())}
+            onCheckedChange={(enabled) => void toggle({ enabled }).then(() => refetch())}
           />
         </LabeledControlRow>
         {message && (

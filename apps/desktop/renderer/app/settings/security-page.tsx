@@ -1,6 +1,6 @@
 import type { AuthSessionRecord } from "@orvane/protocol/records/account";
 import { Monitor, ShieldCheck, Smartphone } from "lucide-react";
-import { useApiQuery } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
@@ -8,7 +8,6 @@ import { Skeleton } from "../../design/skeleton.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { formatLocaleRelative } from "../../i18n/format.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 import { AccountDeletion } from "./account-deletion.tsx";
 import { parseUserAgent } from "./user-agent.ts";
 
@@ -68,10 +67,11 @@ export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void 
 function DeviceList() {
   const { t } = useI18n();
   const toast = useToast();
-  const { data, error } = useApiQuery<readonly AuthSessionRecord[]>({
-    path: "/api/auth/list-sessions",
-  });
-  const { request, pending } = useServiceRequest("settings.account.security.revoke_failed");
+  const { data, error } = useApiQuery("GET /api/auth/list-sessions", {});
+  const failed = t("settings.account.security.revoke_failed");
+  const one = useCoreCommand("POST /api/auth/revoke-session", failed);
+  const others = useCoreCommand("POST /api/auth/revoke-other-sessions", failed);
+  const pending = one.pending || others.pending;
   if (!data)
     return error ? (
       <p className="py-4 text-muted-foreground">{t("desktop.settings.devices_unavailable")}</p>
@@ -84,11 +84,8 @@ function DeviceList() {
       (left, right) =>
         Number(right.current) - Number(left.current) || right.updated_at - left.updated_at,
     );
-  const revoke = (token: string) =>
-    void request({ method: "POST", path: "/api/auth/revoke-session", body: { token } });
   const revokeOthers = async () => {
-    const answer = await request({ method: "POST", path: "/api/auth/revoke-other-sessions" });
-    if (answer) toast.success(t("settings.account.security.revoked_others"));
+    if ((await others.execute({})).ok) toast.success(t("settings.account.security.revoked_others"));
   };
   return (
     <>
@@ -101,7 +98,7 @@ function DeviceList() {
                 size="sm"
                 variant="outline"
                 disabled={pending}
-                onClick={() => revoke(device.token)}
+                onClick={() => void one.execute({ body: { token: device.token } })}
               >
                 {t("settings.account.security.revoke")}
               </Button>

@@ -1,8 +1,8 @@
 // Who belongs to the workspace, in which role, and the links that let others in.
 
-import type { BillingMemberRow, BillingMembersPage } from "@orvane/protocol/records/billing";
+import type { BillingMemberRow } from "@orvane/protocol/records/billing";
 import type { InviteJoin, WorkspaceInvite } from "@orvane/protocol/records/members";
-import type { MemberRecord, WorkspaceRecord } from "@orvane/protocol/records/workspace";
+import type { MemberRecord, Role, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Copy, Plus, Trash2, UsersRound, X } from "lucide-react";
 import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
@@ -22,14 +22,15 @@ import { type MemberAction, MemberActionDialog, useMemberActions } from "./membe
 export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const { t } = useI18n();
   const { id, can } = workspace;
-  const base = `/api/app/workspaces/${encodeURIComponent(id)}`;
   const members = useMembersQuery(id);
-  const joins = useApiQuery<{ readonly joins: readonly InviteJoin[] }>(
-    { path: `${base}/invite-joins` },
+  const joins = useApiQuery(
+    "GET /api/app/workspaces/{id}/invite-joins",
+    { id },
     { enabled: can.invite },
   ).data?.joins;
-  const billing = useApiQuery<BillingMembersPage>(
-    { path: "/api/app/billing/members", workspaceId: id },
+  const billing = useApiQuery(
+    "GET /api/app/billing/members",
+    { workspaceId: id },
     { enabled: can.manage_spending, topics: [`inbox:${id}`] },
   );
   const { busy, changeRole, runMemberAction } = useMemberActions(workspace);
@@ -105,7 +106,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
       </TableContainer>
       {can.invite && (
         <InviteLinks
-          path={`${base}/invites`}
+          workspaceId={id}
           joins={joins ?? []}
           members={rows ?? []}
           busy={busy}
@@ -154,7 +155,7 @@ function MemberName({ member, joins }: MemberNameProps) {
 interface RoleCellProps {
   readonly member: MemberRecord;
   readonly workspace: WorkspaceRecord;
-  readonly onRole: (role: string) => void;
+  readonly onRole: (role: Role) => void;
   readonly onTransfer: () => void;
 }
 
@@ -162,7 +163,8 @@ function RoleCell({ member: { role }, workspace, onRole, onTransfer }: RoleCellP
   const { t } = useI18n();
   if (!workspace.can.invite || role === "owner")
     return <Badge>{t(`workspace.role.${role}`)}</Badge>;
-  const choices = ["member", "admin"].map((value) => ({
+  const roles: readonly Role[] = ["member", "admin"];
+  const choices = roles.map((value) => ({
     value,
     label: t(`workspace.role.${value}`),
   }));
@@ -173,7 +175,7 @@ function RoleCell({ member: { role }, workspace, onRole, onTransfer }: RoleCellP
       size="sm"
       className="w-36"
       aria-label={t("workspace.role_label")}
-      value={role as string}
+      value={role}
       options={choices}
       onValueChange={(next) => {
         if (next === "owner") onTransfer();
@@ -211,16 +213,18 @@ function RemoveButton({ member, canRemove, busy, onAction }: RemoveButtonProps) 
 }
 
 interface InviteLinksProps {
-  readonly path: string;
+  readonly workspaceId: string;
   readonly joins: readonly InviteJoin[];
   readonly members: readonly MemberRecord[];
   readonly busy: boolean;
   readonly onRevoke: (inviteId: string) => void;
 }
 
-function InviteLinks({ path, joins, members, busy, onRevoke }: InviteLinksProps) {
+function InviteLinks({ workspaceId, joins, members, busy, onRevoke }: InviteLinksProps) {
   const { t } = useI18n();
-  const { data, isError } = useApiQuery<{ readonly invites: readonly WorkspaceInvite[] }>({ path });
+  const { data, isError } = useApiQuery("GET /api/app/workspaces/{id}/invites", {
+    id: workspaceId,
+  });
   const [isInviting, setIsInviting] = useState(false);
   const namesOf = (inviteId: string) =>
     joins

@@ -1,11 +1,10 @@
 // The workspace at a glance, and leaving it or deleting it.
 
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Check, Copy } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, planIdOf } from "../../data/billing.ts";
-import { useApiQuery } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery, useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
@@ -15,7 +14,6 @@ import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useCopied } from "../../design/copied.ts";
 import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { useServiceRequest } from "../service-request.ts";
 import { OrphanedTasks } from "./orphaned-tasks.tsx";
 import { WorkspaceProfileDialog } from "./workspace-profile.tsx";
 
@@ -92,10 +90,8 @@ function WorkspaceId({ id }: { readonly id: string }) {
 function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
   const { t, formatNumber } = useI18n();
   const agents = useAgentsQuery(workspace.id).data?.agents;
-  const computers = useApiQuery<{ readonly computers: readonly ComputerRecord[] }>({
-    path: "/api/app/computers",
-    workspaceId: workspace.id,
-  }).data?.computers;
+  const computers = useApiQuery("GET /api/app/computers", { workspaceId: workspace.id }).data
+    ?.computers;
   const counts: readonly (readonly [label: string, count: number | undefined])[] = [
     ["workspace.members", workspace.member_count],
     ["workspace.overview_agents", agents?.length],
@@ -153,20 +149,18 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const viewer = useWorkspaceIdentity();
   const [isAsking, setIsAsking] = useState(false);
   const action = workspace.can.delete ? "delete" : "leave";
-  const { request } = useServiceRequest(
-    workspace.can.delete ? "workspace.delete_failed" : "workspace.remove_failed",
+  const deleting = useCoreCommand("DELETE /api/app/workspaces/{id}", t("workspace.delete_failed"));
+  const leaving = useCoreCommand(
+    "DELETE /api/app/workspaces/{id}/members/{userId}",
+    t("workspace.remove_failed"),
   );
   const go = async () => {
-    if (!viewer) return false;
-    const path = `/api/app/workspaces/${encodeURIComponent(workspace.id)}`;
-    const membership = `/members/${encodeURIComponent(viewer.user_id)}`;
-    const answer = await request({
-      method: "DELETE",
-      path: workspace.can.delete ? path : path + membership,
-    });
-    if (!answer) return false;
-    closeSettings();
-    return true;
+    const { id } = workspace;
+    const result = workspace.can.delete
+      ? await deleting.execute({ id })
+      : await leaving.execute({ id, userId: viewer?.user_id ?? "" });
+    if (result.ok) closeSettings();
+    return result;
   };
   const confirm = (part: string) =>
     t(`workspace.confirm.${action}_${part}`, { workspace: workspace.name });

@@ -1,6 +1,7 @@
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { type FormEvent, useId, useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -14,7 +15,6 @@ import { Input } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AvatarEditor } from "../avatar/avatar-editor.tsx";
-import { useServiceRequest } from "../service-request.ts";
 
 interface WorkspaceProfileDialogProps {
   readonly workspace: WorkspaceRecord;
@@ -58,7 +58,10 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
   const { t } = useI18n();
   const toast = useToast();
   const nameId = useId();
-  const { request } = useServiceRequest("workspace.profile_failed");
+  const { execute: change } = useCoreCommand(
+    "PATCH /api/app/workspaces/{id}",
+    t("workspace.profile_failed"),
+  );
   const [name, setName] = useState(workspace.name);
   const [avatar, setAvatar] = useState({ value: workspace.avatar, ready: true });
   const wanted = name.trim();
@@ -71,10 +74,9 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
     event.preventDefault();
     if (!canSave) return;
     setBusy(true);
-    const path = `/api/app/workspaces/${encodeURIComponent(workspace.id)}`;
-    const answer = await request({ method: "PATCH", path, body: changes });
+    const { ok } = await change({ id: workspace.id, body: changes });
     setBusy(false);
-    if (!answer) return;
+    if (!ok) return;
     toast.success(t("workspace.profile_saved"));
     onClose();
   };

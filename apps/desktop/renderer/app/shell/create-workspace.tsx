@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useApiRequest } from "../../data/hooks.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useOpenWorkspace } from "../../data/open-conversation.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { Button } from "../../design/button.tsx";
@@ -23,24 +23,23 @@ interface CreateWorkspaceDialogProps {
 export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDialogProps) {
   const t = useNamespacedT("workspace");
   const [name, setName] = useState("");
-  const request = useApiRequest();
+  const { execute, pending, problem } = useCoreCommand("POST /api/app/workspaces", {
+    failed: t("create_failed"),
+    reasons: { free_workspace_limit: t("free_limit_reached") },
+    shownHere: true,
+  });
   const openWorkspace = useOpenWorkspace();
   useModalScreen("workspace_create", open);
   const wanted = name.trim();
 
   const create = async () => {
-    if (!wanted || request.pending) return;
-    const result = await request.execute({
-      method: "POST",
-      path: "/api/app/workspaces",
-      body: { name: wanted },
-    });
+    if (!wanted || pending) return;
+    const result = await execute({ body: { name: wanted } });
     if (!result.ok) return;
-    const { id } = (result.data as { workspace: { id: string } }).workspace;
     // It exists now, whatever comes of this: a second try would make another one.
     setName("");
     onOpenChange(false);
-    void openWorkspace(id);
+    void openWorkspace(result.data.workspace.id);
   };
 
   return (
@@ -60,20 +59,16 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
           aria-label={t("name_label")}
           autoFocus
         />
-        {request.error && (
+        {problem && (
           <p role="alert" className="text-destructive">
-            {t(
-              request.error.code === "free_workspace_limit"
-                ? "free_limit_reached"
-                : "create_failed",
-            )}
+            {problem}
           </p>
         )}
         <DialogFooter>
           <Button variant="outline" onClick={() => onOpenChange(false)}>
             {t("cancel")}
           </Button>
-          <Button disabled={!wanted} loading={request.pending} onClick={() => void create()}>
+          <Button disabled={!wanted} loading={pending} onClick={() => void create()}>
             {t("create")}
           </Button>
         </DialogFooter>

@@ -1,3 +1,4 @@
+import type { ConnectorEntry } from "@orvane/protocol/records/connectors";
 import type { WorkspaceIdentity, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Download, LogOut, Settings, ShoppingBag, User } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
@@ -91,18 +92,13 @@ function WorkspaceHeaderButton({ name }: { readonly name: string }) {
   );
 }
 
-interface Connectors {
-  readonly configured: boolean;
-  readonly connectors: readonly { readonly name: string; readonly title: string }[];
-}
-
 function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
   const openPricing = usePricingPageOpener();
   const { execute: signOut } = useCoreCommand("auth.signOut");
-  const { data, isLoading } = useApiQuery<Connectors>({ path: "/api/app/connectors" });
-  const apps = data?.configured ? data.connectors : [];
+  const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
+  const apps = (data?.configured && data.connectors) || [];
   const compact = (isLoading && !data) || apps.length > 0;
   const name = user.name || user.email;
   return (
@@ -151,7 +147,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
 
 const LOGOS_SHOWN = 3;
 
-function ConnectAppsButton({ apps }: { readonly apps: Connectors["connectors"] }) {
+function ConnectAppsButton({ apps }: { readonly apps: readonly ConnectorEntry[] }) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
   return (

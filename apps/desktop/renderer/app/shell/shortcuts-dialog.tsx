@@ -60,12 +60,7 @@ export function ShortcutsDialog() {
   const { t } = useI18n();
   const open = useWorkbenchState((state) => state.shortcutsOpen);
   const { setShortcutsOpen } = useWorkbenchActions();
-  const { data: quickAsk } = useCoreQuery<QuickAskState>(
-    [],
-    "system.getQuickAskShortcut",
-    {},
-    { enabled: open },
-  );
+  const { data: quickAsk } = useCoreQuery([], "system.getQuickAskShortcut", {}, { enabled: open });
   const finalFocus = useDialogFocusReturn(open);
   return (
     <Dialog open={open} onOpenChange={setShortcutsOpen}>

@@ -141,7 +141,7 @@ interface Openers {
   readonly settings: (tab: string) => void;
 }
 
-const navigationTopic = ["navigation"];
+const navigationTopic = ["navigation"] as const;
 
 function useNavigation({ search, shortcuts, settings }: Openers): void {
   const { openCommandPalette } = useWorkbenchActions();

@@ -38,7 +38,7 @@ function useInviteCheck(code: string, edited: boolean): Status {
     const timer = setTimeout(async () => {
       const result = await transport.command("auth.checkInviteCode", { code: wanted });
       if (latest.current !== wanted) return;
-      const valid = result.ok ? (result.data as { valid: boolean | null }).valid : null;
+      const valid = result.ok ? result.data.valid : null;
       if (valid === false) store(null);
       setStatus(valid === null ? "idle" : valid ? "valid" : "invalid");
     }, INVITE_CHECK_DELAY_MS);

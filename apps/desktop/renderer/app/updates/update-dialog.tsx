@@ -1,7 +1,6 @@
 import type { UpdateState } from "@orvane/protocol/bridge";
 import { Check, RefreshCw } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
-import { coreErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { AppLogo } from "../../design/app-logo.tsx";
@@ -14,7 +13,6 @@ import {
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { isUpdateStale, readUpdateReminder, releaseNotesFor } from "./reminder.ts";
 import { useUpdateState } from "./use-updates.ts";
@@ -95,7 +93,6 @@ interface UpdateFooterProps {
 
 function UpdateFooter({ state, onClose }: UpdateFooterProps) {
   const { t } = useI18n();
-  const toast = useToast();
   const { execute: install, pending: installing } = useCoreCommand("system.installUpdate");
   const { execute: check, pending: checking } = useCoreCommand("system.checkForUpdate");
   const [restarting, setRestarting] = useState(false);
@@ -103,15 +100,9 @@ function UpdateFooter({ state, onClose }: UpdateFooterProps) {
   if (restarting && status !== "downloaded") setRestarting(false);
   const restart = async () => {
     setRestarting(true);
-    const result = await install({});
-    if (result.ok) return;
-    setRestarting(false);
-    toast.error(coreErrorText(t, result.error, ""));
+    if (!(await install({})).ok) setRestarting(false);
   };
-  const retry = async () => {
-    const result = await check({ manual: true });
-    if (!result.ok) toast.error(coreErrorText(t, result.error, ""));
-  };
+  const retry = () => check({ manual: true });
   const box = (tone: string, content: ReactNode) => (
     <div className={`flex gap-2.5 rounded-xl px-3.5 py-3 ${tone}`}>{content}</div>
   );

@@ -6,7 +6,7 @@ import { ensureUpdateReminder, putUpdateOff, readUpdateReminder } from "./remind
 const LOOK_AGAIN_MS = 15 * 60_000;
 
 export function useUpdateState(): UpdateState | undefined {
-  return useCoreQuery<UpdateState>(["updater"], "system.getUpdateState", {}).data;
+  return useCoreQuery(["updater"], "system.getUpdateState", {}).data;
 }
 
 /** The reminder of the downloaded version, and a clock that lets it run out. */

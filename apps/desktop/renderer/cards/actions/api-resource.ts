@@ -1,11 +1,16 @@
 // The record behind a card: shown at once when the card comes back, read again when
 // the window does, and asked for while it still moves.
 
-import type { CoreResult } from "@orvane/protocol/core-protocol";
+import type { CoreTopic } from "@orvane/protocol/core-operations";
+import {
+  type ReadRouteName,
+  type RouteAnswer,
+  type RouteArguments,
+  routePath,
+} from "@orvane/protocol/web-routes";
 import { useCallback, useEffect, useState } from "react";
-import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
-import { CoreCallError } from "../../data/errors.ts";
-import { type Params, type QueryResult, useApiQuery } from "../../data/hooks.ts";
+import { useScopeKey } from "../../data/core-provider.tsx";
+import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
 
 const RESOURCE_CACHE_LIMIT = 200;
 const RESOURCE_POLL_INTERVAL_MS = 5000;
@@ -25,7 +30,7 @@ interface ResourceOptions<T> {
   /** Whether the record may still change by itself. */
   readonly poll?: (data: T | undefined) => boolean;
   readonly intervalMs?: number;
-  readonly topics?: readonly string[];
+  readonly topics?: readonly CoreTopic[];
 }
 
 export interface ApiResource<T> extends QueryResult<T> {
@@ -33,22 +38,26 @@ export interface ApiResource<T> extends QueryResult<T> {
   readonly mutate: (data: T) => void;
 }
 
-export function useApiResource<T>(
-  workspaceId: string,
-  path: string,
-  { poll, intervalMs = RESOURCE_POLL_INTERVAL_MS, topics = [] }: ResourceOptions<T> = {},
-): ApiResource<T> {
-  const enabled = workspaceId !== "";
-  const query = useApiQuery<T>({ path, workspaceId }, { topics, enabled });
-  const key = [useScopeKey(), workspaceId, path].join(" ");
-  const [override, setOverride] = useState<{ readonly data: T; readonly rev: number }>();
+export function useApiResource<Name extends ReadRouteName>(
+  name: Name,
+  args: RouteArguments<Name> & { readonly workspaceId: string },
+  {
+    poll,
+    intervalMs = RESOURCE_POLL_INTERVAL_MS,
+    topics = [],
+  }: ResourceOptions<RouteAnswer<Name>> = {},
+): ApiResource<RouteAnswer<Name>> {
+  type Answer = RouteAnswer<Name>;
+  const query = useApiQuery(name, args, { topics });
+  const key = [useScopeKey(), args.workspaceId, routePath(name, args)].join(" ");
+  const [override, setOverride] = useState<{ readonly data: Answer; readonly rev: number }>();
 
   const { rev, refetch, isError } = query;
   const current = override?.rev === rev ? override.data : query.data;
   useEffect(() => {
     if (current !== undefined) remember(key, current);
   }, [key, current]);
-  const data = current ?? (lastSeen.get(key) as T | undefined);
+  const data = current ?? (lastSeen.get(key) as Answer | undefined);
 
   useEffect(() => {
     const update = () => void refetch();
@@ -62,20 +71,6 @@ export function useApiResource<T>(
     return () => clearInterval(timer);
   }, [isPolling, intervalMs, refetch]);
 
-  const mutate = useCallback((next: T) => setOverride({ data: next, rev }), [rev]);
+  const mutate = useCallback((next: Answer) => setOverride({ data: next, rev }), [rev]);
   return { ...query, data, mutate };
-}
-
-/** Sends an action of a card; what the core refuses is thrown. */
-export function useApiPost(workspaceId: string) {
-  const transport = useCoreTransport();
-  return useCallback(
-    async <T>(path: string, body?: Params): Promise<T> => {
-      const params = { method: "POST", path, workspaceId, ...(body && { body }) };
-      const result: CoreResult = await transport.command("api.request", params);
-      if (!result.ok) throw new CoreCallError(result.error);
-      return result.data as T;
-    },
-    [transport, workspaceId],
-  );
 }

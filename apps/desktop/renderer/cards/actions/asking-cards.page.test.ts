@@ -19,8 +19,10 @@ function ask(
   const block = { type: "notice", ...notice } as NoticeBlock;
   const core = new CoreDouble({
     ...workspaceAnswers([{ ...message("m1", "agent", ""), blocks: [block] }]),
-    "api.request": (request: unknown) =>
-      answer(request as Request) ?? coreFailure("not_found", "not_found", "No such path"),
+    "api.request": (request: Request) =>
+      /-(?:approvals|requests)\//.test(request.path)
+        ? (answer(request) ?? coreFailure("not_found", "not_found", "No such path"))
+        : {},
   });
   remove = showApplication(core);
   return () =>

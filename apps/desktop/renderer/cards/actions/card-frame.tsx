@@ -71,20 +71,18 @@ export function OutcomeLine({
 export interface CardActions<Action> {
   /** The one that runs; no other can begin meanwhile. */
   readonly busy: Action | undefined;
-  readonly run: (action: Action, work: () => Promise<void>) => Promise<void>;
+  readonly run: (action: Action, work: () => Promise<unknown>) => Promise<void>;
 }
 
-export function useCardActions<Action>(onError: (error: unknown) => void): CardActions<Action> {
+export function useCardActions<Action>(): CardActions<Action> {
   const [busy, setBusy] = useState<Action>();
   const isBusy = useRef(false);
-  const run = async (action: Action, work: () => Promise<void>) => {
+  const run = async (action: Action, work: () => Promise<unknown>) => {
     if (isBusy.current) return;
     isBusy.current = true;
     setBusy(action);
     try {
       await work();
-    } catch (error) {
-      onError(error);
     } finally {
       isBusy.current = false;
       setBusy(undefined);

@@ -77,17 +77,13 @@ function SendButton({ node, env }: ButtonProps) {
     if (!send) return;
     setBusy(true);
     const fields = uiSubmissionFields(node, scope, inputs);
-    try {
-      await send(
-        ref === undefined
-          ? uiPlainSendText(node, scope, inputs)
-          : formatUiSubmit({ ref, rev: 1, label, fields }),
-      );
-      if (ref === undefined) timer.current = setTimeout(() => setBusy(false), SENT_SHOWN_MS);
-    } catch {
-      // The conversation shows the failed send; here it can be tried again.
-      setBusy(false);
-    }
+    const isSent = await send(
+      ref === undefined
+        ? uiPlainSendText(node, scope, inputs)
+        : formatUiSubmit({ ref, rev: 1, label, fields }),
+    );
+    if (!isSent) setBusy(false);
+    else if (ref === undefined) timer.current = setTimeout(() => setBusy(false), SENT_SHOWN_MS);
   };
   return (
     <Button

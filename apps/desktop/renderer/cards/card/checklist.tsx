@@ -17,13 +17,8 @@ export function UiChecklist({ node, env }: ChecklistProps) {
   const tick = async (index: number, ticked: boolean, label: string) => {
     const choose = (value: boolean) => setTicks((before) => new Map(before).set(index, value));
     choose(ticked);
-    if (!canSend) return;
-    try {
-      await env.send?.(`${ticked ? "✓" : "☐"} ${label}`);
-    } catch {
-      // The conversation shows the failed send; the box tells what the agent knows.
-      choose(!ticked);
-    }
+    // The box tells what the agent knows.
+    if (canSend && !(await env.send?.(`${ticked ? "✓" : "☐"} ${label}`))) choose(!ticked);
   };
 
   return (

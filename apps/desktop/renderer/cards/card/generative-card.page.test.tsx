@@ -27,7 +27,7 @@ function show(card: ComponentProps<typeof GenerativeUiCard>, submit: UiSubmit = 
 const button = (name: string) => page.getByRole("button", { name });
 
 test("A form is answered once, and then shows what was sent", async () => {
-  const send = vi.fn(async (_text: string) => undefined);
+  const send = vi.fn(async (_text: string) => true);
   const spec = {
     state: { guests: 2, room: "b" },
     children: [
@@ -84,7 +84,7 @@ test("A button that can't send says why, and one whose sending failed can be pre
   await expect
     .element(page.getByTitle("Only people who can write in this conversation can send from here."))
     .toBeVisible();
-  const send = vi.fn(() => Promise.reject(new Error("offline")));
+  const send = vi.fn(async () => false);
   show({ spec }, { send });
   await button("Go").click();
   await button("Go").click();

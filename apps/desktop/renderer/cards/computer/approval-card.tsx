@@ -1,7 +1,7 @@
 // An agent asks to act on somebody's computer or browser. The card says exactly what
 // would happen, and how far a yes reaches.
 
-import type { ComputerApproval, ComputerApprovalNotice } from "@orvane/protocol/records/approvals";
+import type { ComputerApprovalNotice } from "@orvane/protocol/records/approvals";
 import {
   AppWindow,
   File,
@@ -14,10 +14,10 @@ import {
   Terminal,
 } from "lucide-react";
 import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
-import { useApiPost, useApiResource } from "../actions/api-resource.ts";
+import { useApiResource } from "../actions/api-resource.ts";
 import {
   type CardActions,
   CardFrame,
@@ -60,13 +60,19 @@ interface ComputerApprovalCardProps {
 
 export function ComputerApprovalCard({ approval, workspaceId }: ComputerApprovalCardProps) {
   const text = useNamespacedT("settings.computers.approval");
-  const toast = useToast();
-  const path = `/api/app/computer-approvals/${encodeURIComponent(approval.id)}`;
-  const { data, isError, mutate } = useApiResource<ComputerApproval>(workspaceId, path, {
+  const which = { id: approval.id, workspaceId };
+  const { data, isError, mutate } = useApiResource("GET /api/app/computer-approvals/{id}", which, {
     poll: (record) => !record || record.status === "pending" || record.status === "running",
   });
-  const post = useApiPost(workspaceId);
-  const actions = useCardActions<ApprovalDecision>(() => toast.error(text("error")));
+  const { execute: approve } = useCoreCommand(
+    "POST /api/app/computer-approvals/{id}/approve",
+    text("error"),
+  );
+  const { execute: reject } = useCoreCommand(
+    "POST /api/app/computer-approvals/{id}/reject",
+    text("error"),
+  );
+  const actions = useCardActions<ApprovalDecision>();
 
   const tool = data?.tool ?? approval.tool;
   const Icon = icons.get(tool);
@@ -76,9 +82,14 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
   const outcome = outcomeOf(data?.status);
   const decide = (decision: ApprovalDecision) =>
     void actions.run(decision, async () => {
-      const action = decision === "reject" ? "reject" : "approve";
-      const remembers = decision !== "reject" && decision !== "once";
-      mutate(await post(`${path}/${action}`, remembers ? { remember: decision } : undefined));
+      const result =
+        decision === "reject"
+          ? await reject(which)
+          : await approve({
+              ...which,
+              ...(decision !== "once" && { body: { remember: decision } }),
+            });
+      if (result.ok) mutate(result.data);
     });
   const question = { text, tool, computer, input, ...(data?.summary && { summary: data.summary }) };
   return (

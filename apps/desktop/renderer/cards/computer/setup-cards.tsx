@@ -2,7 +2,6 @@
 // connects this computer at once, and tells when the connection stands, however it
 // was made.
 
-import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type {
   ComputerRecord,
   ComputerStatus,
@@ -10,14 +9,12 @@ import type {
   UserBrowser,
 } from "@orvane/protocol/records/computers";
 import { AppWindow, Check, Monitor } from "lucide-react";
-import { CoreCallError, hostErrorText } from "../../data/errors.ts";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { Button } from "../../design/button.tsx";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
-import { CardFrame, useCardActions, Waiting } from "../actions/card-frame.tsx";
+import { CardFrame, Waiting } from "../actions/card-frame.tsx";
 
 /** What working on this computer's screen needs of its system. */
 const SETUP_PERMISSION_KINDS = ["accessibility", "screen_recording"] as const;
@@ -58,31 +55,21 @@ interface SetupCardProps {
 
 export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   const { t } = useI18n();
-  const toast = useToast();
-  const { data: status } = useCoreQuery<ComputerStatus>(["computer"], "computer.getStatus", {});
+  const { data: status } = useCoreQuery(["computer"], "computer.getStatus", {});
   const { data: host } = useHostStatus(workspaceId, true);
   const isHere = status?.online === true || host?.workspace_link?.state === "linked";
-  const { data: list } = useApiResource<{ readonly computers: readonly ComputerRecord[] }>(
-    workspaceId,
-    "/api/app/computers",
+  const { data: list } = useApiResource(
+    "GET /api/app/computers",
+    { workspaceId },
     { poll: () => !isHere, intervalMs: 15_000 },
   );
   const state = setupState(status, host, list?.computers ?? []);
 
-  const { execute: connectSpace } = useCoreCommand("host.connectSpace");
-  const { execute: setComputerUse } = useCoreCommand("host.setComputerUse");
-  const { busy, run } = useCardActions<"connect">((error) => {
-    if (!(error instanceof CoreCallError)) throw error;
-    // Whoever declines the system's question needs no second message.
-    if (error.code !== "HOST_CONNECT_CANCELLED") toast.error(hostErrorText(t, error.error));
-  });
-  const begin = (command: () => Promise<CoreResult>) => () =>
-    void run("connect", async () => {
-      const result = await command();
-      if (!result.ok) throw new CoreCallError(result.error);
-    });
-  const connect = begin(() => connectSpace({ workspaceId, computerUse: true }));
-  const allow = begin(() => setComputerUse({ workspaceId, enabled: true }));
+  const linking = useCoreCommand("host.connectSpace");
+  const allowing = useCoreCommand("host.setComputerUse");
+  const busy = linking.pending || allowing.pending;
+  const connect = () => void linking.execute({ workspaceId, computerUse: true });
+  const allow = () => void allowing.execute({ workspaceId, enabled: true });
 
   const hint = state.kind in hints && !busy ? hints[state.kind as keyof typeof hints] : undefined;
   const after = <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>;
@@ -176,9 +163,9 @@ export function BrowserSetupStatus({ workspaceId }: SetupCardProps) {
   const { t } = useI18n();
   const isAnyOnline = (list?: { readonly browsers: readonly UserBrowser[] }) =>
     list?.browsers.some(({ online }) => online) === true;
-  const { data } = useApiResource<{ readonly browsers: readonly UserBrowser[] }>(
-    workspaceId,
-    "/api/app/me/browsers",
+  const { data } = useApiResource(
+    "GET /api/app/me/browsers",
+    { workspaceId },
     { poll: (list) => !isAnyOnline(list), intervalMs: 30_000 },
   );
   const connected = data?.browsers.find(({ online }) => online);

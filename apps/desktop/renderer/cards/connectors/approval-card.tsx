@@ -7,11 +7,12 @@ import type {
 } from "@orvane/protocol/records/approvals";
 import { ChevronRight } from "lucide-react";
 import { useMemo, useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { useApiPost, useApiResource } from "../actions/api-resource.ts";
+import { useApiResource } from "../actions/api-resource.ts";
 import {
   CardFrame,
   OutcomeLine,
@@ -41,20 +42,30 @@ export function ConnectorApprovalCard({
   const text = useNamespacedT("settings.connectors.approval");
   const toast = useToast();
   const errorText = useConnectorErrorText();
-  const path = `/api/app/connector-approvals/${encodeURIComponent(approval.id)}`;
-  const { data, error, isError, mutate } = useApiResource<ConnectorApproval>(workspaceId, path, {
-    topics: [CONNECTORS_TOPIC],
+  const which = { id: approval.id, workspaceId };
+  const { data, error, isError, mutate } = useApiResource(
+    "GET /api/app/connector-approvals/{id}",
+    which,
+    { topics: [CONNECTORS_TOPIC] },
+  );
+  const { execute: approve } = useCoreCommand("POST /api/app/connector-approvals/{id}/approve", {
+    reasons: errorText,
   });
-  const post = useApiPost(workspaceId);
-  const { busy, run } = useCardActions<Decision>((cause) => void toast.error(errorText(cause)));
+  const { execute: reject } = useCoreCommand("POST /api/app/connector-approvals/{id}/reject", {
+    reasons: errorText,
+  });
+  const { busy, run } = useCardActions<Decision>();
   const decide = (decision: Decision) =>
     void run(decision, async () => {
-      const remembers = decision === "account" || decision === "tool";
-      const record = await post<ConnectorApproval>(
-        `${path}/${decision === "reject" ? "reject" : "approve"}`,
-        remembers ? { remember: decision } : undefined,
-      );
-      mutate(record);
+      const result =
+        decision === "reject"
+          ? await reject(which)
+          : await approve({
+              ...which,
+              ...(decision !== "once" && { body: { remember: decision } }),
+            });
+      if (!result.ok) return;
+      mutate(result.data);
       if (decision === "tool")
         toast.message(text(data?.place.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
     });

@@ -1,9 +1,9 @@
+import type { CoreTopic } from "@orvane/protocol/core-operations";
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
-import { CoreCallError } from "../../data/errors.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 
-export const CONNECTORS_TOPIC = "connectors";
+export const CONNECTORS_TOPIC: CoreTopic = "connectors";
 
 const errorKeys: Readonly<Record<string, string>> = {
   connectors_unavailable: "service_unavailable",
@@ -33,15 +33,11 @@ const categoryKeys: Readonly<Record<string, string>> = {
 };
 
 /** Why something about a connector failed: by what happened, or else by its kind. */
-export function useConnectorErrorText(): (error: unknown) => string {
+export function useConnectorErrorText(): (error: CoreError | null) => string {
   const text = useNamespacedT("settings.connectors.errors");
   return useCallback(
     (error) => {
-      const record = (error instanceof CoreCallError ? error.error : error) as
-        | Partial<CoreError>
-        | null
-        | undefined;
-      const key = errorKeys[record?.code ?? ""] ?? categoryKeys[record?.category ?? ""];
+      const key = errorKeys[error?.code ?? ""] ?? categoryKeys[error?.category ?? ""];
       return text(key ?? "default");
     },
     [text],

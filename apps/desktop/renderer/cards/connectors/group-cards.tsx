@@ -1,4 +1,3 @@
-import type { GroupConnectorCards as CardList } from "@orvane/protocol/records/approvals";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import { ConnectorApprovalCard } from "./approval-card.tsx";
@@ -21,10 +20,11 @@ export function GroupConnectorCards({
   onOpenFile,
 }: GroupConnectorCardsProps) {
   const { t } = useI18n();
-  const path = `/api/app/groups/${encodeURIComponent(groupId)}/connector-cards`;
-  const { data } = useApiResource<Partial<CardList>>(workspaceId, path, {
-    topics: [CONNECTORS_TOPIC],
-  });
+  const { data } = useApiResource(
+    "GET /api/app/groups/{id}/connector-cards",
+    { id: groupId, workspaceId },
+    { topics: [CONNECTORS_TOPIC] },
+  );
   const { approvals = [], requests = [] } = data ?? {};
   if (approvals.length + requests.length === 0) return null;
   return (

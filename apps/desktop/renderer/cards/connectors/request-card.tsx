@@ -3,12 +3,13 @@
 
 import type { ConnectorRequest, ConnectorRequestNotice } from "@orvane/protocol/records/approvals";
 import { Check } from "lucide-react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { openWebPage } from "../../data/web-page.ts";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
-import { useApiPost, useApiResource } from "../actions/api-resource.ts";
+import { useApiResource } from "../actions/api-resource.ts";
 import { CardFrame, useCardActions } from "../actions/card-frame.tsx";
 import { CONNECTORS_TOPIC, useConnectorErrorText } from "./error-text.ts";
 import { ConnectorLogo } from "./logo.tsx";
@@ -27,32 +28,30 @@ export function ConnectorRequestCard({
   const text = useNamespacedT("settings.connectors.card");
   const toast = useToast();
   const errorText = useConnectorErrorText();
-  const path = `/api/app/connector-requests/${encodeURIComponent(request.id)}`;
-  const { data, mutate } = useApiResource<ConnectorRequest>(workspaceId, path, {
+  const which = { id: request.id, workspaceId };
+  const { data, mutate } = useApiResource("GET /api/app/connector-requests/{id}", which, {
     poll: (record) => record?.status === "pending",
     topics: [CONNECTORS_TOPIC],
   });
-  const post = useApiPost(workspaceId);
-  const onError = (error: unknown) => void toast.error(errorText(error));
-  const { busy, run } = useCardActions<"recheck" | "cancel">(onError);
+  const failure = { reasons: errorText };
+  const opening = useCoreCommand("POST /api/app/connector-requests/{id}/open", failure);
+  const recheck = useCoreCommand("POST /api/app/connector-requests/{id}/recheck", failure);
+  const cancelling = useCoreCommand("POST /api/app/connector-requests/{id}/cancel", failure);
+  const { busy, run } = useCardActions<"recheck" | "cancel">();
 
   const open = async () => {
-    try {
-      const answer = await post<{ readonly url: string; readonly request: ConnectorRequest }>(
-        `${path}/open`,
-      );
-      mutate(answer.request);
-      // The shell hands the address to the system's browser.
-      openWebPage(answer.url);
-    } catch (error) {
-      onError(error);
-    }
+    const result = await opening.execute(which);
+    if (!result.ok) return;
+    mutate(result.data.request);
+    // The shell hands the address to the system's browser.
+    openWebPage(result.data.url);
   };
   const act = (action: "recheck" | "cancel") => () =>
     void run(action, async () => {
-      const record = await post<ConnectorRequest>(`${path}/${action}`);
-      mutate(record);
-      if (action === "recheck" && record.status === "pending") toast.message(text("not_yet"));
+      const result = await (action === "recheck" ? recheck : cancelling).execute(which);
+      if (!result.ok) return;
+      mutate(result.data);
+      if (action === "recheck" && result.data.status === "pending") toast.message(text("not_yet"));
     });
 
   const status = data?.status ?? "requested";

@@ -153,8 +153,10 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     },
     forward: () => openForwardDialog({ url, name, mimeType, sizeBytes }),
     open_default: openDefault,
-    reveal_finder: () =>
-      void reveal({ computerId: computerId ?? thisComputer, filePath: localPath }),
+    reveal_finder: () => {
+      const owner = computerId ?? thisComputer;
+      if (owner && localPath) void reveal({ computerId: owner, filePath: localPath });
+    },
     save_as: saveAs,
   };
   const isHere = !computerId || !thisComputer || computerId === thisComputer;

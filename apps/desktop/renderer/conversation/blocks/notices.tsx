@@ -166,7 +166,6 @@ export function BillingNotice({ notice, isLatest, agentName, onTopUp }: BillingP
   if (notice !== "credits_depleted" || !isLatest) {
     return <p className="whitespace-pre-wrap">{t(`settings.threads.billing_notice.${notice}`)}</p>;
   }
-  const resume = () =>
-    void send?.(t("settings.threads.credits_stop.button_continue")).catch(() => undefined);
+  const resume = () => void send?.(t("settings.threads.credits_stop.button_continue"));
   return <CreditsStopNotice agentName={agentName} onTopUp={onTopUp} onContinue={send && resume} />;
 }

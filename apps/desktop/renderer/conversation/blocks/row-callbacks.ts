@@ -18,12 +18,13 @@ import { type PersonActions, usePersonActions } from "../../prose/people/person-
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 import { useLinkOpener } from "../links/open-link.ts";
+import type { ReactionSource } from "../reactions/reaction-button.tsx";
 
 export interface MessageRowCallbacks {
   readonly viewerUserId: string;
   readonly currentWorkspaceId: string;
   readonly onToggleReaction?:
-    | ((messageId: string, emoji: string, source: string) => void)
+    | ((messageId: string, emoji: string, source: ReactionSource) => void)
     | undefined;
   readonly onOpenFile: (file: AttachmentOpenRequest) => void;
   readonly onDownloadFile: (file: AttachmentOpenRequest) => void;
@@ -71,7 +72,7 @@ export function useMessageRowProps(
   const hideDirectMessageAction = convStreamId.startsWith("direct:");
   const people = usePersonActions(workspaceId, { standaloneWindow, hideDirectMessageAction });
 
-  const onToggleReaction = useLatest((messageId: string, emoji: string, source: string) => {
+  const onToggleReaction = useLatest((messageId: string, emoji: string, source: ReactionSource) => {
     void toggleReaction({ workspaceId, convStreamId, messageId, emoji, source });
   });
   const onOpenFile = useOpenAttachment(convStreamId);

@@ -7,9 +7,7 @@ import {
   type StagedAttachment,
 } from "@orvane/protocol/records/drafts";
 import { useRef, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type MentionRanges, remapMentionRanges } from "./mention-edits.ts";
 import { composeOutgoingMessage, type QuoteItem } from "./quotes.ts";
@@ -59,9 +57,12 @@ export function useSending({
   onSent,
 }: SendingOptions) {
   const { t } = useI18n();
-  const toast = useToast();
-  const errorText = useErrorText();
-  const { execute: sendMessage } = useCoreCommand("conv.sendMessage");
+  const { execute: sendMessage } = useCoreCommand("conv.sendMessage", {
+    failed: t("settings.chat.send_failed"),
+    reasons: {
+      too_many_attachments: t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }),
+    },
+  });
   const [isSending, setIsSending] = useState(false);
   const inFlight = useRef(false);
 
@@ -80,10 +81,6 @@ export function useSending({
         clearDraft: true,
       });
       if (result.ok) onSent(contentLeft(sent, content()));
-      else if (result.error.code === "too_many_attachments") {
-        toast.error(t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }));
-      } else
-        toast.error(errorText(new CoreCallError(result.error), t("settings.chat.send_failed")));
     } finally {
       inFlight.current = false;
       setIsSending(false);

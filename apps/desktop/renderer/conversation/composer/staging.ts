@@ -9,7 +9,6 @@ import {
   type UploadSource,
 } from "@orvane/protocol/records/drafts";
 import { useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
 import { useToast } from "../../design/toast.tsx";
@@ -63,8 +62,11 @@ export type StageFiles = (
 export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions) {
   const { t } = useI18n();
   const toast = useToast();
-  const errorText = useErrorText();
-  const { execute: stage } = useCoreCommand("conv.stageAttachment");
+  // The toast names the files.
+  const { execute: stage } = useCoreCommand("conv.stageAttachment", {
+    failed: t("settings.threads.upload_failed"),
+    shownHere: true,
+  });
   const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment");
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
   const [localPreviews, setLocalPreviews] = useState(() => stagedPreviewsOf(convStreamId));
@@ -97,14 +99,12 @@ export function useStaging({ workspaceId, convStreamId, staged }: StagingOptions
     }
     if (!result.ok) {
       for (const { preview } of files) release(preview);
-      toast.error(errorText(new CoreCallError(result.error), t("settings.threads.upload_failed")), {
+      toast.error(result.problem ?? t("settings.threads.upload_failed"), {
         description: files.map(({ source }) => source.name).join(", "),
       });
       return;
     }
-    for (const [index, { local_id: localId }] of (
-      result.data as readonly StagedAttachment[]
-    ).entries()) {
+    for (const [index, { local_id: localId }] of result.data.entries()) {
       const preview = files[index]?.preview;
       if (preview?.blobUrl || preview?.snippet)
         localAttachmentPreviews.set(localId, { convStreamId, preview });

@@ -7,7 +7,7 @@ import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useMemo, useState } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
-import { coreErrorText } from "../../data/errors.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";
 import { peerOf, prepareDirect, prepareSession } from "../../data/open-conversation.ts";
 import type { ForwardTarget } from "../../data/store/media.ts";
@@ -227,23 +227,21 @@ function useForward({ url, name, mimeType }: ForwardTarget) {
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { closeForwardDialog, closeMediaViewer } = useWorkbenchActions();
+  const { execute } = useCoreCommand("conv.forwardAttachment");
   return async (entry: ForwardEntry) => {
     const convStreamId = await entry.open(transport, workspaceId);
     if (!convStreamId) {
       toast.error(t("desktop.error.generic"));
       return;
     }
-    const result = await transport.command("conv.forwardAttachment", {
+    const { ok } = await execute({
       workspaceId,
       convStreamId,
       url,
       name,
       mimeType: mimeType || "application/octet-stream",
     });
-    if (!result.ok) {
-      toast.error(coreErrorText(t, result.error, t("desktop.error.generic")));
-      return;
-    }
+    if (!ok) return;
     closeForwardDialog();
     closeMediaViewer();
     goTo({ convStreamId: convStreamId });

@@ -1,6 +1,5 @@
-import { useEffect, useState } from "react";
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import { useApiRequest } from "../../data/hooks.ts";
+import { useEffect } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useAgentsQuery, useInbox } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -17,30 +16,24 @@ interface ArchivedNoticeProps {
 export function ArchivedNotice({ workspaceId, agentId, canEdit }: ArchivedNoticeProps) {
   const { t } = useI18n();
   const toast = useToast();
-  const errorText = useErrorText();
-  const { execute, pending } = useApiRequest();
+  const { execute, pending, problem, reset } = useCoreCommand("PATCH /api/app/agents/{id}", {
+    failed: t("settings.agents.settings_archive_failed"),
+    shownHere: true,
+  });
   const agents = useAgentsQuery(workspaceId);
   const inbox = useInbox(workspaceId);
-  const [error, setError] = useState("");
   // biome-ignore lint/correctness/useExhaustiveDependencies: another agent has had no failure yet
-  useEffect(() => setError(""), [agentId]);
+  useEffect(reset, [agentId]);
   const restore = async () => {
-    setError("");
-    const path = `/api/app/agents/${encodeURIComponent(agentId)}`;
-    const result = await execute({ method: "PATCH", path, workspaceId, body: { archived: false } });
-    if (!result.ok) {
-      setError(
-        errorText(new CoreCallError(result.error), t("settings.agents.settings_archive_failed")),
-      );
-      return;
-    }
+    const { ok } = await execute({ id: agentId, workspaceId, body: { archived: false } });
+    if (!ok) return;
     void agents.refetch();
     void inbox.refetch();
     toast.success(t("settings.threads.archived_restored_toast"));
   };
   return (
     <ComposerFrame>
-      {error && <p className="text-center text-destructive">{error}</p>}
+      {problem && <p className="text-center text-destructive">{problem}</p>}
       <div className="flex items-center gap-3 rounded-2xl border bg-muted/60 px-4 py-3">
         <p className="min-w-0 grow text-muted-foreground">
           <b className="font-medium text-foreground">{t("settings.threads.archived_title")}</b> ·{" "}

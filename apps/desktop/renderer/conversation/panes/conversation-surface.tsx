@@ -2,7 +2,7 @@
 // quotes and answers, older pages, and files that are dropped anywhere on it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { DraftData, ReplyTarget } from "@orvane/protocol/records/drafts";
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useRef, useState } from "react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
@@ -51,7 +51,7 @@ export function useConversationSurface({
     standaloneWindow,
     agentId,
   );
-  const draft = useCoreQuery<DraftData>([`conv:${convStreamId}`], "conv.getDraft", place);
+  const draft = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
   const { execute: loadOlder } = useCoreCommand("conv.loadOlder");
   const [searchOpen, setSearchOpen] = useState(false);
   const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);

@@ -1,5 +1,4 @@
-import { CoreCallError, useErrorText } from "../../data/errors.ts";
-import { useApiRequest } from "../../data/hooks.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -23,19 +22,16 @@ export function DeleteSessionDialog({
 }: DeleteSessionDialogProps) {
   const { t } = useI18n();
   const toast = useToast();
-  const errorText = useErrorText();
-  const { execute } = useApiRequest();
+  const { execute } = useCoreCommand(
+    "DELETE /api/app/sessions/{id}",
+    t("settings.threads.delete_failed"),
+  );
   const remove = async () => {
-    const path = `/api/app/sessions/${encodeURIComponent(sessionId)}`;
-    const result = await execute({ method: "DELETE", path, workspaceId });
-    if (!result.ok) {
-      const description = errorText(new CoreCallError(result.error));
-      toast.error(t("settings.threads.delete_failed"), { description });
-      return false;
-    }
+    const result = await execute({ id: sessionId, workspaceId });
+    if (!result.ok) return result;
     toast.success(t("settings.threads.deleted_toast"));
     onDeleted();
-    return true;
+    return result;
   };
   return (
     <ConfirmDialog

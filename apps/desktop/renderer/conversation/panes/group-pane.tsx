@@ -48,10 +48,11 @@ export function GroupConversationPane({
 }: GroupPaneProps) {
   const { openThread, closeThread } = useWorkbenchActions();
   const { threadRootId, artifact } = useWorkbenchState((state) => state.activeRightPanel);
-  const { data, isLoading } = useCoreQuery<GroupSnapshot>([`conv:${convStreamId}`], "conv.open", {
-    workspaceId,
-    convStreamId,
-  });
+  const { data, isLoading } = useCoreQuery<"conv.open", GroupSnapshot>(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId, convStreamId },
+  );
   const row = useInboxRow(
     workspaceId,
     (one) => one.kind === "group" && `group:${one.group_id}` === convStreamId,

@@ -73,8 +73,9 @@ export function localAgentIssue(
 
 /** The issue of the agent in view, and what asks for the computers again. */
 export function useLocalAgentIssue(workspaceId: string, agent: AgentRecord | undefined) {
-  const { data, refetch } = useApiQuery<{ readonly computers: readonly ComputerRecord[] }>(
-    { path: "/api/app/computers", workspaceId },
+  const { data, refetch } = useApiQuery(
+    "GET /api/app/computers",
+    { workspaceId },
     { enabled: agent?.runtime_kind === "local" },
   );
   return { issue: localAgentIssue(agent, data?.computers), refetch };

@@ -38,7 +38,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const { t } = useI18n();
   const { setRightPanelWidth, scrollToMessage } = useWorkbenchActions();
   const convStreamId = `thread:${groupId}:${rootId}`;
-  const { data } = useCoreQuery<GroupSnapshot>([`conv:${convStreamId}`], "conv.open", {
+  const { data } = useCoreQuery<"conv.open", GroupSnapshot>([`conv:${convStreamId}`], "conv.open", {
     workspaceId,
     convStreamId,
   });

@@ -1,3 +1,4 @@
+import type { ReactionSource } from "../reactions/reaction-button.tsx";
 export interface MessageActions {
   /** For screen readers: who, and what they said. */
   readonly label: string;
@@ -5,7 +6,7 @@ export interface MessageActions {
   readonly quote?: (() => void) | undefined;
   readonly thread?: (() => void) | undefined;
   readonly threadWindow?: (() => void) | undefined;
-  readonly react?: ((emoji: string, source: string) => void) | undefined;
+  readonly react?: ((emoji: string, source: ReactionSource) => void) | undefined;
   /** What copying the message yields. */
   readonly text: string;
 }

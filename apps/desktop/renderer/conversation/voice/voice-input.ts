@@ -2,7 +2,7 @@
 // changes twenty times a second, and only the recording bar is drawn for it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
+import type { SpokenDraft } from "@orvane/protocol/records/speech";
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
@@ -36,7 +36,7 @@ export function useVoiceInput({
   onDraft,
 }: VoiceInputOptions): VoiceInput {
   const core = useCoreTransport();
-  const { data: capabilities } = useCoreQuery<SpeechCapabilities>(
+  const { data: capabilities } = useCoreQuery(
     ["network", `speech:${workspaceId}`],
     "speech.getCapabilities",
     { workspaceId },

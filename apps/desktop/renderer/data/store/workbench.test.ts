@@ -57,7 +57,9 @@ const show = (page: Page | null, workspaceId = "w1") => workbench.goTo({ workspa
 /** Whose data was asked for, in this order. */
 const opened = () =>
   warmings.flatMap(({ specs }) =>
-    specs.flatMap(({ name, params }) => (name === "conv.open" ? [params.convStreamId] : [])),
+    specs.flatMap(({ name, params }) =>
+      name === "conv.open" ? [(params as { convStreamId?: string }).convStreamId] : [],
+    ),
   );
 
 test("a new place shows once it is ready, and holds its queries until it is drawn", async () => {
