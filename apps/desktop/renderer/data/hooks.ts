@@ -1,7 +1,12 @@
 // How components read from the core and act on it.
 
 import type { CoreTopic, PageCommands, PageQueries } from "@orvane/protocol/core-operations";
-import type { CoreFailure, CoreSuccess, DomainEvent } from "@orvane/protocol/core-protocol";
+import type {
+  CoreFailure,
+  CoreResult,
+  CoreSuccess,
+  DomainEvent,
+} from "@orvane/protocol/core-protocol";
 import {
   apiRequest,
   type ReadRouteName,
@@ -28,6 +33,7 @@ import {
   type SharedQueryEntry,
   sharedQueryEntry,
 } from "./shared-queries.ts";
+import type { CoreTransport } from "./transport.ts";
 
 type QueryName = keyof PageQueries;
 type QueryParams<Name extends QueryName> = PageQueries[Name]["params"];
@@ -348,4 +354,23 @@ export function useCoreCommand<Name extends ActionName>(
     () => ({ execute, pending: running > 0, problem, reset }),
     [execute, running, problem, reset],
   );
+}
+
+export type CoreCalls = Pick<CoreTransport, "query" | "command">;
+
+/** For flows of several steps. Their failures are told, too. */
+export function useCoreCalls(): CoreCalls {
+  const transport = useCoreTransport();
+  const tell = useTellFailure();
+  return useMemo(() => {
+    const heard = async <T>(answer: Promise<CoreResult<T>>) => {
+      const result = await answer;
+      if (!result.ok) tell(result.error, {});
+      return result;
+    };
+    return {
+      query: (name, params) => heard(transport.query(name, params)),
+      command: (name, params) => heard(transport.command(name, params)),
+    };
+  }, [transport, tell]);
 }

@@ -4,11 +4,10 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useCallback, useMemo } from "react";
-import { useCoreTransport } from "./core-provider.tsx";
+import { type CoreCalls, useCoreCalls, useCoreCommand } from "./hooks.ts";
 import { conversationIdOfRow } from "./inbox-rows.ts";
 import type { Page } from "./store/place.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "./store/workbench-store.tsx";
-import type { CoreTransport } from "./transport.ts";
 import { useWorkspaceAgents } from "./workspace.ts";
 
 export interface Peer {
@@ -23,107 +22,104 @@ export function peerOf({ user_id, name, email, image }: MemberRecord): Peer {
 }
 
 export async function prepareSession(
-  transport: CoreTransport,
+  core: CoreCalls,
   workspaceId: string,
   agent: { readonly id: string },
   sessionId: string = crypto.randomUUID(),
 ): Promise<ConvStreamId | undefined> {
   const params = { workspaceId, sessionId, agent };
-  const result = await transport.command("conv.prepareSession", params);
+  const result = await core.command("conv.prepareSession", params);
   return result.ok ? result.data.convStreamId : undefined;
 }
 
 export async function prepareDirect(
-  transport: CoreTransport,
+  core: CoreCalls,
   workspaceId: string,
   peer: Peer,
 ): Promise<ConvStreamId | undefined> {
-  const result = await transport.command("conv.prepareDirect", { workspaceId, peer });
+  const result = await core.command("conv.prepareDirect", { workspaceId, peer });
   return result.ok ? result.data.convStreamId : undefined;
 }
 
-async function readInbox(
-  transport: CoreTransport,
-  workspaceId: string,
-): Promise<InboxSnapshot["rows"]> {
-  const result = await transport.query("inbox.open", { workspaceId });
+async function readInbox(core: CoreCalls, workspaceId: string): Promise<InboxSnapshot["rows"]> {
+  const result = await core.query("inbox.open", { workspaceId });
   return result.ok ? result.data.rows : [];
 }
 
 /** The direct conversation with somebody: the one that exists, or a new one. */
 async function directWith(
-  transport: CoreTransport,
+  core: CoreCalls,
   workspaceId: string,
   peer: Peer,
 ): Promise<ConvStreamId | undefined> {
-  const rows = await readInbox(transport, workspaceId);
+  const rows = await readInbox(core, workspaceId);
   const row = rows.find((known) => known.kind === "direct" && known.peer.user_id === peer.user_id);
-  return row ? conversationIdOfRow(row) : prepareDirect(transport, workspaceId, peer);
+  return row ? conversationIdOfRow(row) : prepareDirect(core, workspaceId, peer);
 }
 
 /** "direct:" and a person becomes their conversation; any other id stays as it is. */
 export async function resolveDirectConversation(
-  transport: CoreTransport,
+  core: CoreCalls,
   workspaceId: string,
   convStreamId: ConvStreamId,
 ): Promise<ConvStreamId> {
   if (!convStreamId.startsWith("direct:")) return convStreamId;
   const wanted = convStreamId.slice("direct:".length);
-  const rows = await readInbox(transport, workspaceId);
+  const rows = await readInbox(core, workspaceId);
   const row = rows.find(
     (known) =>
       known.kind === "direct" && (known.direct_id === wanted || known.peer.user_id === wanted),
   );
   if (row) return conversationIdOfRow(row);
-  const members = await transport.query("members.get", { workspaceId });
+  const members = await core.query("members.get", { workspaceId });
   const found = members.ok
     ? members.data.members.find(({ user_id }) => user_id === wanted)
     : undefined;
-  return (found && (await prepareDirect(transport, workspaceId, peerOf(found)))) ?? convStreamId;
+  return (found && (await prepareDirect(core, workspaceId, peerOf(found)))) ?? convStreamId;
 }
 
 export function useOpenDirect(): (peer: Peer) => void {
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   return useCallback(
-    (peer) => goTo({ find: () => directWith(transport, workspaceId, peer) }),
-    [transport, workspaceId, goTo],
+    (peer) => goTo({ find: () => directWith(core, workspaceId, peer) }),
+    [core, workspaceId, goTo],
   );
 }
 
 /** How an agent's sessions are found, or begun. */
 function useSessionFinders() {
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
   const workspaceId = useWorkspaceId();
   const agents = useWorkspaceAgents();
   return useMemo(() => {
     const agentOf = (agentId: string) => agents.find(({ id }) => id === agentId);
     return {
       async latest(agentId: string): Promise<ConvStreamId | undefined> {
-        const rows = await readInbox(transport, workspaceId);
+        const rows = await readInbox(core, workspaceId);
         const row = rows.find((known) => known.kind === "session" && known.agent.id === agentId);
         return row && conversationIdOfRow(row);
       },
       async existing(agentId: string, sessionId: string): Promise<ConvStreamId> {
         const convStreamId = `session:${sessionId}`;
-        const rows = await readInbox(transport, workspaceId);
+        const rows = await readInbox(core, workspaceId);
         const agent = agentOf(agentId);
         if (agent && !rows.some((row) => conversationIdOfRow(row) === convStreamId))
-          await prepareSession(transport, workspaceId, agent, sessionId);
+          await prepareSession(core, workspaceId, agent, sessionId);
         return convStreamId;
       },
       async begun(agentId: string, text = ""): Promise<ConvStreamId | undefined> {
         const agent = agentOf(agentId);
-        const convStreamId = agent && (await prepareSession(transport, workspaceId, agent));
+        const convStreamId = agent && (await prepareSession(core, workspaceId, agent));
         if (convStreamId && text) {
           const draft = { workspaceId, convStreamId, text, entities: [] };
-          await transport.command("conv.saveDraft", draft);
+          await core.command("conv.saveDraft", draft);
         }
         return convStreamId;
       },
     };
-  }, [transport, workspaceId, agents]);
+  }, [core, workspaceId, agents]);
 }
 
 /**
@@ -198,7 +194,7 @@ export function useOpenConversation(): (
   convStreamId: ConvStreamId,
   messageId?: string,
 ) => void {
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
   const { activate, getState, goTo } = useWorkbenchActions();
   return useCallback(
     (asked, convStreamId, messageId) => {
@@ -206,11 +202,11 @@ export function useOpenConversation(): (
       const workspaceId = asked || (goingTo?.workspaceId ?? activeWorkspaceId);
       const find = async () =>
         (await activate(workspaceId))
-          ? resolveDirectConversation(transport, workspaceId, convStreamId)
+          ? resolveDirectConversation(core, workspaceId, convStreamId)
           : undefined;
       goTo({ workspaceId, find, messageId });
     },
-    [transport, activate, getState, goTo],
+    [core, activate, getState, goTo],
   );
 }
 
@@ -219,17 +215,17 @@ export function useOpenDetached(): (
   convStreamId: ConvStreamId,
   title?: string,
 ) => void {
-  const transport = useCoreTransport();
+  const { execute } = useCoreCommand("window.openDetached");
   return useCallback(
     (workspaceId, convStreamId, title) => {
       const route = `/conv/${encodeURIComponent(convStreamId)}`;
-      void transport.command("window.openDetached", {
+      void execute({
         targetKey: convStreamId,
         workspaceId,
         route,
         ...(title !== undefined && { title }),
       });
     },
-    [transport],
+    [execute],
   );
 }

@@ -39,7 +39,10 @@ export function ToastProvider({ children }: { readonly children: ReactNode }) {
   const pushToast = useCallback(
     (toast: ToastRequest) => {
       const id = `toast-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`;
-      setToasts((shown) => [...shown.slice(1 - MOST), { ...toast, id }]);
+      // The same message again is shown once, for longer.
+      const isOther = ({ title, description }: Toast) =>
+        title !== toast.title || description !== toast.description;
+      setToasts((shown) => [...shown.filter(isOther).slice(1 - MOST), { ...toast, id }]);
       setTimeout(() => dismissToast(id), SHOWN_MS);
       return id;
     },

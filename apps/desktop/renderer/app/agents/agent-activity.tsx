@@ -5,9 +5,7 @@ import type { TopicSession } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from "lucide-react";
 import { Fragment, type ReactNode, useMemo, useState } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
-import { useTellFailure } from "../../data/failures.ts";
-import { useApiQuery } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCalls } from "../../data/hooks.ts";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery } from "../../data/workspace.ts";
@@ -34,12 +32,11 @@ interface TopicPage {
 
 /** The agent's conversations: the first page follows the core, further ones are read once. */
 function useAgentTopics(agentId: string) {
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
   const workspaceId = useWorkspaceId();
   const first = useTopicsQuery(workspaceId, agentId).data;
   const [pages, setPages] = useState<readonly TopicPage[]>([]);
   const [loading, setLoading] = useState(false);
-  const tellFailure = useTellFailure();
   const last = pages.at(-1) ?? first;
   const cursor = last?.next_cursor ?? null;
   const sessions = useMemo(() => {
@@ -52,9 +49,8 @@ function useAgentTopics(agentId: string) {
   const loadMore = async () => {
     if (loading || cursor === null) return;
     setLoading(true);
-    const result = await transport.query("conv.topics", { workspaceId, agentId, cursor });
+    const result = await core.query("conv.topics", { workspaceId, agentId, cursor });
     if (result.ok) setPages((known) => [...known, result.data]);
-    else tellFailure(result.error, {});
     setLoading(false);
   };
   return { sessions, hasMore: cursor !== null, loadMore, loading };

@@ -2,8 +2,7 @@
 
 import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
 import { type FormEvent, useId, useState } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import {
   useGoTo,
@@ -35,7 +34,7 @@ import { type RuntimeKind, RuntimePicker } from "./runtime-picker.tsx";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 export function CreateAgentDialog() {
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
   const open = useWorkbenchState((state) => state.createAgentOpen);
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
@@ -44,7 +43,7 @@ export function CreateAgentDialog() {
   const startWith = async ({ id, callsign, avatar, runtime_kind, model }: AgentRecord) => {
     close();
     const agent = { id, name: callsign, avatar, runtime_kind, model_id: model };
-    const convStreamId = await prepareSession(transport, workspaceId, agent);
+    const convStreamId = await prepareSession(core, workspaceId, agent);
     if (convStreamId) goTo({ convStreamId: convStreamId });
   };
   return (

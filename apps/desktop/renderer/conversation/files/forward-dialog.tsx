@@ -6,8 +6,7 @@ import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useMemo, useState } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { type CoreCalls, useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";
 import { peerOf, prepareDirect, prepareSession } from "../../data/open-conversation.ts";
 import type { ForwardTarget } from "../../data/store/media.ts";
@@ -17,7 +16,6 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import type { CoreTransport } from "../../data/transport.ts";
 import {
   useInbox,
   useWorkspaceAgents,
@@ -46,10 +44,7 @@ export interface ForwardEntry {
   readonly kind: InboxRow["kind"];
   readonly avatar: AvatarValue | null;
   /** Begins the conversation where there is none yet. */
-  readonly open: (
-    transport: CoreTransport,
-    workspaceId: string,
-  ) => Promise<ConvStreamId | undefined>;
+  readonly open: (core: CoreCalls, workspaceId: string) => Promise<ConvStreamId | undefined>;
 }
 
 interface Workspace {
@@ -85,7 +80,7 @@ export function forwardEntries({ rows, agents, members, viewerId }: Workspace): 
         name: agent.name,
         kind: "session",
         avatar: agent.avatar,
-        open: (transport, workspaceId) => prepareSession(transport, workspaceId, agent),
+        open: (core, workspaceId) => prepareSession(core, workspaceId, agent),
       }),
     ),
     ...newPeers.map(
@@ -95,7 +90,7 @@ export function forwardEntries({ rows, agents, members, viewerId }: Workspace): 
         name: peer.name,
         kind: "direct",
         avatar: photo(peer.image),
-        open: (transport, workspaceId) => prepareDirect(transport, workspaceId, peer),
+        open: (core, workspaceId) => prepareDirect(core, workspaceId, peer),
       }),
     ),
   ];
@@ -223,17 +218,14 @@ function Conversations({ target, pending, setPending }: ConversationsProps) {
 function useForward({ url, name, mimeType }: ForwardTarget) {
   const { t } = useI18n();
   const toast = useToast();
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { closeForwardDialog, closeMediaViewer } = useWorkbenchActions();
   const { execute } = useCoreCommand("conv.forwardAttachment");
   return async (entry: ForwardEntry) => {
-    const convStreamId = await entry.open(transport, workspaceId);
-    if (!convStreamId) {
-      toast.error(t("desktop.error.generic"));
-      return;
-    }
+    const convStreamId = await entry.open(core, workspaceId);
+    if (!convStreamId) return;
     const { ok } = await execute({
       workspaceId,
       convStreamId,

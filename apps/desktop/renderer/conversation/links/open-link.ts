@@ -1,7 +1,7 @@
 // Follows links that lead into the application.
 
 import type { ResolvedLink } from "@orvane/protocol/app-links";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useCoreCalls } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import {
   resolveDirectConversation,
@@ -21,7 +21,7 @@ export function useLinkOpener(
   workspaceId: string,
   detachedOnly = false,
 ): (link: LinkNavigation) => void {
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
   const { openSettings } = useWorkbenchActions();
   const openWorkspace = useOpenWorkspace();
   const openInWorkbench = useOpenConversation();
@@ -31,7 +31,7 @@ export function useLinkOpener(
   const openConversation = async (link: LinkTo<"conversation">, inWindow: boolean) => {
     const place = link.workspaceId || workspaceId;
     if (inWindow) {
-      const found = await resolveDirectConversation(transport, place, link.convStreamId);
+      const found = await resolveDirectConversation(core, place, link.convStreamId);
       openDetachedWindow(place, found);
     } else {
       openInWorkbench(place, link.convStreamId, link.messageId);

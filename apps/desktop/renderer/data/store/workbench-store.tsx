@@ -10,8 +10,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
-import { useCoreTransport } from "../core-provider.tsx";
-import { usePreloadQueries } from "../hooks.ts";
+import { useCoreCalls, usePreloadQueries } from "../hooks.ts";
 import type { Page, Spot } from "./place.ts";
 import { Workbench, type WorkbenchState } from "./workbench.ts";
 
@@ -28,15 +27,15 @@ export function WorkbenchStoreProvider({
   initialConvStreamId = null,
   children,
 }: ProviderProps) {
-  const transport = useCoreTransport();
+  const calls = useCoreCalls();
   const preload = usePreloadQueries();
   const core = useMemo(
     () => ({
       preload,
       activate: async (workspaceId: string) =>
-        (await transport.command("workspace.activate", { workspaceId })).ok,
+        (await calls.command("workspace.activate", { workspaceId })).ok,
     }),
-    [transport, preload],
+    [calls, preload],
   );
   const [workbench] = useState(() => new Workbench(initialWorkspaceId, initialConvStreamId, core));
   useLayoutEffect(() => workbench.connect(core), [workbench, core]);

@@ -1,10 +1,9 @@
 // What the rows know about people, and what one can do from their cards.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useMemo } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import {
   type Peer,
@@ -38,12 +37,6 @@ export interface PersonActions {
   readonly hideDirectMessageAction: boolean;
 }
 
-interface MemberView {
-  readonly member?: MemberRecord;
-  readonly agents?: readonly Pick<AgentRecord, "callsign">[];
-  readonly computers?: readonly { readonly name?: string; readonly hostname?: string }[];
-}
-
 function profileOf(member: MemberRecord): PersonProfile {
   const { user_id: userId, name, email, image, role, created_at: createdAt } = member;
   return { userId, name: name || email, email, image, role, createdAt };
@@ -59,7 +52,11 @@ export function usePersonActions(
   { standaloneWindow, hideDirectMessageAction }: PersonActionOptions,
 ): PersonActions {
   const { t } = useI18n();
-  const transport = useCoreTransport();
+  const core = useCoreCalls();
+  // The card itself shows what is known without it.
+  const { execute: loadMember } = useCoreCommand("GET /api/app/views/member/{userId}", {
+    shownHere: true,
+  });
   const goTo = useGoTo();
   const members = useWorkspaceMembers();
   const viewerUserId = useWorkspaceIdentity()?.user_id;
@@ -71,14 +68,12 @@ export function usePersonActions(
   });
   const loadPersonProfile = useLatest(async (userId: string): Promise<PersonProfile | null> => {
     if (!workspaceId) return lookupPerson(userId);
-    const path = `/api/app/views/member/${encodeURIComponent(userId)}`;
-    const result = await transport.command("api.request", { method: "GET", path, workspaceId });
+    const result = await loadMember({ userId, workspaceId });
     if (!result.ok) {
       const isGone = result.error.category === "not_found";
       return isGone ? { userId, name: "", unavailable: true } : lookupPerson(userId);
     }
-    const { member, agents = [], computers = [] } = result.data as MemberView;
-    if (!member) return lookupPerson(userId);
+    const { member, agents, computers } = result.data;
     return {
       ...profileOf(member),
       agents: agents.map(({ callsign }) => callsign),
@@ -92,7 +87,7 @@ export function usePersonActions(
   const onMessagePerson = useLatest(async (peer: Peer) => {
     if (!standaloneWindow) return openDirect(peer);
     const direct: ConvStreamId = `direct:${peer.user_id}`;
-    const found = await resolveDirectConversation(transport, workspaceId, direct);
+    const found = await resolveDirectConversation(core, workspaceId, direct);
     openDetached(workspaceId, found, peer.name);
   });
   const onOpenPersonProfile = useLatest((userId: string) =>
