@@ -116,29 +116,30 @@ function mover(dx: number, dy: number) {
     const y = anchor?.verticalOwnership === "page" ? 0 : dy;
     return x === dx && y === dy ? own : mover(x, y);
   };
-  const paragraph = (node: ParagraphNode): ParagraphNode => {
+  /** Each moves as the drawing does that it belongs to. */
+  const textBoxes = ({ textBoxes: boxes, drawings }: ParagraphNode) => {
+    if (boxes.length === 0) return boxes;
     const anchors = new Map(
-      node.drawings.flatMap(({ textBoxIds, anchorLayer }) =>
-        textBoxIds.map((id) => [id, anchorLayer]),
-      ),
+      drawings.flatMap(({ textBoxIds, anchorLayer }) => textBoxIds.map((id) => [id, anchorLayer])),
     );
-    return {
-      ...base(node),
-      lines: node.lines.map(line),
-      borders: node.borders.map(border),
-      drawings: node.drawings.map((one) => byAnchor(one.anchorLayer).drawing(one)),
-      textBoxes: node.textBoxes.map((one) => byAnchor(anchors.get(one.id)).textBox(one)),
-      exclusions: node.exclusions.map((one) => ({
-        ...one,
-        bounds: rect(one.bounds),
-        polygon: one.polygon.map(point),
-      })),
-      anchorCollisions: node.anchorCollisions.map((one) => ({ ...one, bounds: rect(one.bounds) })),
-      ...(node.paragraphMark && {
-        paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
-      }),
-    };
+    return boxes.map((one) => byAnchor(anchors.get(one.id)).textBox(one));
   };
+  const paragraph = (node: ParagraphNode): ParagraphNode => ({
+    ...base(node),
+    lines: node.lines.map(line),
+    borders: node.borders.map(border),
+    drawings: node.drawings.map((one) => byAnchor(one.anchorLayer).drawing(one)),
+    textBoxes: textBoxes(node),
+    exclusions: node.exclusions.map((one) => ({
+      ...one,
+      bounds: rect(one.bounds),
+      polygon: one.polygon.map(point),
+    })),
+    anchorCollisions: node.anchorCollisions.map((one) => ({ ...one, bounds: rect(one.bounds) })),
+    ...(node.paragraphMark && {
+      paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
+    }),
+  });
   const block = (node: BlockNode): BlockNode =>
     node.kind === "paragraph" ? paragraph(node) : byAnchor(node.ownership).table(node);
   const placedBlock = ({ layout, ...place }: PlacedBlock): PlacedBlock => ({
