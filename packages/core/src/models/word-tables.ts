@@ -19,6 +19,8 @@ export interface Table extends PreferredWidth {
   readonly cellMarginRight: number;
   /** Half of the gap between two cells. */
   readonly cellSpacingPt?: number;
+  /** How much of the line above it belongs to the table above as well. */
+  readonly sharedRulePt?: number;
   readonly styleId?: string;
   readonly tblpPr?: TablePosition;
   readonly overlap?: "never" | "overlap";

@@ -4,6 +4,8 @@
 
 import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models/word-document";
 import type { Table, TableRow } from "@orvane/core/models/word-tables";
+import { standsApart } from "../tables/cell-margins.ts";
+import { outerRulePt } from "../tables/table-rules.ts";
 import { isHiddenParagraph, noteAnchorCarriers } from "./anchor-carriers.ts";
 import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
 import { splitFramedRows } from "./framed-rows.ts";
@@ -90,9 +92,18 @@ function joinTables(blocks: readonly Block[]): readonly Block[] {
     const previous = joined.at(-1);
     if (block.type === "table" && previous?.type === "table" && isSameMake(previous, block))
       joined[joined.length - 1] = joinTable(previous, block);
+    else if (block.type === "table" && previous?.type === "table")
+      joined.push(belowTable(previous, block));
     else joined.push(block);
   }
   return joined;
+}
+
+/** Where they meet, tables share a line as cells do. */
+function belowTable(above: Table, table: Table): Table {
+  if (above.tblpPr || table.tblpPr || standsApart(above) || standsApart(table)) return table;
+  const sharedRulePt = Math.min(outerRulePt(above, "bottom"), outerRulePt(table, "top"));
+  return sharedRulePt > 0 ? { ...table, sharedRulePt } : table;
 }
 
 function joinTable(first: Table, second: Table): Table {

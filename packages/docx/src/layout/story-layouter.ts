@@ -175,9 +175,9 @@ export class StoryLayouter {
           exclusions = [...exclusions, ...own];
           continue;
         }
-        const clearPt = clearOf(fragment.flowBounds, exclusions);
-        laidOut.push({ ...translateBlock(fragment, 0, clearPt - yPt), uncut: acquired });
-        yPt = clearPt + fragment.advancePt;
+        const downPt = clearOf(fragment.flowBounds, exclusions) - fragment.flowBounds.yPt;
+        laidOut.push({ ...translateBlock(fragment, 0, downPt), uncut: acquired });
+        yPt += downPt + fragment.advancePt;
         previous = undefined;
         continue;
       }

@@ -48,7 +48,9 @@ export function assembleFragment(
   const rules = tableRules(ruled, pieces.length, columnCount);
   const isSpaced = standsApart(table);
   const bottomRulePt = isSpaced ? 0 : ruleRoomPt(rules, pieces.length);
-  const rowsPt = rowOffsets(origin.yPt, pieces, bottomRulePt);
+  const opensTable = pieces[0]?.rowIndex === 0 && !pieces[0].repeatedHeader;
+  const topPt = origin.yPt - (opensTable ? (table.sharedRulePt ?? 0) : 0);
+  const rowsPt = rowOffsets(topPt, pieces, bottomRulePt);
   const placed = pieces.map((piece, at): TableRowNode => {
     const { rowIndex, repeatedHeader } = piece;
     const yPt = rowsPt[at] ?? 0;
@@ -65,8 +67,8 @@ export function assembleFragment(
       cells,
     };
   });
-  const bottomPt = rowsPt.at(-1) ?? origin.yPt;
-  const flowBounds = { xPt, yPt: origin.yPt, widthPt, heightPt: bottomPt - origin.yPt };
+  const bottomPt = rowsPt.at(-1) ?? topPt;
+  const flowBounds = { xPt, yPt: topPt, widthPt, heightPt: bottomPt - topPt };
   const edges = new Map<number, readonly number[]>();
   const edgesOf = (at: number) => {
     const startPt = xPt + shiftPt(at);
@@ -81,7 +83,7 @@ export function assembleFragment(
     flowDomainId,
     flowBounds,
     inkBounds: flowBounds,
-    advancePt: flowBounds.heightPt,
+    advancePt: bottomPt - origin.yPt,
     columnWidthsPt,
     rows: placed,
     borders: [

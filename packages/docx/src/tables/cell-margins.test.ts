@@ -59,3 +59,14 @@ test.each<[string, string, string, readonly number[]]>([
   const across = borders.filter(({ from, to }) => from.yPt === to.yPt);
   expect(across.map(({ from }) => Math.floor(from.yPt))).toEqual(expected);
 });
+
+test("tables of another grid share the line between them", () => {
+  const wide = table(box(1)).replaceAll('w:w="1000"', 'w:w="1200"');
+  const roots = pagesOf(`${table(box(2))}${wide}<w:p/>${page}`)[0]?.roots ?? [];
+  const places = roots.map(({ node }) => [node.flowBounds.yPt, node.flowBounds.heightPt]);
+  // The first has lines of 2 points, of which the second takes one.
+  expect(places.slice(0, 2)).toEqual([
+    [20, 26],
+    [45, 23],
+  ]);
+});

@@ -136,6 +136,15 @@ export function ruleRoomPt({ horizontal }: TableRules, row: number): number {
   return mostOf(horizontal[row] ?? [], borderWidthPt);
 }
 
+/** Of the line above the first row, or below the last one. */
+export function outerRulePt(table: Table, side: "top" | "bottom"): number {
+  const rowIndex = side === "top" ? 0 : table.rows.length - 1;
+  const around = bordersAround(table, rowIndex);
+  return mostOf(table.rows[rowIndex]?.cells ?? [], ({ borders }) =>
+    borderWidthPt(borderOf(borders, around, side, true)),
+  );
+}
+
 /** The same for a row of the whole table, of which only the cells beside the line matter. */
 export function ruleAbovePt(
   table: Table,
