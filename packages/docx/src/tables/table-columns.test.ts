@@ -110,7 +110,8 @@ test.each<[string, string, (readonly string[])?, number?]>([
   ["0 200", `<w:jc w:val="center"/><w:tblW ${points(200)}/>`, [""], 12],
   ["10 176", `<w:tblInd w:w="-200"/><w:tblW ${percent(110)}/>`],
   ["10 120", '<w:tblInd w:w="0"/>', [""], 12],
-  ["20 120", "", [""], 12],
+  ["10 180", `<w:tblInd w:w="0"/><w:tblW ${percent(100)}/>`, [""], 12],
+  ["20 160", `<w:tblW ${percent(100)}/>`, [""], 12],
 ])("rows stand at %s", (expected, table, rows, mode) => {
   const places = placesOf(table, rows, mode).map((place) => place.join(" "));
   expect(places.join(" | ")).toBe(expected);

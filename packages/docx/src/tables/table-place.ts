@@ -69,10 +69,11 @@ function isTrailing(jc: Table["jc"]): boolean {
 
 /** The outer margins of its cells hang beside the column in older documents. */
 function hangingMarginsPt(
-  { cellMarginLeft, cellMarginRight }: Table,
+  { tblInd, cellMarginLeft, cellMarginRight }: Table,
   { compat, isNested }: TableBandWidth,
 ): number {
-  return compat.tableMode15Geometry || isNested ? 0 : cellMarginLeft + cellMarginRight;
+  const hangs = tblInd !== undefined && !compat.tableMode15Geometry && !isNested;
+  return hangs ? cellMarginLeft + cellMarginRight : 0;
 }
 
 export function authoredWidth(table: Table, band: TableBandWidth): number | undefined {
