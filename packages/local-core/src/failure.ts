@@ -25,7 +25,8 @@ export function diskTrouble(error: unknown): CoreError | undefined {
     message,
     retryable: true,
   });
-  if (/^(?:SQLITE_FULL|ENOSPC|EDQUOT)$/.test(code)) return trouble("disk_full");
+  if (/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/.test(code))
+    return trouble("disk_full");
   return /^SQLITE_(?:IOERR|BUSY|READONLY)/.test(code) ? trouble("store_unavailable") : undefined;
 }
 

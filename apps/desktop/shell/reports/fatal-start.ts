@@ -42,7 +42,7 @@ export function tellOfFailure(
 /** What the person can do something about. */
 const reasons: readonly (readonly [codes: RegExp, text: string])[] = [
   [/^STORE_NEWER$/, "newer_data"],
-  [/^(?:ENOSPC|EDQUOT|SQLITE_FULL)$/, "disk_full"],
+  [/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, "disk_full"],
   [/^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN|PERM)\w*)$/, "not_writable"],
 ];
 

@@ -73,7 +73,12 @@ interface PageFacts {
 
 test("whichever page is damaged, only what stood on it is lost", async () => {
   vi.spyOn(console, "error").mockReturnValue();
-  Store.open(folder).close();
+  const sound = Store.open(folder);
+  sound.run("INSERT INTO mentions SELECT seq, 'somebody' FROM messages");
+  const rowsOf = (store: Store, table: string) =>
+    store.value<number>(`SELECT count(*) FROM ${table}`) ?? 0;
+  const all = rowsOf(sound, "messages");
+  sound.close();
   const whole = readFileSync(path);
   const spare = readFileSync(`${path}-spare`);
   const reader = new Database(path, { readonly: true });
@@ -81,11 +86,6 @@ test("whichever page is damaged, only what stood on it is lost", async () => {
     .prepare("SELECT name, pageno AS page, pagetype AS kind, ncell AS rows FROM dbstat")
     .all() as PageFacts[];
   reader.close();
-  const messagesIn = (store: Store) => store.value<number>("SELECT count(*) FROM messages") ?? 0;
-  const sound = Store.open(folder);
-  const all = messagesIn(sound);
-  sound.close();
-
   for (const { name, page, kind, rows } of pages) {
     const size = whole.length / pages.length;
     const damaged = Buffer.from(whole).fill(
@@ -104,10 +104,18 @@ test("whichever page is damaged, only what stood on it is lost", async () => {
     expect({
       name,
       page,
-      found: messagesIn(store),
+      found: rowsOf(store, "messages"),
+      mentions: rowsOf(store, "mentions"),
       messages,
       account: store.value("SELECT name FROM accounts WHERE id = ?", state("active_account") ?? ""),
-    }).toEqual({ name, page, found: all - lost, messages: lost, account: "Mo Berg" });
+    }).toEqual({
+      name,
+      page,
+      found: all - lost,
+      mentions: name === "mentions" ? 0 : all - lost,
+      messages: lost,
+      account: "Mo Berg",
+    });
     expect(readFileSync(aside).equals(damaged)).toBe(true);
     store.close();
   }

@@ -102,17 +102,32 @@ function copyRows(
     "UPDATE sqlite_sequence SET seq = max(seq, @seq) WHERE name = @name",
   );
   for (const { values } of counters) keepCounting.run({ name: values[0], seq: values[1] });
-  if (!damaged.some(({ name }) => name === counted.table)) return 0;
-  const found = database.prepare(`SELECT count(*) FROM ${counted.table}`).pluck().get() as number;
-  // Indexes name rows whose own pages are gone. They may be damaged too.
-  const known = counted.indexes.map((index) => countRows(pages, roots.get(index) ?? 0));
-  return Math.max(0, ...known.map((count) => count - found));
+  const lost = damaged.find(({ name }) => name === counted.table)?.lost ?? [];
+  const indexes = counted.indexes.map((name) => roots.get(name) ?? 0);
+  return lost.length > 0
+    ? countMissing(database, pages, { table: counted.table, lost, indexes })
+    : 0;
 }
 
-function countRows(pages: DatabasePages, root: number): number {
-  let count = 0;
-  for (const _row of storedRows(pages, root, { seen: new Set(), lost: [] })) count += 1;
-  return count;
+/** Indexes still name the rows whose own pages are gone. */
+function countMissing(
+  database: Database.Database,
+  pages: DatabasePages,
+  { table, lost, indexes }: Pick<Table, "lost"> & { table: string; indexes: readonly number[] },
+): number {
+  const isFound = database.prepare(`SELECT 1 FROM ${table} WHERE rowid = ?`).pluck();
+  const missing = new Set<number>();
+  for (const index of indexes) {
+    for (const { values } of storedRows(pages, index, { seen: new Set(), lost: [] })) {
+      const rowid = Number(values.at(-1));
+      if (isWithin(lost, rowid) && !isFound.get(rowid)) missing.add(rowid);
+    }
+  }
+  return missing.size;
+}
+
+function isWithin(ranges: readonly LostRange[], rowid: number): boolean {
+  return ranges.some(({ from, to }) => rowid > from && rowid <= to);
 }
 
 /** Where each table begins. */
@@ -156,11 +171,7 @@ function adoptStrays(
 }
 
 function isMissingFrom(table: Table, row: StoredRow): boolean {
-  return (
-    table.hasRowid &&
-    fits(table, row) &&
-    table.lost.some(({ from, to }) => row.rowid > from && row.rowid <= to)
-  );
+  return table.hasRowid && fits(table, row) && isWithin(table.lost, row.rowid);
 }
 
 function fits({ columns }: Table, { values }: StoredRow): boolean {
@@ -208,12 +219,29 @@ function withoutTriggers<T>(database: Database.Database, step: () => T): T {
   return result;
 }
 
-/** One row may hang on another that goes. */
+interface Reference {
+  readonly id: number;
+  readonly table: string;
+  readonly from: string;
+  /** Null for the key of the other table. */
+  readonly to: string | null;
+}
+
+/** One row may hang on another that goes. Each round removes some, so it ends. */
 function removeOrphans(database: Database.Database): void {
   for (;;) {
-    const orphans = database.pragma("foreign_key_check") as { table: string; rowid: number }[];
-    if (orphans.length === 0) return;
-    for (const { table, rowid } of orphans)
-      database.prepare(`DELETE FROM ${table} WHERE rowid = ?`).run(rowid);
+    const broken = database.pragma("foreign_key_check") as { table: string; fkid: number }[];
+    const kinds = new Set(broken.map(({ table, fkid }) => `${table} ${fkid}`));
+    if (kinds.size === 0) return;
+    for (const kind of kinds) {
+      const [table = "", id] = kind.split(" ");
+      const references = database.pragma(`foreign_key_list(${table})`) as Reference[];
+      const reference = references.find((one) => one.id === Number(id));
+      if (!reference) throw new Error(`${table} refers to nothing`);
+      const { table: other, from, to } = reference;
+      const columns = database.pragma(`table_info(${other})`) as Column[];
+      const key = to ?? columns.find(({ pk }) => pk === 1)?.name;
+      database.exec(`DELETE FROM ${table} WHERE ${from} NOT IN (SELECT ${key} FROM ${other})`);
+    }
   }
 }
