@@ -1,6 +1,9 @@
+/** More than any line shows. */
+const LONGEST_PREVIEW = 1000;
+
 /** A message in one line, without the marks of its markdown. */
 export function messagePreviewText(text: string): string {
-  return text
+  return cutText(text, LONGEST_PREVIEW)
     .replace(/^\[ui-submit[^\]]*\]\s*/, "")
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, "$1")
     .replace(/^\s*(?:#{1,6}\s+|>\s+|[-*+]\s+|\d+\.\s+)/, "")

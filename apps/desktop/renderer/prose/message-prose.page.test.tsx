@@ -101,10 +101,35 @@ test.each([
 });
 
 test("A short text can't ask for a table of a million cells", async () => {
-  const rows = "|b".repeat(20);
-  const content = `${"|a".repeat(2000)}\n${"|-".repeat(2000)}\n${`${rows}\n`.repeat(500)}`;
+  const content = `${"|a".repeat(150)}\n${"|-".repeat(150)}\n${"|b\n".repeat(400)}`;
   const container = await show({ content });
-  await vi.waitFor(() => expect(container.querySelectorAll("td")).toHaveLength(10_000));
+  await vi.waitFor(() => expect(container.querySelectorAll("td")).toHaveLength(400));
+});
+
+test.each([
+  ["lists in lists", `${"- ".repeat(1100)}end`],
+  ["quotes in quotes", `${"> ".repeat(2000)}end`],
+  ["emphasis in emphasis", `${"*a **b ".repeat(160)}end${"** *".repeat(160)}`],
+  ["elements in elements", `${"<b>".repeat(5000)}end`],
+  ["formulas without an end", `${"\\(a ".repeat(20_000)}end`],
+])("A message of %s is shown, and goes away again", async (_name, content) => {
+  const container = await show({ content });
+  expect(container.textContent).toContain("end");
+  expect((await show({ content: "next" })).textContent).toContain("next");
+});
+
+test("What lies far below is drawn when the reader comes there", async () => {
+  const content = "Some **bold** words.\n\n".repeat(3000);
+  const container = await show({ content });
+  const drawn = () => container.querySelectorAll("[data-streamdown=strong], strong").length;
+  expect(drawn()).toBeLessThan(600);
+  const far = [...container.querySelectorAll(".message-prose > *")].at(60)!;
+  expect(far.textContent).toContain("**bold**");
+  far.scrollIntoView();
+  await vi.waitFor(() => {
+    const passages = [...container.querySelectorAll(".message-prose > *")];
+    expect(passages.at(60)?.textContent).not.toContain("**bold**");
+  });
 });
 
 test("A ticked item answers the agent, and falls back when that fails", async () => {

@@ -2,7 +2,7 @@
 // did not change while an answer streams in; it can only do so when it is handed
 // the same option objects every time, so all of them are made once for the page.
 
-import { type MouseEvent, memo, useMemo, type WheelEvent } from "react";
+import { type MouseEvent, memo, type Ref, useMemo, useRef, type WheelEvent } from "react";
 import { type Components, type ControlsConfig, Streamdown } from "streamdown";
 import { mergeClassNames } from "../design/class-names.ts";
 import { type EntityBlocks, entityAwareBlocks } from "./entity-blocks.ts";
@@ -13,6 +13,8 @@ import { ENTITY_TAG } from "./mark-entities.ts";
 import { useMarkdownPlugins } from "./math.ts";
 import { withDollarMath } from "./math-delimiters.ts";
 import { collectMentionRanges, type MentionRange } from "./mentions/ranges.ts";
+import { useNearView } from "./near-view.ts";
+import { passagesOf } from "./passages.ts";
 import {
   type MessageProseActions,
   MessageProseContext,
@@ -65,19 +67,13 @@ export const MessageProse = memo(function MessageProse({
   className,
   ...actions
 }: MessageProseProps) {
-  const plugins = useMarkdownPlugins(content);
-  const texts = useProseTexts();
-  const markdown = useMemo(() => withDollarMath(content), [content]);
+  const passages = useMemo(() => passagesOf(content), [content]);
   const mentions = useMemo(
     () =>
       streaming || !entities?.length
         ? noMentions
         : collectMentionRanges(content, entities, { viewerUserId, isOwnMessage }),
     [content, streaming, entities, viewerUserId, isOwnMessage],
-  );
-  const blocks = useMemo(
-    () => (mentions.length > 0 ? entityAwareBlocks(mentions) : undefined),
-    [mentions],
   );
   return (
     <MessageProseContext value={useScope(actions, mentions)}>
@@ -90,25 +86,112 @@ export const MessageProse = memo(function MessageProse({
         onClick={openDiagram}
         onWheel={keepDiagramWheel}
       >
-        <Streamdown
-          key={keyOf(mentions)}
-          parseIncompleteMarkdown
-          plugins={plugins}
-          remarkPlugins={markdownSteps}
-          lineNumbers={variant !== "human"}
-          linkSafety={linkSafety}
-          controls={controls}
-          {...wholeTables}
-          components={variant === "agent" ? agentComponents : humanComponents}
-          translations={texts}
-          {...(blocks && rendererParts(blocks))}
-        >
-          {markdown}
-        </Streamdown>
+        {passages.map(({ start, text, head = "", kind }, index) => {
+          // Readers begin at the start of a text, or come to its end.
+          const isFirst = index === 0 || index === passages.length - 1;
+          return kind === "markdown" ? (
+            <MarkdownPassage
+              key={start}
+              text={head + text}
+              variant={variant}
+              mentions={mentionsWithin(mentions, start, text.length, head.length)}
+              isNearAtFirst={isFirst}
+            />
+          ) : (
+            <WrittenPassage key={start} text={text} isCode={kind === "code"} />
+          );
+        })}
       </div>
     </MessageProseContext>
   );
 });
+
+interface MarkdownPassageProps {
+  readonly text: string;
+  readonly variant: "agent" | "human";
+  readonly mentions: readonly MentionRange[];
+  readonly isNearAtFirst: boolean;
+}
+
+/** Until it comes near, a passage stands as it was written. */
+function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const isNear = useNearView(element, isNearAtFirst);
+  return isNear ? <DrawnPassage {...props} /> : <WrittenPassage ref={element} text={props.text} />;
+}
+
+const DrawnPassage = memo(
+  function DrawnPassage({ text, variant, mentions }: Omit<MarkdownPassageProps, "isNearAtFirst">) {
+    const plugins = useMarkdownPlugins(text);
+    const texts = useProseTexts();
+    const markdown = useMemo(() => withDollarMath(text), [text]);
+    const key = keyOf(mentions);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
+    const blocks = useMemo(
+      () => (mentions.length > 0 ? entityAwareBlocks(mentions) : undefined),
+      [key],
+    );
+    return (
+      <Streamdown
+        key={key}
+        parseIncompleteMarkdown
+        plugins={plugins}
+        remarkPlugins={markdownSteps}
+        lineNumbers={variant !== "human"}
+        linkSafety={linkSafety}
+        controls={controls}
+        {...wholeTables}
+        components={variant === "agent" ? agentComponents : humanComponents}
+        translations={texts}
+        {...(blocks && rendererParts(blocks))}
+      >
+        {markdown}
+      </Streamdown>
+    );
+  },
+  (before, after) =>
+    before.text === after.text &&
+    before.variant === after.variant &&
+    keyOf(before.mentions) === keyOf(after.mentions),
+);
+
+interface WrittenPassageProps {
+  readonly text: string;
+  readonly isCode?: boolean;
+  readonly ref?: Ref<HTMLDivElement>;
+}
+
+const LETTERS_A_LINE = 80;
+
+/** The page lays it out only when it comes into sight, and knows its height by then. */
+function WrittenPassage({ text, isCode = false, ref }: WrittenPassageProps) {
+  const lines = text.length / LETTERS_A_LINE + text.split("\n").length;
+  return (
+    <div
+      ref={ref}
+      className={mergeClassNames("whitespace-pre-wrap", isCode && "font-mono text-xs")}
+      style={{ contentVisibility: "auto", containIntrinsicSize: `auto ${Math.ceil(lines)}lh` }}
+    >
+      {text}
+    </div>
+  );
+}
+
+function mentionsWithin(
+  mentions: readonly MentionRange[],
+  start: number,
+  length: number,
+  offset: number,
+): readonly MentionRange[] {
+  if (mentions.length === 0) return mentions;
+  return mentions
+    .filter((mention) => mention.start >= start && mention.end <= start + length)
+    .map((mention) => ({
+      ...mention,
+      start: mention.start - start + offset,
+      end: mention.end - start + offset,
+    }));
+}
 
 /** The same record as long as what it holds is the same. */
 function useScope(

@@ -92,13 +92,15 @@ export function isPillMention(
   return kind === "all" || (kind === "user" && viewerUserId !== undefined && id === viewerUserId);
 }
 
+const MOST_MENTIONS = 1000;
+
 export function collectMentionRanges(
   text: string,
   entities: readonly unknown[] | null | undefined,
   viewer: MentionViewer,
 ): MentionRange[] {
   const ranges: MentionRange[] = [];
-  for (const [index, value] of text ? (entities ?? []).entries() : []) {
+  for (const [index, value] of text ? (entities ?? []).slice(0, MOST_MENTIONS).entries() : []) {
     const entity = readMentionEntity(value);
     if (!entity) continue;
     const { start, end, kind, id, name } = entity;

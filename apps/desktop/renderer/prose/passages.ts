@@ -1,0 +1,174 @@
+// Any text that somebody sends must be safe to show, and quick. A long one is cut into
+// passages, each parsed and drawn by itself when it comes near; and a passage whose marks
+// would cost the parser or the page too much stands as it was written. One walk over the
+// text decides that, in time proportional to its length.
+
+export interface Passage {
+  /** From the start of the text, in UTF-16 units. */
+  readonly start: number;
+  readonly text: string;
+  /** Of a table that goes on from the passage before: the rows that it begins with. */
+  readonly head?: string;
+  /** "code" goes on from a passage that ended within its fence. */
+  readonly kind: "markdown" | "plain" | "code";
+}
+
+/** A passage ends at the first blank line behind so much text, or so many blocks. */
+const USUAL_LENGTH = 5000;
+const USUAL_BLOCKS = 30;
+/** And at the end of a line behind so much, also where a list or a table goes on. */
+const MOST_LENGTH = 24_000;
+const MOST_WEIGHT = 200;
+const MOST_CODE = 40_000;
+/** A longer line is cut between words. */
+const MOST_LINE = 4000;
+/** Of lists and quotes: drawing nests as deep, and a page has only so much stack. */
+const MOST_DEPTH = 24;
+/** In one paragraph: the parser compares each mark with those before it. */
+const MOST_MARKS = 1000;
+const MOST_CELLS = 1500;
+const MOST_COLUMNS = 200;
+/** All behind them is plain, in large pieces. */
+const MOST_PASSAGES = 2000;
+
+const noMarks = /^[^*_~$`[\]<!&\\|>#+\n-]*$/;
+const fenceStart = /^(`{3,}|~{3,})/;
+const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/;
+const inlineMarks = /[*_~$`[\]<!&\\]/g;
+const delimiterRow = /^[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/;
+
+export function passagesOf(text: string): readonly Passage[] {
+  if (text.length <= MOST_LINE && noMarks.test(text)) return [{ start: 0, text, kind: "markdown" }];
+  return new Cutter(text).cut();
+}
+
+class Cutter {
+  readonly #passages: Passage[] = [];
+  #start = 0;
+  #kind: Passage["kind"] = "markdown";
+  #blocks = 0;
+  /** Lines, where deep ones count for several. */
+  #weight = 0;
+  #marks = 0;
+  #cells = 0;
+  /** The fence of the code that is being read. */
+  #fence: string | undefined;
+  #lineBefore = "";
+  /** Header and delimiters of the table that is being read. */
+  #table: string | undefined;
+  #head: string | undefined;
+
+  constructor(private readonly text: string) {}
+
+  cut(): readonly Passage[] {
+    const { text } = this;
+    for (let at = 0; at < text.length; ) {
+      if (this.#passages.length >= MOST_PASSAGES) return this.#restPlain(at);
+      const newLine = text.indexOf("\n", at);
+      const lineEnd = newLine < 0 ? text.length : newLine + 1;
+      const most = this.#fence ? MOST_CODE : MOST_LINE;
+      const end = lineEnd - at > most ? cutBetweenWords(text, at, most) : lineEnd;
+      this.#read(text.slice(at, end));
+      at = end;
+      const isEnd = this.#isFull(end) || end < lineEnd;
+      if (isEnd) this.#close(end);
+    }
+    this.#close(text.length);
+    return this.#passages;
+  }
+
+  #read(line: string): void {
+    const before = this.#lineBefore;
+    this.#lineBefore = line;
+    if (this.#fence) {
+      const isClosed = line.startsWith(this.#fence) && /^(.)\1*\s*$/.test(line);
+      if (isClosed) this.#fence = undefined;
+      return;
+    }
+    this.#fence = fenceStart.exec(line)?.[1];
+    if (this.#fence) return;
+    const prefix = containers.exec(line)?.[0] ?? "";
+    const rest = line.slice(prefix.length).trimEnd();
+    const isBlank = rest === "";
+    const isItem = /[-*+]/.test(prefix) && !isBlank;
+    if (isBlank) this.#blocks += 1;
+    const depth = depthOf(prefix);
+    this.#weight += 1 + depth / 4;
+    if (depth > MOST_DEPTH) this.#kind = "plain";
+    if (isBlank) this.#table = undefined;
+    else if (isTableStart(before, line)) this.#table ??= before + line;
+    if (isBlank || isItem || this.#table || /^#{1,6}\s/.test(rest)) this.#marks = 0;
+    this.#marks += rest.match(inlineMarks)?.length ?? 0;
+    const cells = this.#table ? rest.split("|").length : 0;
+    this.#cells += cells;
+    if (this.#marks > MOST_MARKS || cells > MOST_COLUMNS) this.#kind = "plain";
+  }
+
+  #isFull(end: number): boolean {
+    const length = end - this.#start;
+    if (this.#fence) return length >= MOST_CODE;
+    // Code that went on from the last passage ends with its fence.
+    if (this.#kind === "code" || length >= MOST_LENGTH || this.#cells >= MOST_CELLS) return true;
+    if (this.#weight >= MOST_WEIGHT && !this.#table) return true;
+    const isLong = length >= USUAL_LENGTH || this.#blocks >= USUAL_BLOCKS;
+    return isLong && this.#lineBefore.trim() === "";
+  }
+
+  #close(end: number): void {
+    if (end === this.#start) return;
+    const { text } = this;
+    this.#passages.push({
+      start: this.#start,
+      text: text.slice(this.#start, end),
+      kind: this.#kind,
+      ...(this.#head && { head: this.#head }),
+    });
+    this.#start = end;
+    this.#kind = this.#fence ? "code" : "markdown";
+    this.#blocks = 0;
+    this.#weight = 0;
+    this.#marks = 0;
+    this.#cells = 0;
+    this.#head = this.#table;
+  }
+
+  #restPlain(from: number): readonly Passage[] {
+    this.#head = undefined;
+    this.#table = undefined;
+    for (let at = from; at < this.text.length; at = this.#start) {
+      this.#kind = "plain";
+      this.#close(cutBetweenWords(this.text, at, MOST_LENGTH));
+    }
+    return this.#passages;
+  }
+}
+
+function depthOf(prefix: string): number {
+  const markers = prefix.replace(/[\s\d]/g, "").length;
+  const indent = prefix.slice(0, prefix.search(/[^ \t]|$/)).replaceAll("\t", "    ").length;
+  return markers + indent / 2;
+}
+
+/** What the parser takes for a table; a doubtful one counts as a paragraph. */
+function isTableStart(header: string, delimiters: string): boolean {
+  if (
+    !delimiters.includes("|") ||
+    header.includes("\\") ||
+    !delimiterRow.test(delimiters.trimEnd())
+  )
+    return false;
+  const cells = (row: string) =>
+    row
+      .trim()
+      .replace(/^\||\|$/g, "")
+      .split("|").length;
+  return cells(header) === cells(delimiters);
+}
+
+function cutBetweenWords(text: string, from: number, length: number): number {
+  const most = from + length;
+  if (most >= text.length) return text.length;
+  const space = text.slice(from, most).lastIndexOf(" ");
+  if (space > length / 2) return from + space + 1;
+  return /[\ud800-\udbff]/.test(text.charAt(most - 1)) ? most - 1 : most;
+}
