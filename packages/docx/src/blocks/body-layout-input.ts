@@ -40,8 +40,7 @@ export interface AuthoredBreak {
   readonly break: "page" | "column" | "pageBreakBefore";
   readonly source: StorySource;
   /** The line that leads a column break: measured, not painted. */
-  readonly leadingLine?: Paragraph;
-  readonly sameSourceParagraphAsPrevious?: true;
+  readonly leadingLine?: ParagraphBlockInput;
 }
 
 export interface ParagraphBlockInput {
@@ -60,7 +59,8 @@ export interface ParagraphBlockInput {
   readonly styleId?: string;
   /** Draws nothing. */
   readonly inkless: boolean;
-  readonly onlyTextualContent: boolean;
+  /** Nothing but text: no label, no border, no picture. */
+  readonly isPlainText: boolean;
   readonly pageOwnedAnchorOccurrenceIds: readonly string[];
 }
 export interface TableBlockInput {
@@ -71,6 +71,8 @@ export interface TableBlockInput {
 
 export interface BodySectionOwner {
   readonly sectionOccurrenceId: string;
+  /** Among the sections of the text. */
+  readonly index: number;
   readonly startType: NonNullable<FinalSection["sectionStart"]>;
   readonly context: SectionLayout;
   readonly pageNumbering: { readonly start?: number; readonly format?: string };

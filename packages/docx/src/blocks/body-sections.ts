@@ -15,6 +15,7 @@ import { type Sheet, withPageSides } from "./page-sides.ts";
 
 interface SectionSource {
   readonly id: string;
+  readonly index: number;
   readonly properties: Partial<FinalSection>;
   readonly placement: SectionPlacement;
   readonly headers: StorySources;
@@ -29,6 +30,7 @@ export function buildBodySections(document: DocModel): readonly BodySectionOwner
     const { __sectionPlacement: placement = {}, headers, footers } = block;
     return {
       id: placement.sectionId ?? `section:${index}`,
+      index,
       properties: propertiesOf(block),
       placement,
       headers: storySources("header", headers, index),
@@ -38,6 +40,7 @@ export function buildBodySections(document: DocModel): readonly BodySectionOwner
   const { __sectionPlacement: placement = {} } = section;
   sources.push({
     id: placement.sectionId ?? `section:${breaks.length}`,
+    index: breaks.length,
     properties: section,
     placement,
     headers: storySources("header", document.headers),
@@ -76,7 +79,7 @@ function sheetOf(
 }
 
 function sectionOwner(
-  { id, properties, placement, headers, footers }: SectionSource,
+  { id, index, properties, placement, headers, footers }: SectionSource,
   sheet: Sheet,
   { section, settings = {} }: DocModel,
 ): BodySectionOwner {
@@ -85,6 +88,7 @@ function sectionOwner(
   const pageBorders = placement.pageBorders ?? properties.pageBorders;
   return withPageSides(sheet, settings, (geometry) => ({
     sectionOccurrenceId: id,
+    index,
     startType: sectionStart ?? "nextPage",
     context: buildSectionLayout(geometry, { ...properties, ...placement }),
     pageNumbering: { ...(start !== undefined && { start }), ...(format && { format }) },

@@ -75,14 +75,11 @@ function entriesOf(
     }
     case "table":
       return [{ kind: "body-block", block: { kind: "table", source, table: block } }];
-    case "pageBreak": {
-      const { sameSourceParagraphAsPrevious } = block;
-      const same = sameSourceParagraphAsPrevious && { sameSourceParagraphAsPrevious };
-      return [{ kind: "authored-break", break: "page", source, ...same }];
-    }
+    case "pageBreak":
+      return [{ kind: "authored-break", break: "page", source }];
     case "columnBreak": {
-      const { __leadingLine: leadingLine } = block;
-      const leading = leadingLine && { leadingLine };
+      const { __leadingLine: line } = block;
+      const leading = line && { leadingLine: buildParagraphBlockInput(line, source) };
       return [{ kind: "authored-break", break: "column", source, ...leading }];
     }
     default:
@@ -120,7 +117,7 @@ export function buildParagraphBlockInput(
     contextualSpacing: paragraph.contextualSpacing === true,
     ...(styleId !== undefined && { styleId }),
     inkless: hasPlainParagraph && runs.every(isInkless),
-    onlyTextualContent: hasPlainParagraph && runs.every(isTextual),
+    isPlainText: hasPlainParagraph && runs.every(isTextual),
     pageOwnedAnchorOccurrenceIds: [
       ...new Set(runs.flatMap((run) => pageOwnedAnchors(run, source))),
     ],

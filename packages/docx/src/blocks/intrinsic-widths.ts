@@ -36,7 +36,7 @@ export function measureIntrinsicWidths(
     startYPt: 0,
     paragraphXPt: 0,
     availableWidthPt,
-    maximumYPt: Number.MAX_SAFE_INTEGER,
+    neededYPt: Number.MAX_SAFE_INTEGER,
     suppressSpaceBefore: false,
   };
   const request: LinesRequest = { paragraph, context, placement, environment };

@@ -11,7 +11,8 @@ export interface ParagraphPlacement {
   /** Of the column or cell. */
   readonly paragraphXPt: number;
   readonly availableWidthPt: number;
-  readonly maximumYPt: number;
+  /** Nobody asks for lines that begin below it, so some may be left out. */
+  readonly neededYPt: number;
   readonly suppressSpaceBefore: boolean;
   /** Lines have no end. */
   readonly noWrap?: true;

@@ -10,6 +10,7 @@ import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { NoteKind } from "../notes/note-layout-settings.ts";
 import type { FootnotePages } from "../notes/note-numbers.ts";
 import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
@@ -35,7 +36,7 @@ export interface LayoutSession {
   blocksOf(source: StorySource): readonly Block[];
   measureParagraph(request: ParagraphMeasureRequest, scene: PageScene): ParagraphMeasurement;
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement;
-  layoutStory(request: StoryLayoutRequest, scene: PageScene): LaidOutStory;
+  layoutStory(request: StoryLayoutRequest, scene: PageScene, cut?: StoryCut): StoryPart;
 }
 
 /** The page around a block, and what stands on it already. Replaced, never changed. */
@@ -52,19 +53,22 @@ export interface PageScene {
 export interface ParagraphMeasureRequest {
   readonly input: ParagraphBlockInput;
   readonly location: BodyAcquisitionLocation;
+  /** How far down lines are asked for; others may be left out. */
+  readonly depthPt: number;
   readonly suppressSpaceBefore: boolean;
-  readonly cursor?: ParagraphCursor;
+  readonly cursor?: ParagraphContinuation;
   /** Objects whose lines belong to the next column or page. */
   readonly deferredAnchorIds?: ReadonlySet<string>;
 }
-export type ParagraphCursor = ParagraphContinuation;
 export interface ParagraphMeasurement {
   readonly layout: ParagraphNode;
   readonly blockExtentPt: number;
   /** After each line; absent when the paragraph cannot be cut. */
-  readonly lineEnds?: readonly ParagraphCursor[];
+  readonly lineEnds?: readonly ParagraphContinuation[];
   /** Of text frames, which do not stand in the flow. */
   readonly placement?: TablePlacement;
+  /** From the cursor to the lower edge of a frame that stands in the text. */
+  readonly framePt?: number;
   readonly flowRegistryDelta?: FlowRegistryDelta;
 }
 
@@ -77,4 +81,13 @@ export interface StoryLayoutRequest extends Omit<TextBoxStoryRequest, "pageFrame
   readonly pageFrames?: PageFrames;
   /** Of a text box in a header or footer. */
   readonly headerFooterHosted?: true;
+}
+
+/** Where a page takes a story up, and the room that it has for it. */
+export interface StoryCut {
+  readonly start: FlowCursor;
+  readonly room: FlowRoom;
+}
+export interface StoryPart extends LaidOutStory {
+  readonly next?: FlowCursor;
 }

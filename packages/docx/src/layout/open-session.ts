@@ -26,7 +26,6 @@ import type {
   ParagraphMeasurement,
   ParagraphMeasureRequest,
   PassFacts,
-  StoryLayoutRequest,
 } from "./layout-session.ts";
 import type { DocumentView, LayoutSource } from "./layout-source.ts";
 import { pageAnchorFrames } from "./page-anchor-frames.ts";
@@ -119,7 +118,7 @@ export function openLayoutSession(
           startYPt: cursorPt.yPt,
           paragraphXPt: cursorPt.xPt,
           availableWidthPt: availableBounds.widthPt,
-          maximumYPt: section.geometry.pageHeight,
+          neededYPt: cursorPt.yPt + request.depthPt,
           suppressSpaceBefore: request.suppressSpaceBefore,
         },
         environment: environmentOf(scene),
@@ -137,13 +136,14 @@ export function openLayoutSession(
       };
       const frame = frames.get(block.paragraph);
       if (frame) {
-        return measureFrameMember(frame, block.source.path[0] ?? 0, location, (member, widthPt) => {
-          const own = { ...block.source, path: [member.index] };
+        const place = { ...location, frozen: scene.frozenAnchorFrames };
+        return measureFrameMember(frame, block.source.path[0] ?? 0, place, (member, widthPt) => {
+          const source = { ...block.source, path: [member.index] };
           const place = { startYPt: 0, paragraphXPt: 0, availableWidthPt: widthPt };
-          return paragraphs.layout(paragraphAcquisitionInput(member.paragraph, own), {
+          return paragraphs.layout(paragraphAcquisitionInput(member.paragraph, source), {
             ...layoutRequest,
-            id: sourceKey(own),
-            source: own,
+            id: sourceKey(source),
+            source,
             context: resolveParagraphLineContext(member.paragraph, options, section, body),
             placement: { ...layoutRequest.placement, ...place },
             exclusions: [],
@@ -164,7 +164,7 @@ export function openLayoutSession(
       blocksOf: (story) => stories.get(storyKey(story)) ?? [],
       measureParagraph,
       measureTable: (request, scene) => storyLayouter.measureTable(request, scene),
-      layoutStory: (request: StoryLayoutRequest, scene) => storyLayouter.layout(request, scene),
+      layoutStory: (request, scene, cut) => storyLayouter.layout(request, scene, cut),
     };
   };
 }

@@ -2,12 +2,14 @@
 // of tables. Tables of the body are measured here too, since their cells are stories.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { Table } from "@orvane/core/models/word-tables";
+import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
+import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
+import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
-import { groupFrameParagraphs } from "../blocks/frame-groups.ts";
+import { type FrameGroup, groupFrameParagraphs } from "../blocks/frame-groups.ts";
 import { measureIntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
@@ -21,19 +23,34 @@ import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
+import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
-import { walkBlocks } from "../blocks/walk-document.ts";
-import { type AcquiredTable, acquireTable, type CellContent } from "../tables/acquire-table.ts";
-import { cutTable } from "../tables/cut-table.ts";
+import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
+import {
+  endless,
+  type FlowCursor,
+  type FlowPart,
+  type FlowRoom,
+  flowStart,
+  type TableCursor,
+} from "../flow/flow-cursor.ts";
+import {
+  type AcquiredTable,
+  acquireTable,
+  type TableGeometry,
+  type TableHost,
+  tableGeometry,
+} from "../tables/acquire-table.ts";
+import { cutTable, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
 import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
+import type { TableNode } from "../tables/table-node.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
-import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
+import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
@@ -45,44 +62,67 @@ export interface StoryLayouterParts {
   readonly environmentOf: (scene: PageScene) => LayoutEnvironment;
 }
 
-/** Longer than any page. */
-const ENDLESS_PT = 1e6;
-
-interface StackOptions
+interface FlowOptions
   extends Pick<StoryLayoutRequest, "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt"> {
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
   readonly cell?: Rect;
-  /** The paragraph of a text frame that is laid out by itself. */
-  readonly framed?: number;
 }
+
+/** What the blocks of a flow leave to those below them. */
+interface FlowState {
+  yPt: number;
+  exclusions: ParagraphLayoutRequest["exclusions"];
+  previous?: ParagraphBlockInput | undefined;
+  readonly environment: LayoutEnvironment;
+}
+
+const wholeStory: StoryCut = { start: flowStart, room: endless };
 
 const bodyStory: StoryContext = { story: "body", containers: [] };
 
-interface AcquiredAt {
+/** Blocks below each other: a story, a cell, the text of a shape. */
+interface Flow {
+  readonly blocks: readonly Block[];
+  readonly source: StorySource;
+  readonly bounds: Rect;
+  readonly flowDomainId: string;
+  readonly context: StoryContext;
+  readonly scene: PageScene;
+  readonly options: FlowOptions;
+}
+
+interface KnownTable {
+  /** By the widths of column and page: a table may go on in another column. */
+  readonly geometries: Map<string, TableGeometry>;
   readonly widthPt: number;
   readonly scene: PageScene;
   readonly acquired: AcquiredTable;
   /** Of the header or footer around it. */
-  readonly originPt?: Point;
+  readonly originPt: Point | undefined;
 }
 
 export class StoryLayouter {
   readonly #parts: StoryLayouterParts;
   readonly #contexts = new Map<string, StoryContext>();
-  readonly #tables = new WeakMap<Table, AcquiredAt>();
+  readonly #tables = new WeakMap<Table, KnownTable>();
 
   constructor(parts: StoryLayouterParts) {
     this.#parts = parts;
   }
 
-  layout(request: StoryLayoutRequest, scene: PageScene): LaidOutStory {
-    const { source, blocks, bounds, containerId } = request;
+  /** A part of it, where it has to be cut. */
+  layout(
+    request: StoryLayoutRequest,
+    scene: PageScene,
+    { start, room }: StoryCut = wholeStory,
+  ): StoryPart {
+    const { source, blocks, bounds, containerId: flowDomainId } = request;
     const container: StoryContainer | undefined =
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
     const context = this.#context(source, container ? [container] : []);
-    const stack = this.#stack(blocks, source, bounds, containerId, context, scene, request);
-    const { blocks: laidOut, heightPt: advancePt } = stack;
+    const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
+    const { blocks: laidOut, heightPt: advancePt, next } = this.#fill(flow, start, room);
     const flowBounds = { ...bounds, heightPt: advancePt };
     const isBandDependent =
       request.bandTranslationPt && (blocks.some(isPlacedByPage) || laidOut.some(hangsOnPage));
@@ -94,6 +134,7 @@ export class StoryLayouter {
       advancePt,
       ...(isBandDependent && { bandDependent: true }),
       diagnostics: [],
+      ...(next && { next }),
     };
   }
 
@@ -101,7 +142,7 @@ export class StoryLayouter {
     const { input, location } = request;
     const { widthPt } = location.availableBounds;
     const acquired = this.#acquire(input.table, input.source, widthPt, scene, bodyStory);
-    return measureTable(acquired, request, scene.floats);
+    return measureTable(acquired, request, scene);
   }
 
   #context(source: StorySource, containers: readonly StoryContainer[]): StoryContext {
@@ -115,114 +156,146 @@ export class StoryLayouter {
     return made;
   }
 
-  #stack(
-    blocks: readonly Block[],
-    source: StorySource,
-    bounds: Rect,
-    flowDomainId: string,
-    context: StoryContext,
-    scene: PageScene,
-    options: StackOptions = {},
-  ): CellContent {
-    const { options: settings } = this.#parts.source;
+  /** The one way to fill a height with blocks; tables cut their cells by it. */
+  #fill(flow: Flow, start: FlowCursor, room: FlowRoom): FlowPart {
+    const { blocks, bounds, scene } = flow;
     const laidOut: BlockNode[] = [];
-    let yPt = bounds.yPt;
-    let previous: ReturnType<typeof buildParagraphBlockInput> | undefined;
-    const ownEnvironment = this.#environment(scene, options);
-    const environment = options.isUpright
-      ? { ...ownEnvironment, verticalCJK: true }
-      : ownEnvironment;
-    const pageFrames = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
-    const originPt = options.bandTranslationPt;
-    const anchorFrames = originPt ? anchorFramesFrom(pageFrames, originPt) : pageFrames;
-    const isInCell = options.cell !== undefined;
-    let exclusions: ParagraphLayoutRequest["exclusions"] = [];
-    // A cell is no place for frames.
-    const isFlow = options.framed === undefined && !isInCell;
-    const isShown = (paragraph: Paragraph, index: number) =>
-      !isHiddenParagraph(paragraph) || index === blocks.length - 1;
-    const frames = isFlow ? groupFrameParagraphs(blocks, isShown) : undefined;
-    for (const [index, block] of blocks.entries()) {
-      if (options.framed !== undefined && options.framed !== index) continue;
-      const own = { ...source, path: [...source.path, index] };
-      const frame = block.type === "paragraph" ? frames?.get(block) : undefined;
-      if (frame) {
-        const { section, pageIndex } = scene;
-        const location = {
-          ...{ availableBounds: bounds, cursorPt: { ...bounds, yPt }, section, pageIndex },
-          ...(originPt && { originPt }),
-        };
-        const member = measureFrameMember(frame, index, location, ({ index: framed }, widthPt) => {
-          const place = { xPt: 0, yPt: 0, widthPt, heightPt: ENDLESS_PT };
-          const alone = { ...options, framed };
-          const part = this.#stack(blocks, source, place, flowDomainId, context, scene, alone);
-          return part.blocks[0] as ParagraphNode;
-        });
-        laidOut.push(member.layout);
-        const floats = member.flowRegistryDelta?.floats ?? [];
-        exclusions = [...exclusions, ...buildFloatWrapExclusions(floats)];
-        continue;
-      }
+    const state: FlowState = { yPt: bounds.yPt, exclusions: [], environment: this.#own(flow) };
+    const frames = framesOf(flow);
+    const part = (next?: FlowCursor): FlowPart => ({
+      blocks: joinBoxes(laidOut),
+      heightPt: Math.max(0, state.yPt - bounds.yPt),
+      ...(next && { next }),
+    });
+    for (let blockIndex = start.blockIndex; blockIndex < blocks.length; blockIndex += 1) {
+      const block = blocks[blockIndex]!;
+      const cursor = blockIndex === start.blockIndex ? start : { blockIndex };
+      const left: FlowRoom = {
+        heightPt: room.heightPt - (state.yPt - bounds.yPt),
+        freshHeightPt: room.freshHeightPt,
+        mustTake: room.mustTake && laidOut.length === 0,
+      };
       if (block.type === "table") {
-        const acquired = this.#acquire(block, own, bounds.widthPt, scene, context, originPt);
-        const origin = { xPt: bounds.xPt, yPt };
-        const band = { flowDomainId, origin, heightPt: ENDLESS_PT, freshHeightPt: ENDLESS_PT };
-        const { fragment } = cutTable(acquired, { ...band, mustTake: true });
+        const source = { ...flow.source, path: [...flow.source.path, blockIndex] };
+        const { bandTranslationPt: originPt } = flow.options;
+        const { context } = flow;
+        const acquired = this.#acquire(block, source, bounds.widthPt, scene, context, originPt);
         if (block.tblpPr) {
-          const place = { column: { ...bounds, yPt }, frames: anchorFrames, isInCell };
-          const { node, exclusions: own } = floatInStory(block, block.tblpPr, fragment, place);
-          laidOut.push(node);
-          exclusions = [...exclusions, ...own];
+          laidOut.push(floatTable(flow, state, acquired, block.tblpPr));
           continue;
         }
-        const downPt = clearOf(fragment.flowBounds, exclusions) - fragment.flowBounds.yPt;
-        laidOut.push({ ...translateBlock(fragment, 0, downPt), uncut: acquired });
-        yPt += downPt + fragment.advancePt;
-        previous = undefined;
-        continue;
+        const { fragment, next } = cutClearOfFloats(flow, state, acquired, left, cursor.table);
+        if (fragment.rows.length > 0 || !next) laidOut.push(fragment);
+        state.yPt += fragment.advancePt;
+        state.previous = undefined;
+        if (next) return part(fragment.rows.length > 0 ? { blockIndex, table: next } : cursor);
+      } else if (block.type === "paragraph") {
+        if (isHiddenParagraph(block) && blockIndex < blocks.length - 1) continue;
+        const frame = frames?.get(block);
+        if (frame) {
+          laidOut.push(this.#fillFrame(flow, state, frame, blockIndex));
+          continue;
+        }
+        const { node, next } = this.#fillParagraph(flow, state, cursor, block, left);
+        if (node) laidOut.push(node);
+        if (next) return part(next);
       }
-      if (block.type !== "paragraph") continue;
-      if (isHiddenParagraph(block) && index < blocks.length - 1) continue;
-      const input = buildParagraphBlockInput(block, own);
-      if (previous) {
-        const gapPt = paragraphGap(
-          spacesOf(previous),
-          spacesOf(input),
-          settings.compat.additiveParagraphGap,
-        );
-        yPt -= previous.spaceAfterPt + input.spaceBeforePt - gapPt;
-      }
-      const request: ParagraphLayoutRequest = {
-        id: sourceKey(own),
-        source: own,
-        flowDomainId,
-        ordinaryFlow: true,
-        context: resolveParagraphLineContext(block, settings, scene.section, context),
-        placement: {
-          startYPt: yPt,
-          paragraphXPt: bounds.xPt,
-          availableWidthPt: bounds.widthPt,
-          maximumYPt: ENDLESS_PT,
-          suppressSpaceBefore: false,
-          ...(options.noWrap && { noWrap: true }),
-        },
-        environment,
-        exclusions,
-        anchorCollisions: [],
-        anchorFrames,
-        ...(options.cell && { cell: options.cell }),
-        acquireCompleteStory: (story: TextBoxStoryRequest) =>
-          this.layout({ ...story, ...(originPt && { bandTranslationPt: originPt }) }, scene),
-        paragraphBorderEdges: paragraphBorderEdgesOf(blocks[index - 1], block, blocks[index + 1]),
-      };
-      const acquired = paragraphAcquisitionInput(block, own);
-      const { layout } = this.#parts.paragraphs.layout(acquired, request);
-      laidOut.push(layout);
-      exclusions = layout.exclusions;
-      yPt += layout.advancePt;
-      previous = input;
     }
-    return { blocks: joinBoxes(laidOut), heightPt: yPt - bounds.yPt };
+    return part();
+  }
+
+  /** It stands at its place, with the text that follows around it. */
+  #fillFrame(flow: Flow, state: FlowState, frame: FrameGroup, index: number): ParagraphNode {
+    const { bounds, scene, options } = flow;
+    const { bandTranslationPt: originPt } = options;
+    const { section, pageIndex } = scene;
+    const cursorPt = { ...bounds, yPt: state.yPt };
+    const place = { availableBounds: bounds, cursorPt, section, pageIndex };
+    const { layout, flowRegistryDelta } = measureFrameMember(
+      frame,
+      index,
+      { ...place, ...(originPt && { originPt }) },
+      ({ index: blockIndex, paragraph }, widthPt) => {
+        const alone = { ...flow, bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 } };
+        const own: FlowState = { yPt: 0, exclusions: [], environment: state.environment };
+        return this.#fillParagraph(alone, own, { blockIndex }, paragraph, endless).node!;
+      },
+    );
+    const floats = flowRegistryDelta?.floats ?? [];
+    state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(floats)];
+    return layout;
+  }
+
+  #fillParagraph(
+    { blocks, source, bounds, flowDomainId, context, scene, options }: Flow,
+    state: FlowState,
+    { blockIndex, text }: FlowCursor,
+    block: Paragraph,
+    room: FlowRoom,
+  ): { readonly node?: ParagraphNode; readonly next?: FlowCursor } {
+    const { options: settings } = this.#parts.source;
+    const own = { ...source, path: [...source.path, blockIndex] };
+    const input = buildParagraphBlockInput(block, own);
+    const { previous } = state;
+    let startYPt = state.yPt;
+    if (previous) {
+      const { additiveParagraphGap } = settings.compat;
+      const gapPt = paragraphGap(spacesOf(previous), spacesOf(input), additiveParagraphGap);
+      startYPt -= previous.spaceAfterPt + input.spaceBeforePt - gapPt;
+    }
+    const { bandTranslationPt, cell, noWrap } = options;
+    const request: ParagraphLayoutRequest = {
+      id: sourceKey(own),
+      source: own,
+      flowDomainId,
+      ordinaryFlow: true,
+      context: resolveParagraphLineContext(block, settings, scene.section, context),
+      placement: {
+        startYPt,
+        paragraphXPt: bounds.xPt,
+        availableWidthPt: bounds.widthPt,
+        neededYPt: startYPt + neededHeight(room, input),
+        suppressSpaceBefore: text !== undefined,
+        ...(noWrap && { noWrap: true }),
+      },
+      environment: state.environment,
+      exclusions: state.exclusions,
+      anchorCollisions: [],
+      anchorFrames: anchorFramesOf(scene, options),
+      ...(cell && { cell }),
+      acquireCompleteStory: (story: TextBoxStoryRequest) =>
+        this.layout({ ...story, ...(bandTranslationPt && { bandTranslationPt }) }, scene),
+      paragraphBorderEdges: paragraphBorderEdgesOf(
+        blocks[blockIndex - 1],
+        block,
+        blocks[blockIndex + 1],
+      ),
+      ...(text && { continuesFromPrevious: true, sourceRangeStart: text.sourceRangeStart }),
+    };
+    const acquired = paragraphAcquisitionInput(block, own);
+    const { layout, lineEnds } = this.#parts.paragraphs.layout(acquired, request, text);
+    const endPt = state.yPt + room.heightPt;
+    const { lines } = layout;
+    const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
+    const count = fitLines(layout, beyond < 0 ? lines.length : beyond, input, room);
+    const isEmpty = lines.length === 0;
+    const hasNoRoom = isEmpty && !fits(startYPt + layout.advancePt - input.spaceAfterPt, endPt);
+    if ((count === 0 && !isEmpty) || (hasNoRoom && !room.mustTake))
+      return { next: { blockIndex, ...(text && { text }) } };
+    const node = count < lines.length ? sliceParagraph(layout, 0, count) : layout;
+    const last = node.lines.at(-1);
+    // The space below the last line ends with the room.
+    const blockEndPt = startYPt + node.advancePt;
+    state.yPt = Math.max(last ? lineEndPt(last) : startYPt, Math.min(blockEndPt, endPt));
+    state.exclusions = layout.exclusions;
+    state.previous = input;
+    const next = count < lines.length ? lineEnds[count - 1] : undefined;
+    return { node, ...(next && { next: { blockIndex, text: next } }) };
+  }
+
+  #own({ scene, options }: Flow): LayoutEnvironment {
+    const environment = this.#environment(scene, options);
+    return options.isUpright ? { ...environment, verticalCJK: true } : environment;
   }
 
   #environment(
@@ -245,6 +318,7 @@ export class StoryLayouter {
     };
   }
 
+  /** Rows are laid out anew on each page, widths hold for all of them. */
   #acquire(
     table: Table,
     source: StorySource,
@@ -254,67 +328,114 @@ export class StoryLayouter {
     originPt?: Point,
   ): AcquiredTable {
     const known = this.#tables.get(table);
-    const isSamePage = known?.scene.pageIndex === scene.pageIndex || !hasFields(table, source);
-    const isCurrent =
+    const { pageIndex, section } = scene;
+    const isSamePage = known?.scene.pageIndex === pageIndex && known.scene.section === section;
+    const isSamePlace =
       known?.widthPt === widthPt &&
-      known.scene.section === scene.section &&
       known.originPt?.xPt === originPt?.xPt &&
       known.originPt?.yPt === originPt?.yPt;
-    if (known && isCurrent && isSamePage) return known.acquired;
+    if (isSamePage && isSamePlace) return known.acquired;
     const { options } = this.#parts.source;
-    const isNested = outer.containers.some(({ kind }) => kind === "tableCell");
-    const { geometry, columns } = scene.section;
-    const isBesideMargins = outer.containers.length === 0 && columns.length === 1;
     const context = this.#context(source, [...outer.containers, { kind: "tableCell" }]);
-    const acquired = acquireTable(table, source, widthPt, {
+    const { pageWidth, marginLeft, marginRight } = section.geometry;
+    const isBesideMargins = outer.containers.length === 0 && section.columns.length === 1;
+    const host: TableHost = {
       compat: options.compat,
-      pageWidthPt: geometry.pageWidth,
-      ...(isBesideMargins && {
-        besidePt: { left: geometry.marginLeft, right: geometry.marginRight },
-      }),
-      isNested,
-      layoutCell: (blocks, at) => {
-        const bounds = { xPt: 0, yPt: 0, widthPt: at.widthPt, heightPt: ENDLESS_PT };
-        const key = sourceKey(at.source);
-        const { blocks: laidOut } = this.#stack(blocks, at.source, bounds, key, context, scene, {
+      pageWidthPt: pageWidth,
+      ...(isBesideMargins && { besidePt: { left: marginLeft, right: marginRight } }),
+      isNested: outer.containers.some(({ kind }) => kind === "tableCell"),
+      fillCell: (blocks, at, start, room) => {
+        const bounds = { xPt: 0, yPt: 0, widthPt: at.widthPt, heightPt: 0 };
+        const flowDomainId = sourceKey(at.source);
+        const own = {
           isUpright: at.isUpright,
           cell: { ...bounds, heightPt: at.leastHeightPt },
           ...(originPt && { bandTranslationPt: originPt }),
-        });
-        return { blocks: laidOut, heightPt: Math.max(0, ...laidOut.map(blockEndPt)) };
+        };
+        const flow = { blocks, source: at.source, bounds, flowDomainId, context, scene };
+        const part = this.#fill({ ...flow, options: own }, start, room);
+        return { ...part, heightPt: Math.max(part.heightPt, ...part.blocks.map(objectsEndPt)) };
       },
       measureParagraph: (paragraph, own, availablePt) =>
         measureIntrinsicWidths(
           paragraphAcquisitionInput(paragraph, own),
-          resolveParagraphLineContext(paragraph, options, scene.section, context),
+          resolveParagraphLineContext(paragraph, options, section, context),
           this.#environment(scene, {}),
           availablePt,
         ),
-    });
-    this.#tables.set(table, { widthPt, scene, acquired, ...(originPt && { originPt }) });
+    };
+    const geometries = known?.geometries ?? new Map<string, TableGeometry>();
+    const key = [widthPt, pageWidth, isBesideMargins && [marginLeft, marginRight]].join();
+    const geometry = geometries.get(key) ?? tableGeometry(table, source, widthPt, host);
+    geometries.set(key, geometry);
+    const acquired = acquireTable(table, source, geometry, host);
+    this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt });
     return acquired;
   }
 }
 
-const tablesWithFields = new WeakMap<Table, boolean>();
-
-/** Their text may change from page to page. */
-function hasFields(table: Table, source: StorySource): boolean {
-  const known = tablesWithFields.get(table);
-  if (known !== undefined) return known;
-  const found = [...walkBlocks([table], source)].some(([{ runs }]) =>
-    runs.some(({ type }) => type === "field"),
-  );
-  tablesWithFields.set(table, found);
-  return found;
+/** Whether a paragraph is kept together also depends on what an empty page offers. */
+function neededHeight(room: FlowRoom, { keepLines }: ParagraphBlockInput): number {
+  return keepLines ? Math.max(room.heightPt, room.freshHeightPt) : room.heightPt;
 }
 
-/** With the objects beside its text, which no cell leaves out. */
-function blockEndPt(block: BlockNode): number {
-  if (standsOnPage(block)) return 0;
-  const { yPt, heightPt } = block.flowBounds;
-  const objects = block.kind === "paragraph" ? block.exclusions : [];
-  return Math.max(yPt + heightPt, ...objects.map(({ bounds }) => bounds.yPt + bounds.heightPt));
+/** A cell is no place for frames. */
+function framesOf({ blocks, options }: Flow): ReadonlyMap<Paragraph, FrameGroup> | undefined {
+  const isShown = (paragraph: Paragraph, index: number) =>
+    !isHiddenParagraph(paragraph) || index === blocks.length - 1;
+  return options.cell ? undefined : groupFrameParagraphs(blocks, isShown);
+}
+
+function anchorFramesOf(
+  { section, pageIndex }: PageScene,
+  { bandTranslationPt }: FlowOptions,
+): PageAnchorFrames {
+  const frames = pageAnchorFrames(section, undefined, pageIndex);
+  return bandTranslationPt ? anchorFramesFrom(frames, bandTranslationPt) : frames;
+}
+
+function floatTable(
+  { bounds, flowDomainId, scene, options }: Flow,
+  state: FlowState,
+  acquired: AcquiredTable,
+  position: TablePosition,
+): TableNode {
+  const { yPt } = state;
+  const { fragment } = cutTable(acquired, { ...endless, flowDomainId, origin: { ...bounds, yPt } });
+  const frames = anchorFramesOf(scene, options);
+  const place = { column: { ...bounds, yPt }, frames, isInCell: options.cell !== undefined };
+  const { node, exclusions } = floatInStory(acquired.table, position, fragment, place);
+  state.exclusions = [...state.exclusions, ...exclusions];
+  return node;
+}
+
+/** Tables stand beside floats or begin below them, and are cut where they then end. */
+function cutClearOfFloats(
+  { bounds, flowDomainId }: Flow,
+  state: FlowState,
+  acquired: AcquiredTable,
+  room: FlowRoom,
+  cursor: TableCursor | undefined,
+): TableCut {
+  const endPt = state.yPt + room.heightPt;
+  for (;;) {
+    const origin = { xPt: bounds.xPt, yPt: state.yPt };
+    const band = { ...room, heightPt: endPt - state.yPt, flowDomainId, origin };
+    const cut = cutTable(acquired, band, cursor);
+    const { flowBounds } = cut.fragment;
+    const downPt = clearOf(flowBounds, state.exclusions) - flowBounds.yPt;
+    if (!(downPt > 0)) return cut;
+    state.yPt += downPt;
+  }
+}
+
+/** No cell leaves out what stands beside its text. */
+function objectsEndPt(block: BlockNode): number {
+  if (block.kind === "table") {
+    const isFloat = block.ownership !== undefined && !standsOnPage(block);
+    return isFloat ? block.flowBounds.yPt + block.flowBounds.heightPt : 0;
+  }
+  return Math.max(0, ...block.exclusions.map(({ bounds }) => bounds.yPt + bounds.heightPt));
 }
 
 function isPlacedByPage(block: Block): boolean {

@@ -18,6 +18,8 @@ export interface FramePlace
   extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt" | "section" | "pageIndex"> {
   /** Of the story around it, on the page. */
   readonly originPt?: Point;
+  /** Where an earlier try of the page left its floats. */
+  readonly frozen?: ReadonlyMap<string, Point>;
 }
 
 /** Lays a paragraph out at the page's corner. */
@@ -37,9 +39,12 @@ export function measureFrameMember(
   // The space below a drop cap would keep one more line away from the margin.
   const trailingPt = framePr.dropCap === "none" ? 0 : (members.at(-1)?.paragraph.spaceAfter ?? 0);
   const contentPt = nodes.reduce((sum, { advancePt }) => sum + advancePt, 0) - trailingPt;
-  const { h = 0, hRule } = framePr;
-  const heightPt = hRule === "exact" ? h : Math.max(h, contentPt);
-  const frame = frameBox(framePr, widthPt, heightPt, location);
+  const { h = 0 } = framePr;
+  const heightPt = Math.max(h, contentPt);
+  const frame = {
+    ...frameBox(framePr, widthPt, heightPt, location),
+    ...location.frozen?.get(frameKey(group)),
+  };
 
   const own = members.findIndex(({ index }) => index === ownIndex);
   const abovePt = nodes.slice(0, own).reduce((sum, { advancePt }) => sum + advancePt, 0);
@@ -49,7 +54,10 @@ export function measureFrameMember(
   return {
     layout,
     blockExtentPt: 0,
-    placement: { coordinateSpace: "logical-body", xPt, yPt, sectionFlowOwnership },
+    placement: { xPt, yPt, sectionFlowOwnership },
+    ...(sectionFlowOwnership === "host-flow" && {
+      framePt: frame.yPt + frame.heightPt - location.cursorPt.yPt,
+    }),
     ...(own === 0 && {
       flowRegistryDelta: { floats: [frameFloat(group, frame)], drawingCollisions: [] },
     }),
@@ -89,11 +97,15 @@ function frameBox(
   };
 }
 
-function frameFloat({ id, framePr }: FrameGroup, bounds: Rect): FrameFloat {
-  const { hSpace = 0, vSpace = 0, wrap } = framePr;
+function frameKey({ id }: FrameGroup): string {
+  return `frame:${id}`;
+}
+
+function frameFloat(group: FrameGroup, bounds: Rect): FrameFloat {
+  const { hSpace = 0, vSpace = 0, wrap } = group.framePr;
   return {
     kind: "frame",
-    occurrenceId: `frame:${id}`,
+    occurrenceId: frameKey(group),
     exclusionMode: wrap === "none" || wrap === "notBeside" ? "topAndBottom" : "square",
     bounds,
     exclusionBounds: {

@@ -21,7 +21,8 @@ export interface NoteLayoutSettingsInput {
 export interface SectionNoteSettings {
   readonly numbering: Readonly<Record<NoteKind, NoteNumberingSettings>>;
   readonly footnotePosition: FootnotePosition;
-  readonly footnoteColumnsOverride: boolean;
+  /** Where it differs from the columns of the text. */
+  readonly footnoteColumns?: number;
 }
 
 export interface NoteSeparators {

@@ -46,7 +46,7 @@ export function buildNoteLayoutSettingsInput(document: DocModel): NoteLayoutSett
           endnote: numberingOf("endnote", endnote, section.endnote),
         },
         footnotePosition: section.footnotePosition ?? footnotePosition ?? "pageBottom",
-        footnoteColumnsOverride: Number(section.footnoteColumns ?? 0) !== 0,
+        ...columnsOf(section.footnoteColumns),
       }),
     ),
     separators: {
@@ -55,6 +55,14 @@ export function buildNoteLayoutSettingsInput(document: DocModel): NoteLayoutSett
     },
     footnoteContinuationUsesSeparator: settings.footnoteContinuationUsesSeparator === true,
   };
+}
+
+const MOST_COLUMNS = 45;
+
+/** 0 means as many as the text has. */
+function columnsOf(authored = "0"): Pick<SectionNoteSettings, "footnoteColumns"> {
+  const count = Math.trunc(Number(authored));
+  return count > 0 ? { footnoteColumns: Math.min(count, MOST_COLUMNS) } : {};
 }
 
 /** What a section does not state, the document does. */

@@ -5,22 +5,25 @@ import { type Affine, identity, translation } from "@orvane/core/canvas/affine";
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paintPageBackground } from "../blocks/page-background.ts";
-import type { BorderLine } from "../blocks/paragraph-node.ts";
+import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+import { translateBlock } from "../blocks/translate-nodes.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { FlowPosition } from "./flow-position.ts";
+import { risenNoteTops } from "./note-stack.ts";
 import { planPageBorders } from "./page-borders.ts";
-import type { NoteArea, PageDraft, PageRegion, PlacedStory } from "./page-draft.ts";
+import type { NoteArea, PageDraft, PageRegion, PlacedNode, PlacedStory } from "./page-draft.ts";
+import { deepestPt } from "./page-regions.ts";
 
 const COLUMN_RULE_PT = 0.75;
 
 export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutPage {
   const { start, scene, header, footer, nodes, noteAreas, regions } = draft;
   const { section } = start;
-  const alignment = translation(0, alignmentShift(draft));
-  const tops = noteTops(draft);
+  const shiftPt = alignmentShift(draft);
+  const tops = risenNoteTops(draft);
   const notes = (area: NoteArea) => translation(0, tops.get(area) ?? 0);
-  const border = planPageBorders(section, !start.sectionHasPages);
+  const border = planPageBorders(section, start.opensSection);
   const background = pageBackground(session, section);
   return {
     pageIndex: start.pageIndex,
@@ -30,8 +33,8 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
     pageNumber: scene.pageNumber,
     roots: [
       ...storyRoots("header", header),
-      ...joinBoxes(nodes.map(({ node }) => node)).map(
-        (node): PageRoot => ({ layer: "body", node, pointToPage: alignment }),
+      ...joinBoxes(nodes.map((placed) => alignNode(placed, shiftPt))).map(
+        (node): PageRoot => ({ layer: "body", node, pointToPage: identity }),
       ),
       ...noteAreas.flatMap((area) =>
         area.parts.flatMap((part) => storyRoots("notes", part, tops.get(area))),
@@ -82,31 +85,17 @@ function storyRoots(layer: PageLayer, placed: PlacedStory | undefined, topPt = 0
   return story.blocks.map((node) => ({ layer, node, pointToPage }));
 }
 
-/** Notes stand at the foot of the page, those of later text below those of earlier. */
-function noteTops({ noteAreas, regions, contentBottomPt }: PageDraft): Map<NoteArea, number> {
-  const tops = new Map<NoteArea, number>();
-  let bottomPt = contentBottomPt;
-  for (let index = regions.length - 1; index >= 0; index -= 1) {
-    const areas = noteAreas.filter(({ regionIndex }) => regionIndex === index);
-    const heightPt = Math.max(0, ...areas.map((area) => area.heightPt));
-    for (const area of areas) {
-      const isUnderText = area.position === "beneathText";
-      tops.set(area, isUnderText ? (regions[index]?.deepestPt ?? 0) : bottomPt - area.heightPt);
-    }
-    bottomPt -= heightPt;
-  }
-  return tops;
-}
-
-function columnRules({ section, columns, topPt, deepestPt }: PageRegion): PageRule[] {
-  if (!section.context.columnSeparator || deepestPt <= topPt) return [];
+function columnRules(region: PageRegion): PageRule[] {
+  const { section, columns, topPt } = region;
+  const endPt = deepestPt(region);
+  if (!section.context.columnSeparator || endPt <= topPt) return [];
   const inOrder = columns.toSorted((one, other) => one.xPt - other.xPt);
   return inOrder.slice(1).map(({ xPt }, at) => {
     const before = inOrder[at] ?? { xPt, wPt: 0 };
     const middlePt = (before.xPt + before.wPt + xPt) / 2;
     const line: BorderLine = {
       from: { xPt: middlePt, yPt: topPt },
-      to: { xPt: middlePt, yPt: deepestPt },
+      to: { xPt: middlePt, yPt: endPt },
       color: "000000",
       widthPt: COLUMN_RULE_PT,
       authoredStyle: "single",
@@ -121,7 +110,12 @@ function alignmentShift({ regions, contentBottomPt, noteAreas }: PageDraft): num
   const [region, second] = regions;
   if (!region || second || noteAreas.length > 0) return 0;
   const { verticalAlignment } = region.section.context;
-  const restPt = Math.max(0, contentBottomPt - region.deepestPt);
+  const restPt = Math.max(0, contentBottomPt - deepestPt(region));
   if (verticalAlignment === "bottom") return restPt;
   return verticalAlignment === "center" ? restPt / 2 : 0;
+}
+
+/** Only what follows the text moves with it. */
+function alignNode({ node, placement }: PlacedNode, shiftPt: number): BlockNode {
+  return placement?.sectionFlowOwnership === "page" ? node : translateBlock(node, 0, shiftPt);
 }

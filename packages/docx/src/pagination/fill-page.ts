@@ -1,19 +1,18 @@
-// Fills one page: entry after entry, column after column, until the text ends or goes on
-// further than the page does.
+// Fills one page, region after region, until the text ends or goes on further than the
+// page does.
 
+import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
-import type { EntryCursor, FlowPosition, PageHints, PageStart } from "./flow-position.ts";
+import { balanceColumns } from "./balance-columns.ts";
+import { type BodyPlace, fillRegion, type RegionEnd } from "./fill-region.ts";
+import type { FlowPosition, PageHints } from "./flow-position.ts";
 import { openPage } from "./open-page.ts";
-import type { EntryResult, PageDraft } from "./page-draft.ts";
-import { advanceColumn, regionOf } from "./page-regions.ts";
-import { placeBreak } from "./place-break.ts";
-import { placeFlowingNote } from "./place-flowing-note.ts";
-import { placeParagraph } from "./place-paragraph.ts";
-import { placeSection } from "./place-section.ts";
-import { placeTable } from "./place-table.ts";
+import { copyPage, type PageDraft } from "./page-draft.ts";
+import { deepestPt, regionOf, startRegion } from "./page-regions.ts";
 
 export interface FilledPage {
-  readonly draft: PageDraft;
+  readonly page: PageDraft;
+  /** Absent when the text ends here. */
   readonly next?: FlowPosition;
 }
 
@@ -21,106 +20,68 @@ export function fillPage(
   session: LayoutSession,
   position: FlowPosition,
   hints: PageHints,
-  isLastTry: boolean,
 ): FilledPage {
-  const draft = openPage(session, position, hints);
   const { sequence } = session.input;
-  let { entryIndex, cursor } = position;
-  while (entryIndex < sequence.length) {
-    const result = placeEntry(session, draft, entryIndex, cursor);
-    if (result.kind === "placed") {
-      entryIndex += 1;
-      cursor = undefined;
-      continue;
+  let page = openPage(session, position, hints);
+  let place: BodyPlace = position;
+  for (;;) {
+    const hasColumns = regionOf(page).columns.length > 1;
+    const opening = hasColumns ? copyPage(page) : page;
+    const end = fillRegion(session, page, place);
+    if (end.kind === "page") return { page, next: positionBehind(page, end) };
+    const entry = sequence[end.entryIndex];
+    const isBalanced = hasColumns && (entry !== undefined || regionOf(page).holdsEndnotes);
+    if (isBalanced) page = balanceColumns(session, opening, place, page, end.entryIndex);
+    if (!entry) {
+      const owesNotes = page.noteAreas.some(({ pending }) => pending.length > 0);
+      return owesNotes ? { page, next: positionBehind(page, end) } : { page };
     }
-    const entry = sequence[entryIndex];
-    const isBehind = entry?.kind === "authored-break" || entry?.kind === "begin-section";
-    cursor = result.cursor;
-    if (!isBehind && result.to === "column" && advanceColumn(draft)) continue;
-    if (!isLastTry && hasShortColumns(draft)) return { draft };
-    const reason: PageStart =
-      entry?.kind === "begin-section"
-        ? "section"
-        : entry?.kind === "authored-break"
-          ? "authored-break"
-          : "overflow";
-    const next = positionAfter(draft, isBehind ? entryIndex + 1 : entryIndex, reason, cursor);
-    if (entry?.kind !== "begin-section") return { draft, next };
-    return { draft, next: { ...next, section: entry.section, sectionHasPages: false } };
-  }
-  const owesNotes = draft.noteAreas.some(({ pending }) => pending.length > 0);
-  return owesNotes ? { draft, next: positionAfter(draft, sequence.length, "overflow") } : { draft };
-}
-
-function placeEntry(
-  session: LayoutSession,
-  page: PageDraft,
-  entryIndex: number,
-  cursor: EntryCursor | undefined,
-): EntryResult {
-  const entry = session.input.sequence[entryIndex];
-  switch (entry?.kind) {
-    case "note":
-      return placeFlowingNote(
-        session,
-        page,
-        entry,
-        cursor?.kind === "note" ? cursor.note : undefined,
-      );
-    case undefined:
-    case "consume-source":
-      return { kind: "placed" };
-    case "authored-break":
-      return placeBreak(page, entry);
-    case "begin-section":
-      return placeSection(page, entry.section);
-    case "body-block":
-      return entry.block.kind === "table"
-        ? placeTable(session, page, entryIndex, cursor?.kind === "table" ? cursor.table : undefined)
-        : placeParagraph(
-            session,
-            page,
-            entryIndex,
-            cursor?.kind === "paragraph" ? cursor.paragraph : undefined,
-          );
+    place = openRegion(page, entry, end.entryIndex);
   }
 }
 
-/** Columns that were to end early are made longer before text leaves the page. */
-function hasShortColumns(page: PageDraft): boolean {
-  const region = regionOf(page);
-  const balancedPt = page.hints.regionBottomsPt.get(page.regions.length - 1);
-  if (balancedPt === undefined || balancedPt >= page.contentBottomPt) return false;
-  page.missingPt = Math.max(6, region.cursorPt - region.bottomPt);
-  return true;
+/** Below all that stands on the page. */
+function openRegion(
+  page: PageDraft,
+  entry: LayoutSession["input"]["sequence"][number],
+  entryIndex: number,
+): BodyPlace {
+  const before = regionOf(page);
+  if (entry.kind !== "begin-section") {
+    startRegion(page, before.section, deepestPt(before), "section");
+    regionOf(page).holdsEndnotes = true;
+    return { entryIndex };
+  }
+  const section = sectionOnPage(entry.section, page.start.pageIndex);
+  startRegion(page, section, deepestPt(before), "section");
+  const { start = 1, restart } = section.context.lineNumbering ?? {};
+  if (restart === "newSection") page.nextLineNumber = start;
+  return { entryIndex: entryIndex + 1 };
 }
 
-function positionAfter(
-  page: PageDraft,
-  entryIndex: number,
-  reason: PageStart,
-  cursor?: EntryCursor,
-): FlowPosition {
-  const { start, noteAreas, scene } = page;
+function positionBehind(page: PageDraft, end: RegionEnd): FlowPosition {
+  const { start, noteAreas, scene, previousParagraph } = page;
+  const { entryIndex, cursor } = end;
   const { section } = regionOf(page);
   const { displayNumber } = scene.pageNumber;
-  const restart = section === start.section ? undefined : section.pageNumbering.start;
-  const pendingNotes = noteAreas.flatMap(({ pending }) => pending);
+  const isSame = section.sectionOccurrenceId === start.section.sectionOccurrenceId;
+  const reason = end.kind === "page" ? end.reason : "overflow";
+  const begun = end.kind === "page" ? end.section : undefined;
   return {
     pageIndex: start.pageIndex + 1,
-    section,
+    section: begun ?? section,
     // A section that begins further down a page counts from there.
-    previousDisplayNumber: restart ?? displayNumber,
-    sectionHasPages: true,
+    previousDisplayNumber: (isSame ? undefined : section.pageNumbering.start) ?? displayNumber,
+    sectionHasPages: !begun,
+    opensSection: begun !== undefined || !isSame,
     entryIndex,
     ...(cursor && { cursor }),
     reason,
-    ...(page.previousParagraph &&
-      reason === "overflow" && { previousParagraph: page.previousParagraph }),
-    pendingNotes,
+    ...(previousParagraph && reason === "overflow" && { previousParagraph }),
+    pendingNotes: noteAreas.flatMap(({ pending }) => pending),
     placedNoteIds: new Set([
       ...start.placedNoteIds,
-      ...noteAreas.flatMap(({ noteIds }) => noteIds),
+      ...noteAreas.flatMap(({ notes }) => notes.map(({ id }) => id)),
     ]),
     nextLineNumber: page.nextLineNumber,
   };

@@ -2,9 +2,9 @@
 // before it: laying out a page is a function from one position to the next.
 
 import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { ParagraphCursor } from "../layout/layout-session.ts";
+import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
+import type { FlowCursor, TableCursor } from "../flow/flow-cursor.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
-import type { TableCursor } from "../tables/table-cursor.ts";
 import type { TableFlowCursor } from "../tables/table-measurement.ts";
 
 export interface FlowPosition {
@@ -12,8 +12,10 @@ export interface FlowPosition {
   readonly section: BodySectionOwner;
   /** That of the page before; absent on the first. */
   readonly previousDisplayNumber?: number;
-  /** The section's first page has come. */
+  /** The section has begun on an earlier page, if only at its foot. */
   readonly sectionHasPages: boolean;
+  /** No earlier page has the section's headers. */
+  readonly opensSection: boolean;
   /** In the sequence of the body. */
   readonly entryIndex: number;
   readonly cursor?: EntryCursor;
@@ -28,19 +30,79 @@ export interface FlowPosition {
 export type PageStart = "document" | "overflow" | "authored-break" | "section";
 
 export type EntryCursor =
-  | { readonly kind: "paragraph"; readonly paragraph: ParagraphCursor }
+  | { readonly kind: "paragraph"; readonly paragraph: ParagraphContinuation }
   | { readonly kind: "table"; readonly table: TableFlowCursor }
-  | { readonly kind: "note"; readonly note: NoteCursor };
+  | { readonly kind: "note"; readonly note: FlowCursor };
 
 /** A footnote that is owed to a later page, whole or from a cursor on. */
 export interface PendingNote {
   readonly id: string;
-  readonly cursor?: NoteCursor;
+  readonly cursor?: FlowCursor;
 }
-export interface NoteCursor {
-  readonly blockIndex: number;
-  readonly lineStart: number;
-  readonly table?: TableCursor;
+
+/** More than 0 when the second one lies further on; the end of the document is absent. */
+export function compareFlow(one: FlowPosition | undefined, other: FlowPosition | undefined) {
+  return compareRanks(rankOf(one), rankOf(other));
+}
+
+/** Text or notes go on: what every page owes to the one behind it. */
+export function movesOn(from: FlowPosition, to: FlowPosition): boolean {
+  if (compareFlow(from, to) > 0) return true;
+  const [before, after] = [from.pendingNotes, to.pendingNotes];
+  if (before.length === 0 || after.length < before.length) return before.length > 0;
+  const [first, second] = [before[0], after[0]];
+  return (
+    first?.id !== second?.id ||
+    compareRanks(rankOfFlow(first?.cursor), rankOfFlow(second?.cursor)) > 0
+  );
+}
+
+/** Numbers in the order in which they count. */
+type Rank = readonly number[];
+
+function compareRanks(one: Rank, other: Rank): number {
+  for (let at = 0; at < Math.max(one.length, other.length); at += 1) {
+    const difference = (other[at] ?? 0) - (one[at] ?? 0);
+    if (difference !== 0) return difference;
+  }
+  return 0;
+}
+
+function rankOf(position: FlowPosition | undefined): Rank {
+  if (!position) return [Number.MAX_SAFE_INTEGER];
+  const { entryIndex, cursor } = position;
+  switch (cursor?.kind) {
+    case undefined:
+      return [entryIndex];
+    case "paragraph":
+      return [entryIndex, ...rankOfText(cursor.paragraph)];
+    case "note":
+      return [entryIndex, ...rankOfFlow(cursor.note)];
+    case "table": {
+      const isMoved = cursor.table.floatingContinuationFrame !== undefined;
+      return [entryIndex, isMoved ? 1 : 0, ...rankOfTable(cursor.table)];
+    }
+  }
+}
+
+function rankOfText({ boundary }: ParagraphContinuation): Rank {
+  return [boundary.segIndex, boundary.charOffset, boundary.trailingEmptyLine ? 1 : 0];
+}
+
+function rankOfFlow(cursor: FlowCursor | undefined): Rank {
+  if (!cursor) return [];
+  const { blockIndex, text, table } = cursor;
+  return [blockIndex, ...(text ? rankOfText(text) : table ? rankOfTable(table) : [])];
+}
+
+/** Cells of a row go on side by side: what all of them have behind them counts. */
+function rankOfTable({ rowIndex, cells, merges = [] }: TableCursor): Rank {
+  const ranks = [...cells, ...merges].map(rankOfFlow);
+  const length = Math.max(0, ...ranks.map((rank) => rank.length));
+  const sums = Array.from({ length }, (_, at) =>
+    ranks.reduce((sum, rank) => sum + (rank[at] ?? 0), 0),
+  );
+  return [rowIndex, ...sums];
 }
 
 /**
@@ -52,8 +114,6 @@ export interface PageHints {
   readonly earlyFloats: FloatRegistry;
   /** Their line moves to the next page: with them on this one, there is no room for it. */
   readonly deferredAnchorIds: ReadonlySet<string>;
-  /** Of regions whose columns are balanced, by their place on the page. */
-  readonly regionBottomsPt: ReadonlyMap<number, number>;
-  /** The room for notes below all columns. */
-  readonly noteAreaPt: number;
+  /** Columns end above it, so that notes of the later ones have room. */
+  readonly noteReservePt: number;
 }

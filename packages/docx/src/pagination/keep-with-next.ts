@@ -1,13 +1,16 @@
-// A paragraph that is kept with the next one leaves its column when the chain of such
-// paragraphs, and the first lines behind it, fit on an empty page but not here.
+// Headings, drop caps and frames go with the text behind them: a chain of them leaves its
+// column when it fits on an empty page together with the first lines that follow, but not
+// here.
 
+import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
+import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
-import { lineEndPt } from "./cut-paragraph.ts";
-import { fits } from "./fits.ts";
+import { noteIdsOfLines } from "../notes/note-references.ts";
 import type { PageDraft } from "./page-draft.ts";
-import { freshRoomPt, locationOf, roomIn } from "./page-regions.ts";
+import { locationOf, regionOf, roomIn } from "./page-regions.ts";
+import { planNotes, unplacedNotes } from "./plan-notes.ts";
 
 export function keepChainFits(
   session: LayoutSession,
@@ -16,16 +19,27 @@ export function keepChainFits(
   first: ParagraphMeasurement,
 ): boolean {
   const { sequence, compat } = session.input;
-  const startPt = first.layout.flowBounds.yPt;
-  const roomPt = roomIn(page);
-  const freshPt = freshRoomPt(page);
-  let extentPt = first.blockExtentPt;
-  const head = sequence[entryIndex];
-  let previous =
-    head?.kind === "body-block" && head.block.kind === "paragraph" ? head.block : undefined;
-  for (const entry of sequence.slice(entryIndex + 1)) {
-    if (entry.kind === "consume-source") continue;
-    if (entry.kind !== "body-block" || !previous) return true;
+  const startPt = regionOf(page).cursorPt;
+  const freshPt = page.freshRoomPt;
+  const notes = new Set<string>();
+  /** A frame reaches further down than the text that begins beside it. */
+  let framePt = 0;
+  let extentPt = 0;
+  let previous: ParagraphBlockInput | undefined;
+  const verdict = (totalPt: number): boolean => {
+    const neededPt = Math.max(framePt, totalPt);
+    if (!fits(neededPt, freshPt)) return true;
+    const added = unplacedNotes(page, [...notes]);
+    const hasRoom = fits(neededPt, roomIn(page));
+    return (
+      hasRoom &&
+      (added.length === 0 || planNotes(session, page, added, startPt + neededPt) !== undefined)
+    );
+  };
+  for (let index = entryIndex; index < sequence.length; index += 1) {
+    const entry = sequence[index];
+    if (entry?.kind === "consume-source") continue;
+    if (entry?.kind !== "body-block") return verdict(extentPt);
     const { block } = entry;
     if (block.kind === "table") {
       const { layout } = session.measureTable(
@@ -34,38 +48,59 @@ export function keepChainFits(
           location: locationOf(page, startPt + extentPt),
           availableBlockExtentPt: freshPt,
           freshPageBlockExtentPt: freshPt,
+          notesTopPt: Number.POSITIVE_INFINITY,
           pageHasContent: true,
         },
         page.scene,
       );
-      const total = extentPt + (layout.rows[0]?.heightPt ?? 0);
-      return fits(total, roomPt) || !fits(total, freshPt);
+      return verdict(extentPt + (layout.rows[0]?.heightPt ?? 0));
     }
-    if (block.pageBreakBefore) return true;
-    const spaces = spacesOf(previous);
-    extentPt -=
-      spaces.spacing.afterPt +
-      block.spaceBeforePt -
-      paragraphGap(spaces, spacesOf(block), compat.additiveParagraphGap);
-    const { layout, blockExtentPt } = session.measureParagraph(
-      { input: block, location: locationOf(page, startPt + extentPt), suppressSpaceBefore: false },
-      page.scene,
-    );
+    const isFirst = index === entryIndex;
+    if (block.pageBreakBefore && !isFirst) return verdict(extentPt);
+    if (previous) {
+      const spaces = spacesOf(previous);
+      const gapPt = paragraphGap(spaces, spacesOf(block), compat.additiveParagraphGap);
+      extentPt -= spaces.spacing.afterPt + block.spaceBeforePt - gapPt;
+    }
+    const request = {
+      input: block,
+      location: locationOf(page, startPt + extentPt),
+      depthPt: freshPt,
+      suppressSpaceBefore: false,
+    };
+    const {
+      layout,
+      blockExtentPt,
+      placement,
+      framePt: ownFramePt = 0,
+    } = isFirst ? first : session.measureParagraph(request, page.scene);
+    if (placement) {
+      framePt = Math.max(framePt, extentPt + ownFramePt);
+      continue;
+    }
+    const lead = block.keepNext ? layout.lines : leadOf(layout, block, freshPt);
+    for (const id of noteIdsOfLines(lead)) notes.add(id);
     if (!block.keepNext) {
-      const lead = leadOf(layout.lines, block.widowControl);
-      const leadPt = lead ? lineEndPt(lead) - layout.flowBounds.yPt : blockExtentPt;
-      return fits(extentPt + leadPt, roomPt) || !fits(extentPt + leadPt, freshPt);
+      const last = lead.at(-1);
+      return verdict(extentPt + (last ? lineEndPt(last) - layout.flowBounds.yPt : blockExtentPt));
     }
     extentPt += blockExtentPt;
     // Longer than a page: it is cut like any other text.
     if (!fits(extentPt - block.spaceAfterPt, freshPt)) return true;
     previous = block;
   }
-  return true;
+  return verdict(extentPt);
 }
 
-/** The last of the lines that may not be parted from the first. */
-function leadOf(lines: ParagraphMeasurement["layout"]["lines"], widowControl: boolean) {
-  if (!widowControl) return lines[0];
-  return lines.length <= 3 ? lines.at(-1) : lines[1];
+/** The lines that may not be parted from the first. */
+function leadOf(
+  { lines, flowBounds, continuation }: ParagraphMeasurement["layout"],
+  { widowControl, keepLines }: ParagraphBlockInput,
+  freshPt: number,
+): ParagraphMeasurement["layout"]["lines"] {
+  const last = lines.at(-1);
+  const isShort = last && fits(lineEndPt(last) - flowBounds.yPt, freshPt);
+  if (keepLines && isShort && !continuation.continuesOnNext) return lines;
+  if (!widowControl) return lines.slice(0, 1);
+  return lines.length <= 3 ? lines : lines.slice(0, 2);
 }

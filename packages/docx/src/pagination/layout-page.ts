@@ -2,13 +2,14 @@ import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { assembleBlankPage, assemblePage } from "./assemble-page.ts";
-import { fillPage } from "./fill-page.ts";
-import type { FlowPosition } from "./flow-position.ts";
+import { type FilledPage, fillPage } from "./fill-page.ts";
+import { compareFlow, type FlowPosition, type PageHints } from "./flow-position.ts";
 import { needsBlankPage } from "./open-page.ts";
-import { learnHints, noHints } from "./page-hints.ts";
+import { learnFloats, noHints } from "./page-hints.ts";
 
-/** Most pages take one try; whatever does not settle stays as the last one left it. */
+/** Most pages take one try. Each holds all that it has room for, so the last one will do. */
 const MAX_TRIES = 16;
+const MAX_RESERVES = 6;
 
 export interface PageStep {
   readonly page: LaidOutPage;
@@ -29,12 +30,24 @@ export function layoutPage(session: LayoutSession, position: FlowPosition): Page
     };
   }
   const start = { ...position, section: sectionOnPage(position.section, position.pageIndex) };
-  let hints = noHints;
+  let best = settleFloats(session, start, noHints);
+  let tried = best;
+  for (let reserve = 1; reserve <= MAX_RESERVES; reserve += 1) {
+    const { hints, missingNotesPt } = tried.page;
+    if (missingNotesPt <= hints.noteReservePt) break;
+    tried = settleFloats(session, start, { ...hints, noteReservePt: missingNotesPt });
+    if (compareFlow(best.next, tried.next) >= 0) best = tried;
+  }
+  const { page, next } = best;
+  return { page: assemblePage(session, page), ...(next && { next }) };
+}
+
+function settleFloats(session: LayoutSession, start: FlowPosition, known: PageHints): FilledPage {
+  let hints = known;
   for (let attempt = 1; ; attempt += 1) {
-    const isLast = attempt === MAX_TRIES;
-    const { draft, next } = fillPage(session, start, hints, isLast);
-    const learnt = isLast ? undefined : learnHints(draft);
-    if (!learnt) return { page: assemblePage(session, draft), ...(next && { next }) };
+    const filled = fillPage(session, start, hints);
+    const learnt = attempt < MAX_TRIES ? learnFloats(filled.page) : undefined;
+    if (!learnt) return filled;
     hints = learnt;
   }
 }

@@ -1,7 +1,6 @@
 // A layout session without fonts: a paragraph of n has n lines of 12 pt, and a page has
 // room for ten. Enough to watch pages fill up.
 
-import type { LaidOutStory } from "../anchors/text-box-node.ts";
 import type {
   BodyLayoutInput,
   BodySectionOwner,
@@ -11,7 +10,7 @@ import type {
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
+import type { LayoutSession, PassFacts, StoryPart } from "../layout/layout-session.ts";
 import { defaultCompatSwitches } from "../text/compat-switches.ts";
 import type { RetainedLine } from "../text/placement-records.ts";
 import { paginateDocument } from "./paginate-document.ts";
@@ -38,7 +37,7 @@ export function lines(name: string, count: number, options: LineParagraph = {}):
     spaceAfterPt: 0,
     contextualSpacing: false,
     inkless: false,
-    onlyTextualContent: true,
+    isPlainText: true,
     pageOwnedAnchorOccurrenceIds: [],
     ...rest,
   };
@@ -78,6 +77,7 @@ export function section(
   const none = { default: undefined, first: undefined, even: undefined };
   return {
     sectionOccurrenceId: id,
+    index: 0,
     startType: "nextPage",
     context,
     pageNumbering: {},
@@ -156,17 +156,24 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
         })),
       };
     },
-    layoutStory({ source }): LaidOutStory {
-      const count = noteLines[source.storyInstance] ?? 1;
+    layoutStory({ source }, _scene, cut): StoryPart {
+      const from = cut?.start.text?.sourceRangeStart ?? 0;
+      const left = (noteLines[source.storyInstance] ?? 1) - from;
+      const { heightPt = Number.POSITIVE_INFINITY, mustTake = false } = cut?.room ?? {};
+      const fitting = Math.min(left, Math.floor(Math.max(0, heightPt) / LINE_PT));
+      const count = Math.max(fitting, mustTake ? 1 : 0);
       const block = node(source, count, { xPt: 0, yPt: 0 }, 0, 0);
       const { flowBounds } = block;
+      const at = from + count;
+      const text = { boundary: { segIndex: 0, charOffset: at }, sourceRangeStart: at };
       return {
         source,
-        blocks: [block],
+        blocks: count > 0 ? [block] : [],
         flowBounds,
         inkBounds: flowBounds,
         advancePt: flowBounds.heightPt,
         diagnostics: [],
+        ...(count < left && { next: { blockIndex: 0, text } }),
       };
     },
   };

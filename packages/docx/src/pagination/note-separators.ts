@@ -1,7 +1,9 @@
 // What stands between the text and the notes: the document's own separator, or a rule.
 
+import type { LaidOutStory } from "../anchors/text-box-node.ts";
 import { borderLineOf } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
+import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { NoteKind, SeparatorStory } from "../notes/note-layout-settings.ts";
 import { SHORT_RULE_PT, separatorParagraphs } from "../notes/separator-stories.ts";
@@ -34,23 +36,54 @@ export function noteSeparator(
     : plainSeparator(story, column, continues);
 }
 
+/** What stands below a note that goes on. */
+export function continuationNotice(
+  session: LayoutSession,
+  page: PageDraft,
+  { wPt }: SectionColumn,
+): LaidOutStory | undefined {
+  const { continuationNotice: notice } = session.input.noteLayoutSettings.separators.footnote;
+  const isShown = notice?.paragraphs?.some(
+    ({ runs, markVanish }) => runs.length > 0 || !markVanish,
+  );
+  return notice && isShown ? layoutSeparator(session, page, notice, wPt) : undefined;
+}
+
 function separatorStory(
   session: LayoutSession,
   page: PageDraft,
   separator: SeparatorStory,
   { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
 ): PlacedSeparator {
-  const { source } = separator;
-  const story = session.layoutStory(
-    {
-      source,
-      blocks: separatorParagraphs(separator, widthPt),
-      containerId: `${source.story}:${source.storyInstance}:page:${page.start.pageIndex}`,
-      bounds: { xPt: 0, yPt: 0, widthPt, heightPt: page.contentBottomPt },
-    },
-    page.scene,
-  );
+  const story = layoutSeparator(session, page, separator, widthPt);
   return { heightPt: story.advancePt, parts: [{ story, origin: { xPt, yPt: 0 } }], rules: [] };
+}
+
+function layoutSeparator(
+  session: LayoutSession,
+  { start, scene }: PageDraft,
+  separator: SeparatorStory,
+  widthPt: number,
+): LaidOutStory {
+  const { source } = separator;
+  const request = {
+    source,
+    blocks: separatorParagraphs(separator, widthPt),
+    containerId: `${source.story}:${source.storyInstance}:page:${start.pageIndex}`,
+    bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 },
+  };
+  return session.layoutStory(request, { ...scene, section: withoutGrid(scene.section) });
+}
+
+const gridless = new WeakMap<SectionLayout, SectionLayout>();
+
+/** The lines of a grid belong to the text. */
+function withoutGrid(section: SectionLayout): SectionLayout {
+  const known = gridless.get(section);
+  if (known) return known;
+  const made: SectionLayout = { ...section, grid: { kind: "none" } };
+  gridless.set(section, made);
+  return made;
 }
 
 function plainSeparator(

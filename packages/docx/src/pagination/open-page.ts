@@ -2,13 +2,14 @@
 // footer, and the band that they leave for the body.
 
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
+import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { PageNumber } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
 import { bandFloats } from "./band-floats.ts";
-import type { FlowPosition, PageHints } from "./flow-position.ts";
+import type { FlowPosition, PageHints, PageStart } from "./flow-position.ts";
 import { firstLineNumber } from "./line-numbers.ts";
-import { pageBands } from "./page-bands.ts";
-import type { PageDraft } from "./page-draft.ts";
+import { type PageBands, pageBands } from "./page-bands.ts";
+import type { Arrival, PageDraft } from "./page-draft.ts";
 import { startRegion } from "./page-regions.ts";
 import { placePendingNotes } from "./plan-notes.ts";
 
@@ -17,13 +18,10 @@ export function openPage(
   position: FlowPosition,
   hints: PageHints,
 ): PageDraft {
-  const { section, pageIndex, reason, previousParagraph } = position;
+  const { section, previousParagraph } = position;
   const scene: PageScene = {
-    pageIndex,
-    pageNumber: pageNumberAt(position),
-    section: section.context,
+    ...emptyScene(position),
     floats: hints.earlyFloats,
-    drawingCollisions: [],
     frozenAnchorFrames: new Map(
       hints.earlyFloats.map(({ occurrenceId, bounds: { xPt, yPt } }) => [
         occurrenceId,
@@ -31,11 +29,13 @@ export function openPage(
       ]),
     ),
   };
+  const bands = pageBands(session, position, scene);
   const page: PageDraft = {
     start: position,
     hints,
     scene,
-    ...pageBands(session, position, scene),
+    ...bands,
+    freshRoomPt: nextRoomPt(session, position, bands),
     regions: [],
     nodes: [],
     previousParagraph,
@@ -43,16 +43,48 @@ export function openPage(
     endnotes: [],
     endnoteRules: [],
     nextLineNumber: firstLineNumber(position),
+    missingNotesPt: 0,
   };
   page.scene = { ...scene, floats: [...scene.floats, ...bandFloats(page)] };
-  startRegion(
-    page,
-    section,
-    page.contentTopPt,
-    reason === "overflow" || reason === "authored-break",
-  );
+  startRegion(page, section, page.contentTopPt, arrivals[position.reason]);
   placePendingNotes(session, page);
   return page;
+}
+
+const arrivals: Readonly<Record<PageStart, Arrival>> = {
+  document: "section",
+  section: "section",
+  overflow: "moved",
+  "authored-break": "authored-break",
+};
+
+function emptyScene(position: FlowPosition): PageScene {
+  return {
+    pageIndex: position.pageIndex,
+    pageNumber: pageNumberAt(position),
+    section: position.section.context,
+    floats: [],
+    drawingCollisions: [],
+    frozenAnchorFrames: new Map(),
+  };
+}
+
+/** A first page may have a header of its own, and so may left and right ones. */
+function nextRoomPt(session: LayoutSession, position: FlowPosition, bands: PageBands): number {
+  const { pageIndex, section, opensSection } = position;
+  const { titlePage, evenAndOddHeaders } = section;
+  const roomPt = bands.contentBottomPt - bands.contentTopPt;
+  if (!(titlePage && opensSection) && !evenAndOddHeaders) return roomPt;
+  const next: FlowPosition = {
+    ...position,
+    pageIndex: pageIndex + 1,
+    section: sectionOnPage(section, pageIndex + 1),
+    previousDisplayNumber: pageNumberAt(position).displayNumber,
+    sectionHasPages: true,
+    opensSection: false,
+  };
+  const { contentTopPt, contentBottomPt } = pageBands(session, next, emptyScene(next));
+  return contentBottomPt - contentTopPt;
 }
 
 export function pageNumberAt(position: FlowPosition): PageNumber {

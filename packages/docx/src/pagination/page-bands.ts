@@ -16,15 +16,14 @@ export type PageBands = Pick<PageDraft, "header" | "footer" | "contentTopPt" | "
 
 export function pageBands(
   session: LayoutSession,
-  { section, sectionHasPages }: FlowPosition,
+  { section, opensSection }: FlowPosition,
   scene: PageScene,
 ): PageBands {
   const { geometry } = section.context;
   const { pageHeight, marginTop, marginBottom, headerDistance, footerDistance } = geometry;
-  const isFirst = !sectionHasPages;
   const { displayNumber } = scene.pageNumber;
   const place = (sources: StorySources, originOf: (advancePt: number) => number) => {
-    const source = storyOf(section, sources, isFirst, displayNumber);
+    const source = storyOf(section, sources, opensSection, displayNumber);
     return source && placeStory(session, scene, section, source, originOf);
   };
   const header = place(section.headers, () => headerDistance);

@@ -21,18 +21,20 @@ export interface PageDraft {
   /** The band that headers and footers leave. */
   readonly contentTopPt: number;
   readonly contentBottomPt: number;
+  /** What the next page offers when it is empty. */
+  readonly freshRoomPt: number;
   /** The last one is being filled. */
   readonly regions: PageRegion[];
   readonly nodes: PlacedNode[];
   previousParagraph: ParagraphBlockInput | undefined;
-  /** Of single columns, or of the whole page. */
+  /** In the order in which they stand below each other, or side by side. */
   readonly noteAreas: NoteArea[];
   /** Endnotes flow with the body; their places are the page's own. */
   readonly endnotes: PlacedStory[];
   readonly endnoteRules: BorderLine[];
   nextLineNumber: number;
-  /** Balanced columns were too short for their content, by at least this much. */
-  missingPt?: number;
+  /** Notes of a later column would need as much, but an earlier one is in their way. */
+  missingNotesPt: number;
 }
 
 /** A part of the page that belongs to one section: all columns over the same height. */
@@ -42,23 +44,22 @@ export interface PageRegion {
   readonly columns: readonly SectionColumn[];
   readonly topPt: number;
   /** Without the notes. */
-  bottomPt: number;
+  readonly bottomPt: number;
   columnIndex: number;
   /** Where the next block starts. */
   cursorPt: number;
-  /** The lowest end of all columns so far. */
-  deepestPt: number;
+  /** The lowest end of each column so far. */
+  readonly endsPt: number[];
   columnHasContent: boolean;
-  /** The text goes on here from a full page or column: no space stands above it. */
-  dropsTopSpace: boolean;
-  /** Another section follows on the same page, so the columns end at one height. */
-  isBalanced: boolean;
+  holdsEndnotes: boolean;
+  /** How the text came to the top of this column. */
+  arrival: Arrival;
 }
+/** "moved": it had no room further up. */
+export type Arrival = "moved" | "authored-break" | "section";
 
 export interface PlacedNode {
   readonly node: BlockNode;
-  readonly regionIndex: number;
-  readonly columnIndex: number;
   /** Absent for what stands in the flow. */
   readonly placement?: TablePlacement;
   /** What it anchors. */
@@ -72,15 +73,16 @@ export interface PlacedStory {
 /** Footnotes below a column, or below all of them, in columns of their own. */
 export interface NoteArea {
   readonly regionIndex: number;
-  /** Absent below all columns. */
-  readonly columnIndex?: number;
+  readonly columns: readonly SectionColumn[];
   /** Absent at the foot of the page. */
   readonly position?: "beneathText";
   readonly heightPt: number;
-  readonly noteIds: readonly string[];
+  /** From where on each note stands here. */
+  readonly notes: readonly PendingNote[];
   /** Separators included; the origin counts from the area's top. */
   readonly parts: readonly PlacedStory[];
   readonly rules: readonly BorderLine[];
+  /** What later pages owe. */
   readonly pending: readonly PendingNote[];
 }
 
@@ -93,3 +95,15 @@ export type EntryResult =
       readonly to: "column" | "page";
       readonly cursor?: EntryCursor;
     };
+
+/** The same page, to be filled in another way. */
+export function copyPage(page: PageDraft): PageDraft {
+  return {
+    ...page,
+    regions: page.regions.map((region) => ({ ...region, endsPt: [...region.endsPt] })),
+    nodes: [...page.nodes],
+    noteAreas: [...page.noteAreas],
+    endnotes: [...page.endnotes],
+    endnoteRules: [...page.endnoteRules],
+  };
+}

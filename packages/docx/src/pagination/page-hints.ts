@@ -1,5 +1,5 @@
 // What a finished try of a page teaches about it: objects that stand above text which was
-// placed before they were known, and columns that should end at one height.
+// placed before they were known.
 
 import type { Rect } from "../text/float-records.ts";
 import type { PageHints } from "./flow-position.ts";
@@ -8,16 +8,11 @@ import type { PageDraft, PlacedNode } from "./page-draft.ts";
 export const noHints: PageHints = {
   earlyFloats: [],
   deferredAnchorIds: new Set(),
-  regionBottomsPt: new Map(),
-  noteAreaPt: 0,
+  noteReservePt: 0,
 };
 
 /** Undefined when the page can stay as it is. */
-export function learnHints(page: PageDraft): PageHints | undefined {
-  return learnFloats(page) ?? learnNotes(page) ?? learnBalance(page);
-}
-
-function learnFloats({ hints, nodes }: PageDraft): PageHints | undefined {
+export function learnFloats({ hints, nodes }: PageDraft): PageHints | undefined {
   const { earlyFloats, deferredAnchorIds } = hints;
   const placed = new Set(
     nodes.flatMap(({ floats }) => floats.map(({ occurrenceId }) => occurrenceId)),
@@ -34,18 +29,27 @@ function learnFloats({ hints, nodes }: PageDraft): PageHints | undefined {
       ]),
     };
   }
-  const known = new Set([
-    ...deferredAnchorIds,
-    ...earlyFloats.map(({ occurrenceId }) => occurrenceId),
-  ]);
+  const known = new Map(earlyFloats.map((float) => [float.occurrenceId, float]));
   const early = nodes.flatMap(({ floats }, at) =>
-    floats.filter(
-      ({ occurrenceId, exclusionBounds }) =>
-        !known.has(occurrenceId) &&
-        nodes.slice(0, at).some((node) => reaches(exclusionBounds, node)),
-    ),
+    floats.filter(({ occurrenceId, exclusionBounds }) => {
+      if (deferredAnchorIds.has(occurrenceId)) return false;
+      const before = known.get(occurrenceId);
+      if (before) return !holds(before.exclusionBounds, exclusionBounds);
+      return nodes.slice(0, at).some((node) => reaches(exclusionBounds, node));
+    }),
   );
-  return early.length > 0 ? { ...hints, earlyFloats: [...earlyFloats, ...early] } : undefined;
+  if (early.length === 0) return undefined;
+  const ids = new Set(early.map(({ occurrenceId }) => occurrenceId));
+  const others = earlyFloats.filter(({ occurrenceId }) => !ids.has(occurrenceId));
+  return { ...hints, earlyFloats: [...others, ...early] };
+}
+
+/** A table may have become longer than it was when the text made room for it. */
+function holds(room: Rect, float: Rect): boolean {
+  return (
+    float.yPt + float.heightPt <= room.yPt + room.heightPt + 0.01 &&
+    float.xPt + float.widthPt <= room.xPt + room.widthPt + 0.01
+  );
 }
 
 function reaches(float: Rect, { node }: PlacedNode): boolean {
@@ -61,32 +65,4 @@ function overlap(one: Rect, other: Rect): boolean {
     one.yPt < other.yPt + other.heightPt - 0.01 &&
     other.yPt < one.yPt + one.heightPt - 0.01
   );
-}
-
-function learnNotes({ hints, noteAreas }: PageDraft): PageHints | undefined {
-  const below = noteAreas.filter(({ columnIndex }) => columnIndex === undefined);
-  const noteAreaPt = below.reduce((sum, { heightPt }) => sum + heightPt, 0);
-  return noteAreaPt > hints.noteAreaPt + 0.01 ? { ...hints, noteAreaPt } : undefined;
-}
-
-function learnBalance({ hints, regions, nodes, missingPt }: PageDraft): PageHints | undefined {
-  const { regionBottomsPt } = hints;
-  const last = regions.length - 1;
-  const known = regionBottomsPt.get(last);
-  if (missingPt !== undefined && known !== undefined)
-    return { ...hints, regionBottomsPt: new Map([...regionBottomsPt, [last, known + missingPt]]) };
-  for (const [index, { isBalanced, columns, topPt }] of regions.entries()) {
-    if (!isBalanced || regionBottomsPt.has(index)) continue;
-    const ends = new Map<number, number>();
-    for (const { node, regionIndex, columnIndex } of nodes) {
-      if (regionIndex !== index) continue;
-      const { yPt, heightPt } = node.flowBounds;
-      ends.set(columnIndex, Math.max(ends.get(columnIndex) ?? topPt, yPt + heightPt));
-    }
-    const usedPt = [...ends.values()].reduce((sum, end) => sum + end - topPt, 0);
-    if (usedPt <= 0) continue;
-    const bottomPt = topPt + usedPt / columns.length;
-    return { ...hints, regionBottomsPt: new Map([...regionBottomsPt, [index, bottomPt]]) };
-  }
-  return undefined;
 }

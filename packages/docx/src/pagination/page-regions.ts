@@ -2,8 +2,10 @@
 // its columns are filled one after the other, down to the notes that stand below them.
 
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
+import type { SectionColumn } from "../blocks/section-layout.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
-import type { NoteArea, PageDraft, PageRegion } from "./page-draft.ts";
+import { notesTopAbove } from "./note-stack.ts";
+import type { Arrival, NoteArea, PageDraft, PageRegion } from "./page-draft.ts";
 
 export function regionOf(page: PageDraft): PageRegion {
   const region = page.regions.at(-1);
@@ -11,66 +13,65 @@ export function regionOf(page: PageDraft): PageRegion {
   return region;
 }
 
+export function columnOf({ columns, columnIndex }: PageRegion): SectionColumn {
+  return columns[columnIndex] ?? { xPt: 0, wPt: 0 };
+}
+
+export function deepestPt({ endsPt, topPt }: PageRegion): number {
+  return Math.max(topPt, ...endsPt);
+}
+
 export function startRegion(
   page: PageDraft,
   section: BodySectionOwner,
   topPt: number,
-  dropsTopSpace: boolean,
+  arrival: Arrival,
 ): void {
   const { columns, sectionBidi } = section.context;
-  const { regionBottomsPt, noteAreaPt } = page.hints;
-  const balancedPt = regionBottomsPt.get(page.regions.length) ?? Number.POSITIVE_INFINITY;
+  const reservePt = columns.length > 1 ? page.hints.noteReservePt : 0;
   page.regions.push({
     section,
     columns: sectionBidi ? columns.toReversed() : columns,
     topPt,
-    bottomPt: Math.min(page.contentBottomPt - noteAreaPt, balancedPt),
+    bottomPt: page.contentBottomPt - reservePt,
     columnIndex: 0,
     cursorPt: topPt,
-    deepestPt: topPt,
+    endsPt: columns.map(() => topPt),
     columnHasContent: false,
-    dropsTopSpace,
-    isBalanced: false,
+    holdsEndnotes: false,
+    arrival,
   });
 }
 
 /** False when the page has no further column. */
-export function advanceColumn(page: PageDraft, dropsTopSpace = true): boolean {
+export function advanceColumn(page: PageDraft, arrival: Arrival): boolean {
   const region = regionOf(page);
   if (region.columnIndex + 1 >= region.columns.length) return false;
   region.columnIndex += 1;
   region.cursorPt = region.topPt;
   region.columnHasContent = false;
-  region.dropsTopSpace = dropsTopSpace;
+  region.arrival = arrival;
   page.previousParagraph = undefined;
   return true;
 }
 
-/** Where the current column ends: above the notes that stand below it. */
-export function columnBottomPt(page: PageDraft): number {
-  return regionOf(page).bottomPt - noteHeightPt(page);
+/** The text of the column has reached the cursor. */
+export function moveCursor(page: PageDraft, byPt: number): void {
+  const region = regionOf(page);
+  region.cursorPt += byPt;
+  reachDown(region, region.cursorPt);
+  region.columnHasContent = true;
 }
 
-/** The notes below the current column. */
-export function columnNotes(page: PageDraft): NoteArea | undefined {
-  const current = page.regions.length - 1;
-  const { columnIndex } = regionOf(page);
-  return page.noteAreas.find(
-    (area) => area.regionIndex === current && area.columnIndex === columnIndex,
-  );
+/** Nothing below the columns may begin above it. */
+export function reachDown({ columnIndex, endsPt, topPt }: PageRegion, endPt: number): void {
+  endsPt[columnIndex] = Math.max(endsPt[columnIndex] ?? topPt, endPt);
 }
 
-function noteHeightPt(page: PageDraft): number {
-  const current = page.regions.length - 1;
-  const { columnIndex } = regionOf(page);
-  const heights = new Map<number, number>();
-  for (const area of page.noteAreas) {
-    // Areas below all columns are taken off the region itself.
-    if (area.columnIndex === undefined) continue;
-    if (area.regionIndex === current && area.columnIndex !== columnIndex) continue;
-    heights.set(area.regionIndex, Math.max(heights.get(area.regionIndex) ?? 0, area.heightPt));
-  }
-  return [...heights.values()].reduce((sum, height) => sum + height, 0);
+/** Where the current column ends: above its notes, and above what is planned for them. */
+export function columnBottomPt(page: PageDraft, planned?: NoteArea): number {
+  const region = regionOf(page);
+  return Math.min(region.bottomPt, notesTopAbove(page, columnOf(region), planned));
 }
 
 /** From the cursor to the notes or the region's end. */
@@ -78,21 +79,18 @@ export function roomIn(page: PageDraft): number {
   return columnBottomPt(page) - regionOf(page).cursorPt;
 }
 
-/** What an empty page would offer. */
-export function freshRoomPt(page: PageDraft): number {
-  return page.contentBottomPt - page.contentTopPt;
-}
-
 /** Whether a block that does not fit here has a better place to go to. */
 export function canRelocate(page: PageDraft): boolean {
   const region = regionOf(page);
-  return region.columnHasContent || region.columnIndex > 0 || page.regions.length > 1;
+  const hasNotes = page.noteAreas.some(({ parts }) => parts.length > 0);
+  return region.columnHasContent || region.columnIndex > 0 || page.regions.length > 1 || hasNotes;
 }
 
 /** The place of the next block, or of one that stands further down the same column. */
 export function locationOf(page: PageDraft, cursorPt?: number): BodyAcquisitionLocation {
-  const { columnIndex, columns, section, cursorPt: reachedPt } = regionOf(page);
-  const { xPt, wPt } = columns[columnIndex] ?? { xPt: 0, wPt: 0 };
+  const region = regionOf(page);
+  const { columnIndex, section, cursorPt: reachedPt } = region;
+  const { xPt, wPt } = columnOf(region);
   const yPt = cursorPt ?? reachedPt;
   const { pageIndex } = page.start;
   return {

@@ -5,7 +5,7 @@ import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { DocumentLayout, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
 import { areSamePages, footnotePagesOf, numbersFootnotesByPage } from "../notes/footnote-pages.ts";
-import type { FlowPosition } from "./flow-position.ts";
+import { type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";
 
 const MAX_PAGES = 10_000;
@@ -31,7 +31,7 @@ export function* paginateDocument(
       const step = layoutPage(session, position);
       pages.push(step.page);
       yield step.page;
-      position = step.next && movesOn(position, step.next, step.page);
+      position = step.next && checked(position, step.next, diagnostics);
     }
     const footnotePages = footnotePagesOf(pages);
     const isSettled =
@@ -50,6 +50,7 @@ function startOf({ input }: LayoutSession): FlowPosition {
     pageIndex: 0,
     section: input.initialSection,
     sectionHasPages: false,
+    opensSection: true,
     entryIndex: 0,
     reason: "document",
     pendingNotes: [],
@@ -60,16 +61,17 @@ function startOf({ input }: LayoutSession): FlowPosition {
   };
 }
 
-/** A block that even an empty page refuses is passed over: nothing behind it may be lost. */
-function movesOn(from: FlowPosition, to: FlowPosition, page: LaidOutPage): FlowPosition {
-  const isStuck =
-    to.entryIndex === from.entryIndex &&
-    to.reason === "overflow" &&
-    from.reason === "overflow" &&
-    !page.roots.some(({ layer }) => layer === "body" || layer === "notes");
-  if (!isStuck) return to;
+/** Nothing behind a block that no page takes may be lost: it is passed over. */
+function checked(
+  from: FlowPosition,
+  to: FlowPosition,
+  diagnostics: LayoutDiagnostic[],
+): FlowPosition {
+  if (to.reason !== "overflow" || movesOn(from, to)) return to;
+  const message = "A block that fits on no page was left out";
+  diagnostics.push({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
   const { cursor: _refused, ...rest } = to;
-  return { ...rest, entryIndex: to.entryIndex + 1 };
+  return { ...rest, entryIndex: to.entryIndex + 1, pendingNotes: [] };
 }
 
 function reports(pages: readonly LaidOutPage[]): LayoutDiagnostic[] {

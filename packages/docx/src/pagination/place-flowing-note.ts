@@ -1,50 +1,61 @@
 // Endnotes flow like the text that they follow, cut anywhere.
 
 import type { FlowingNote } from "../blocks/body-layout-input.ts";
+import { type FlowCursor, flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
-import { cutNote } from "./cut-note.ts";
-import type { NoteCursor } from "./flow-position.ts";
 import { noteSeparator } from "./note-separators.ts";
+import { clearOfFloatsPt } from "./note-stack.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
-import { canRelocate, locationOf, regionOf, roomIn } from "./page-regions.ts";
+import { canRelocate, columnOf, locationOf, moveCursor, regionOf, roomIn } from "./page-regions.ts";
 
 export function placeFlowingNote(
   session: LayoutSession,
   page: PageDraft,
   { source, isFirst }: FlowingNote,
-  cursor?: NoteCursor,
+  cursor?: FlowCursor,
 ): EntryResult {
   const { story: kind, storyInstance: id } = source;
   const { xPt, widthPt } = locationOf(page).availableBounds;
-  const story = session.layoutStory(
+  const region = regionOf(page);
+  region.holdsEndnotes = true;
+  region.cursorPt = clearOfFloatsPt(page, columnOf(region), region.cursorPt);
+  const opens = isFirst || !region.columnHasContent;
+  const drawn = opens
+    ? noteSeparator(session, page, kind, { xPt, widthPt }, !isFirst || cursor !== undefined)
+    : { heightPt: 0 };
+  // One line parts all columns of notes from the text, but each keeps the room for it.
+  const isBeside = session.input.compat.pageWideEndnoteArea && region.columnIndex > 0;
+  const separator = { parts: [], rules: [], ...(isBeside ? { heightPt: drawn.heightPt } : drawn) };
+  const part = session.layoutStory(
     {
       source,
       blocks: session.blocksOf(source),
       containerId: `${kind}:${id}:page:${page.start.pageIndex}`,
-      bounds: { xPt: 0, yPt: 0, widthPt, heightPt: page.contentBottomPt },
+      bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 },
       note: { kind, id },
     },
     page.scene,
+    {
+      start: cursor ?? flowStart,
+      room: {
+        heightPt: roomIn(page) - separator.heightPt,
+        freshHeightPt: page.freshRoomPt - separator.heightPt,
+        mustTake: !canRelocate(page),
+      },
+    },
   );
-  if (story.blocks.length === 0) return { kind: "placed" };
-  const region = regionOf(page);
-  const opens = isFirst || !region.columnHasContent;
-  const separator = opens
-    ? noteSeparator(session, page, kind, { xPt, widthPt }, cursor !== undefined)
-    : { heightPt: 0, parts: [], rules: [] };
-  const cut = cutNote(story, cursor, roomIn(page) - separator.heightPt, !canRelocate(page));
-  if (!cut) {
-    const moved = { kind: "moved", to: "column" } as const;
-    return cursor ? { ...moved, cursor: { kind: "note", note: cursor } } : moved;
+  const next = part.next && ({ kind: "note", note: part.next } as const);
+  if (part.blocks.length === 0) {
+    if (!next) return { kind: "placed" };
+    return { kind: "moved", to: "column", ...(cursor && { cursor: next }) };
   }
   const topPt = region.cursorPt;
-  const noteTopPt = topPt + separator.heightPt - cut.part.flowBounds.yPt;
   page.endnotes.push(
-    ...separator.parts.map(({ story: part, origin }) => ({
-      story: part,
+    ...separator.parts.map(({ story, origin }) => ({
+      story,
       origin: { ...origin, yPt: topPt + origin.yPt },
     })),
-    { story: cut.part, origin: { xPt, yPt: noteTopPt } },
+    { story: part, origin: { xPt, yPt: topPt + separator.heightPt } },
   );
   page.endnoteRules.push(
     ...separator.rules.map((line) => ({
@@ -53,9 +64,6 @@ export function placeFlowingNote(
       to: { ...line.to, yPt: line.to.yPt + topPt },
     })),
   );
-  region.cursorPt += separator.heightPt + cut.part.advancePt;
-  region.deepestPt = Math.max(region.deepestPt, region.cursorPt);
-  region.columnHasContent = true;
-  if (!cut.next) return { kind: "placed" };
-  return { kind: "moved", to: "column", cursor: { kind: "note", note: cut.next } };
+  moveCursor(page, separator.heightPt + part.advancePt);
+  return next ? { kind: "moved", to: "column", cursor: next } : { kind: "placed" };
 }

@@ -3,7 +3,7 @@ import type { FlowRegistryDelta } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
 import { numberLines } from "./line-numbers.ts";
 import type { PageDraft } from "./page-draft.ts";
-import { regionOf } from "./page-regions.ts";
+import { moveCursor } from "./page-regions.ts";
 
 /** Puts a measured block onto the page, and its floats before what comes after it. */
 export function placeNode(
@@ -13,17 +13,12 @@ export function placeNode(
   delta: FlowRegistryDelta = { floats: [], drawingCollisions: [] },
   placement?: TablePlacement,
 ): void {
-  const region = regionOf(page);
   page.nodes.push({
     node: node.kind === "paragraph" && !placement ? numberLines(page, node) : node,
-    regionIndex: page.regions.length - 1,
-    columnIndex: region.columnIndex,
     floats: delta.floats,
     ...(placement && { placement }),
   });
-  region.cursorPt += extentPt;
-  region.deepestPt = Math.max(region.deepestPt, region.cursorPt);
-  region.columnHasContent = true;
+  moveCursor(page, extentPt);
   if (delta.floats.length === 0 && delta.drawingCollisions.length === 0) return;
   const { scene } = page;
   page.scene = {

@@ -2,61 +2,54 @@
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { paragraphGap } from "../blocks/paragraph-gap.ts";
+import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import { spacesOf } from "../blocks/paragraph-spaces.ts";
 import { anchorIds, sliceParagraph } from "../blocks/slice-paragraph.ts";
-import type {
-  LayoutSession,
-  ParagraphCursor,
-  ParagraphMeasurement,
-} from "../layout/layout-session.ts";
-import { cutParagraph, lineEndPt } from "./cut-paragraph.ts";
-import { fits } from "./fits.ts";
+import { fits, lineEndPt } from "../flow/fit-lines.ts";
+import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
+import { cutParagraph } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
-import { canRelocate, freshRoomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
+import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
 import { placeNotes } from "./plan-notes.ts";
+
+const moved = { kind: "moved", to: "column" } as const;
 
 export function placeParagraph(
   session: LayoutSession,
   page: PageDraft,
+  block: ParagraphBlockInput,
   entryIndex: number,
-  cursor?: ParagraphCursor,
+  cursor?: ParagraphContinuation,
 ): EntryResult {
-  const entry = session.input.sequence[entryIndex];
-  if (entry?.kind !== "body-block" || entry.block.kind !== "paragraph") return { kind: "placed" };
-  const { block } = entry;
   const region = regionOf(page);
   const relocates = canRelocate(page);
-  const moved: EntryResult = { kind: "moved", to: "column" };
-  if (relocates && isDeferred(page, block)) return moved;
+  const isDeferred = (id: string) => page.hints.deferredAnchorIds.has(id);
+  if (relocates && block.pageOwnedAnchorOccurrenceIds.some(isDeferred)) return moved;
   if (!cursor) region.cursorPt = startPt(session, page, block);
   const measure = (deferredAnchorIds?: ReadonlySet<string>) =>
     session.measureParagraph(
       {
         input: block,
         location: locationOf(page),
-        suppressSpaceBefore: !!cursor || (region.dropsTopSpace && !region.columnHasContent),
+        depthPt: neededDepthPt(page, block),
+        suppressSpaceBefore: cursor !== undefined || opensWithoutSpace(session, page, block),
         ...(cursor && { cursor }),
         ...(deferredAnchorIds && { deferredAnchorIds }),
       },
       page.scene,
     );
   let measurement = measure();
+  const isKept = block.keepNext || measurement.placement !== undefined;
+  if (!cursor && isKept && relocates && !keepChainFits(session, page, entryIndex, measurement))
+    return moved;
   if (measurement.placement) {
+    if (relocates && holdsDeferred(page, measurement)) return moved;
     const { layout, blockExtentPt, placement, flowRegistryDelta } = measurement;
-    if (relocates && !fits(blockExtentPt, roomIn(page)) && fits(blockExtentPt, freshRoomPt(page)))
-      return moved;
     placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
     return { kind: "placed" };
   }
-  if (
-    !cursor &&
-    block.keepNext &&
-    relocates &&
-    !keepChainFits(session, page, entryIndex, measurement)
-  )
-    return moved;
 
   if (measurement.layout.lines.length === 0) {
     const { layout, blockExtentPt, flowRegistryDelta } = measurement;
@@ -65,15 +58,12 @@ export function placeParagraph(
     if (relocates && !hangs && !fits(blockExtentPt - block.spaceAfterPt, roomIn(page)))
       return moved;
     placeNode(page, layout, Math.min(blockExtentPt, Math.max(0, roomIn(page))), flowRegistryDelta);
-    remember(page, block);
+    page.previousParagraph = block;
     return { kind: "placed" };
   }
-  const rules = {
-    widowControl: block.widowControl,
-    keepLines: block.keepLines && !cursor,
-    canRelocate: relocates,
-    freshRoomPt: freshRoomPt(page),
-  };
+  const { widowControl, keepLines } = block;
+  const { freshRoomPt: freshHeightPt } = page;
+  const rules = { widowControl, keepLines, freshHeightPt, mustTake: !relocates };
   let cut = cutParagraph(session, page, measurement, rules);
   const leaving = floatsBehind(measurement, cut.lineCount);
   if (leaving.size > 0) {
@@ -81,25 +71,56 @@ export function placeParagraph(
     measurement = measure(leaving);
     const { lines } = measurement.layout;
     const mostLines = lines.findIndex((line) => anchorIds(line).some((id) => leaving.has(id)));
-    cut = cutParagraph(session, page, measurement, { ...rules, mostLines });
+    cut = cutParagraph(session, page, measurement, {
+      ...rules,
+      ...(mostLines > 0 && { mostLines }),
+    });
   }
   const { lineCount, notes } = cut;
   const { layout, blockExtentPt, lineEnds, flowRegistryDelta } = measurement;
   if (lineCount === 0)
     return cursor ? { ...moved, cursor: { kind: "paragraph", paragraph: cursor } } : moved;
-  const isWhole = lineCount === layout.lines.length;
+  const isWhole = lineCount === layout.lines.length && !layout.continuation.continuesOnNext;
   const node = isWhole ? layout : sliceParagraph(layout, 0, lineCount);
   const last = node.lines.at(-1);
   const linesPt = last ? lineEndPt(last) - region.cursorPt : 0;
   if (notes) placeNotes(page, notes);
-  // The space below ends with the page, though not with a column that is balanced.
-  const restPt = page.contentBottomPt - region.cursorPt;
+  // The space below ends with the column.
+  const restPt = Math.max(0, columnBottomPt(page) - region.cursorPt);
   const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
   placeNode(page, node, extentPt, flowRegistryDelta);
   const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
   if (next) return { ...moved, cursor: { kind: "paragraph", paragraph: next } };
-  remember(page, block);
+  page.previousParagraph = block;
   return { kind: "placed" };
+}
+
+/** Whether lines are kept together also depends on what an empty page offers. */
+export function neededDepthPt(page: PageDraft, { keepLines }: ParagraphBlockInput): number {
+  return keepLines ? Math.max(roomIn(page), page.freshRoomPt) : Math.max(0, roomIn(page));
+}
+
+/** Text that comes to the top of a page leaves the space above it behind. */
+function opensWithoutSpace(
+  { input }: LayoutSession,
+  page: PageDraft,
+  { pageBreakBefore, isPlainText, inkless, keepNext }: ParagraphBlockInput,
+): boolean {
+  const { arrival, columnHasContent } = regionOf(page);
+  if (columnHasContent) return false;
+  if (pageBreakBefore) return input.compat.pageBreakBeforeSuppressesTopSpacing;
+  // Labels, borders and pictures take it along.
+  if (arrival === "moved") return isPlainText || inkless || keepNext;
+  return arrival === "authored-break";
+}
+
+/** A float that has no room on this page together with its text. */
+export function holdsDeferred(
+  { hints }: PageDraft,
+  { flowRegistryDelta }: Pick<ParagraphMeasurement, "flowRegistryDelta">,
+): boolean {
+  const floats = flowRegistryDelta?.floats ?? [];
+  return floats.some(({ occurrenceId }) => hints.deferredAnchorIds.has(occurrenceId));
 }
 
 function floatsBehind(
@@ -112,16 +133,12 @@ function floatsBehind(
   return new Set(behind.filter((id) => floats.has(id)));
 }
 
-function remember(page: PageDraft, block: ParagraphBlockInput): void {
-  if (!block.textFrameMember) page.previousParagraph = block;
-}
-
 /** Spaces between two paragraphs overlap, so the second one begins higher up. */
 function startPt(session: LayoutSession, page: PageDraft, block: ParagraphBlockInput): number {
   const { previousParagraph: previous } = page;
   const { cursorPt, topPt, columnHasContent } = regionOf(page);
   const goesOn = columnHasContent || page.regions.length > 1;
-  if (!previous || !goesOn || block.textFrameMember) return cursorPt;
+  if (!previous || !goesOn || block.framed) return cursorPt;
   const gapPt = paragraphGap(
     spacesOf(previous),
     spacesOf(block),
@@ -132,13 +149,11 @@ function startPt(session: LayoutSession, page: PageDraft, block: ParagraphBlockI
   return Math.max(columnHasContent ? topPt : page.contentTopPt, cursorPt - overlapPt);
 }
 
-/** It holds an object that has no room on this page together with its line. */
-function isDeferred({ hints }: PageDraft, block: ParagraphBlockInput): boolean {
-  return block.pageOwnedAnchorOccurrenceIds.some((id) => hints.deferredAnchorIds.has(id));
-}
-
 function endsPage({ input }: LayoutSession, entryIndex: number): boolean {
-  const next = input.sequence.slice(entryIndex + 1).find(({ kind }) => kind !== "consume-source");
+  const { sequence } = input;
+  let at = entryIndex + 1;
+  while (sequence[at]?.kind === "consume-source") at += 1;
+  const next = sequence[at];
   if (next?.kind === "authored-break") return next.break !== "column";
   return next?.kind === "begin-section" && next.section.startType !== "continuous";
 }

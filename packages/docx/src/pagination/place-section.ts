@@ -1,31 +1,32 @@
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
-import { advanceColumn, regionOf, startRegion } from "./page-regions.ts";
+import { advanceColumn, regionOf } from "./page-regions.ts";
 
-/** A new section begins: here, in the next column, or on a page of its own. */
+/** Where a new section begins: below the columns, in the next one, or on the next page. */
+export function sectionPlace(
+  page: PageDraft,
+  { context, startType }: BodySectionOwner,
+): "below" | "column" | "page" {
+  const { section, columnIndex, columns } = regionOf(page);
+  if (!sharesPage(section, context)) return "page";
+  if (startType === "continuous") return "below";
+  const hasColumn = columnIndex + 1 < columns.length && hasSameColumns(section, context);
+  return startType === "nextColumn" && hasColumn ? "column" : "page";
+}
+
 export function placeSection(page: PageDraft, incoming: BodySectionOwner): EntryResult {
+  if (sectionPlace(page, incoming) !== "column") return { kind: "moved", to: "page" };
+  advanceColumn(page, "section");
+  // The columns go on under the new owner.
   const section = sectionOnPage(incoming, page.start.pageIndex);
-  const region = regionOf(page);
-  const startType = sharesPage(region.section, section) ? section.startType : "nextPage";
-  if (
-    startType === "nextColumn" &&
-    hasSameColumns(region.section, section) &&
-    advanceColumn(page, false)
-  ) {
-    // The columns go on under the new owner.
-    page.regions.splice(-1, 1, { ...regionOf(page), section });
-    return { kind: "placed" };
-  }
-  if (startType !== "continuous") return { kind: "moved", to: "page" };
-  region.isBalanced = region.columns.length > 1;
-  startRegion(page, section, region.deepestPt, false);
-  const { start = 1, restart } = section.context.lineNumbering ?? {};
-  if (restart === "newSection") page.nextLineNumber = start;
+  page.regions.splice(-1, 1, { ...regionOf(page), section });
   return { kind: "placed" };
 }
 
-function sharesPage({ context: before }: BodySectionOwner, { context: after }: BodySectionOwner) {
+type Context = BodySectionOwner["context"];
+
+function sharesPage({ context: before }: BodySectionOwner, after: Context): boolean {
   return (
     before.textDirection === after.textDirection &&
     before.geometry.pageWidth === after.geometry.pageWidth &&
@@ -33,10 +34,7 @@ function sharesPage({ context: before }: BodySectionOwner, { context: after }: B
   );
 }
 
-function hasSameColumns(
-  { context: before }: BodySectionOwner,
-  { context: after }: BodySectionOwner,
-) {
+function hasSameColumns({ context: before }: BodySectionOwner, after: Context): boolean {
   return (
     before.columns.length === after.columns.length &&
     before.columns.every(({ xPt, wPt }, at) => {

@@ -1,98 +1,150 @@
-// Puts a table, or the rows of it that fit, into the current column.
+// Puts a table, or the rows of it that fit together with their footnotes, into the current
+// column.
 
 import type { TableBlockInput } from "../blocks/body-layout-input.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { noteIdsOfNode } from "../notes/note-references.ts";
+import type { FlowRegistryDelta } from "../tables/float-registry.ts";
 import type { TableFlowCursor, TableMeasurement } from "../tables/table-measurement.ts";
 import type { TableNode } from "../tables/table-node.ts";
-import { fits } from "./fits.ts";
+import { notesLimitPt } from "./note-stack.ts";
 import type { EntryResult, NoteArea, PageDraft } from "./page-draft.ts";
-import {
-  canRelocate,
-  columnNotes,
-  freshRoomPt,
-  locationOf,
-  regionOf,
-  roomIn,
-} from "./page-regions.ts";
+import { canRelocate, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
-import { placeNotes, planNotes } from "./plan-notes.ts";
+import { holdsDeferred } from "./place-paragraph.ts";
+import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
 
-/** Floats push a table down, and notes below it take room from it: both settle soon. */
-const MAX_TRIES = 16;
+const PRECISION_PT = 1;
 
 export function placeTable(
   session: LayoutSession,
   page: PageDraft,
-  entryIndex: number,
+  input: TableBlockInput,
   cursor?: TableFlowCursor,
 ): EntryResult {
-  const entry = session.input.sequence[entryIndex];
-  if (entry?.kind !== "body-block" || entry.block.kind !== "table") return { kind: "placed" };
   page.previousParagraph = undefined;
-  const { measurement, notes } = measure(session, page, entry.block, cursor);
+  const relocates = canRelocate(page);
+  const fitted = fitTable({ session, page, input, cursor }, relocates);
+  if (!fitted) return movedTo("column", cursor);
+  const { measurement, notes } = fitted;
+  if (relocates && !cursor && holdsDeferred(page, measurement)) return movedTo("page", cursor);
   const { layout, blockExtentPt, nextCursor, flowRegistryDelta, placement } = measurement;
-  const elsewhere = measurement.requiresFreshPage || measurement.requiresFreshFlowRegion;
   const to = measurement.requiresFreshPage ? "page" : "column";
-  if (elsewhere && (canRelocate(page) || layout.rows.length === 0)) {
-    const rest = nextCursor ?? cursor;
-    return { kind: "moved", to, ...(rest && { cursor: { kind: "table", table: rest } }) };
-  }
+  if (measurement.requiresFreshPage || measurement.requiresFreshFlowRegion)
+    return movedTo(to, nextCursor ?? cursor);
   if (notes) placeNotes(page, notes);
-  placeNode(page, layout, blockExtentPt, flowRegistryDelta, placement);
-  if (nextCursor) return { kind: "moved", to, cursor: { kind: "table", table: nextCursor } };
-  return { kind: "placed" };
+  const isWide = reachesNextColumn(page, layout);
+  // Later columns keep clear of a table that is wider than its own.
+  const delta = isWide && !placement ? floatOf(layout) : flowRegistryDelta;
+  placeNode(page, layout, blockExtentPt, delta, placement);
+  if (!nextCursor) return { kind: "placed" };
+  return movedTo(isWide && placement ? "page" : to, nextCursor);
+}
+
+function reachesNextColumn(page: PageDraft, { flowBounds }: TableNode): boolean {
+  const region = regionOf(page);
+  const endPt = flowBounds.xPt + flowBounds.widthPt;
+  const later = region.columns.slice(region.columnIndex + 1);
+  return later.some(({ xPt, wPt }) => flowBounds.xPt < xPt + wPt && xPt < endPt);
+}
+
+function floatOf({ id, flowBounds }: TableNode): FlowRegistryDelta {
+  const place = {
+    bounds: flowBounds,
+    exclusionBounds: flowBounds,
+    exclusionMode: "square",
+  } as const;
+  const float = {
+    kind: "table",
+    occurrenceId: `wide:${id}`,
+    overlap: "overlap",
+    ...place,
+  } as const;
+  return { floats: [float], drawingCollisions: [] };
+}
+
+function movedTo(to: "column" | "page", table: TableFlowCursor | undefined): EntryResult {
+  return { kind: "moved", to, ...(table && { cursor: { kind: "table", table } }) };
+}
+
+interface AskedTable {
+  readonly session: LayoutSession;
+  readonly page: PageDraft;
+  readonly input: TableBlockInput;
+  readonly cursor: TableFlowCursor | undefined;
+}
+interface FittedTable {
+  readonly measurement: TableMeasurement;
+  readonly notes?: NoteArea;
+}
+
+/** The most of it that stands above its notes, found by halving. Undefined: it has no room. */
+function fitTable(asked: AskedTable, relocates: boolean): FittedTable | undefined {
+  const { session, page } = asked;
+  const measurement = measure(asked, roomIn(page), relocates);
+  const whole = withNotes(asked, measurement);
+  if (whole) return whole;
+  let best: FittedTable | undefined;
+  let [lowPt, highPt] = [0, roomIn(page)];
+  while (highPt - lowPt > PRECISION_PT) {
+    const middlePt = (lowPt + highPt) / 2;
+    const tried = measure(asked, middlePt, true);
+    const isEmpty = tried.layout.rows.length === 0;
+    const fitted = isEmpty ? undefined : withNotes(asked, tried);
+    if (fitted) best = fitted;
+    if (isEmpty || fitted) lowPt = middlePt;
+    else highPt = middlePt;
+  }
+  if (best || relocates) return best;
+  const least = measure(asked, 0, false);
+  // Its first row or line stands here alone; the notes follow on the next page.
+  const ids = unplacedNotes(page, noteIdsOfNode(least.layout));
+  const notes = planNotes(session, page, ids, endOf(least), { mayOwe: true });
+  return { measurement: least, ...(notes && { notes }) };
+}
+
+function withNotes({ session, page }: AskedTable, measurement: TableMeasurement) {
+  const { layout } = measurement;
+  const ids = unplacedNotes(page, noteIdsOfNode(layout));
+  if (ids.length === 0) return { measurement };
+  const notes = planNotes(session, page, ids, endOf(measurement));
+  const cut = notes?.pending[0];
+  // Rows below the last reference make room for the rest of its note.
+  if (!notes || (cut && !idsOfLastRow(layout).includes(cut.id))) return undefined;
+  return { measurement, notes };
+}
+
+function endOf({ layout }: TableMeasurement): number {
+  return layout.flowBounds.yPt + layout.advancePt;
+}
+
+function idsOfLastRow(layout: TableNode): readonly string[] {
+  return noteIdsOfNode({ ...layout, rows: layout.rows.slice(-1) });
 }
 
 function measure(
-  session: LayoutSession,
-  page: PageDraft,
-  input: TableBlockInput,
-  cursor: TableFlowCursor | undefined,
-): { readonly measurement: TableMeasurement; readonly notes?: NoteArea } {
+  { session, page, input, cursor }: AskedTable,
+  heightPt: number,
+  pageHasContent: boolean,
+): TableMeasurement {
   const region = regionOf(page);
-  const knownNotesPt = columnNotes(page)?.heightPt ?? 0;
-  let addedNotesPt = 0;
-  for (let attempt = 1; ; attempt += 1) {
-    const location = locationOf(page);
+  for (;;) {
     const measurement = session.measureTable(
       {
         input,
-        location,
-        availableBlockExtentPt: Math.max(0, roomIn(page) - addedNotesPt),
-        freshPageBlockExtentPt: freshRoomPt(page),
-        pageHasContent: canRelocate(page),
+        location: locationOf(page),
+        availableBlockExtentPt: Math.max(0, heightPt),
+        freshPageBlockExtentPt: page.freshRoomPt,
+        notesTopPt: notesLimitPt(page),
+        pageHasContent,
         ...(cursor && { cursor }),
       },
       page.scene,
     );
-    const isLast = attempt === MAX_TRIES;
-    const retryPt = measurement.retryAtBlockStartPt;
-    if (retryPt !== undefined && retryPt > region.cursorPt && !isLast) {
-      region.cursorPt = retryPt;
-      continue;
-    }
-    const ids = noteIdsOfNode(measurement.layout).filter((id) => !page.start.placedNoteIds.has(id));
-    if (ids.length === 0) return { measurement };
-    const roomPt = roomIn(page) + knownNotesPt - measurement.blockExtentPt;
-    const notes = planNotes(session, page, ids, Math.max(0, roomPt), isLast);
-    if (!notes) {
-      addedNotesPt += Math.max(12, -roomPt);
-      continue;
-    }
-    if (notes.pending.length === 0 || isLast) return { measurement, notes };
-    // Rows below the last reference make room for its note.
-    const whole = planNotes(session, page, ids, Number.POSITIVE_INFINITY);
-    const besidePt = roomIn(page) + knownNotesPt - (whole?.heightPt ?? 0);
-    const tablePt = Math.max(besidePt, lastReferencePt(measurement.layout));
-    if (fits(measurement.blockExtentPt, tablePt)) return { measurement, notes };
-    addedNotesPt = Math.max(addedNotesPt + 1, roomIn(page) - tablePt);
+    const { retryAtBlockStartPt: belowPt } = measurement;
+    if (belowPt === undefined || belowPt <= region.cursorPt) return measurement;
+    // A float is in the way: there are only so many of them.
+    heightPt -= belowPt - region.cursorPt;
+    region.cursorPt = belowPt;
   }
-}
-
-/** From the table's top to the end of the last row that refers to a footnote. */
-function lastReferencePt(layout: TableNode): number {
-  const { rows, flowBounds } = layout;
-  const last = rows.findLast((row) => noteIdsOfNode({ ...layout, rows: [row] }).length > 0);
-  return last ? last.flowBounds.yPt + last.flowBounds.heightPt - flowBounds.yPt : 0;
 }

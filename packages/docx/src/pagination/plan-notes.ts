@@ -1,110 +1,223 @@
-// The footnotes below a column. Lines and their notes stand on one page; only the last
-// note may go on further, and then it comes first there.
+// The footnotes below a column, or below all columns of a page. A line and the notes it
+// refers to stand on one page; only the last note may go on further, and then it comes
+// first there.
 
-import type { LayoutSession } from "../layout/layout-session.ts";
-import { cutNote } from "./cut-note.ts";
-import { fits } from "./fits.ts";
+import { fits } from "../flow/fit-lines.ts";
+import { type FlowRoom, flowStart } from "../flow/flow-cursor.ts";
+import type { LayoutSession, StoryPart } from "../layout/layout-session.ts";
+import type { Rect } from "../text/float-records.ts";
 import type { PendingNote } from "./flow-position.ts";
-import { noteSeparator } from "./note-separators.ts";
+import { continuationNotice, noteSeparator } from "./note-separators.ts";
+import { isSamePlace, noteRoom } from "./note-stack.ts";
 import type { NoteArea, PageDraft, PlacedStory } from "./page-draft.ts";
-import { columnNotes, locationOf, regionOf, roomIn } from "./page-regions.ts";
+import { columnOf, regionOf } from "./page-regions.ts";
+
+const COLUMN_GAP_PT = 36;
 
 /**
- * The column's notes with these added. Undefined when they do not fit, unless later pages
- * may have them.
+ * Notes without room are refused, and with them their text; or owed to the next page; or
+ * begun all the same, where nothing else could stand.
+ */
+type NoteRules = "refuse" | "owe" | "take";
+
+type NotePlace = Pick<NoteArea, "regionIndex" | "columns" | "position">;
+
+/** Of these, what no page has shown yet. */
+export function unplacedNotes(page: PageDraft, noteIds: readonly string[]): readonly string[] {
+  const isHere = (id: string) =>
+    page.noteAreas.some(({ notes }) => notes.some((note) => note.id === id));
+  return noteIds.filter((id) => !page.start.placedNoteIds.has(id) && !isHere(id));
+}
+
+/**
+ * The area with these notes added, for text that ends at a height. Undefined when they have
+ * no room below it.
  */
 export function planNotes(
   session: LayoutSession,
   page: PageDraft,
   noteIds: readonly string[],
-  roomPt: number,
-  mayOwe = false,
+  textEndPt: number,
+  { planned, mayOwe = false }: { readonly planned?: NoteArea; readonly mayOwe?: boolean } = {},
 ): NoteArea | undefined {
-  const known = columnNotes(page);
-  const added = noteIds.filter((id) => !known?.noteIds.includes(id));
-  if (known && added.length === 0) return fits(known.heightPt, roomPt) ? known : undefined;
+  const place = planned ?? placeOf(session, page);
+  const known = planned ?? page.noteAreas.find((area) => isSamePlace(area, place));
+  const added = noteIds.map((id): PendingNote => ({ id }));
   if (known?.pending.length) {
-    const pending = [...known.pending, ...added.map((id) => ({ id }))];
-    return mayOwe ? { ...known, noteIds: [...known.noteIds, ...added], pending } : undefined;
+    const [notes, pending] = [known.notes, known.pending].map((list) => [...list, ...added]);
+    return mayOwe ? { ...known, notes: notes!, pending: pending! } : undefined;
   }
-  const owed = page.start.pendingNotes.filter(({ id }) => known?.noteIds.includes(id));
-  const others = [...(known?.noteIds ?? []), ...added].filter(
-    (id) => !owed.some((note) => note.id === id),
-  );
-  const notes = [...owed, ...others.map((id) => ({ id }))];
-  return layoutArea(session, page, notes, roomPt, mayOwe ? "owed" : "whole");
+  const { roomPt, alonePt } = noteRoom(page, place, textEndPt);
+  const area = layoutArea(session, page, place, known, added, roomPt, mayOwe ? "owe" : "refuse");
+  if (!area && alonePt > roomPt) {
+    const wanted = layoutArea(session, page, place, known, added, alonePt, "refuse");
+    page.missingNotesPt = Math.max(page.missingNotesPt, wanted?.heightPt ?? 0);
+  }
+  return area;
 }
 
 /** What earlier pages left over opens the notes of this one. */
 export function placePendingNotes(session: LayoutSession, page: PageDraft): void {
   const { pendingNotes } = page.start;
   if (pendingNotes.length === 0) return;
-  const area = layoutArea(session, page, pendingNotes, roomIn(page), "forced");
+  const place = placeOf(session, page);
+  const heightPt = page.contentBottomPt - page.contentTopPt;
+  const area = layoutArea(session, page, place, undefined, pendingNotes, heightPt, "take");
   if (area) placeNotes(page, area);
 }
 
 export function placeNotes(page: PageDraft, area: NoteArea): void {
-  const known = columnNotes(page);
-  if (known) page.noteAreas.splice(page.noteAreas.indexOf(known), 1);
-  page.noteAreas.push(area);
+  const at = page.noteAreas.findIndex((one) => isSamePlace(one, area));
+  if (at < 0) page.noteAreas.push(area);
+  else page.noteAreas.splice(at, 1, area);
 }
 
-/** Whether notes without room are refused, owed to the next page, or begun all the same. */
-type NoteRules = "whole" | "owed" | "forced";
+/** Documents of today set the notes of a page with columns below all of them. */
+function placeOf({ input }: LayoutSession, page: PageDraft): NotePlace {
+  const { compat, noteLayoutSettings } = input;
+  const [known] = page.noteAreas;
+  if (compat.pageWideFootnoteArea && known) return known;
+  const region = regionOf(page);
+  const { footnotePosition, sections } = noteLayoutSettings;
+  const own = sections[region.section.index];
+  const position = own?.footnotePosition ?? footnotePosition;
+  const columns = compat.pageWideFootnoteArea ? region.columns : [columnOf(region)];
+  return {
+    regionIndex: page.regions.length - 1,
+    columns: own?.footnoteColumns ? equalColumns(spanOf(columns), own.footnoteColumns) : columns,
+    ...(position === "beneathText" && { position }),
+  };
+}
 
 function layoutArea(
   session: LayoutSession,
   page: PageDraft,
-  notes: readonly PendingNote[],
+  place: NotePlace,
+  known: NoteArea | undefined,
+  added: readonly PendingNote[],
   roomPt: number,
   rules: NoteRules,
 ): NoteArea | undefined {
-  const { xPt, widthPt } = locationOf(page).availableBounds;
-  const continues = notes[0]?.cursor !== undefined;
-  const separator = noteSeparator(session, page, "footnote", { xPt, widthPt }, continues);
-  const parts: PlacedStory[] = [...separator.parts];
-  const pending: PendingNote[] = [];
-  let heightPt = separator.heightPt;
-  let hasNotes = false;
-  for (const [index, { id, cursor }] of notes.entries()) {
-    const source = { story: "footnote", storyInstance: id, path: [] } as const;
-    const story = session.layoutStory(
-      {
-        source,
-        blocks: session.blocksOf(source),
-        containerId: `footnote:${id}:page:${page.start.pageIndex}`,
-        bounds: { xPt: 0, yPt: 0, widthPt, heightPt: page.contentBottomPt },
-        note: { kind: "footnote", id },
-      },
-      page.scene,
-    );
-    if (story.blocks.length === 0) continue;
-    const isLast = index === notes.length - 1;
-    const cut = cutNote(story, cursor, roomPt - heightPt, rules === "forced" && !hasNotes);
-    if ((!cut || (cut.next && !isLast)) && rules === "whole") return undefined;
-    if (!cut) {
-      pending.push(...notes.slice(index));
-      break;
-    }
-    const { part, next } = cut;
-    hasNotes = true;
-    parts.push({ story: part, origin: { xPt, yPt: heightPt - part.flowBounds.yPt } });
-    heightPt += part.advancePt;
-    if (next) {
-      pending.push({ id, cursor: next }, ...notes.slice(index + 1));
-      break;
+  const packer = { session, page, place, known, added };
+  const full = withNotice(packer, roomPt, rules);
+  if (!full || place.columns.length === 1 || full.pending.length > 0) return full;
+  // The columns of notes end at one height.
+  let [best, lowPt] = [full, 0];
+  while (best.heightPt - lowPt > 1) {
+    const middlePt = (best.heightPt + lowPt) / 2;
+    const tried = pack(packer, middlePt, "refuse");
+    if (tried?.pending.length === 0 && fits(tried.heightPt, middlePt)) best = tried;
+    else lowPt = middlePt;
+  }
+  return best;
+}
+
+interface Packer {
+  readonly session: LayoutSession;
+  readonly page: PageDraft;
+  readonly place: NotePlace;
+  readonly known: NoteArea | undefined;
+  readonly added: readonly PendingNote[];
+}
+
+/** A note that goes on says so, if its document has words for it. */
+function withNotice(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | undefined {
+  const area = pack(packer, roomPt, rules);
+  if (!area?.pending[0]?.cursor) return area;
+  const { session, page, place } = packer;
+  const column = place.columns.at(-1);
+  const notice = column && continuationNotice(session, page, column);
+  if (!notice) return area;
+  const shorter = pack(packer, roomPt - notice.advancePt, rules);
+  if (!shorter?.pending[0]?.cursor) return rules === "refuse" ? undefined : area;
+  const origin = { xPt: column.xPt, yPt: shorter.heightPt };
+  return {
+    ...shorter,
+    heightPt: shorter.heightPt + notice.advancePt,
+    parts: [...shorter.parts, { story: notice, origin }],
+  };
+}
+
+function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | undefined {
+  const { session, page, place, known, added } = packer;
+  const { columns } = place;
+  // Below a single column, notes that stand already stay as they are.
+  const kept = columns.length === 1 && known?.parts.length ? known : undefined;
+  const notes = [...(known?.notes ?? []), ...added];
+  const queue = kept ? added : notes;
+  const continues = queue[0]?.cursor !== undefined;
+  const separator = noteSeparator(session, page, "footnote", spanOf(columns), continues);
+  const parts: PlacedStory[] = kept ? [...kept.parts] : [...separator.parts];
+  let heightPt = kept?.heightPt ?? 0;
+  let yPt = kept?.heightPt ?? separator.heightPt;
+  let columnIndex = 0;
+  let pending: readonly PendingNote[] = [];
+  const area = (): NoteArea => ({
+    ...place,
+    notes,
+    pending,
+    ...(heightPt > 0
+      ? { heightPt, parts, rules: kept?.rules ?? separator.rules }
+      : { heightPt, parts: [], rules: [] }),
+  });
+  for (const [index, { id, cursor }] of queue.entries()) {
+    let rest = cursor;
+    let isBegun = false;
+    for (;;) {
+      const column = columns[columnIndex] ?? { xPt: 0, wPt: 0 };
+      const room: FlowRoom = {
+        heightPt: roomPt - yPt,
+        freshHeightPt: page.freshRoomPt - separator.heightPt,
+        mustTake: rules === "take" && heightPt === 0,
+      };
+      const part = layoutNote(session, page, { id, ...(rest && { cursor: rest }) }, column, room);
+      if (part.blocks.length > 0) {
+        parts.push({ story: part, origin: { xPt: column.xPt, yPt } });
+        yPt += part.advancePt;
+        heightPt = Math.max(heightPt, yPt);
+        isBegun = true;
+        rest = part.next;
+      }
+      if (!part.next) break;
+      columnIndex += 1;
+      yPt = separator.heightPt;
+      if (columnIndex < columns.length) continue;
+      pending = [{ id, ...(rest && { cursor: rest }) }, ...queue.slice(index + 1)];
+      const isAllBegun = isBegun && pending.length === 1;
+      return isAllBegun || rules !== "refuse" ? area() : undefined;
     }
   }
-  if (!hasNotes) heightPt = 0;
-  const { footnotePosition } = session.input.noteLayoutSettings;
-  return {
-    regionIndex: page.regions.length - 1,
-    columnIndex: regionOf(page).columnIndex,
-    ...(footnotePosition === "beneathText" && { position: "beneathText" }),
-    heightPt,
-    noteIds: notes.map(({ id }) => id),
-    parts: hasNotes ? parts : [],
-    rules: hasNotes ? separator.rules : [],
-    pending,
-  };
+  return area();
+}
+
+function spanOf(columns: NotePlace["columns"]): Pick<Rect, "xPt" | "widthPt"> {
+  const xPt = Math.min(...columns.map((column) => column.xPt));
+  const endPt = Math.max(...columns.map((column) => column.xPt + column.wPt));
+  return { xPt, widthPt: endPt - xPt };
+}
+
+function equalColumns(
+  { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
+  count: number,
+): NotePlace["columns"] {
+  const wPt = Math.max(1, (widthPt - COLUMN_GAP_PT * (count - 1)) / count);
+  return Array.from({ length: count }, (_, at) => ({ xPt: xPt + at * (wPt + COLUMN_GAP_PT), wPt }));
+}
+
+function layoutNote(
+  session: LayoutSession,
+  page: PageDraft,
+  { id, cursor }: PendingNote,
+  { wPt }: NoteArea["columns"][number],
+  room: FlowRoom,
+): StoryPart {
+  const source = { story: "footnote", storyInstance: id, path: [] } as const;
+  const request = {
+    source,
+    blocks: session.blocksOf(source),
+    containerId: `footnote:${id}:page:${page.start.pageIndex}`,
+    bounds: { xPt: 0, yPt: 0, widthPt: wPt, heightPt: 0 },
+    note: { kind: "footnote", id },
+  } as const;
+  return session.layoutStory(request, page.scene, { start: cursor ?? flowStart, room });
 }

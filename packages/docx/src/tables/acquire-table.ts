@@ -1,10 +1,16 @@
-// Lays the cells of a table out at their widths, and finds how high its rows are. Rows are
-// only laid out when a page asks for them: a long table shows its first page at once.
+// The rows of a table as pages ask for them: cells at their widths, whose content is laid
+// out as far as the page has room for it.
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import {
+  endless,
+  type FlowCursor,
+  type FlowPart,
+  type FlowRoom,
+  flowStart,
+} from "../flow/flow-cursor.ts";
 import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
 import { mostOf, sumOf } from "./column-limits.ts";
@@ -14,16 +20,12 @@ import type { TableBandWidth, TableFrame } from "./table-place.ts";
 import { ruleAbovePt } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
-export interface CellContent {
-  /** From the top left corner of the content. */
-  readonly blocks: readonly BlockNode[];
-  readonly heightPt: number;
-}
+/** From a place in the cell on, what its room holds; counted from the content's corner. */
+export type FillCell = (start: FlowCursor, room: FlowRoom) => FlowPart;
 
 /** The flow that a table stands in. */
 export interface TableHost extends Omit<TableBandWidth, "widthPt">, ParagraphMeasurer {
-  /** Lays the blocks of a cell out, one below the other. */
-  layoutCell(blocks: readonly Block[], at: CellPlace): CellContent;
+  fillCell(blocks: readonly Block[], at: CellPlace, start: FlowCursor, room: FlowRoom): FlowPart;
 }
 export interface CellPlace {
   readonly source: StorySource;
@@ -39,21 +41,23 @@ export interface AcquiredCell extends GridCell {
   readonly widthPt: number;
   /** From the left edge of the table. */
   readonly xPt: number;
-  readonly content: CellContent;
+  readonly blockCount: number;
+  readonly fill: FillCell;
   /** The content is as high as the cell is wide, and stands on its side. */
   readonly vertical?: VerticalText;
 }
 export interface VerticalText {
   readonly mode: VerticalMode;
   readonly lineLengthPt: number;
-  layoutAt(lineLengthPt: number): CellContent;
+  layoutAt(lineLengthPt: number): FlowPart;
 }
 export interface AcquiredRow {
   readonly row: TableRow;
   readonly cells: readonly AcquiredCell[];
   /** The line above the row takes its room from it. */
   readonly topRulePt: number;
-  readonly heightPt: number;
+  /** What the row asks for, whatever its cells hold. */
+  readonly authoredPt: number;
 }
 export interface AcquiredTable {
   readonly table: Table;
@@ -62,22 +66,37 @@ export interface AcquiredTable {
   row(index: number): AcquiredRow;
 }
 
-export function acquireTable(
+/** What a table keeps on all its pages. */
+export interface TableGeometry {
+  readonly grid: readonly (readonly GridCell[])[];
+  readonly frame: TableFrame;
+}
+
+export function tableGeometry(
   table: Table,
   source: StorySource,
   availablePt: number,
   host: TableHost,
-): AcquiredTable {
+): TableGeometry {
   const grid = tableGrid(table);
   const measureCell = measureCells(source, availablePt, host);
-  const frame = tableFrame(table, grid, { ...host, widthPt: availablePt }, measureCell);
+  return { grid, frame: tableFrame(table, grid, { ...host, widthPt: availablePt }, measureCell) };
+}
+
+export function acquireTable(
+  table: Table,
+  source: StorySource,
+  { grid, frame }: TableGeometry,
+  host: TableHost,
+): AcquiredTable {
   const isSpaced = standsApart(table);
   const rowAlone = remembered((index) => {
     const cells = (grid[index] ?? []).map((place) =>
       acquireCell(table, source, frame, place, host),
     );
     const topRulePt = isSpaced ? 0 : ruleAbovePt(table, grid, index);
-    return withHeight(table.rows[index]!, cells, topRulePt);
+    const row = table.rows[index]!;
+    return { row, cells, topRulePt, authoredPt: authoredHeight(row) };
   });
   const row = remembered((index) => fillWithVerticalText(rowAlone(index), rowAlone));
   return { table, source, frame, row };
@@ -98,10 +117,11 @@ function fillWithVerticalText(
     const { vertical, margins, rowIndex, rowSpan } = cell;
     if (!vertical) return cell;
     let lineLengthPt = -row.topRulePt - margins.top - margins.bottom;
-    for (let at = rowIndex; at < rowIndex + rowSpan; at += 1) lineLengthPt += rowAt(at).heightPt;
+    for (let at = rowIndex; at < rowIndex + rowSpan; at += 1)
+      lineLengthPt += heightAlone(rowAt(at));
     if (lineLengthPt <= vertical.lineLengthPt + 0.01) return cell;
     const content = vertical.layoutAt(lineLengthPt);
-    return { ...cell, content, vertical: { ...vertical, lineLengthPt } };
+    return { ...cell, fill: () => content, vertical: { ...vertical, lineLengthPt } };
   });
   return { ...row, cells };
 }
@@ -122,23 +142,27 @@ function acquireCell(
   const blocks = flowingBlocks(cell);
   const acquired = {
     ...place,
+    blockCount: blocks.length,
     margins,
     widthPt: ownPt,
     xPt:
       (rowShiftsPt?.[rowIndex] ?? 0) +
       (table.bidiVisual ? sumOf(columnWidthsPt, Number) - startPt - ownPt : startPt),
   };
-  if (mergedInto) return { ...acquired, content: { blocks: [], heightPt: 0 } };
+  if (mergedInto) return { ...acquired, fill: () => ({ blocks: [], heightPt: 0 }) };
   const mode = verticalModeOf(cell);
   const isUpright = mode === "eaVert";
   const authoredPt = authoredHeight(table.rows[rowIndex]) - margins.top - margins.bottom;
   const leastHeightPt = mode || place.rowSpan > 1 ? 0 : Math.max(0, authoredPt);
-  const layoutAt = (atPt: number) =>
-    host.layoutCell(blocks, { source: own, widthPt: atPt, leastHeightPt, isUpright });
-  if (!mode) return { ...acquired, content: layoutAt(widthPt) };
+  const fillAt = (atPt: number): FillCell => {
+    const at = { source: own, widthPt: atPt, leastHeightPt, isUpright };
+    return (start, room) => host.fillCell(blocks, at, start, room);
+  };
+  if (!mode) return { ...acquired, fill: rememberedWhole(fillAt(widthPt)) };
+  const layoutAt = (atPt: number) => fillAt(atPt)(flowStart, endless);
   const isExact = table.rows[rowIndex]?.heightRule === "exact";
   const { content, lineLengthPt } = layoutVerticalText(authoredPt, isExact, widthPt, layoutAt);
-  return { ...acquired, content, vertical: { mode, lineLengthPt, layoutAt } };
+  return { ...acquired, fill: () => content, vertical: { mode, lineLengthPt, layoutAt } };
 }
 
 /** The empty paragraph that has to follow a nested table takes no room. */
@@ -152,15 +176,26 @@ function authoredHeight(row: TableRow | undefined): number {
   return row?.heightRule === "auto" ? 0 : (row?.height ?? 0);
 }
 
-/** Merged cells stretch their last row once it is known what stands on its page. */
-function withHeight(row: TableRow, cells: readonly AcquiredCell[], topRulePt: number): AcquiredRow {
-  const authoredPt = authoredHeight(row);
-  const isExact = row.heightRule === "exact" && authoredPt > 0;
-  const neededPt = mostOf(cells, (cell) => (cell.rowSpan === 1 ? cellHeightPt(cell) : 0));
-  const heightPt = isExact ? authoredPt : Math.max(authoredPt, neededPt) + topRulePt;
-  return { row, cells, topRulePt, heightPt };
+/** Most cells are asked for as a whole, by one try of their page after the other. */
+function rememberedWhole(fill: FillCell): FillCell {
+  let whole: FlowPart | undefined;
+  return (start, room) => {
+    if (start !== flowStart) return fill(start, room);
+    if (whole && whole.heightPt <= room.heightPt) return whole;
+    const part = fill(start, room);
+    if (!part.next) whole = part;
+    return part;
+  };
 }
 
-function cellHeightPt({ content, margins, vertical }: AcquiredCell): number {
-  return (vertical?.lineLengthPt ?? content.heightPt) + margins.top + margins.bottom;
+/** Without the cells that are merged with those below. */
+function heightAlone({ row, cells, topRulePt, authoredPt }: AcquiredRow): number {
+  if (row.heightRule === "exact" && authoredPt > 0) return authoredPt;
+  const neededPt = mostOf(cells, (cell) => (cell.rowSpan === 1 ? cellHeightPt(cell) : 0));
+  return Math.max(authoredPt, neededPt) + topRulePt;
+}
+
+function cellHeightPt({ fill, margins, vertical }: AcquiredCell): number {
+  const textPt = vertical?.lineLengthPt ?? fill(flowStart, endless).heightPt;
+  return textPt + margins.top + margins.bottom;
 }

@@ -2,15 +2,14 @@
 // lines around them.
 
 import type { Table } from "@orvane/core/models/word-tables";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
+import type { FlowPart } from "../flow/flow-cursor.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
 import type { RowPiece, TableBand } from "./cut-table.ts";
-import type { CellFit } from "./fit-cell.ts";
 import type { MergedCell } from "./merged-cells.ts";
 import type { PlacedBlock, TableCellNode, TableNode, TableRowNode } from "./table-node.ts";
 import {
@@ -178,16 +177,11 @@ function within({ xPt, yPt, widthPt, heightPt }: Rect, inset: SideLengths): Rect
 }
 
 function placeBlocks(
-  { blocks }: CellFit,
-  origin: Pick<Rect, "xPt" | "yPt">,
+  { blocks }: FlowPart,
+  { xPt, yPt }: Pick<Rect, "xPt" | "yPt">,
 ): readonly PlacedBlock[] {
   return blocks.map((block) => {
-    const { layout, offsetPt } = block;
-    const dy = origin.yPt + offsetPt - topOf(layout);
-    return { ...block, layout: translateBlock(layout, origin.xPt, dy) };
+    const { flowBounds, advancePt } = block;
+    return { layout: translateBlock(block, xPt, yPt), offsetPt: flowBounds.yPt, advancePt };
   });
-}
-
-function topOf({ flowBounds }: BlockNode): number {
-  return flowBounds.yPt;
 }

@@ -6,26 +6,29 @@ import type { TablePosition } from "@orvane/core/models/word-tables";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable } from "./cut-table.ts";
 import type { FloatRegistry, TableFloat } from "./float-registry.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
-import { clearOf } from "./keep-clear.ts";
-import type {
-  TableFlowCursor,
-  TableMeasurement,
-  TableMeasureRequest,
-} from "./table-measurement.ts";
+import { clearOf, meets } from "./keep-clear.ts";
+import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 
 const TOLERANCE_PT = 0.01;
+
+/** What stands on the page, and where an earlier try left its floats. */
+export interface FloatScene {
+  readonly floats: FloatRegistry;
+  readonly frozenAnchorFrames: ReadonlyMap<string, Point>;
+}
 
 export function measureTable(
   acquired: AcquiredTable,
   request: TableMeasureRequest,
-  floats: FloatRegistry,
+  scene: FloatScene,
 ): TableMeasurement {
   const { tblpPr: position } = acquired.table;
-  if (position) return measureFloatingTable(acquired, position, request, floats);
+  if (position) return measureFloatingTable(acquired, position, request, scene);
   const { location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
   const band = {
     flowDomainId: location.flowDomainId,
@@ -35,13 +38,14 @@ export function measureTable(
     mustTake: !request.pageHasContent,
   };
   const { fragment, next } = cutTable(acquired, band, cursor);
-  const clearPt = clearOf(fragment.flowBounds, buildFloatWrapExclusions(floats));
+  const { yPt } = fragment.flowBounds;
+  const downPt = clearOf(fragment.flowBounds, buildFloatWrapExclusions(scene.floats)) - yPt;
   return {
     layout: fragment,
     blockExtentPt: fragment.advancePt,
     ...(next && { nextCursor: next }),
     ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
-    ...(clearPt > location.cursorPt.yPt && { retryAtBlockStartPt: clearPt }),
+    ...(downPt > 0 && { retryAtBlockStartPt: location.cursorPt.yPt + downPt }),
   };
 }
 
@@ -49,7 +53,7 @@ function measureFloatingTable(
   acquired: AcquiredTable,
   position: TablePosition,
   request: TableMeasureRequest,
-  floats: FloatRegistry,
+  { floats, frozenAnchorFrames }: FloatScene,
 ): TableMeasurement {
   const { location, cursor, freshPageBlockExtentPt, pageHasContent } = request;
   const { availableBounds, section, pageIndex, flowDomainId } = location;
@@ -72,35 +76,50 @@ function measureFloatingTable(
     );
 
   const whole = cutAt({ xPt: 0, yPt: 0 }, Number.POSITIVE_INFINITY).fragment.flowBounds;
-  const origin = floatingTableOrigin(table, position, whole, location, frames, floats, isContinued);
+  const name = `table:${source.path.join(".")}`;
+  const occurrenceId = isContinued ? `${name}:${flowDomainId}` : name;
+  const origin =
+    frozenAnchorFrames.get(occurrenceId) ??
+    floatingTableOrigin(table, position, whole, location, frames, floats, isContinued);
   // It may reach into the margin as a whole, but what has to be cut ends with the text.
+  const { notesTopPt } = request;
   const fitsPage = isOnPage && origin.yPt + whole.heightPt <= frames.page.heightPt;
   const bottomPt = fitsPage
     ? frames.page.heightPt
     : availableBounds.yPt + request.availableBlockExtentPt;
   const { fragment, next } = cutAt(origin, bottomPt - origin.yPt);
-  const elsewhere: TableFlowCursor = {
-    ...(cursor ?? { rowIndex: 0, cells: [] }),
-    floatingContinuationFrame: isOnPage ? "authored" : "fresh-text",
-  };
   const endPt = fragment.flowBounds.yPt + fragment.advancePt;
   const marginPt = frames.margin.yPt + frames.margin.heightPt;
-  const leavesMargin =
-    isOnPage && endPt > marginPt + TOLERANCE_PT && whole.heightPt <= freshPageBlockExtentPt;
   const isFirst = cursor?.floatingContinuationFrame === undefined;
+  // On its second page it may reach into the margin, but never into notes.
+  const limitPt = isFirst ? Math.min(marginPt, notesTopPt) : notesTopPt;
+  const isShort = whole.heightPt <= freshPageBlockExtentPt;
+  const isTooLow = isOnPage && isShort && endPt > limitPt + TOLERANCE_PT;
+  const isOnOthers = floats.some(
+    (float) =>
+      float.kind === "table" &&
+      float.occurrenceId !== occurrenceId &&
+      (overlap === "never" || float.overlap === "never") &&
+      meets(fragment.flowBounds, { wrap: "square", bounds: float.exclusionBounds }),
+  );
   const isElsewhere = next !== undefined && fragment.rows.length === 0;
-  if (isElsewhere || (isFirst && leavesMargin && pageHasContent))
+  if (isElsewhere || ((isTooLow || isOnOthers) && pageHasContent)) {
+    const nextFrame = isOnPage && isFirst ? "authored" : "fresh-text";
     return {
       layout: fragment,
       blockExtentPt: 0,
-      nextCursor: elsewhere,
+      nextCursor: {
+        ...(cursor ?? { rowIndex: 0, cells: [] }),
+        floatingContinuationFrame: nextFrame,
+      },
       requiresFreshFlowRegion: true,
       ...(isOnPage && { requiresFreshPage: true }),
     };
+  }
   const { xPt, yPt } = fragment.flowBounds;
   const float: TableFloat = {
     kind: "table",
-    occurrenceId: `table:${source.path.join(".")}:${cursor?.rowIndex ?? 0}`,
+    occurrenceId,
     bounds: fragment.flowBounds,
     exclusionBounds: withDistances(fragment.flowBounds, position),
     exclusionMode: position.standsAlone ? "topAndBottom" : "square",
@@ -112,7 +131,6 @@ function measureFloatingTable(
     ...(next && { nextCursor: { ...next, floatingContinuationFrame: "fresh-text" } }),
     flowRegistryDelta: { floats: [float], drawingCollisions: [] },
     placement: {
-      coordinateSpace: "logical-body",
       xPt,
       yPt,
       sectionFlowOwnership: isOnPage ? "page" : "host-flow",

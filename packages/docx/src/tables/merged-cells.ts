@@ -1,14 +1,19 @@
 // Cells that reach over several rows, while their table is cut into pages. Their content
 // flows through the rows that stand on a page, and goes on where the merge goes on.
 
+import {
+  type FlowCursor,
+  type FlowPart,
+  flowStart,
+  type MergeCursor,
+  type TableCursor,
+} from "../flow/flow-cursor.ts";
 import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
-import { type CellFit, cellStart, endless, fitCell } from "./fit-cell.ts";
-import type { CellCursor, MergeCursor, TableCursor } from "./table-cursor.ts";
 
 /** A cell that takes part in a row's height. */
 export interface CellPart {
   readonly cell: AcquiredCell;
-  readonly start: CellCursor;
+  readonly start: FlowCursor;
   /** The room for its content that the rows above offer. */
   readonly abovePt: number;
 }
@@ -18,7 +23,7 @@ export interface MergedCell {
   readonly cell: AcquiredCell;
   readonly pieceStart: number;
   readonly pieceEnd: number;
-  readonly fit: CellFit;
+  readonly fit: FlowPart;
 }
 
 interface OpenMerge extends CellPart {
@@ -36,10 +41,14 @@ export class MergedCells {
   readonly #table: AcquiredTable;
   readonly #cursors: readonly MergeCursor[];
   readonly #ends = new Map<AcquiredCell, MergeEnd>();
+  readonly #freshHeightPt: number;
   #open: readonly OpenMerge[] = [];
+  /** Of merges that end in the row that is cut. */
+  readonly #cut: MergeCursor[] = [];
 
-  constructor(table: AcquiredTable, cursor: TableCursor | undefined) {
+  constructor(table: AcquiredTable, freshHeightPt: number, cursor?: TableCursor) {
     this.#table = table;
+    this.#freshHeightPt = freshHeightPt;
     this.#cursors = cursor?.merges ?? [];
   }
 
@@ -75,7 +84,7 @@ export class MergedCells {
     { cells, topRulePt }: AcquiredRow,
     pieceIndex: number,
     heightPt: number,
-    fits: readonly CellFit[],
+    fits: readonly FlowPart[],
     isRowComplete: boolean,
   ): void {
     const rowIndex = cells[0]?.rowIndex ?? 0;
@@ -85,10 +94,13 @@ export class MergedCells {
       if (opener.rowSpan < 2) continue;
       const merge =
         this.#open.find((one) => one.cell === opener) ?? this.#begin(opener, topRulePt, pieceIndex);
-      const isEnd = isRowComplete && rowIndex === opener.rowIndex + opener.rowSpan - 1;
       const fit = fits[index];
-      if (isEnd && fit) this.#place(merge, pieceIndex + 1, fit);
-      else open.push({ ...merge, abovePt: merge.abovePt + heightPt });
+      const isEnd = rowIndex === opener.rowIndex + opener.rowSpan - 1;
+      const counts = rowIndex >= this.#endOf(opener).lastGrowingRow;
+      if (fit && (isRowComplete ? isEnd : counts)) {
+        this.#place(merge, pieceIndex + 1, fit);
+        if (!isRowComplete) this.#cut.push(cursorBehind(merge.cell, fit));
+      } else open.push({ ...merge, abovePt: merge.abovePt + heightPt });
     }
     this.#open = open;
   }
@@ -97,15 +109,15 @@ export class MergedCells {
   close(pieceEnd: number): readonly MergeCursor[] {
     const cursors = this.#open.map((merge): MergeCursor => {
       const { cell, start, abovePt } = merge;
-      const { margins, rowIndex, cellIndex, content } = cell;
+      const { margins } = cell;
       const heightPt = abovePt - margins.top - margins.bottom;
-      const fit = fitCell(cell, start, { ...endless, heightPt, mustTake: false });
+      const freshHeightPt = this.#freshHeightPt;
+      const fit = cell.fill(start, { heightPt, freshHeightPt, mustTake: false });
       this.#place(merge, pieceEnd, fit);
-      const end: CellCursor = { ...cellStart, blockIndex: content.blocks.length };
-      return { ...(fit.next ?? end), rowIndex, cellIndex };
+      return cursorBehind(cell, fit);
     });
     this.#open = [];
-    return cursors;
+    return [...this.#cut, ...cursors];
   }
 
   #openerOf(cell: AcquiredCell): AcquiredCell {
@@ -118,11 +130,16 @@ export class MergedCells {
     const start =
       this.#cursors.find(
         ({ rowIndex, cellIndex }) => rowIndex === cell.rowIndex && cellIndex === cell.cellIndex,
-      ) ?? cellStart;
+      ) ?? flowStart;
     return { cell, start, abovePt: -topRulePt, pieceStart };
   }
 
-  #place({ cell, pieceStart }: OpenMerge, pieceEnd: number, fit: CellFit): void {
+  #place({ cell, pieceStart }: OpenMerge, pieceEnd: number, fit: FlowPart): void {
     this.placed.push({ cell, pieceStart, pieceEnd, fit });
   }
+}
+
+function cursorBehind(cell: AcquiredCell, { next }: FlowPart): MergeCursor {
+  const { rowIndex, cellIndex, blockCount: blockIndex } = cell;
+  return { ...(next ?? { blockIndex }), rowIndex, cellIndex };
 }

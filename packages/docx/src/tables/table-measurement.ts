@@ -2,10 +2,10 @@
 
 import type { TableBlockInput } from "../blocks/body-layout-input.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
+import type { TableCursor } from "../flow/flow-cursor.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { FlowRegistryDelta } from "./float-registry.ts";
-import type { TableCursor } from "./table-cursor.ts";
 import type { TableNode } from "./table-node.ts";
 
 /** The place that the body's flow has reached. */
@@ -23,6 +23,8 @@ export interface TableMeasureRequest {
   readonly location: BodyAcquisitionLocation;
   readonly availableBlockExtentPt: number;
   readonly freshPageBlockExtentPt: number;
+  /** No float may reach below it; infinite on a page without notes. */
+  readonly notesTopPt: number;
   readonly pageHasContent: boolean;
   readonly cursor?: TableFlowCursor;
 }
@@ -44,6 +46,5 @@ export interface TableMeasurement {
   readonly flowRegistryDelta?: FlowRegistryDelta;
 }
 export interface TablePlacement extends Point {
-  readonly coordinateSpace: "logical-body" | "upright-physical";
   readonly sectionFlowOwnership: "host-flow" | "page";
 }

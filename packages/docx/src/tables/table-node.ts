@@ -5,7 +5,6 @@ import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { BlockNode, BorderLine, NodeBase } from "../blocks/paragraph-node.ts";
 import type { Rect } from "../text/float-records.ts";
-import type { AcquiredTable } from "./acquire-table.ts";
 
 export interface TableNode extends NodeBase {
   readonly kind: "table";
@@ -14,8 +13,6 @@ export interface TableNode extends NodeBase {
   readonly borders: readonly BorderLine[];
   /** Of a floating table inside a story. */
   readonly ownership?: AnchorOwnership;
-  /** The whole table, where the flow around it may yet have to cut it. */
-  readonly uncut?: AcquiredTable;
 }
 
 export interface TableRowNode {

@@ -3,8 +3,8 @@
 
 import { type Affine, multiply, rotationAbout, translation } from "@orvane/core/canvas/affine";
 import type { TableCell } from "@orvane/core/models/word-tables";
+import type { FlowPart } from "../flow/flow-cursor.ts";
 import type { Rect } from "../text/float-records.ts";
-import type { CellContent } from "./acquire-table.ts";
 
 /** "vert" reads downwards, "vert270" upwards. */
 export type VerticalMode = "vert" | "vert270" | "eaVert";
@@ -30,9 +30,9 @@ export function layoutVerticalText(
   authoredPt: number,
   isExact: boolean,
   widthPt: number,
-  layoutAt: (lineLengthPt: number) => CellContent,
-): { readonly content: CellContent; readonly lineLengthPt: number } {
-  const fits = ({ heightPt }: CellContent) => heightPt <= widthPt + 0.01;
+  layoutAt: (lineLengthPt: number) => FlowPart,
+): { readonly content: FlowPart; readonly lineLengthPt: number } {
+  const fits = ({ heightPt }: FlowPart) => heightPt <= widthPt + 0.01;
   let lineLengthPt = Math.max(1, authoredPt);
   let content = layoutAt(lineLengthPt);
   if (isExact || (authoredPt > 0 && fits(content))) return { content, lineLengthPt };
@@ -53,7 +53,7 @@ export function layoutVerticalText(
   return { content, lineLengthPt };
 }
 
-function longestLineOf({ blocks }: CellContent): number {
+function longestLineOf({ blocks }: FlowPart): number {
   const ends = blocks.flatMap((block) =>
     block.kind === "paragraph"
       ? block.lines.flatMap(({ placements }) =>

@@ -105,7 +105,7 @@ function stackLines(
       startYPt: topPt,
       paragraphXPt: 0,
       availableWidthPt: widthPt,
-      maximumYPt: Infinity,
+      neededYPt: Infinity,
       suppressSpaceBefore: false,
     },
   };

@@ -1,0 +1,48 @@
+// How many lines of a paragraph stand in a column, a cell or a note: as many as fit, less
+// what the rules about widows and whole paragraphs take back.
+
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import { widowRule } from "../blocks/widow-rule.ts";
+import type { RetainedLine } from "../text/placement-records.ts";
+import type { FlowRoom } from "./flow-cursor.ts";
+
+/** Sums of many lengths miss their limit by a little. */
+const TOLERANCE_PT = 0.01;
+
+export function fits(extentPt: number, roomPt: number): boolean {
+  return extentPt <= roomPt + TOLERANCE_PT;
+}
+
+export interface LineRules {
+  readonly widowControl: boolean;
+  readonly keepLines: boolean;
+}
+
+/** The last line's share of the grid may hang over the foot of a page. */
+export function lineEndPt({ bounds, advancePt, gridAfterLeadingPt = 0 }: RetainedLine): number {
+  return bounds.yPt + advancePt - gridAfterLeadingPt;
+}
+
+/** 0 when the paragraph, or its rest, belongs further on. */
+export function fitLines(
+  { lines, flowBounds, continuation }: ParagraphNode,
+  fitting: number,
+  { widowControl, keepLines }: LineRules,
+  { freshHeightPt, mustTake }: Pick<FlowRoom, "freshHeightPt" | "mustTake">,
+): number {
+  const last = lines.at(-1);
+  if (!last || fitting >= lines.length) return lines.length;
+  const canRelocate = !mustTake;
+  const isBegun = continuation.continuesFromPrevious;
+  const isShort = fits(lineEndPt(last) - flowBounds.yPt, freshHeightPt);
+  if (canRelocate && keepLines && isShort && !isBegun) return 0;
+  // Lines that stand on earlier pages count as one.
+  const start = isBegun ? 1 : 0;
+  const total = start + lines.length;
+  for (let count = fitting; count > 0; count -= 1) {
+    const verdict = widowRule({ widowControl, start, end: start + count, total, canRelocate });
+    if (verdict === "accept") return count;
+    if (verdict === "relocate") return 0;
+  }
+  return mustTake ? 1 : 0;
+}

@@ -1,0 +1,52 @@
+// Text that is cut goes on from a place in its source, never from a line: the next page
+// may be wider, and break other lines. Bodies, cells and notes are cut alike.
+
+import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+
+/** In a list of blocks. Inside a block that was begun, one of the two tells where. */
+export interface FlowCursor {
+  readonly blockIndex: number;
+  readonly text?: ParagraphContinuation;
+  readonly table?: TableCursor;
+}
+export interface TableCursor {
+  readonly rowIndex: number;
+  /** One for each cell of a row that is cut; else empty. */
+  readonly cells: readonly FlowCursor[];
+  /** Of merged cells that reach from earlier pages into this one. */
+  readonly merges?: readonly MergeCursor[];
+}
+/** Row and cell are those in which the merge begins. */
+export interface MergeCursor extends FlowCursor {
+  readonly rowIndex: number;
+  readonly cellIndex: number;
+}
+
+export const flowStart: FlowCursor = { blockIndex: 0 };
+
+/** The height that a part of a flow is cut to. */
+export interface FlowRoom {
+  readonly heightPt: number;
+  /** What an empty page offers. */
+  readonly freshHeightPt: number;
+  /**
+   * There is no better place: the first line or row stands here, whatever its height.
+   * Without this one, a page could refuse what every other one refuses too.
+   */
+  readonly mustTake: boolean;
+}
+
+export const endless: FlowRoom = {
+  heightPt: Number.POSITIVE_INFINITY,
+  freshHeightPt: Number.POSITIVE_INFINITY,
+  mustTake: true,
+};
+
+/** What stands in the room. */
+export interface FlowPart {
+  readonly blocks: readonly BlockNode[];
+  readonly heightPt: number;
+  /** Absent when the flow has ended. */
+  readonly next?: FlowCursor;
+}

@@ -1,0 +1,97 @@
+// Fills the columns of one region, entry after entry. It ends where another region begins
+// below it, or where the page does.
+
+import type { BodySectionOwner, SequenceEntry } from "../blocks/body-layout-input.ts";
+import type { LayoutSession } from "../layout/layout-session.ts";
+import type { EntryCursor, PageStart } from "./flow-position.ts";
+import type { EntryResult, PageDraft } from "./page-draft.ts";
+import { advanceColumn, regionOf } from "./page-regions.ts";
+import { placeBreak } from "./place-break.ts";
+import { placeFlowingNote } from "./place-flowing-note.ts";
+import { placeParagraph } from "./place-paragraph.ts";
+import { placeSection, sectionPlace } from "./place-section.ts";
+import { placeTable } from "./place-table.ts";
+
+/** In the body's sequence. */
+export interface BodyPlace {
+  readonly entryIndex: number;
+  readonly cursor?: EntryCursor;
+}
+export type RegionEnd =
+  | (BodyPlace & { readonly kind: "region" })
+  /** What follows belongs to the next page, and perhaps to a new section. */
+  | (BodyPlace & {
+      readonly kind: "page";
+      readonly reason: PageStart;
+      readonly section?: BodySectionOwner;
+    });
+
+export function fillRegion(session: LayoutSession, page: PageDraft, place: BodyPlace): RegionEnd {
+  const { sequence } = session.input;
+  let { entryIndex, cursor } = place;
+  for (; entryIndex < sequence.length; entryIndex += 1, cursor = undefined) {
+    const entry = sequence[entryIndex]!;
+    if (!cursor && opensRegion(session, page, entry)) break;
+    let result = placeEntry(session, page, entry, entryIndex, cursor);
+    while (result.kind === "moved") {
+      ({ cursor } = result);
+      if (entry.kind === "begin-section") {
+        const { section } = entry;
+        return { kind: "page", reason: "section", entryIndex: entryIndex + 1, section };
+      }
+      if (entry.kind === "authored-break")
+        return { kind: "page", reason: "authored-break", entryIndex: entryIndex + 1 };
+      if (result.to === "page" || !advanceColumn(page, "moved"))
+        return { kind: "page", reason: "overflow", entryIndex, ...(cursor && { cursor }) };
+      result = placeEntry(session, page, entry, entryIndex, cursor);
+    }
+  }
+  return { kind: "region", entryIndex };
+}
+
+/** Today's documents set their endnotes in columns of their own, below those of the text. */
+function opensRegion({ input }: LayoutSession, page: PageDraft, entry: SequenceEntry): boolean {
+  const region = regionOf(page);
+  if (entry.kind === "begin-section") return sectionPlace(page, entry.section) === "below";
+  if (entry.kind !== "note" || region.holdsEndnotes || region.columns.length === 1) return false;
+  return entry.isFirst && input.compat.pageWideEndnoteArea;
+}
+
+function placeEntry(
+  session: LayoutSession,
+  page: PageDraft,
+  entry: SequenceEntry,
+  entryIndex: number,
+  cursor: EntryCursor | undefined,
+): EntryResult {
+  switch (entry.kind) {
+    case "note":
+      return placeFlowingNote(
+        session,
+        page,
+        entry,
+        cursor?.kind === "note" ? cursor.note : undefined,
+      );
+    case "consume-source":
+      return { kind: "placed" };
+    case "authored-break":
+      return placeBreak(session, page, entry);
+    case "begin-section":
+      return placeSection(page, entry.section);
+    case "body-block":
+      return entry.block.kind === "table"
+        ? placeTable(
+            session,
+            page,
+            entry.block,
+            cursor?.kind === "table" ? cursor.table : undefined,
+          )
+        : placeParagraph(
+            session,
+            page,
+            entry.block,
+            entryIndex,
+            cursor?.kind === "paragraph" ? cursor.paragraph : undefined,
+          );
+  }
+}
