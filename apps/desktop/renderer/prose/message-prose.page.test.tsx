@@ -3,6 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "../design/styles.css";
+import { ThemeProvider } from "../design/theme.tsx";
 import { MessageProse } from "./message-prose.tsx";
 import { UiSubmitContext } from "./submit-context.ts";
 
@@ -130,6 +131,28 @@ test("What lies far below is drawn when the reader comes there", async () => {
     const passages = [...container.querySelectorAll(".message-prose > *")];
     expect(passages.at(60)?.textContent).not.toContain("**bold**");
   });
+});
+
+test("A diagram is drawn for the theme that shows, and anew for the next", async () => {
+  const container = await show({ content: "x" });
+  const content = "```mermaid\ngraph TD;\nA-->B;\n```";
+  const showIn = (theme: "light" | "dark") =>
+    root?.render(
+      <ThemeProvider theme={theme}>
+        <MessageProse content={content} />
+      </ThemeProvider>,
+    );
+  const ink = () => {
+    const letters = container.querySelector(".node text");
+    return letters && getComputedStyle(letters).fill;
+  };
+  showIn("light");
+  await vi.waitFor(() => expect(ink()).toBeTruthy());
+  const light = ink();
+  showIn("dark");
+  await vi.waitFor(() => expect(ink()).not.toBe(light));
+  const [red = 0] = ink()?.match(/\d+/g)?.map(Number) ?? [];
+  expect(red).toBeGreaterThan(128);
 });
 
 test("A ticked item answers the agent, and falls back when that fails", async () => {

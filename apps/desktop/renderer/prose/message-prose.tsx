@@ -5,6 +5,7 @@
 import { type MouseEvent, memo, type Ref, useMemo, useRef, type WheelEvent } from "react";
 import { type Components, type ControlsConfig, Streamdown } from "streamdown";
 import { mergeClassNames } from "../design/class-names.ts";
+import { useTheme } from "../design/theme.tsx";
 import { type EntityBlocks, entityAwareBlocks } from "./entity-blocks.ts";
 import { EntitySpan } from "./entity-span.tsx";
 import { MarkdownImage } from "./image.tsx";
@@ -50,6 +51,11 @@ const controls: ControlsConfig = {
   code: true,
   mermaid: { fullscreen: true, panZoom: false, copy: false, download: false },
 };
+/** A diagram is drawn anew for another theme. */
+const diagramLooks = {
+  light: { config: { theme: "default" } },
+  dark: { config: { theme: "dark" } },
+} as const;
 const linkSafety = { enabled: false };
 /** The conversation scrolls; a table in it that did too would catch the wheel. */
 const wholeTables = { tableMaxHeight: 0 };
@@ -124,6 +130,7 @@ const DrawnPassage = memo(
   function DrawnPassage({ text, variant, mentions }: Omit<MarkdownPassageProps, "isNearAtFirst">) {
     const plugins = useMarkdownPlugins(text);
     const texts = useProseTexts();
+    const { resolvedTheme } = useTheme();
     const markdown = useMemo(() => withDollarMath(text), [text]);
     const key = keyOf(mentions);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
@@ -140,6 +147,7 @@ const DrawnPassage = memo(
         lineNumbers={variant !== "human"}
         linkSafety={linkSafety}
         controls={controls}
+        mermaid={diagramLooks[resolvedTheme]}
         {...wholeTables}
         components={variant === "agent" ? agentComponents : humanComponents}
         translations={texts}
