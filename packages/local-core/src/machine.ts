@@ -48,7 +48,8 @@ export function thisComputer({ core }: Pick<Call, "core">): UserComputer {
     id,
     install_id: id,
     name: hostname(),
-    online: true,
+    // Nothing links it.
+    online: false,
     auto_allow_read: on("auto_allow_read"),
     auto_allow_all: on("auto_allow_all"),
     screen_enabled: on("screen_enabled"),

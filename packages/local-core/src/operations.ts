@@ -85,7 +85,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "host.setComputerUse": machine.hostMissing,
   "host.disconnectSpace": machine.hostMissing,
   "host.setKeepAwakeOnAc": machine.hostMissing,
-  "host.openPermissionSettings": nothing,
+  "host.openPermissionSettings": machine.hostMissing,
   "speech.start": machine.speechMissing,
   "speech.transcribeFile": machine.speechMissing,
   "speech.finish": nothing,

@@ -110,7 +110,7 @@ export type WebRoutes = Routes<{
     body: { readonly name?: string; readonly avatar?: AvatarValue | null };
     answer: Done;
   };
-  "DELETE /api/app/workspaces/{id}": { answer: Done; errors: "last_workspace" };
+  "DELETE /api/app/workspaces/{id}": { answer: Done };
   "GET /api/app/workspaces/{id}/invites": {
     answer: { readonly invites: readonly WorkspaceInvite[] };
   };

@@ -40,6 +40,7 @@ export class ScheduledTasks {
   constructor(private readonly core: LocalCore) {}
 
   start(): void {
+    this.pauseOrphans();
     this.correct(Date.now(), true);
     this.wait();
   }
@@ -103,12 +104,13 @@ export class ScheduledTasks {
   }
 
   /** Whoever leaves a workspace leaves their tasks there, asleep. */
-  pauseTasksOf(workspaceId: string, ownerId: string): void {
+  /** Those whose owners have left the workspace, or are gone altogether. */
+  pauseOrphans(): void {
     this.core.store.run(
       `UPDATE scheduled_tasks SET enabled = 0, next_run_at = NULL
-       WHERE workspace_id = ? AND owner_id = ?`,
-      workspaceId,
-      ownerId,
+       WHERE enabled = 1 AND NOT EXISTS (
+         SELECT 1 FROM members m
+         WHERE m.workspace_id = scheduled_tasks.workspace_id AND m.account_id = owner_id)`,
     );
   }
 

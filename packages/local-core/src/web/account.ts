@@ -59,6 +59,7 @@ export const accountRoutes = {
     for (const workspace of workspaces_to_delete)
       call.store.run("DELETE FROM workspaces WHERE id = ?", workspace.id);
     call.store.run("DELETE FROM accounts WHERE id = ?", id);
+    call.core.tasks.pauseOrphans();
     return {};
   },
   "GET /api/auth/list-sessions": (request): AuthSessionRecord[] =>

@@ -3,7 +3,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { MarketplacePage } from "@orvane/protocol/records/marketplace";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
-import type { MemberRecord } from "@orvane/protocol/records/workspace";
+import type { MemberRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
@@ -43,9 +43,34 @@ test("an invited person joins once the code allows it, and the roles keep their 
   await expect(core.call("PATCH", member(ben), { role: "member" })).rejects.toThrow(
     "owner_role_locked",
   );
-  // Whoever leaves their only workspace gets one of their own.
+  // Whoever leaves or deletes their only workspace gets one of their own.
+  const own = async () =>
+    (await core.get<WorkspaceShell>("workspace.getShell")).workspaces.map(({ id }) => id);
   await core.call("DELETE", member(ann));
-  expect(await core.get("workspace.getShell")).toMatchObject({ workspaces: [{ role: "owner" }] });
+  const [left] = await own();
+  await core.call("DELETE", `/api/app/workspaces/${left}`);
+  const [next, ...others] = await own();
+  expect(others).toEqual([]);
+  expect([workspaceId, left, undefined]).not.toContain(next);
+});
+
+test("a task ends with the account that gave it", async () => {
+  const workspaceId = await core.signIn("a@x.y", "Ann");
+  const { invite } = await core.call<{ invite: { code: string } }>(
+    "POST",
+    `/api/app/workspaces/${workspaceId}/invites`,
+    { max_uses: 1, expires_in_hours: 24 },
+  );
+  await core.signIn("b@x.y", "Ben", invite.code);
+  await core.send(
+    workspaceId,
+    await core.session(workspaceId, "Orvane"),
+    "Remind me every Monday at 8:30 to rest.",
+  );
+  const enabled = () => core.core.store.values<number>("SELECT enabled FROM scheduled_tasks");
+  await core.until(async () => enabled().length === 1);
+  await core.call("DELETE", "/api/app/me");
+  expect(enabled()).toEqual([0]);
 });
 
 test("a change is told on every list that shows it", async () => {

@@ -9,7 +9,7 @@ import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
 import { membersOf } from "../workspace/members.ts";
-import { addWorkspace, workspacesOf } from "../workspace/workspaces.ts";
+import { addWorkspace } from "../workspace/workspaces.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const NAME_LENGTH = 100;
@@ -50,11 +50,9 @@ export const workspaceRoutes = {
     return {};
   },
   "DELETE /api/app/workspaces/{id}": (request) => {
-    const { store, account } = request.call;
-    const id = workspaceIn(request, "owner");
-    if (workspacesOf(store, account.id).length === 1)
-      fail("conflict", "last_workspace", "Your last workspace can't be deleted");
-    store.run("DELETE FROM workspaces WHERE id = ?", id);
+    const { core, store, account } = request.call;
+    store.run("DELETE FROM workspaces WHERE id = ?", workspaceIn(request, "owner"));
+    requireWorkspaceOf(core, account, Date.now());
     return {};
   },
 
@@ -140,7 +138,7 @@ export const workspaceRoutes = {
       userId,
       workspaceId,
     );
-    core.tasks.pauseTasksOf(workspaceId, userId);
+    core.tasks.pauseOrphans();
     const person = accountById(store, userId);
     if (person) requireWorkspaceOf(core, person, Date.now());
     tellMembers(request, workspaceId, userId);

@@ -58,7 +58,7 @@ export interface ConnectorApproval {
     /** False: the account may not be used there yet. */
     readonly allowed: boolean;
     readonly creator_name?: string;
-  };
+  } | null;
 }
 
 export interface ConnectorRequestNotice {

@@ -118,7 +118,7 @@ test("An address that a shell could act on gives no command", async () => {
   await page.getByRole("button", { name: "Connect computer" }).click();
   await expect.element(page.getByText("Couldn't start computer registration")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Try again" })).toBeVisible();
-  await expect.element(page.getByRole("button", { name: "Copy prompt" })).toBeDisabled();
+  await expect.element(page.getByRole("button", { name: "Copy prompt" })).not.toBeInTheDocument();
 });
 
 async function openComputer(record: ComputerRecord) {

@@ -83,7 +83,9 @@ type MyComputer = ReturnType<typeof useMyComputer>;
 export function MyComputerSettings() {
   const text = useNamespacedT("settings.computers.my_computer");
   const workspaceId = useWorkspaceId();
-  const { data: host } = useHostStatus(workspaceId, workspaceId !== "");
+  const { data: status } = useHostStatus(workspaceId, workspaceId !== "");
+  // Without the program there is nothing to set.
+  const host = status?.install_state === "missing" ? undefined : status;
   const computer = useMyComputer();
   return (
     <div className="flex flex-col gap-4">

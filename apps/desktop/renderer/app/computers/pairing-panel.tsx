@@ -79,15 +79,17 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
         </DialogTitle>
         <DialogDescription>{text("runtime_connect_description")}</DialogDescription>
       </DialogHeader>
-      <section className="flex flex-col gap-2">
-        <h3 className="font-medium">{text("runtime_install_step")}</h3>
-        <RuntimeInstallPanel
-          action="install"
-          command={pairing?.command ?? ""}
-          origin={pairing?.serverUrl ?? ""}
-        />
-        <p className="text-muted-foreground text-xs">{text("runtime_pairing_hint")}</p>
-      </section>
+      {!error && (
+        <section className="flex flex-col gap-2">
+          <h3 className="font-medium">{text("runtime_install_step")}</h3>
+          <RuntimeInstallPanel
+            action="install"
+            command={pairing?.command ?? ""}
+            origin={pairing?.serverUrl ?? ""}
+          />
+          <p className="text-muted-foreground text-xs">{text("runtime_pairing_hint")}</p>
+        </section>
+      )}
       {connected && (
         <p
           role="status"

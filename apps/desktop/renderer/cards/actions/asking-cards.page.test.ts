@@ -101,6 +101,15 @@ test("Where others may read along, an account is allowed once or always in that 
   await expect.element(page.getByText("To moss@a.example · Subject Lunch")).toBeVisible();
 });
 
+test("A call that names no place is asked about all the same", async () => {
+  const record = { tool: "gmail_send_message", input: {}, account_name: "ada@a.example" };
+  ask(
+    { key: "connector_approval", approval: { id: "1", title: "Gmail", connector: "gmail" } },
+    () => ({ ...record, status: "pending", place: null }),
+  );
+  await expect.element(button("Always allow")).toBeVisible();
+});
+
 test("A declined server leaves nothing to press", async () => {
   ask(
     {

@@ -67,14 +67,14 @@ export function ConnectorApprovalCard({
       if (!result.ok) return;
       mutate(result.data);
       if (decision === "tool")
-        toast.message(text(data?.place.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
+        toast.message(text(data?.place?.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
     });
 
   const labelOf = (action: string) =>
     text.has(`actions.${action}`) ? text(`actions.${action}`) : undefined;
   const action = canonicalToolAction(data?.tool ?? "", approval.connector);
   const actionLabel = action && labelOf(action);
-  const restricted = data?.place.allowed === false ? data.place : undefined;
+  const restricted = data?.place?.allowed === false ? data.place : undefined;
   const outcome = outcomeOf(data?.status);
   return (
     <CardFrame
@@ -108,7 +108,7 @@ export function ConnectorApprovalCard({
   );
 }
 
-type Place = ConnectorApproval["place"];
+type Place = NonNullable<ConnectorApproval["place"]>;
 
 function titleOf(
   text: NamespacedText,

@@ -76,9 +76,10 @@ export class ValueReader {
       const place = `${path}[${index}]`;
       const given = isRecord(entry) ? entry : { label: entry };
       const written = given.value ?? given.label;
-      const label = given.label ?? written;
-      if (isPlain(written) && isPlain(label))
-        return [{ label: this.text(label, place), value: String(written) }];
+      const value = typeof written === "boolean" ? String(written) : written;
+      const label = given.label ?? value;
+      if (isPlain(value) && isPlain(label))
+        return [{ label: this.text(label, place), value: String(value) }];
       this.report(`${place} must be text or { label, value }`);
       return [];
     });

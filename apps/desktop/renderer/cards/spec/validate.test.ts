@@ -50,13 +50,17 @@ test.each([
   ["a high html height", { type: "html", html: "x", height: 1000 }, { height: 720 }],
   [
     "options of every form",
-    { type: "select", bind: "name", options: [1, "a", { value: "b" }, { label: "C", value: 3 }] },
+    {
+      type: "select",
+      bind: "name",
+      options: [1, "a", { value: "b" }, { label: "C", value: true }],
+    },
     {
       options: [
         { label: "1", value: "1" },
         { label: "a", value: "a" },
         { label: "b", value: "b" },
-        { label: "C", value: "3" },
+        { label: "C", value: "true" },
       ],
     },
   ],
