@@ -27,11 +27,13 @@ export function AppRoot() {
   return (
     <ThemeProvider defaultTheme={theme}>
       <CoreProvider>
-        <LocaleGate>
-          <SharedUiProviders>
-            <BootstrapGate {...launch} />
-          </SharedUiProviders>
-        </LocaleGate>
+        <ToastProvider>
+          <LocaleGate>
+            <SharedUiProviders>
+              <BootstrapGate {...launch} />
+            </SharedUiProviders>
+          </LocaleGate>
+        </ToastProvider>
       </CoreProvider>
     </ThemeProvider>
   );
@@ -97,10 +99,8 @@ function SharedUiProviders({ children }: { readonly children: ReactNode }) {
   return (
     <ComponentTextProvider translate={componentText}>
       <TooltipProvider delay={400}>
-        <ToastProvider>
-          {children}
-          <Toaster />
-        </ToastProvider>
+        {children}
+        <Toaster />
       </TooltipProvider>
     </ComponentTextProvider>
   );

@@ -51,7 +51,7 @@ export function useImageTiles({
 }: ImageTilesOptions) {
   const { t } = useI18n();
   const toast = useToast();
-  const uploadFile = useUploadFile();
+  const { upload: uploadFile } = useUploadFile(t("common.components.image_upload_failed"));
   const [tiles, setTiles] = useState(() => presetTiles(defaultPreviews));
   // Uploads end at any time, and must see the tiles that are there by then.
   const latest = useRef(tiles);
@@ -85,14 +85,8 @@ export function useImageTiles({
       if (change.preview) release(tile);
       apply(latest.current.map((known) => (known === tile ? { ...tile, ...change } : known)));
     };
-    try {
-      const url = await uploadFile(file, uploadTargetOf(owner), owner.workspaceId);
-      settle({ preview: url, url, status: "uploaded" });
-    } catch (error) {
-      console.error("Upload failed:", error);
-      toast.error(t("common.components.image_upload_failed"));
-      settle({ status: "error" });
-    }
+    const url = await uploadFile(file, uploadTargetOf(owner), owner.workspaceId);
+    settle(url ? { preview: url, url, status: "uploaded" } : { status: "error" });
   };
   const tileOf = (id: string, file: File) => ({
     id,

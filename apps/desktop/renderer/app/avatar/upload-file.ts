@@ -1,8 +1,9 @@
 // Pictures go to the service through the core, which is told what they belong to.
 
-import { useCallback } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
+import { useToast } from "../../design/toast.tsx";
 
 /** What an uploaded picture belongs to. */
 export interface PictureOwner {
@@ -25,17 +26,21 @@ export function uploadTargetOf(owner: PictureOwner): UploadTarget | null {
   return null;
 }
 
-/** Answers the address of the uploaded file. */
-export function useUploadFile() {
-  const transport = useCoreTransport();
-  return useCallback(
-    async (file: File, target: UploadTarget | null, workspaceId?: string): Promise<string> => {
-      const source = await toUploadSource(file);
+/** Answers the address of the uploaded picture; undefined when that failed, which has been told. */
+export function useUploadFile(failed: string) {
+  const toast = useToast();
+  const { execute, pending } = useCoreCommand("transfer.upload", failed);
+  const upload = useLatest(
+    async (file: File, target: UploadTarget | null, workspaceId?: string) => {
+      const source = await toUploadSource(file).catch(() => undefined);
+      if (!source) {
+        toast.error(failed, { description: file.name });
+        return undefined;
+      }
       const params = { ...source, ...(workspaceId && { workspaceId }), target };
-      const result = await transport.command("transfer.upload", params);
-      if (!result.ok) throw new Error(result.error.message);
-      return (result.data as { readonly file_url: string }).file_url;
+      const result = await execute(params);
+      return result.ok ? result.data.file_url : undefined;
     },
-    [transport],
   );
+  return { upload, isUploading: pending };
 }

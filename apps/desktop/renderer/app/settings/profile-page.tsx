@@ -3,13 +3,13 @@ import { Camera, Check, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
-import { toUploadSource } from "../../data/upload-source.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { Input } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useUploadFile } from "../avatar/upload-file.ts";
 
 const MOST_MB = 2;
 const pictureTypes = "image/jpeg,image/png,image/gif,image/webp";
@@ -111,24 +111,16 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
   );
 }
 
-/** Answers the address of the uploaded picture, or nothing when that failed. */
 function usePictureUpload(workspaceId: string) {
   const { t } = useI18n();
   const toast = useToast();
-  const { execute, pending } = useCoreCommand(
-    "transfer.upload",
-    t("settings.account.profile.avatar_upload_failed"),
-  );
-  const upload = async (file: File): Promise<string | undefined> => {
-    if (file.size > MOST_MB * 1024 * 1024) {
-      toast.error(t("settings.account.profile.avatar_too_large", { mb: MOST_MB }));
-      return undefined;
-    }
-    const source = await toUploadSource(file);
-    const result = await execute({ ...source, ...(workspaceId && { workspaceId }), target: null });
-    return result.ok ? result.data.file_url : undefined;
+  const { upload, isUploading } = useUploadFile(t("settings.account.profile.avatar_upload_failed"));
+  const take = async (file: File): Promise<string | undefined> => {
+    if (file.size <= MOST_MB * 1024 * 1024) return upload(file, null, workspaceId);
+    toast.error(t("settings.account.profile.avatar_too_large", { mb: MOST_MB }));
+    return undefined;
   };
-  return { upload, isUploading: pending };
+  return { upload: take, isUploading };
 }
 
 interface PictureFieldProps {

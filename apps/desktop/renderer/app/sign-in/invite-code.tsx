@@ -3,7 +3,7 @@
 
 import { Check, ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
@@ -16,7 +16,9 @@ const CODE_LENGTH = 32;
 type Status = "idle" | "checking" | "valid" | "invalid";
 
 function useInviteCheck(code: string, edited: boolean): Status {
-  const transport = useCoreTransport();
+  const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
+  // What can't be told leaves the field as it is.
+  const { execute: check } = useCoreCommand("auth.checkInviteCode", { shownHere: true });
   const [status, setStatus] = useState<Status>("idle");
   const latest = useRef(code);
   const isEdited = useRef(edited);
@@ -26,7 +28,7 @@ function useInviteCheck(code: string, edited: boolean): Status {
     const wanted = code.trim();
     latest.current = wanted;
     const store = (value: string | null) => {
-      if (isEdited.current) void transport.command("auth.setPendingInviteCode", { code: value });
+      if (isEdited.current) void keep({ code: value });
     };
     if (!INVITE_CODE_PATTERN.test(wanted)) {
       store(null);
@@ -36,14 +38,14 @@ function useInviteCheck(code: string, edited: boolean): Status {
     store(wanted);
     setStatus("checking");
     const timer = setTimeout(async () => {
-      const result = await transport.command("auth.checkInviteCode", { code: wanted });
+      const result = await check({ code: wanted });
       if (latest.current !== wanted) return;
       const valid = result.ok ? result.data.valid : null;
       if (valid === false) store(null);
       setStatus(valid === null ? "idle" : valid ? "valid" : "invalid");
     }, INVITE_CHECK_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [transport, code]);
+  }, [keep, check, code]);
   return status;
 }
 
