@@ -1,4 +1,5 @@
 import type { CoreError, CoreErrorCategory } from "@orvane/protocol/core-protocol";
+import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 
 /** Thrown inside an operation, answered as its failure. */
 export class CoreFailureError extends Error {
@@ -9,7 +10,7 @@ export class CoreFailureError extends Error {
 
 export function fail(
   category: CoreErrorCategory,
-  code: string,
+  code: CoreErrorCode,
   message: string,
   retryable = false,
 ): never {

@@ -130,6 +130,19 @@ interface SpeechStream {
   readonly streamId: string;
 }
 
+type SpeechErrors =
+  | "speech_cancelled"
+  | "speech_scope_changed"
+  | "speech_too_short"
+  | "speech_interrupted"
+  | "speech_rate_limited"
+  | "speech_concurrency_limited"
+  | "speech_no_speech"
+  | "speech_audio_too_large"
+  | "speech_disabled"
+  | "credits_depleted"
+  | "budget_exceeded";
+
 type HostErrors = "in_use" | "host_not_running" | "host_unresponsive";
 
 export type CoreCommands = Operations<{
@@ -174,7 +187,11 @@ export type CoreCommands = Operations<{
     };
     answer: { readonly convStreamId: ConvStreamId };
   };
-  "conv.sendMessage": { params: OutgoingMessage; answer: Done; errors: "too_many_attachments" };
+  "conv.sendMessage": {
+    params: OutgoingMessage;
+    answer: Done;
+    errors: "too_many_attachments" | "empty_message" | "agent_archived";
+  };
   "conv.saveDraft": { params: DraftToKeep; answer: Done };
   "conv.stageAttachment": {
     params: InConversation & { readonly files: readonly UploadSource[] };
@@ -206,6 +223,7 @@ export type CoreCommands = Operations<{
   "speech.start": {
     params: InConversation & SpeechStream & { readonly language: string };
     answer: { readonly draft: SpokenDraft };
+    errors: SpeechErrors;
   };
   "speech.finish": { params: SpeechStream; answer: Done };
   "speech.cancel": {
@@ -221,6 +239,7 @@ export type CoreCommands = Operations<{
         readonly language: string;
       };
     answer: { readonly draft: SpokenDraft };
+    errors: SpeechErrors;
   };
   "speech.report": {
     params: InConversation & {

@@ -283,30 +283,47 @@ export type WebRoutes = Routes<{
     workspace: true;
     body?: { readonly remember: "conversation" | "computer" | "always" };
     answer: ComputerApproval;
+    errors: "already_decided";
   };
-  "POST /api/app/computer-approvals/{id}/reject": { workspace: true; answer: ComputerApproval };
+  "POST /api/app/computer-approvals/{id}/reject": {
+    workspace: true;
+    answer: ComputerApproval;
+    errors: "already_decided";
+  };
   "GET /api/app/connector-approvals/{id}": { workspace: true; answer: ConnectorApproval };
   "POST /api/app/connector-approvals/{id}/approve": {
     workspace: true;
     body?: { readonly remember: "account" | "tool" };
     answer: ConnectorApproval;
+    errors: "already_decided";
   };
-  "POST /api/app/connector-approvals/{id}/reject": { workspace: true; answer: ConnectorApproval };
+  "POST /api/app/connector-approvals/{id}/reject": {
+    workspace: true;
+    answer: ConnectorApproval;
+    errors: "already_decided";
+  };
   "GET /api/app/connector-requests/{id}": { workspace: true; answer: ConnectorRequest };
   "POST /api/app/connector-requests/{id}/open": {
     workspace: true;
     answer: { readonly url: string; readonly request: ConnectorRequest };
+    errors: "connectors_not_configured";
   };
-  "POST /api/app/connector-requests/{id}/cancel": { workspace: true; answer: ConnectorRequest };
+  "POST /api/app/connector-requests/{id}/cancel": {
+    workspace: true;
+    answer: ConnectorRequest;
+    errors: "connector_request_done";
+  };
   "POST /api/app/connector-requests/{id}/recheck": { workspace: true; answer: ConnectorRequest };
   "GET /api/app/marketplace-approvals/{id}": { workspace: true; answer: MarketplaceApproval };
   "POST /api/app/marketplace-approvals/{id}/approve": {
     workspace: true;
     answer: MarketplaceApproval;
+    errors: "already_decided";
   };
   "POST /api/app/marketplace-approvals/{id}/reject": {
     workspace: true;
     answer: MarketplaceApproval;
+    errors: "already_decided";
   };
 
   "GET /api/app/connectors": { answer: ConnectorCatalogue };

@@ -34,24 +34,27 @@ export function MarketplaceApprovalCard({
 }: MarketplaceApprovalCardProps) {
   const text = useNamespacedT("agent-marketplace.approval");
   const which = { id: approval.id, workspaceId };
-  const { data, isError, mutate } = useApiResource(
+  const { data, isError, mutate, refetch } = useApiResource(
     "GET /api/app/marketplace-approvals/{id}",
     which,
     { poll: (record) => !record || record.status === "pending" || record.status === "running" },
   );
+  // Answered elsewhere: the card shows how.
+  const failure = { failed: text("error"), reasons: { already_decided: null } };
   const { execute: approve } = useCoreCommand(
     "POST /api/app/marketplace-approvals/{id}/approve",
-    text("error"),
+    failure,
   );
   const { execute: reject } = useCoreCommand(
     "POST /api/app/marketplace-approvals/{id}/reject",
-    text("error"),
+    failure,
   );
   const { busy, run } = useCardActions<"approve" | "reject">();
   const decide = (action: "approve" | "reject") =>
     void run(action, async () => {
       const result = await (action === "approve" ? approve : reject)(which);
       if (result.ok) mutate(result.data);
+      else void refetch();
     });
 
   const kind = data?.kind ?? approval.kind;

@@ -61,16 +61,22 @@ interface ComputerApprovalCardProps {
 export function ComputerApprovalCard({ approval, workspaceId }: ComputerApprovalCardProps) {
   const text = useNamespacedT("settings.computers.approval");
   const which = { id: approval.id, workspaceId };
-  const { data, isError, mutate } = useApiResource("GET /api/app/computer-approvals/{id}", which, {
-    poll: (record) => !record || record.status === "pending" || record.status === "running",
-  });
+  const { data, isError, mutate, refetch } = useApiResource(
+    "GET /api/app/computer-approvals/{id}",
+    which,
+    {
+      poll: (record) => !record || record.status === "pending" || record.status === "running",
+    },
+  );
+  // Answered elsewhere: the card shows how.
+  const failure = { failed: text("error"), reasons: { already_decided: null } };
   const { execute: approve } = useCoreCommand(
     "POST /api/app/computer-approvals/{id}/approve",
-    text("error"),
+    failure,
   );
   const { execute: reject } = useCoreCommand(
     "POST /api/app/computer-approvals/{id}/reject",
-    text("error"),
+    failure,
   );
   const actions = useCardActions<ApprovalDecision>();
 
@@ -90,6 +96,7 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
               ...(decision !== "once" && { body: { remember: decision } }),
             });
       if (result.ok) mutate(result.data);
+      else void refetch();
     });
   const question = { text, tool, computer, input, ...(data?.summary && { summary: data.summary }) };
   return (
