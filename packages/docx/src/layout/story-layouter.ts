@@ -44,6 +44,7 @@ import {
 import { cutTable, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
+import { reachesPage } from "../tables/reaches-page.ts";
 import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
 import type { TableNode } from "../tables/table-node.ts";
@@ -325,8 +326,9 @@ export class StoryLayouter {
     widthPt: number,
     scene: PageScene,
     outer: StoryContext,
-    originPt?: Point,
+    storyPt?: Point,
   ): AcquiredTable {
+    const originPt = storyPt && reachesPage(table) ? storyPt : undefined;
     const known = this.#tables.get(table);
     const { pageIndex, section } = scene;
     const isSamePage = known?.scene.pageIndex === pageIndex && known.scene.section === section;

@@ -1,20 +1,60 @@
 // Objects of a header or footer may reach into the text, which then flows around them: that
-// is how letters get a sidebar on every page.
+// is how letters get a sidebar on every page. What would leave no room for text lies under it.
 
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
+import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { ShapeFloat } from "../tables/float-registry.ts";
+import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { PageBands } from "./page-bands.ts";
 import type { PlacedStory } from "./page-draft.ts";
 
-export function bandFloats(bands: PageBands): readonly ShapeFloat[] {
+/** Lines need that much beside an object. */
+const LEAST_LINE_PT = 72;
+const PROBES = 16;
+
+export function bandFloats(bands: PageBands, { geometry }: SectionLayout): readonly ShapeFloat[] {
   const { header, footer, contentTopPt, contentBottomPt } = bands;
-  return [header, footer].flatMap(exclusionsOf).flatMap((exclusion): ShapeFloat[] => {
-    const { id, bounds } = exclusion;
-    const isInText = bounds.yPt < contentBottomPt && bounds.yPt + bounds.heightPt > contentTopPt;
-    if (!isInText) return [];
-    return [{ kind: "shape", occurrenceId: id, bounds, exclusionBounds: bounds, exclusion }];
+  const { pageWidth, marginLeft, marginRight } = geometry;
+  const text: Rect = {
+    xPt: marginLeft,
+    yPt: contentTopPt,
+    widthPt: pageWidth - marginLeft - marginRight,
+    heightPt: contentBottomPt - contentTopPt,
+  };
+  const inText = [header, footer].flatMap(exclusionsOf).filter(({ bounds }) => {
+    const { yPt, heightPt } = bounds;
+    return yPt < contentBottomPt && yPt + heightPt > contentTopPt;
   });
+  if (!hasRoom(text, inText)) return [];
+  return inText.map((exclusion): ShapeFloat => {
+    const { id: occurrenceId, bounds } = exclusion;
+    return { kind: "shape", occurrenceId, bounds, exclusionBounds: bounds, exclusion };
+  });
+}
+
+/** Looks at some heights of the page: most of them must have a place for lines. */
+function hasRoom(text: Rect, exclusions: readonly WrapExclusion[]): boolean {
+  if (exclusions.length === 0) return true;
+  let free = 0;
+  for (let probe = 0.5; probe < PROBES; probe += 1) {
+    const yPt = text.yPt + (probe / PROBES) * text.heightPt;
+    const beside = exclusions.filter(
+      ({ bounds }) => bounds.yPt <= yPt && bounds.yPt + bounds.heightPt >= yPt,
+    );
+    if (widestGapPt(text, beside) >= LEAST_LINE_PT) free += 1;
+  }
+  return free > PROBES / 2;
+}
+
+function widestGapPt({ xPt, widthPt }: Rect, beside: readonly WrapExclusion[]): number {
+  if (beside.some(({ wrap }) => wrap === "topAndBottom")) return 0;
+  let [freePt, widestPt] = [xPt, 0];
+  for (const { bounds } of beside.toSorted((one, other) => one.bounds.xPt - other.bounds.xPt)) {
+    widestPt = Math.max(widestPt, bounds.xPt - freePt);
+    freePt = Math.max(freePt, bounds.xPt + bounds.widthPt);
+  }
+  return Math.max(widestPt, xPt + widthPt - freePt);
 }
 
 /** On the page. Paragraphs also name those that stand beside them. */

@@ -45,7 +45,7 @@ export function openPage(
     nextLineNumber: firstLineNumber(position),
     missingNotesPt: 0,
   };
-  page.scene = { ...scene, floats: [...scene.floats, ...bandFloats(page)] };
+  page.scene = { ...scene, floats: [...scene.floats, ...bandFloats(page, scene.section)] };
   startRegion(page, section, page.contentTopPt, arrivals[position.reason]);
   placePendingNotes(session, page);
   return page;

@@ -41,6 +41,18 @@ test("the body flows around what its header places there", () => {
   expect(starts).toEqual([20, 100, 20]);
 });
 
+test("a header that fills the page leaves the text where it is", () => {
+  const behind = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="100" w:tblpY="420"/>';
+  const lines = paragraph("line").repeat(17);
+  const header = inHeader(table(180, behind, lines) + paragraph("text"));
+  const pages = pagesOf(`${paragraph("body")}${page}`, header);
+  const tops = pages.map(({ roots }) => {
+    const node = roots.at(-1)?.node;
+    return node?.kind === "paragraph" && node.lines[0]?.bounds.yPt;
+  });
+  expect(tops).toEqual([20]);
+});
+
 test("the text of a cell flows around a table that floats in it", () => {
   const right = '<w:tblpPr w:vertAnchor="text" w:tblpXSpec="right"/>';
   const text = paragraph("word ".repeat(6).trim());
