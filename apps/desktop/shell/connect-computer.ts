@@ -2,6 +2,8 @@
 // say yes in a dialog that no page can answer.
 
 import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { DesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
+import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import type { ConnectPrompt } from "@orvane/protocol/records/computers";
 import type { Dialogs, HostWindow, MessageOptions } from "../platform/host.ts";
 import type { CoreHost } from "./core/core-host.ts";
@@ -45,12 +47,14 @@ async function ask(
   return button === CONNECT ? { confirmedByMain: true, computerUse: checked } : undefined;
 }
 
+type ConfirmKey = RestOf<DesktopTextKey, "desktop.host_confirm.">;
+
 function connectDialog(
   { kind, site, computer_use, workspace }: ConnectPrompt & { readonly workspace: string },
   wantsComputerUse: boolean,
 ): MessageOptions {
   const isLinked = kind === "confirm";
-  const text = (linked: string, first: string) =>
+  const text = (linked: ConfirmKey, first: ConfirmKey) =>
     shellText(`desktop.host_confirm.${isLinked ? linked : first}`, { workspace, site });
   return {
     title: text("title", "title"),

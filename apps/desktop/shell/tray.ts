@@ -1,6 +1,7 @@
 // The icon in the system's tray, and its menu, which is its only interface.
 
 import { join } from "node:path";
+import type { PlainDesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import type { App, Tray, TrayIcon } from "../platform/host.ts";
 import type { NamedWorkspace } from "./menus/application-menu.ts";
 import { shellText } from "./texts.ts";
@@ -22,7 +23,7 @@ export interface TrayParts {
   readonly onRestartToUpdate: () => void;
 }
 
-const linkStates: Readonly<Record<string, string>> = {
+const linkStates: Readonly<Record<string, PlainDesktopTextKey>> = {
   linked: "desktop.tray.state_linked",
   connecting: "desktop.tray.state_connecting",
   error: "desktop.tray.state_error",

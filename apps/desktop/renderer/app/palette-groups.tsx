@@ -37,6 +37,7 @@ import {
 } from "../data/workspace.ts";
 import { AgentAvatar, Avatar, EntityAvatar } from "../design/avatar/avatar.tsx";
 import type { HandOff } from "../design/dialog-focus.ts";
+import type { PlainTextKey } from "../i18n/catalogs/en.ts";
 import { useI18n } from "../i18n/provider.tsx";
 
 export interface PaletteOpeners {
@@ -151,7 +152,7 @@ function beginnings(facts: Facts, matching: Matching, handedOff: HandOff): Palet
     }));
   const create = (
     key: string,
-    label: string,
+    label: PlainTextKey,
     lead: ReactNode,
     open: (shown: boolean) => void,
   ): PaletteItem => ({
@@ -219,7 +220,12 @@ function destinations(
       run: () => goTo({ convStreamId: conversationIdOfRow(row) }),
     })),
   );
-  const place = (key: string, label: string, lead: ReactNode, run: () => void): PaletteItem => ({
+  const place = (
+    key: string,
+    label: PlainTextKey,
+    lead: ReactNode,
+    run: () => void,
+  ): PaletteItem => ({
     key,
     label: t(label),
     lead,
@@ -266,7 +272,7 @@ function destinations(
   };
   const command = (
     key: ShortcutId,
-    label: string,
+    label: PlainTextKey,
     lead: ReactNode,
     run: () => void,
   ): PaletteItem => ({

@@ -12,7 +12,12 @@ import { setWebOrigin } from "../data/web-origin.ts";
 import { type Theme, ThemeProvider, useTheme } from "../design/theme.tsx";
 import { Toaster, ToastProvider } from "../design/toast.tsx";
 import { TooltipProvider } from "../design/tooltip.tsx";
-import { ComponentTextProvider, LocaleProvider, useI18n } from "../i18n/provider.tsx";
+import {
+  type ComponentTextKey,
+  ComponentTextProvider,
+  LocaleProvider,
+  useI18n,
+} from "../i18n/provider.tsx";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
 import { SignInPage } from "./sign-in/sign-in-page.tsx";
 import { prepareSurface, SurfaceSwitch } from "./surfaces.tsx";
@@ -95,7 +100,7 @@ function lastTheme(): Theme {
 
 function SharedUiProviders({ children }: { readonly children: ReactNode }) {
   const { t } = useI18n();
-  const componentText = useCallback((key: string) => t(`common.components.${key}`), [t]);
+  const componentText = useCallback((key: ComponentTextKey) => t(`common.components.${key}`), [t]);
   return (
     <ComponentTextProvider translate={componentText}>
       <TooltipProvider delay={400}>

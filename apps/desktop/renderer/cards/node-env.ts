@@ -24,7 +24,7 @@ export interface UiNodeEnv {
   readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
 }
 
-export function useThreadsText(): NamespacedText {
+export function useThreadsText(): NamespacedText<"settings.threads"> {
   return useNamespacedT("settings.threads");
 }
 

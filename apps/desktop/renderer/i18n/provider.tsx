@@ -1,9 +1,11 @@
 // Texts and formats in the language of the page.
 
 import { type Locale, supportedLocales } from "@orvane/protocol/i18n/locales";
+import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
 import { createContext, type ReactNode, useContext, useMemo } from "react";
-import { pageCatalogs } from "./catalogs/page-catalogs.ts";
+import type { PlainTextKey, TextKey, TextValues } from "./catalogs/en.ts";
+import { hasText, pageCatalogs } from "./catalogs/page-catalogs.ts";
 import {
   formatLocaleDateTime,
   formatLocaleList,
@@ -11,7 +13,7 @@ import {
   formatLocaleRelative,
 } from "./format.ts";
 
-export type TextFunction = (key: string, values?: MessageValues) => string;
+export type TextFunction = <Key extends TextKey>(key: Key, ...values: TextValues<Key>) => string;
 
 export interface I18n {
   readonly t: TextFunction;
@@ -37,7 +39,7 @@ export function translateFor(code: string, key: string, values?: MessageValues):
 
 function createI18n(locale: string, setLocale: (code: string) => void): I18n {
   return {
-    t: (key, values) => translateFor(locale, key, values),
+    t: (key, ...[values]) => translateFor(locale, key, values),
     locale,
     setLocale,
     supportedLocales,
@@ -66,28 +68,46 @@ export function useI18n(): I18n {
   return useContext(I18nContext);
 }
 
-export type NamespacedText = TextFunction & {
-  /** Whether some language in use has a text for the key. */
-  readonly has: (key: string) => boolean;
-};
+/** Of texts that are given nothing. */
+export type PlainRestOf<Start extends string> = RestOf<PlainTextKey, Start>;
+type FullKey<Start extends string, Rest extends string> = Extract<TextKey, `${Start}${Rest}`>;
 
-export function useNamespacedT(prefix: string): NamespacedText {
-  const { t } = useI18n();
-  return useMemo(() => {
-    const full = (key: string) => `${prefix}.${key}`;
-    const text: TextFunction = (key, values) => t(full(key), values);
-    return Object.assign(text, { has: (key: string) => t(full(key)) !== full(key) });
-  }, [t, prefix]);
+export interface TextsFrom<Start extends string> {
+  <Rest extends RestOf<TextKey, Start>>(
+    key: Rest,
+    ...values: TextValues<FullKey<Start, Rest>>
+  ): string;
+  /** For keys that data names. */
+  readonly has: (key: string) => key is PlainRestOf<Start>;
 }
 
-type ComponentText = (key: string) => string;
+export type NamespacedText<Prefix extends string> = TextsFrom<`${Prefix}.`>;
 
-const withoutPage: Readonly<Record<string, string>> = {
+/** The texts whose keys begin alike, by what follows. */
+export function useTextsFrom<Start extends string>(start: Start): TextsFrom<Start> {
+  const { locale } = useI18n();
+  return useMemo(() => {
+    const text = (key: string, values?: MessageValues) =>
+      translateFor(locale, `${start}${key}`, values);
+    return Object.assign(text, {
+      has: (key: string) => hasText(`${start}${key}`),
+    }) as TextsFrom<Start>;
+  }, [locale, start]);
+}
+
+export function useNamespacedT<Prefix extends string>(prefix: Prefix): NamespacedText<Prefix> {
+  return useTextsFrom(`${prefix}.`);
+}
+
+export type ComponentTextKey = "close" | "loading" | "user";
+type ComponentText = (key: ComponentTextKey) => string;
+
+const withoutPage: Readonly<Record<ComponentTextKey, string>> = {
   close: "Close",
   loading: "Loading...",
   user: "User",
 };
-const ComponentTextContext = createContext<ComponentText>((key) => withoutPage[key] ?? "");
+const ComponentTextContext = createContext<ComponentText>((key) => withoutPage[key]);
 
 /** The few texts that the shared components bring along. */
 export function ComponentTextProvider(props: {

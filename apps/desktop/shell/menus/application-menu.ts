@@ -2,10 +2,14 @@
 // the page does the rest. Each change builds the whole menu anew.
 
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
+import type { DesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
+import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import { type ShortcutId, shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
 import type { HostWindow, MenuItem, Page, WindowHost } from "../../platform/host.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
+
+type MenuKey = Exclude<RestOf<DesktopTextKey, "desktop.menu.">, "look_up">;
 
 export interface AppMenuDeps {
   readonly host: Pick<WindowHost, "app" | "windows" | "menus">;
@@ -45,10 +49,10 @@ export function buildApplicationMenu(
   };
   const accelerator = (id: ShortcutId, digit?: number) =>
     toAccelerator(shortcutKeysFor(id, app.os, digit));
-  const text = (key: string) => shellText(`desktop.menu.${key}`, { name });
+  const text = (key: MenuKey) => shellText(`desktop.menu.${key}`, { name });
 
   const toMain = (
-    key: string,
+    key: MenuKey,
     place: Partial<NavigateToPayload>,
     shortcut?: ShortcutId,
   ): MenuItem => ({
@@ -56,12 +60,12 @@ export function buildApplicationMenu(
     ...(shortcut && { accelerator: accelerator(shortcut) }),
     click: () => go(windowManager.openOrFocusMain(), place),
   });
-  const toWindow = (key: string, panel: string, shortcut: ShortcutId): MenuItem => ({
+  const toWindow = (key: MenuKey, panel: string, shortcut: ShortcutId): MenuItem => ({
     label: text(key),
     accelerator: accelerator(shortcut),
     click: ({ window }) => go(window, { panel }),
   });
-  const role = (wanted: NonNullable<MenuItem["role"]>, key: string): MenuItem => ({
+  const role = (wanted: NonNullable<MenuItem["role"]>, key: MenuKey): MenuItem => ({
     label: text(key),
     role: wanted,
   });

@@ -1,6 +1,7 @@
 // The menu of a right click in a page of ours. The browser tells nobody what its
 // spell checker would suggest, so corrections aren't among the items.
 
+import type { PlainDesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import type { ContextMenuRequest, MenuItem, Page, WindowHost } from "../../platform/host.ts";
 import { shellText } from "../texts.ts";
 
@@ -39,7 +40,7 @@ export function contextMenu(
   const selected = selection.trim().replace(/\s+/g, " ");
   const shortened =
     selected.length > LOOK_UP_LENGTH ? `${selected.slice(0, LOOK_UP_LENGTH)}…` : selected;
-  const edit = (action: keyof typeof can, key: string): MenuItem => ({
+  const edit = (action: keyof typeof can, key: PlainDesktopTextKey): MenuItem => ({
     label: shellText(key),
     enabled: can[action],
     click: () => page.edit(action),

@@ -3,7 +3,9 @@
 
 import { appendFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
+import type { DesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
+import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import type { WindowHost } from "../../platform/host.ts";
 import { shellTextIn } from "../texts.ts";
 import type { CrashReports } from "./crash-reports.ts";
@@ -39,8 +41,10 @@ export function tellOfFailure(
   );
 }
 
+type StartupKey = RestOf<DesktopTextKey, "desktop.startup.">;
+
 /** What the person can do something about. */
-const reasons: readonly (readonly [codes: RegExp, text: string])[] = [
+const reasons: readonly (readonly [codes: RegExp, text: StartupKey])[] = [
   [/^STORE_NEWER$/, "newer_data"],
   [/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, "disk_full"],
   [/^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN|PERM)\w*)$/, "not_writable"],

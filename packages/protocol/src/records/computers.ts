@@ -1,4 +1,6 @@
 /** A computer that is linked to the workspace. */
+export type ComputerState = "online" | "offline" | "pending" | "expired";
+
 export interface ComputerRecord {
   readonly id: string;
   readonly name: string;
@@ -9,7 +11,7 @@ export interface ComputerRecord {
   readonly arch: string;
   readonly model: string;
   /** "online", "offline", or a state on the way there. */
-  readonly state: string;
+  readonly state: ComputerState;
   readonly version: string;
   readonly client: {
     readonly name: string;

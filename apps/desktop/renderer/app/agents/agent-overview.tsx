@@ -6,6 +6,7 @@ import { useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Fact, Facts } from "../../design/settings.tsx";
+import type { PlainRestOf } from "../../i18n/provider.tsx";
 import { AgentFileSection } from "./agent-file-section.tsx";
 import { AgentDangerZone } from "./danger-zone.tsx";
 import { MEMORY_INDEX } from "./identity-files.ts";
@@ -94,7 +95,7 @@ function Setup({
 }: Omit<AgentOverviewProps, "agent">) {
   const text = useAgentText();
   const builtin = assets?.skills.filter((skill) => skill.builtin).length ?? 0;
-  const button = (key: string, run: () => void) => (
+  const button = (key: PlainRestOf<"settings.agents.">, run: () => void) => (
     <Button variant="outline" size="sm" onClick={run}>
       {text(key)}
     </Button>

@@ -8,6 +8,7 @@ import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
+import type { PlainRestOf } from "../../i18n/provider.tsx";
 import { useAgentText } from "./models.ts";
 
 interface AgentDangerZoneProps {
@@ -48,7 +49,7 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
       {error}
     </p>
   );
-  const label = (key: string) =>
+  const label = (key: PlainRestOf<"settings.agents.settings_">) =>
     text(agent.system_owned ? "settings_danger_system_agent" : `settings_${key}`);
   const isFixed = busy || agent.system_owned;
   const rows = (

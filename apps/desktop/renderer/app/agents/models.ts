@@ -70,11 +70,11 @@ export function defaultLocalThinkingLevel(
 }
 
 /** A level that has no name here shows as the service calls it. */
-export function thinkingLevelLabel(text: NamespacedText, level: string): string {
+export function thinkingLevelLabel(text: NamespacedText<"settings.agents">, level: string): string {
   const key = `thinking_level_${level}`;
   return text.has(key) ? text(key) : level;
 }
 
-export function useAgentText(): NamespacedText {
+export function useAgentText(): NamespacedText<"settings.agents"> {
   return useNamespacedT("settings.agents");
 }

@@ -3,6 +3,7 @@
 import type { AgentChanges, AgentRecord } from "@orvane/protocol/records/agents";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { sameAvatar } from "../../data/avatar-image.ts";
+import type { PlainRestOf } from "../../i18n/provider.tsx";
 import type { LocalBinding } from "./local-binding.ts";
 
 export interface ProfileDraft {
@@ -21,7 +22,7 @@ export interface ProfileDraft {
 
 type ProfileOutcome =
   | { readonly kind: "changes"; readonly changes: AgentChanges }
-  | { readonly kind: "invalid"; readonly problem: string };
+  | { readonly kind: "invalid"; readonly problem: PlainRestOf<"settings.agents."> };
 
 export function draftOf(agent: AgentRecord): ProfileDraft {
   const limit = agent.monthly_budget_credits ?? null;
@@ -44,7 +45,7 @@ export function draftOf(agent: AgentRecord): ProfileDraft {
   };
 }
 
-function invalid(problem: string): ProfileOutcome {
+function invalid(problem: PlainRestOf<"settings.agents.">): ProfileOutcome {
   return { kind: "invalid", problem };
 }
 

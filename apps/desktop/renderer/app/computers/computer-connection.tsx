@@ -20,7 +20,7 @@ import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { Fact, Facts, LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
-import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { type PlainRestOf, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useComputerName } from "./computer-identity.tsx";
 import {
   hostInstallCommand,
@@ -178,7 +178,7 @@ function RecoveryPanel({ computer }: ComputerProps) {
 }
 
 interface ReconnectStepProps extends ComputerProps {
-  readonly hint: string;
+  readonly hint: PlainRestOf<"settings.computers.">;
 }
 
 function ReconnectStep({ computer, hint }: ReconnectStepProps) {

@@ -145,9 +145,11 @@ function ComputerCard({ computer, ownLabel, onOpen }: ComputerCardProps) {
             </span>
             <ComputerStateBadge
               state={isRetired ? "retired" : computerGroup(computer)}
-              label={t(
-                `settings.computers.${isRetired ? "needs_reconnect" : `state_${computer.state}`}`,
-              )}
+              label={
+                isRetired
+                  ? t("settings.computers.needs_reconnect")
+                  : t(`settings.computers.state_${computer.state}`)
+              }
             />
           </span>
         </span>

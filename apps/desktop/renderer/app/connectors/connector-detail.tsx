@@ -25,7 +25,10 @@ interface ConnectorDetailProps {
   readonly onChange: () => void;
 }
 
-function statusOf(text: NamespacedText, accounts: readonly ConnectorAccount[]): string {
+function statusOf(
+  text: NamespacedText<"settings.connectors">,
+  accounts: readonly ConnectorAccount[],
+): string {
   if (accounts.length === 0) return text("status_not_connected");
   if (!accounts.some(({ status }) => status === "connected")) return text("status_reauth");
   const { length: count } = accounts;
@@ -104,7 +107,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
 }
 
 function grantText(
-  text: NamespacedText,
+  text: NamespacedText<"settings.connectors">,
   { place, place_name: name, tool }: ConnectorGrant,
   connector: string,
 ): string {

@@ -135,7 +135,7 @@ function ActionRow({ icon, onClick, children }: ActionRowProps) {
 }
 
 interface SectionTitleProps {
-  readonly title: string;
+  readonly title: "group_pick_agents" | "group_pick_members";
   readonly count: number;
   readonly children?: ReactNode;
 }

@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { useWorkspaceAgents, useWorkspaceMembers } from "../../data/workspace.ts";
 import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Checkbox } from "../../design/checkbox.tsx";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
 export interface PickRow {
@@ -59,7 +60,7 @@ export function PickSections({ shown, picks, onPicks, certain }: PickSectionsPro
     if (!next.delete(key)) next.add(key);
     onPicks(next);
   };
-  const section = (title: string, rows: readonly PickRow[]) =>
+  const section = (title: PlainTextKey, rows: readonly PickRow[]) =>
     rows.length > 0 && (
       <section>
         <h3 className="px-2 py-1 text-muted-foreground text-xs">

@@ -89,7 +89,7 @@ export function SidebarHeader({ mode, onMode, filter, onFilter, onReadAll }: Sid
               text={t(`settings.chat.activity_${filter}`)}
               onChange={onFilter}
             >
-              {["all", "related", "unread"].map((value) => (
+              {(["all", "related", "unread"] as const).map((value) => (
                 <DropdownMenuRadioItem key={value} value={value}>
                   {t(`settings.chat.activity_${value}`)}
                 </DropdownMenuRadioItem>

@@ -107,7 +107,8 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
     choices.uses === "unlimited" && "uses",
     choices.expiry === "never" && "expiry",
   ].filter(Boolean);
-  const count = (key: string, number: number) => t(`workspace.invite_${key}`, { count: number });
+  const count = (key: "people" | "hours" | "days", number: number) =>
+    t(`workspace.invite_${key}`, { count: number });
   return (
     <>
       <DialogHeader>

@@ -22,7 +22,7 @@ export function useComputerLabel(): (computer: ComputerRecord) => string {
   };
 }
 
-function modelTextOf(text: NamespacedText, { program }: ProgramHost): string {
+function modelTextOf(text: NamespacedText<"agent-marketplace">, { program }: ProgramHost): string {
   const { models, default_model_id: id } = program;
   return models.find((model) => model.id === id)?.name ?? id ?? text("default_model");
 }

@@ -11,13 +11,14 @@ import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
 import { useListboxNavigation } from "../../design/listbox.ts";
 import { SearchField } from "../../design/search-field.tsx";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
 interface MessageSearchDialogProps {
   readonly seed?: { readonly term: string } | undefined;
 }
 
-function statusKey({ term, hits, current, composing }: LocalSearch): string | null {
+function statusKey({ term, hits, current, composing }: LocalSearch): PlainTextKey | null {
   const isBlank = term.trim() === "";
   if (!isBlank && hits?.length) return null;
   if (isBlank || (composing && !current)) return "desktop.search.prompt";

@@ -43,7 +43,9 @@ export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
                 state?.status === "error" && "text-destructive",
               )}
             >
-              {t(`desktop.about.${status}`, { version: state?.available_version ?? "" })}
+              {status === "new_version"
+                ? t("desktop.about.new_version", { version: state?.available_version ?? "" })
+                : t(`desktop.about.${status}`)}
             </div>
           )}
         </div>
@@ -55,7 +57,7 @@ export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
   );
 }
 
-function statusText(state: UpdateState | undefined, checkSeen: boolean): string | null {
+function statusText(state: UpdateState | undefined, checkSeen: boolean) {
   if (!state) return null;
   const { status, available_version: available } = state;
   if (status === "checking") return "checking";

@@ -11,7 +11,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
 
 export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void }) {
   const { t } = useI18n();
@@ -20,7 +20,7 @@ export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void 
   const deleting = useCoreCommand("DELETE /api/app/me", failed);
   const [check, setCheck] = useState<AccountDeletionCheck | null>(null);
   const [isOpen, setIsOpen] = useState(false);
-  const text = (key: string) => t(`settings.account.security.delete_${key}`);
+  const text = useTextsFrom("settings.account.security.delete_");
   const start = async () => {
     if (checking.pending) return;
     const result = await checking.execute({});

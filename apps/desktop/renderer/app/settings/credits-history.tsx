@@ -11,7 +11,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { isLimitReached } from "./credit-limit.tsx";
 import { LEDGER_FILTERS } from "./ledger.ts";
 import { LedgerEntryRow, ledgerGrid } from "./ledger-entry.tsx";
@@ -23,7 +23,6 @@ interface FurtherPages {
 }
 
 export function CreditsHistory() {
-  const { t } = useI18n();
   const workspaceId = useWorkspaceId();
   const { openSettings } = useWorkbenchActions();
   const [filter, setFilter] = useState<LedgerFilter>("all");
@@ -34,7 +33,7 @@ export function CreditsHistory() {
     { topics: [`inbox:${workspaceId}`] },
   );
   if (first.data && first.data !== lastSeen) setLastSeen(first.data);
-  const text = (key: string) => t(`settings.billing.${key}`);
+  const text = useNamespacedT("settings.billing");
   const head = {
     title: text("credits_history_title"),
     description: text("credits_history_description"),
@@ -97,7 +96,7 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
   const pages = first ? [first, ...(further.filter === filter ? further.pages : [])] : [];
   const entries = pages.flatMap((page) => page.entries);
   const cursor = pages.at(-1)?.next_cursor ?? null;
-  const text = (key: string, values = {}) => t(`settings.billing.${key}`, values);
+  const text = useNamespacedT("settings.billing");
   const loadMore = async () => {
     if (cursor === null) return;
     const result = await readMore({ workspaceId, query: { filter, cursor } });
@@ -140,7 +139,7 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
         {entries.length > 0 && (
           <div className="@container divide-y">
             <div className={`${ledgerGrid} hidden! py-2 text-muted-foreground text-xs @3xl:grid!`}>
-              {["time", "activity", "source", "tokens", "change"].map((column) => (
+              {(["time", "activity", "source", "tokens", "change"] as const).map((column) => (
                 <span key={column}>{text(`credits_column_${column}`)}</span>
               ))}
             </div>

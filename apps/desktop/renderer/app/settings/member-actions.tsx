@@ -78,7 +78,7 @@ export function MemberActionDialog({
   const [last, setLast] = useState<MemberAction>({ kind: "leave" });
   if (action && action !== last) setLast(action);
   const name = "name" in last ? last.name : "";
-  const text = (part: string) =>
+  const text = (part: "title" | "body" | "action") =>
     t(`workspace.confirm.${last.kind}_${part}`, { name, workspace: workspace.name });
   return (
     <ConfirmDialog

@@ -3,7 +3,7 @@ import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
 
 /** Tasks whose owners have left: nothing runs them any more. */
 export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
@@ -18,10 +18,11 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
     "DELETE /api/app/scheduled-tasks/{id}",
     t("settings.scheduled.orphaned_delete_failed"),
   );
+  const text = useTextsFrom("settings.scheduled.orphaned_");
   const [asked, setAsked] = useState<string | null>(null);
   const tasks = data?.tasks ?? [];
   if (!isAdmin || tasks.length === 0) return null;
-  const text = (key: string, values = {}) => t(`settings.scheduled.orphaned_${key}`, values);
+
   const remove = () => execute({ id: asked ?? "", workspaceId });
   return (
     <section>

@@ -6,7 +6,7 @@ import { SelectField } from "../../design/select.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
 import type { Theme } from "../../design/theme.tsx";
 import { ToggleGroup, ToggleGroupItem } from "../../design/toggle-group.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 
 const themes: readonly (readonly [theme: Theme, icon: typeof Sun])[] = [
   ["light", Sun],
@@ -32,7 +32,7 @@ export function PreferencesSettings({ theme, onTheme }: PreferencesSettingsProps
     {},
     { applyEvent: followLanguage },
   );
-  const text = (key: string) => t(`settings.account.preferences.${key}`);
+  const text = useNamespacedT("settings.account.preferences");
   const languages = [
     { value: "system", label: t("desktop.settings.language_system") },
     ...supportedLocales.map(({ code, nativeLabel }) => ({ value: code, label: nativeLabel })),

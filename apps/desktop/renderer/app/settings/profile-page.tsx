@@ -8,7 +8,7 @@ import { Button } from "../../design/button.tsx";
 import { Input } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { useToast } from "../../design/toast.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT, useTextsFrom } from "../../i18n/provider.tsx";
 import { useUploadFile } from "../avatar/upload-file.ts";
 
 const MOST_MB = 2;
@@ -48,7 +48,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
   );
   const isDirty = name.trim() !== saved.name || image !== saved.image;
   const isBusy = isUploading || pending;
-  const text = (key: string, values = {}) => t(`settings.account.profile.${key}`, values);
+  const text = useNamespacedT("settings.account.profile");
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!isDirty || !name.trim() || isBusy) return;
@@ -133,9 +133,8 @@ interface PictureFieldProps {
 }
 
 function PictureField({ name, image, busy, uploading, onPick, onRemove }: PictureFieldProps) {
-  const { t } = useI18n();
   const picker = useRef<HTMLInputElement>(null);
-  const text = (key: string, values = {}) => t(`settings.account.profile.avatar_${key}`, values);
+  const text = useTextsFrom("settings.account.profile.avatar_");
   const pick = () => {
     if (!busy) picker.current?.click();
   };

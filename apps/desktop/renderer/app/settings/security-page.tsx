@@ -7,7 +7,7 @@ import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/se
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { formatLocaleRelative } from "../../i18n/format.ts";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { AccountDeletion } from "./account-deletion.tsx";
 import { parseUserAgent } from "./user-agent.ts";
 
@@ -43,8 +43,7 @@ export function lastActiveText(locale: string, time: number, now = Date.now()): 
 }
 
 export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void }) {
-  const { t } = useI18n();
-  const text = (key: string) => t(`settings.account.security.${key}`);
+  const text = useNamespacedT("settings.account.security");
   return (
     <SettingsSection icon={ShieldCheck} title={text("title")} description={text("description")}>
       <div>

@@ -32,6 +32,7 @@ import { Button } from "../../design/button.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { type Theme, useTheme } from "../../design/theme.tsx";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
@@ -48,7 +49,7 @@ import { WorkspaceOverview } from "./workspace-overview.tsx";
 
 interface NavEntry {
   readonly tab: string;
-  readonly label: string;
+  readonly label: PlainTextKey;
   readonly Icon: LucideIcon;
 }
 

@@ -13,6 +13,7 @@ import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useCopied } from "../../design/copied.ts";
 import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { OrphanedTasks } from "./orphaned-tasks.tsx";
 import { WorkspaceProfileDialog } from "./workspace-profile.tsx";
@@ -92,7 +93,7 @@ function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
   const agents = useAgentsQuery(workspace.id).data?.agents;
   const computers = useApiQuery("GET /api/app/computers", { workspaceId: workspace.id }).data
     ?.computers;
-  const counts: readonly (readonly [label: string, count: number | undefined])[] = [
+  const counts: readonly (readonly [label: PlainTextKey, count: number | undefined])[] = [
     ["workspace.members", workspace.member_count],
     ["workspace.overview_agents", agents?.length],
     ["workspace.overview_computers", computers?.length],
@@ -162,7 +163,7 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
     if (result.ok) closeSettings();
     return result;
   };
-  const confirm = (part: string) =>
+  const confirm = (part: "title" | "body" | "action") =>
     t(`workspace.confirm.${action}_${part}`, { workspace: workspace.name });
   return (
     <SettingsBox>

@@ -15,6 +15,7 @@ import {
 import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { Kbd } from "../../design/kbd.tsx";
 import { formatChord, shortcutLabels } from "../../design/keys.ts";
+import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
 type ShortcutGroup = NonNullable<ShortcutDefinition["group"]>;
@@ -86,7 +87,7 @@ export function ShortcutsDialog() {
                             key={id}
                             className="flex h-8 items-center justify-between gap-4 border-b last:border-0"
                           >
-                            <dt className="truncate">{label && t(label)}</dt>
+                            <dt className="truncate">{label && hasText(label) && t(label)}</dt>
                             <dd className="flex shrink-0 gap-1">
                               {keys.map((text) => (
                                 <Kbd key={text}>{text}</Kbd>

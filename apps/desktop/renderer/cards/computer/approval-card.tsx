@@ -16,11 +16,12 @@ import {
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
-import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { type NamespacedText, type PlainRestOf, useNamespacedT } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import {
   type CardActions,
   CardFrame,
+  type Outcome,
   OutcomeLine,
   outcomeOf,
   useCardActions,
@@ -37,19 +38,21 @@ import { type ToolInput, toolInput } from "./tool-input.ts";
 import { Warning } from "./warning.tsx";
 
 /** The tools that have a card. */
-const icons: ReadonlyMap<string, LucideIcon> = new Map(
-  Object.entries({
-    read: File,
-    list_dir: Folder,
-    search_files: Search,
-    write: PencilLine,
-    edit: PencilLine,
-    exec: Terminal,
-    save_file: Save,
-    app: AppWindow,
-    site: Globe,
-  }),
-);
+const icons = {
+  read: File,
+  list_dir: Folder,
+  search_files: Search,
+  write: PencilLine,
+  edit: PencilLine,
+  exec: Terminal,
+  save_file: Save,
+  app: AppWindow,
+  site: Globe,
+} as const satisfies Readonly<Record<string, LucideIcon>>;
+
+type ToolName = keyof typeof icons;
+
+const isKnownTool = (tool: string): tool is ToolName => Object.hasOwn(icons, tool);
 
 type ApprovalDecision = "once" | "conversation" | "computer" | "always" | "reject";
 
@@ -81,8 +84,8 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
   const actions = useCardActions<ApprovalDecision>();
 
   const tool = data?.tool ?? approval.tool;
-  const Icon = icons.get(tool);
-  if (!Icon) return <UnsupportedCard />;
+  if (!isKnownTool(tool)) return <UnsupportedCard />;
+  const Icon = icons[tool];
   const computer = data?.computer_name ?? approval.computer;
   const input = toolInput(data?.input);
   const outcome = outcomeOf(data?.status);
@@ -122,17 +125,21 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
 }
 
 interface Question {
-  readonly text: NamespacedText;
-  readonly tool: string;
+  readonly text: NamespacedText<"settings.computers.approval">;
+  readonly tool: ToolName;
   readonly computer: string;
   readonly input: ToolInput;
   /** What a command does, in plain words. */
   readonly summary?: string;
 }
 
-function outcomeText(text: NamespacedText, tool: string, outcome: string): string {
+function outcomeText(
+  text: NamespacedText<"settings.computers.approval">,
+  tool: ToolName,
+  outcome: Outcome,
+): string {
   const isPlace = tool === "site" || tool === "app";
-  return text(outcome === "done" && isPlace ? `${tool}_done` : outcome);
+  return text(outcome === "done" && isPlace ? (`${tool}_done` as const) : outcome);
 }
 
 const siteOf = ({ origin }: ToolInput) =>
@@ -237,7 +244,12 @@ function FileChange({ tool, input, text }: Pick<Question, "tool" | "input" | "te
   );
 }
 
-const choices: Readonly<Record<string, readonly (readonly [ApprovalDecision, string])[]>> = {
+const choices: Readonly<
+  Record<
+    string,
+    readonly (readonly [ApprovalDecision, PlainRestOf<"settings.computers.approval.">])[]
+  >
+> = {
   site: [
     ["conversation", "site_allow"],
     ["always", "site_allow_always"],
@@ -261,7 +273,11 @@ function Decisions({ text, tool, computer, input, summary, busy, onDecide }: Dec
   const offered = [...(choices[tool] ?? choices.other ?? []), ["reject", "reject"] as const];
   const looks = ["default", "outline", "ghost"] as const;
   const hint =
-    { site: "site_hint", app: "app_hint" }[tool] ?? (summary ? "hint_exec_summary" : "hint");
+    tool === "site" || tool === "app"
+      ? (`${tool}_hint` as const)
+      : summary
+        ? "hint_exec_summary"
+        : "hint";
   return (
     <>
       <div className="flex flex-wrap gap-2">

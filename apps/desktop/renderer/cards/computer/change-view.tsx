@@ -5,7 +5,7 @@ import type { DisplayPath } from "./path-text.ts";
 
 /** Where the file is, and how much of it changes. */
 export function approvalSubtitle(
-  text: NamespacedText,
+  text: NamespacedText<"settings.computers.approval">,
   { dirPath }: DisplayPath,
   preview?: ApprovalPreviewModel,
 ): string {
@@ -13,7 +13,10 @@ export function approvalSubtitle(
   return [dirPath, ...facts].filter((part) => part !== "").join(" · ");
 }
 
-function changeFacts(text: NamespacedText, preview: ApprovalPreviewModel): string[] {
+function changeFacts(
+  text: NamespacedText<"settings.computers.approval">,
+  preview: ApprovalPreviewModel,
+): string[] {
   if (preview.mode === "write") return [text("stat_lines_total", { count: preview.lines.length })];
   if (preview.mode === "fallback" && preview.reason === "whitespace")
     return [text("stat_whitespace")];
@@ -31,7 +34,7 @@ interface ApprovalPreviewProps {
   readonly preview: ApprovalPreviewModel;
   readonly expanded: boolean;
   readonly fullPath: string;
-  readonly text: NamespacedText;
+  readonly text: NamespacedText<"settings.computers.approval">;
 }
 
 export function ApprovalPreview({ preview, expanded, fullPath, text }: ApprovalPreviewProps) {
@@ -74,7 +77,7 @@ function Lines({ preview, expanded, text }: Omit<ApprovalPreviewProps, "fullPath
 interface FirstLinesProps {
   readonly lines: readonly string[];
   readonly shown: number;
-  readonly text: NamespacedText;
+  readonly text: NamespacedText<"settings.computers.approval">;
   readonly type?: "remove" | "add";
 }
 
@@ -108,7 +111,7 @@ const rows = {
 
 interface DiffRowProps {
   readonly item: DiffItem;
-  readonly text: NamespacedText;
+  readonly text: NamespacedText<"settings.computers.approval">;
   /** Part of a new file, which has no context. */
   readonly plain?: boolean;
 }

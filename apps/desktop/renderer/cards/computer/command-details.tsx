@@ -13,7 +13,7 @@ export function CommandBox({ children }: { readonly children: string }) {
 
 interface CommandProps {
   readonly input: ToolInput;
-  readonly text: NamespacedText;
+  readonly text: NamespacedText<"settings.computers.approval">;
 }
 
 /** What a command does, or else where it runs. */

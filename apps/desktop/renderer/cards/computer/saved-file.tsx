@@ -36,7 +36,7 @@ export function savedFile({ path, name }: Pick<ToolInput, "path" | "name">): Sav
 
 interface SavedFileProps {
   readonly input: ToolInput;
-  readonly text: NamespacedText;
+  readonly text: NamespacedText<"settings.computers.approval">;
 }
 
 export function SaveFolderLine({ input, text }: SavedFileProps) {

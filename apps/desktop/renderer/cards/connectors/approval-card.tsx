@@ -11,7 +11,12 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useToast } from "../../design/toast.tsx";
-import { type NamespacedText, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import {
+  type NamespacedText,
+  type PlainRestOf,
+  useI18n,
+  useNamespacedT,
+} from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import {
   CardFrame,
@@ -70,8 +75,10 @@ export function ConnectorApprovalCard({
         toast.message(text(data?.place?.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
     });
 
-  const labelOf = (action: string) =>
-    text.has(`actions.${action}`) ? text(`actions.${action}`) : undefined;
+  const labelOf = (action: string) => {
+    const key = `actions.${action}`;
+    return text.has(key) ? text(key) : undefined;
+  };
   const action = canonicalToolAction(data?.tool ?? "", approval.connector);
   const actionLabel = action && labelOf(action);
   const restricted = data?.place?.allowed === false ? data.place : undefined;
@@ -111,7 +118,7 @@ export function ConnectorApprovalCard({
 type Place = NonNullable<ConnectorApproval["place"]>;
 
 function titleOf(
-  text: NamespacedText,
+  text: NamespacedText<"settings.connectors.approval">,
   title: string,
   place: Place | undefined,
   action: string | undefined,
@@ -187,7 +194,7 @@ function Decisions({ restricted, busy, onDecide }: DecisionsProps) {
   const text = useNamespacedT("settings.connectors.approval");
   const button = (
     decision: Decision,
-    label: string,
+    label: PlainRestOf<"settings.connectors.approval.">,
     variant: "default" | "outline" | "ghost" | "link",
   ) => (
     <Button

@@ -1,11 +1,13 @@
 import type { CoreTopic } from "@orvane/protocol/core-operations";
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
-import { useNamespacedT } from "../../i18n/provider.tsx";
+import { type PlainRestOf, useNamespacedT } from "../../i18n/provider.tsx";
 
 export const CONNECTORS_TOPIC: CoreTopic = "connectors";
 
-const errorKeys: Readonly<Record<string, string>> = {
+type ErrorKey = PlainRestOf<"settings.connectors.errors.">;
+
+const errorKeys: Readonly<Record<string, ErrorKey>> = {
   connectors_unavailable: "service_unavailable",
   connectors_not_configured: "not_configured",
   connector_reauth_required: "reauth_required",
@@ -26,7 +28,7 @@ const errorKeys: Readonly<Record<string, string>> = {
   connector_servers_unavailable: "custom_servers_unavailable",
 };
 
-const categoryKeys: Readonly<Record<string, string>> = {
+const categoryKeys: Readonly<Record<string, ErrorKey>> = {
   rate_limit: "rate_limited",
   not_found: "not_found",
   validation: "invalid_request",

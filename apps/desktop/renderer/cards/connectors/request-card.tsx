@@ -146,7 +146,7 @@ function wordsOf(
   { kind, title, host }: ConnectorRequestNotice,
   record: ConnectorRequest | undefined,
   groupName: string | undefined,
-  text: NamespacedText,
+  text: NamespacedText<"settings.connectors.card">,
 ): RequestWords {
   const known = ["access", "reconnect", "add_server"].includes(kind) ? kind : "connect";
   const agent = record?.place?.kind === "agent" ? record.place.name : undefined;

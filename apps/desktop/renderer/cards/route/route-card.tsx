@@ -14,7 +14,7 @@ import {
 import { useId, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { formatLocaleNumber } from "../../i18n/format.ts";
-import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
+import { type NamespacedText, useI18n } from "../../i18n/provider.tsx";
 import { useMapsEmbedKey } from "../../prose/place-embed.tsx";
 import { useThreadsText } from "../node-env.ts";
 import type { RouteMode, UiNodeOf, UiRoute, UiRouteStep } from "../spec/nodes.ts";
@@ -108,7 +108,7 @@ export function RouteCard({ node, streaming = false, mapsEmbedKey }: RouteCardPr
 }
 
 interface Words {
-  readonly text: TextFunction;
+  readonly text: NamespacedText<"settings.threads">;
   readonly locale: string;
 }
 

@@ -1,9 +1,11 @@
+import type { MessageValues } from "@orvane/protocol/i18n/messages";
 import { expect, test } from "vitest";
-import { type TextFunction, translateFor } from "../../i18n/provider.tsx";
+import { type NamespacedText, translateFor } from "../../i18n/provider.tsx";
 import { findMapsDestination } from "../../prose/map-links.ts";
 import { formatRouteDistance, formatRouteDuration, mapsDirectionsLink } from "./route-text.ts";
 
-const text: TextFunction = (key, values) => translateFor("en", `settings.threads.${key}`, values);
+const text = ((key: string, values?: MessageValues) =>
+  translateFor("en", `settings.threads.${key}`, values)) as NamespacedText<"settings.threads">;
 
 test("Times and distances read as people say them", () => {
   const minutes = [45, 60, 125, 119.7].map((time) => formatRouteDuration(text, "en", time));

@@ -1,7 +1,7 @@
 // Routes in words and addresses.
 
 import { formatLocaleNumber } from "../../i18n/format.ts";
-import type { TextFunction } from "../../i18n/provider.tsx";
+import type { NamespacedText } from "../../i18n/provider.tsx";
 import { MAPS_ORIGIN } from "../../prose/map-links.ts";
 import type { RouteMode, UiNodeOf, UiRoute } from "../spec/nodes.ts";
 
@@ -33,7 +33,11 @@ export function mapsDirectionsLink({ origin, destination, mode }: RouteNode): st
   return `${MAPS_ORIGIN}/maps/dir/?${parameters}`;
 }
 
-export function formatRouteDuration(text: TextFunction, locale: string, minutes: number): string {
+export function formatRouteDuration(
+  text: NamespacedText<"settings.threads">,
+  locale: string,
+  minutes: number,
+): string {
   const whole = Math.round(minutes);
   const [hours, rest] = [Math.floor(whole / 60), whole % 60];
   const [h, m] = [formatLocaleNumber(locale, hours), formatLocaleNumber(locale, rest)];
@@ -41,10 +45,14 @@ export function formatRouteDuration(text: TextFunction, locale: string, minutes:
   return rest === 0 ? text("route_card.hours", { h }) : text("route_card.hours_minutes", { h, m });
 }
 
-export function formatRouteDistance(text: TextFunction, locale: string, meters: number): string {
-  const [key, amount] =
-    meters >= 1000 ? ["km", Math.round(meters / 100) / 10] : ["meters", Math.round(meters)];
-  return text(`route_card.${key}`, { n: formatLocaleNumber(locale, amount as number) });
+export function formatRouteDistance(
+  text: NamespacedText<"settings.threads">,
+  locale: string,
+  meters: number,
+): string {
+  return meters >= 1000
+    ? text("route_card.km", { n: formatLocaleNumber(locale, Math.round(meters / 100) / 10) })
+    : text("route_card.meters", { n: formatLocaleNumber(locale, Math.round(meters)) });
 }
 
 export function joinRouteFacts(facts: readonly (string | false | null | undefined)[]): string {

@@ -1,6 +1,7 @@
 // The entries behind "More actions", which depend on what is shown and how.
 
 import type { PopupMenuItem } from "@orvane/protocol/bridge";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import type { TextFunction } from "../../i18n/provider.tsx";
 
 export interface PanelMenuFacts {
@@ -30,7 +31,7 @@ export type PanelAction =
 
 export function panelMenu(facts: PanelMenuFacts, t: TextFunction): PopupMenuItem[] {
   const separator = { type: "separator" } as const;
-  const entry = (id: PanelAction, key: string, checked?: boolean): PopupMenuItem => ({
+  const entry = (id: PanelAction, key: PlainTextKey, checked?: boolean): PopupMenuItem => ({
     id,
     label: t(key),
     ...(checked !== undefined && { checked }),

@@ -11,6 +11,7 @@ import { fileNameWithExtension } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useToast } from "../../design/toast.tsx";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { copyImageToClipboard } from "./clipboard-image.ts";
 import {
@@ -81,7 +82,7 @@ function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
   const onBackgroundClick = ({ target, currentTarget }: MouseEvent) => {
     if (target === currentTarget) closeMediaViewer();
   };
-  const side = (label: string, distance: number, icon: ReactNode) =>
+  const side = (label: PlainTextKey, distance: number, icon: ReactNode) =>
     hasMany && (
       <button
         type="button"

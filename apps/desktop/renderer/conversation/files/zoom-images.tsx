@@ -3,6 +3,7 @@
 import { Minus, Plus } from "lucide-react";
 import { useRef } from "react";
 import type { MediaItem } from "../../data/store/media.ts";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFilePreviewTracker } from "./preview-telemetry.ts";
 import { RetryingImage } from "./retrying-image.tsx";
@@ -68,7 +69,7 @@ function PanelImage({ src, alt }: ImageZoomViewerProps) {
   const tracker = useFilePreviewTracker();
   const container = useRef<HTMLDivElement>(null);
   const { scale, zoomTo, containerProps, imageStyle } = useImageZoom(container);
-  const button = (label: string, factor: number, disabled: boolean) => (
+  const button = (label: PlainTextKey, factor: number, disabled: boolean) => (
     <button
       type="button"
       title={t(label)}

@@ -15,12 +15,21 @@ import { usePricingPageOpener } from "../../data/pricing.ts";
 import { readStoredFlag, removeStored, writeStoredFlag } from "../../data/stored.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Button } from "../../design/button.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import type { TextKey } from "../../i18n/catalogs/en.ts";
+import { type PlainRestOf, useI18n } from "../../i18n/provider.tsx";
+
+type QuotaHint =
+  Extract<
+    TextKey,
+    `settings.threads.${"credits" | "member"}_${string}_hint`
+  > extends `settings.threads.${infer Rest}`
+    ? Rest
+    : never;
 
 interface QuotaCase {
-  readonly title: string;
-  readonly hint: string;
-  readonly button?: string;
+  readonly title: PlainRestOf<"settings.threads.">;
+  readonly hint: QuotaHint;
+  readonly button?: PlainRestOf<"settings.threads.">;
   /** Where the pricing page opens. */
   readonly source?: string;
   readonly place?: string;

@@ -12,6 +12,7 @@ import { focusComposer } from "../../design/focus.ts";
 import { headerButton } from "../../design/icon-button-look.ts";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
+import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { emptyGroup, GroupMessageList } from "../rows/group-list.tsx";
@@ -205,14 +206,14 @@ function GroupHeader({ name, meta, standaloneWindow, actions }: GroupHeaderProps
 function GroupIntro({ meta: { group, members } }: { readonly meta: GroupMeta }) {
   const { t } = useI18n();
   const visibility = group.visibility ?? "public";
-  const empty = `settings.chat.group_empty_${visibility}`;
+  const empty = `settings.chat.group_empty_${visibility}` as const;
   const hasAgent = members.some(({ kind }) => kind === "agent");
-  const lines = [
+  const lines: readonly PlainTextKey[] = [
     `${empty}_line1`,
     `${empty}_line2`,
     ...(hasAgent
-      ? ["settings.chat.group_empty_line3", "settings.chat.group_empty_line4"]
-      : [`${empty}_no_agents_line3`]),
+      ? (["settings.chat.group_empty_line3", "settings.chat.group_empty_line4"] as const)
+      : ([`${empty}_no_agents_line3`] as const)),
   ];
   return (
     <div className="flex flex-col items-center gap-1.5 px-8 py-10 text-center text-muted-foreground">

@@ -8,7 +8,7 @@ const agent = {
   model: "small",
 };
 
-function computer(state: string, models: readonly string[]): AgentComputer {
+function computer(state: AgentComputer["state"], models: readonly string[]): AgentComputer {
   const programs = [{ id: "pilot", name: "Pilot", models: models.map((id) => ({ id, name: id })) }];
   const capabilities = { agents: programs } as unknown as AgentComputer["capabilities"];
   return { id: "c1", name: "Studio", state, can: { edit: false }, capabilities };

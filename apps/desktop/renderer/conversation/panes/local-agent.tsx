@@ -8,7 +8,7 @@ import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useTextsFrom } from "../../i18n/provider.tsx";
 import { useProgramDetection } from "./program-detection.ts";
 
 /** The model that a program takes when it is told none. */
@@ -82,9 +82,7 @@ export function useLocalAgentIssue(workspaceId: string, agent: AgentRecord | und
 }
 
 function useIssueTexts(issue: LocalAgentIssue): readonly [title: string, body: string] {
-  const { t } = useI18n();
-  const say = (name: string, values = {}) =>
-    t(`settings.threads.local_unavailable_${name}`, values);
+  const say = useTextsFrom("settings.threads.local_unavailable_");
   const computer = issue.computerName ?? "";
   if (issue.kind === "computer_offline")
     return [
@@ -109,13 +107,12 @@ export function LocalAgentIssueBanner({
   onEditAgent,
   onRefreshed,
 }: LocalAgentIssueBannerProps) {
-  const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
   const { isDetecting, detect } = useProgramDetection();
   const [title, body] = useIssueTexts(issue);
   const { kind, computerId } = issue;
   const isOffline = kind === "computer_offline";
-  const buttonText = (name: string) => t(`settings.threads.local_unavailable_${name}`);
+  const buttonText = useTextsFrom("settings.threads.local_unavailable_");
   return (
     <div
       role="status"

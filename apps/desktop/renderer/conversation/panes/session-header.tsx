@@ -150,7 +150,10 @@ interface MenuProps extends SessionHeaderProps {
 
 function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }: MenuProps) {
   const { t, formatNumber } = useI18n();
-  const rows: readonly (readonly [key: string, value: ReactNode])[] = [
+  const rows: readonly (readonly [
+    key: "agent" | "model" | "session" | "messages",
+    value: ReactNode,
+  ])[] = [
     [
       "agent",
       openProfile ? (
@@ -202,7 +205,7 @@ function MoreMenu({
 }: MenuProps & { readonly onDelete: () => void }) {
   const { t } = useI18n();
   const { setEditAgentId } = useWorkbenchActions();
-  const text = (key: string) => (
+  const text = (key: "settings" | "files") => (
     <span className="flex flex-col py-0.5">
       {t(`settings.threads.header_action_${key}`)}
       <span className="text-muted-foreground text-xs">

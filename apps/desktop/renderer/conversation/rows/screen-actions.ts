@@ -1,7 +1,7 @@
 import type { ScreenAction } from "@orvane/protocol/records/messages";
 import type { TextFunction } from "../../i18n/provider.tsx";
 
-const keys: Readonly<Record<string, string>> = {
+const steps = {
   key: "key",
   scroll: "scroll",
   drag: "drag",
@@ -18,21 +18,17 @@ const keys: Readonly<Record<string, string>> = {
   wait: "wait",
   screenshot: "screenshot",
   close: "close",
-};
+} as const;
+
+function stepOf({ action, target, text }: ScreenAction) {
+  if (action === "click") return target ? "click" : "click_point";
+  if (action === "type") return text ? "type" : "type_any";
+  return Object.hasOwn(steps, action) ? steps[action as keyof typeof steps] : "tabs";
+}
 
 /** One step that an agent takes on a screen, in words. */
-export function screenActionText(
-  t: TextFunction,
-  { action, target = "", text = "", keys: chord = "", app }: ScreenAction,
-): string {
-  const special = {
-    click: target ? "click" : "click_point",
-    type: text ? "type" : "type_any",
-  }[action];
-  const step = t(`settings.threads.screen_${special ?? keys[action] ?? "tabs"}`, {
-    target,
-    text,
-    keys: chord,
-  });
-  return app ? `${app} · ${step}` : step;
+export function screenActionText(t: TextFunction, step: ScreenAction): string {
+  const { target = "", text = "", keys = "", app } = step;
+  const words = t(`settings.threads.screen_${stepOf(step)}`, { target, text, keys });
+  return app ? `${app} · ${words}` : words;
 }

@@ -8,7 +8,7 @@ import {
   ContextMenuSeparator,
   ContextMenuShortcut,
 } from "../../design/menu.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { type PlainRestOf, useI18n } from "../../i18n/provider.tsx";
 import type { MessageActions } from "./message-actions.ts";
 
 interface MessageContextMenuProps {
@@ -20,7 +20,12 @@ interface MessageContextMenuProps {
 export function MessageContextMenu({ actions, onReact }: MessageContextMenuProps) {
   const { t } = useI18n();
   const { reply, quote, thread, threadWindow, react, text } = actions;
-  const item = (key: string, icon: ReactNode, run: (() => void) | undefined, keys?: string) =>
+  const item = (
+    key: PlainRestOf<"desktop.message.">,
+    icon: ReactNode,
+    run: (() => void) | undefined,
+    keys?: string,
+  ) =>
     run && (
       <ContextMenuItem onClick={run}>
         {icon} {t(`desktop.message.${key}`)}

@@ -15,10 +15,10 @@ export type SpeechProblem =
   | "empty"
   | "failed";
 
-export function speechProblemText(problem: SpeechProblem): string {
+export function speechProblemText(problem: SpeechProblem) {
   return problem === "permission"
     ? "desktop.voice.permission_denied"
-    : `settings.threads.speech_error_${problem}`;
+    : (`settings.threads.speech_error_${problem}` as const);
 }
 
 const problemsByCode = new Map<string, SpeechProblem | null>([

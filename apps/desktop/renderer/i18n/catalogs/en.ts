@@ -1,7 +1,7 @@
 // The English texts of the pages, and with them the keys that every language has.
 
 import { desktopEnglish } from "@orvane/protocol/i18n/desktop/en";
-import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
+import type { PlainKeyOf, ValueNames, ValuesFor } from "@orvane/protocol/i18n/message-types";
 import { agentMarketplace } from "./en/agent-marketplace.ts";
 import { common } from "./en/common.ts";
 import { onboarding } from "./en/onboarding.ts";
@@ -16,7 +16,7 @@ import { settingsThreads } from "./en/settings-threads.ts";
 import { website } from "./en/website.ts";
 import { workspace } from "./en/workspace.ts";
 
-export const englishCatalog: MessageCatalog = {
+export const englishCatalog = {
   ...common,
   ...workspace,
   ...settingsAccount,
@@ -31,4 +31,11 @@ export const englishCatalog: MessageCatalog = {
   ...website,
   ...settingsOther,
   ...desktopEnglish,
-};
+} as const;
+
+type English = typeof englishCatalog;
+
+export type TextKey = keyof English;
+export type TextValues<Key extends TextKey> = ValuesFor<ValueNames<English[Key]>>;
+/** Texts that are given nothing. */
+export type PlainTextKey = PlainKeyOf<English>;

@@ -2,12 +2,12 @@
 // comes when it is chosen, and English stands in until then.
 
 import { desktopCatalogs } from "@orvane/protocol/i18n/desktop/catalogs";
-import type { MessageCatalog, MessageCatalogs } from "@orvane/protocol/i18n/messages";
-import { englishCatalog } from "./en.ts";
+import type { MessageCatalogs } from "@orvane/protocol/i18n/messages";
+import { englishCatalog, type PlainTextKey } from "./en.ts";
 
 export const pageCatalogs: MessageCatalogs = { ...desktopCatalogs, en: englishCatalog };
 
-/** Whether there is a text for the key at all, whatever the language. */
-export function hasText(key: string): boolean {
-  return Object.hasOwn(englishCatalog as MessageCatalog, key);
+/** For keys that data names: whether there is a text, whatever the language. */
+export function hasText(key: string): key is PlainTextKey {
+  return Object.hasOwn(englishCatalog, key);
 }

@@ -64,7 +64,7 @@ function useProfile(userId: string, { lookupPerson, loadPersonProfile }: PersonA
   return { profile: answer?.profile ?? lookupPerson(userId), loading: !answer };
 }
 
-const roles = ["owner", "admin", "member"];
+const roles = ["owner", "admin", "member"] as const;
 
 export function PersonProfileCard({ userId, name, image, actions, onNavigate }: PersonCardProps) {
   const { t, formatDateTime, formatList } = useI18n();
@@ -94,6 +94,7 @@ export function PersonProfileCard({ userId, name, image, actions, onNavigate }: 
     email: profile.email ?? "",
     image: profile.image ?? null,
   };
+  const role = roles.find((known) => known === profile.role);
   const lists = [
     ["settings.agents.member_agents", profile.agents],
     ["settings.agents.member_computers", profile.computers],
@@ -141,9 +142,7 @@ export function PersonProfileCard({ userId, name, image, actions, onNavigate }: 
       body={
         <>
           <p className="flex items-center gap-2 text-muted-foreground">
-            {profile.role && roles.includes(profile.role) && (
-              <RoleBadge>{t(`workspace.role.${profile.role}`)}</RoleBadge>
-            )}
+            {role && <RoleBadge>{t(`workspace.role.${role}`)}</RoleBadge>}
             {profile.createdAt !== undefined &&
               t("settings.agents.member_joined", {
                 date: formatDateTime(profile.createdAt, {

@@ -1,6 +1,7 @@
+import type { PlainKeyOf, TranslationOf, ValueNames, ValuesFor } from "../message-types.ts";
 import type { MessageCatalog } from "../messages.ts";
 
-export const desktopEnglish: MessageCatalog = {
+export const desktopEnglish = {
   "desktop.about.changelog": "What's New",
   "desktop.about.check_failed": "Could not check for updates.",
   "desktop.about.check_updates": "Check for Updates",
@@ -408,4 +409,12 @@ export const desktopEnglish: MessageCatalog = {
   "desktop.voice.open_settings": "Open System Settings",
   "desktop.voice.permission_denied":
     "Microphone access was denied. Allow it in System Settings, or keep typing.",
-};
+} as const satisfies MessageCatalog;
+
+export type DesktopTexts = typeof desktopEnglish;
+export type DesktopTextKey = keyof DesktopTexts;
+export type DesktopTextValues<Key extends DesktopTextKey> = ValuesFor<
+  ValueNames<DesktopTexts[Key]>
+>;
+export type DesktopTranslation = TranslationOf<DesktopTexts>;
+export type PlainDesktopTextKey = PlainKeyOf<DesktopTexts>;

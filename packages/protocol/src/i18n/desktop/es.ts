@@ -1,6 +1,6 @@
-import type { MessageCatalog } from "../messages.ts";
+import type { DesktopTranslation } from "./en.ts";
 
-export const spanish: MessageCatalog = {
+export const spanish: DesktopTranslation = {
   "desktop.about.changelog": "Novedades",
   "desktop.about.check_failed": "No se pudieron buscar actualizaciones.",
   "desktop.about.check_updates": "Buscar actualizaciones",

@@ -1,6 +1,6 @@
-import type { MessageCatalog } from "../messages.ts";
+import type { DesktopTranslation } from "./en.ts";
 
-export const japanese: MessageCatalog = {
+export const japanese: DesktopTranslation = {
   "desktop.about.changelog": "新機能",
   "desktop.about.check_failed": "アップデートを確認できませんでした。",
   "desktop.about.check_updates": "アップデートを確認",

@@ -1,6 +1,6 @@
-import type { MessageCatalog } from "../messages.ts";
+import type { DesktopTranslation } from "./en.ts";
 
-export const korean: MessageCatalog = {
+export const korean: DesktopTranslation = {
   "desktop.about.changelog": "새로운 기능",
   "desktop.about.check_failed": "업데이트를 확인할 수 없습니다.",
   "desktop.about.check_updates": "업데이트 확인",

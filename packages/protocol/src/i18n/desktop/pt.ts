@@ -1,6 +1,6 @@
-import type { MessageCatalog } from "../messages.ts";
+import type { DesktopTranslation } from "./en.ts";
 
-export const portuguese: MessageCatalog = {
+export const portuguese: DesktopTranslation = {
   "desktop.about.changelog": "Novidades",
   "desktop.about.check_failed": "Não foi possível procurar atualizações.",
   "desktop.about.check_updates": "Procurar atualizações",

@@ -1,6 +1,6 @@
-import type { MessageCatalog } from "../messages.ts";
+import type { DesktopTranslation } from "./en.ts";
 
-export const thai: MessageCatalog = {
+export const thai: DesktopTranslation = {
   "desktop.about.changelog": "มีอะไรใหม่",
   "desktop.about.check_failed": "ตรวจหาการอัปเดตไม่ได้",
   "desktop.about.check_updates": "ตรวจหาการอัปเดต",

@@ -1,6 +1,6 @@
-import type { MessageCatalog } from "../messages.ts";
+import type { DesktopTranslation } from "./en.ts";
 
-export const simplifiedChinese: MessageCatalog = {
+export const simplifiedChinese: DesktopTranslation = {
   "desktop.about.changelog": "更新内容",
   "desktop.about.check_failed": "无法检查更新。",
   "desktop.about.check_updates": "检查更新",

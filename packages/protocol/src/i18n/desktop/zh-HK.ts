@@ -1,6 +1,6 @@
-import type { MessageCatalog } from "../messages.ts";
+import type { DesktopTranslation } from "./en.ts";
 
-export const traditionalChinese: MessageCatalog = {
+export const traditionalChinese: DesktopTranslation = {
   "desktop.about.changelog": "更新內容",
   "desktop.about.check_failed": "無法檢查更新。",
   "desktop.about.check_updates": "檢查更新",

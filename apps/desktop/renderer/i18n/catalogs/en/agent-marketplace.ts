@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const agentMarketplace: MessageCatalog = {
+export const agentMarketplace = {
   "agent-marketplace.title": "Explore agents",
   "agent-marketplace.back": "Back to all agents",
   "agent-marketplace.filters": "Browse agents",
@@ -68,4 +68,4 @@ export const agentMarketplace: MessageCatalog = {
   "agent-marketplace.approval.expired": "Expired. Nothing was added.",
   "agent-marketplace.approval.unavailable": "This card is no longer available.",
   "agent-marketplace.approval.error": "Could not do that. Try again.",
-};
+} as const satisfies MessageCatalog;

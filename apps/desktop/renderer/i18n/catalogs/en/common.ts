@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const common: MessageCatalog = {
+export const common = {
   "common.metadata.title": "Orvane — People and agents, one space",
   "common.metadata.description": "Conversations with the people and AI teammates of your space.",
   "common.legal.title": "Policies",
@@ -158,4 +158,4 @@ export const common: MessageCatalog = {
   "common.wechat_browser.copied": "Link copied",
   "common.wechat_browser.copy_manually": "Press and hold the address to copy it.",
   "common.my_account": "My account",
-};
+} as const satisfies MessageCatalog;

@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const onboarding: MessageCatalog = {
+export const onboarding = {
   "onboarding.salutation": "Hi {userName}",
   "onboarding.salutation_generic": "Hello",
   "onboarding.agents_intro":
@@ -25,4 +25,4 @@ export const onboarding: MessageCatalog = {
     "I'm {agentName}. I turn ideas into tools that work, write code and debug it with you.\n\n{agent_orvane} brought me in. What are you building?",
   "onboarding.templates.default.title": "New conversation",
   "onboarding.templates.default.messages.intro": "What can I do for you?",
-};
+} as const satisfies MessageCatalog;

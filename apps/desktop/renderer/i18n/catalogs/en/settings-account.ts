@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsAccount: MessageCatalog = {
+export const settingsAccount = {
   "settings.account.title": "Account settings",
   "settings.account.nav_profile": "Profile",
   "settings.account.nav_preferences": "Preferences",
@@ -126,4 +126,4 @@ export const settingsAccount: MessageCatalog = {
   "settings.account.security.delete_blocked_ok": "OK",
   "settings.account.security.delete_cancel": "Cancel",
   "settings.account.security.delete_failed": "Could not delete your account",
-};
+} as const satisfies MessageCatalog;

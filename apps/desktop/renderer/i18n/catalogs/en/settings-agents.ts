@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsAgents: MessageCatalog = {
+export const settingsAgents = {
   "settings.agents.runtime_local_badge": "Local",
   "settings.agents.title": "Agents",
   "settings.agents.description": "The AI teammates of this space.",
@@ -372,4 +372,4 @@ export const settingsAgents: MessageCatalog = {
     "The app connects your computer without a terminal.",
   "settings.agents.create.runtime_desktop_download": "Download Orvane Desktop",
   "settings.agents.create.runtime_other_way": "Connect another way",
-};
+} as const satisfies MessageCatalog;

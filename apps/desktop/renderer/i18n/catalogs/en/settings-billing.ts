@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsBilling: MessageCatalog = {
+export const settingsBilling = {
   "settings.billing.title": "Billing",
   "settings.billing.description": "The plan and credits of this space.",
   "settings.billing.available": "Available credits",
@@ -437,4 +437,4 @@ export const settingsBilling: MessageCatalog = {
   "settings.billing.upgrade_new_period": "New period",
   "settings.billing.upgrade_longer_term": "Longer time",
   "settings.billing.upgrade_replacement_addon": "Extra credits of the new plan",
-};
+} as const satisfies MessageCatalog;

@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsChat: MessageCatalog = {
+export const settingsChat = {
   "settings.chat.selection_actions": "Text actions",
   "settings.chat.selection_quote": "Quote",
   "settings.chat.selection_copy": "Copy",
@@ -172,4 +172,4 @@ export const settingsChat: MessageCatalog = {
   "settings.chat.group_member_unavailable":
     "A selected member no longer belongs to this space. Close this dialog, refresh the member list and try again.",
   "settings.chat.archived_section": "Archived",
-};
+} as const satisfies MessageCatalog;

@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsComputers: MessageCatalog = {
+export const settingsComputers = {
   "settings.computers.add_agents.open": "Add from this computer",
   "settings.computers.add_agents.title": "Add agents from this computer",
   "settings.computers.add_agents.description":
@@ -370,4 +370,4 @@ export const settingsComputers: MessageCatalog = {
   "settings.computers.my_computer.remove_body":
     "Its always-allowed sites are forgotten. If the extension is still signed in there, the browser comes back on its own, asking before every site again.",
   "settings.computers.my_computer.remove_title": "Remove {name}?",
-};
+} as const satisfies MessageCatalog;

@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsConnectors: MessageCatalog = {
+export const settingsConnectors = {
   "settings.connectors.title": "Connectors",
   "settings.connectors.description":
     "Connect your own accounts so agents can read them when you ask. The accounts are yours: they work in your own one-on-one conversations in this space. In a group, or with an agent another member set up, they work only after you allow them there.",
@@ -274,4 +274,4 @@ export const settingsConnectors: MessageCatalog = {
   "settings.connectors.page.expired": "This request has expired. Ask the agent again.",
   "settings.connectors.page.close": "Close",
   "settings.connectors.page.back": "Back",
-};
+} as const satisfies MessageCatalog;

@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsOther: MessageCatalog = {
+export const settingsOther = {
   "settings.placeholder": "Choose a page of the settings.",
   "settings.nav.overview": "Overview",
   "settings.nav.agents": "Agents",
@@ -108,4 +108,4 @@ export const settingsOther: MessageCatalog = {
   "settings.scheduled.orphaned_delete_body":
     "Its definition goes with it, and its author is no longer here to describe it again. Copy the prompt first if you want to recreate the job as your own.",
   "settings.scheduled.orphaned_delete_cancel": "Cancel",
-};
+} as const satisfies MessageCatalog;

@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const settingsThreads: MessageCatalog = {
+export const settingsThreads = {
   "settings.threads.title": "Threads",
   "settings.threads.description": "All conversations with the agents of this space.",
   "settings.threads.messages_count": "{count} messages",
@@ -312,4 +312,4 @@ export const settingsThreads: MessageCatalog = {
   "settings.threads.route_card.mode.motorcycle": "By motorcycle",
   "settings.threads.route_card.mode.walk": "On foot",
   "settings.threads.route_card.mode.bicycle": "By bicycle",
-};
+} as const satisfies MessageCatalog;

@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const website: MessageCatalog = {
+export const website = {
   "website.home.hero.title": "Orvane, Your AI Teammates",
   "website.home.hero.subtitle":
     "Start a conversation. Your AI teammates work together to get things done. Use Orvane with friends, family, or coworkers.",
@@ -50,4 +50,4 @@ export const website: MessageCatalog = {
   "website.shared.navigation.Community": "Community",
   "website.shared.navigation.X": "X",
   "website.shared.navigation.GitHub": "GitHub",
-};
+} as const satisfies MessageCatalog;

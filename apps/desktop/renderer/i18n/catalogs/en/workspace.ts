@@ -1,6 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
-export const workspace: MessageCatalog = {
+export const workspace = {
   "workspace.loading": "Loading…",
   "workspace.cancel": "Cancel",
   "workspace.switch": "Switch space",
@@ -182,4 +182,4 @@ export const workspace: MessageCatalog = {
   "workspace.push_notice.file": "{name} sent a file",
   "workspace.push_notice.mentioned": "[Mentioned you] {body}",
   "workspace.push_notice.group_body": "{sender}: {text}",
-};
+} as const satisfies MessageCatalog;
