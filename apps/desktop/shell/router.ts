@@ -3,6 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { ArtifactPlacement } from "@orvane/protocol/bridge";
+import type { ShellCommands, ShellQueries } from "@orvane/protocol/core-operations";
 import {
   type CallerContext,
   type CoreResult,
@@ -17,7 +18,7 @@ import type { ArtifactSandboxPool } from "./artifacts/view-pool.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import type { UploadFileRegistry } from "./files/upload-files.ts";
 import { showPopupMenu } from "./menus/popup-menu.ts";
-import type { PageCommands } from "./page-command.ts";
+import type { PageCommand, PageCommands } from "./page-command.ts";
 import type { TrustedUrls } from "./schemes/trusted-urls.ts";
 import type { WindowManager } from "./windows/window-manager.ts";
 
@@ -29,8 +30,8 @@ export interface RouterParts {
   readonly uploadFiles: UploadFileRegistry;
   readonly sandboxPool: ArtifactSandboxPool;
   /** What the shell answers in the core's place. */
-  readonly queries: Readonly<Record<string, () => CoreResult>>;
-  readonly commands: PageCommands;
+  readonly queries: Readonly<Record<keyof ShellQueries, () => CoreResult>>;
+  readonly commands: PageCommands & Readonly<Record<keyof ShellCommands, PageCommand>>;
 }
 
 export class IpcRouter {

@@ -1,6 +1,7 @@
 // What pages ask of the shell itself: windows, updates, the Quick Ask shortcut and
 // the microphone's settings.
 
+import type { ShellQueries } from "@orvane/protocol/core-operations";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { System } from "../platform/host.ts";
 import type { PageCommands } from "./page-command.ts";
@@ -27,14 +28,14 @@ export function shellQueries({
   updater,
   globalKeys,
   nextRev,
-}: ShellCommandParts): Readonly<Record<string, () => CoreResult>> {
+}: ShellCommandParts): Readonly<Record<keyof ShellQueries, () => CoreResult>> {
   return {
     "system.getUpdateState": () => success(nextRev, updater.getSnapshot()),
     "system.getQuickAskShortcut": () => success(nextRev, globalKeys.state),
   };
 }
 
-export function shellCommands(parts: ShellCommandParts): PageCommands {
+export function shellCommands(parts: ShellCommandParts) {
   const { windowManager, updater, globalKeys, nextRev } = parts;
   return {
     "window.openDetached"({ params }) {
@@ -85,7 +86,7 @@ export function shellCommands(parts: ShellCommandParts): PageCommands {
       await parts.system.openExternal(MICROPHONE_SETTINGS_URL);
       return success(nextRev, { opened: true });
     },
-  };
+  } satisfies PageCommands;
 }
 
 function success(nextRev: () => number, data: unknown): CoreResult {

@@ -20,7 +20,7 @@ export interface FileCommandParts {
 
 const unreadable = coreFailure("validation", "file_unreadable", "not a regular file");
 
-export function fileCommands(parts: FileCommandParts): PageCommands {
+export function fileCommands(parts: FileCommandParts) {
   const { core, dialogs, system, uploadFiles, nextRev } = parts;
 
   const upload =
@@ -97,7 +97,7 @@ export function fileCommands(parts: FileCommandParts): PageCommands {
         files: [{ name, mimeType: mimeType || "application/octet-stream", localPath: path }],
       });
     },
-  };
+  } satisfies PageCommands;
 }
 
 function pathIn(result: CoreResult): string | undefined {
