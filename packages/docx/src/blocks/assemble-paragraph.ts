@@ -69,7 +69,7 @@ export function assembleParagraph(
     }),
     continuation: {
       continuesFromPrevious: request.continuesFromPrevious === true,
-      continuesOnNext: false,
+      continuesOnNext: measured.goesOn === true,
     },
     ...(color && { shading: { color } }),
     borders: borderLines(paragraph, request, box),

@@ -6,12 +6,11 @@ import { buildSegments } from "../text/build-segments.ts";
 import { isClosingPairAdvanceAdmitted } from "../text/closing-pairs.ts";
 import { skipTopAndBottomWrapBands } from "../text/float-windows.ts";
 import { kashidaLineFit, kashidaLineFitEligible } from "../text/line-edge-policy.ts";
-import type { BreakRequest, JustifiedCompression } from "../text/line-records.ts";
+import type { BreakRequest, JustifiedCompression, MeasuredLine } from "../text/line-records.ts";
 import type { MeasuredSegment } from "../text/segment-records.ts";
 import { type AdvancedLine, allocateLineAdvances } from "./line-advances.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import { layoutMarkLine } from "./mark-line.ts";
-import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 import type {
@@ -20,6 +19,7 @@ import type {
   ParagraphPlacement,
   PositionedLine,
 } from "./paragraph-line-layout.ts";
+import { breakWithinReach, paragraphSegments } from "./paragraph-segments.ts";
 import { wrapContextOf } from "./paragraph-wrap.ts";
 
 /** One paragraph at one place: what every step of laying out its lines reads. */
@@ -47,13 +47,21 @@ export function layoutParagraphLines(
     ...(continuation && { continuation }),
   };
   const startYPt = firstLineTop(placement, requestedSpaceBeforePt);
-  const segments = withObjectLineHeights(segmentsOf(request), request);
+  const segments = paragraphSegments(request);
   if (segments.length === 0) return { ...layoutMarkLine(request, startYPt, true), ...spaces };
 
-  const lines = breakParagraphLines({
-    ...breakRequest(request, segments),
-    ...(placement.wrap && { wrap: wrapContextOf(request, placement.wrap, startYPt) }),
-  });
+  const wrap = placement.wrap && wrapContextOf(request, placement.wrap, startYPt);
+  const { lines, goesOn } = breakWithinReach(
+    request,
+    segments,
+    (own, startBoundary) =>
+      breakParagraphLines({
+        ...breakRequest(request, own),
+        ...(startBoundary && { startBoundary }),
+        ...(wrap && { wrap }),
+      }),
+    (own) => endOf(own, request, startYPt) > placement.neededYPt,
+  );
   if (lines.length === 0) {
     const isEmpty = !segments.some((segment) => segment.kind === "picture" && segment.anchor);
     return { ...layoutMarkLine(request, startYPt, isEmpty), ...spaces };
@@ -67,10 +75,20 @@ export function layoutParagraphLines(
     lines: positioned,
     ...spaces,
     uniformRubyAdvancePt,
+    ...(goesOn && { goesOn: true as const }),
     contentStartYPt: first.topYPt,
     contentEndYPt: last.topYPt + last.advancePt,
     lastLineBelowBaselinePt: Math.max(0, (last.advancePt - ascent + descent) / 2),
   };
+}
+
+function endOf(lines: readonly MeasuredLine[], request: LinesRequest, startYPt: number): number {
+  if (lines.length === 0) return startYPt;
+  const { advanced } = allocateLineAdvances(lines, request);
+  return advanced.reduce(
+    (endPt, { layout, advancePt }) => Math.max(endPt, layout.topY ?? endPt) + advancePt,
+    startYPt,
+  );
 }
 
 function firstLineTop(placement: ParagraphPlacement, spaceBeforePt: number): number {

@@ -45,6 +45,8 @@ export interface ParagraphLineLayout {
   /** Empty when the paragraph is nothing but its mark. */
   readonly lines: readonly PositionedLine[];
   readonly mark?: MarkLine;
+  /** More lines follow, further down than anybody asked for. */
+  readonly goesOn?: true;
   readonly requestedSpaceBeforePt: number;
   readonly requestedSpaceAfterPt: number;
   readonly uniformRubyAdvancePt: number;

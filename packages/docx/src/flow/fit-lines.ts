@@ -34,7 +34,8 @@ export function fitLines(
   if (!last || fitting >= lines.length) return lines.length;
   const canRelocate = !mustTake;
   const isBegun = continuation.continuesFromPrevious;
-  const isShort = fits(lineEndPt(last) - flowBounds.yPt, freshHeightPt);
+  const { continuesOnNext } = continuation;
+  const isShort = !continuesOnNext && fits(lineEndPt(last) - flowBounds.yPt, freshHeightPt);
   if (canRelocate && keepLines && isShort && !isBegun) return 0;
   // Lines that stand on earlier pages count as one.
   const start = isBegun ? 1 : 0;

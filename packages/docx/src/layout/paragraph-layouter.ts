@@ -10,6 +10,7 @@ import type {
   ReflowedParagraph,
 } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
+import { showsSameText } from "../blocks/paragraph-segments.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 
 interface Remembered {
@@ -52,13 +53,17 @@ function withoutFloatsAbove(request: ParagraphLayoutRequest): ParagraphLayoutReq
 
 function isSamePlace(
   paragraph: ParagraphAcquisitionInput,
-  { request: before, continuation: begun }: Remembered,
+  { request: before, continuation: begun, result }: Remembered,
   request: ParagraphLayoutRequest,
   continuation: ParagraphContinuation | undefined,
 ): boolean {
   const [one, other] = [before.placement, request.placement];
   const { boundary } = continuation ?? {};
+  const reachPt = (place: typeof one) => place.neededYPt - place.startYPt;
+  const isLongEnough =
+    !result.layout.continuation.continuesOnNext || reachPt(other) <= reachPt(one);
   return (
+    isLongEnough &&
     before.context === request.context &&
     one.availableWidthPt === other.availableWidthPt &&
     one.suppressSpaceBefore === other.suppressSpaceBefore &&
@@ -66,9 +71,7 @@ function isSamePlace(
     before.paragraphBorderEdges.bottom === request.paragraphBorderEdges.bottom &&
     begun?.boundary.segIndex === boundary?.segIndex &&
     begun?.boundary.charOffset === boundary?.charOffset &&
-    (before.environment.noteNumbers === request.environment.noteNumbers ||
-      !hasNoteMark(paragraph)) &&
-    (!dependsOnPage(paragraph) || before.environment === request.environment) &&
+    showsSameText(paragraph, before.environment, request.environment) &&
     hasSameObjects(paragraph, before, request)
   );
 }
@@ -98,19 +101,6 @@ function hasSameObjects(
     return JSON.stringify([anchorFrames, anchorCollisions, cell, places]);
   };
   return surroundings(before) === surroundings(request);
-}
-
-function hasNoteMark({ runs }: ParagraphAcquisitionInput): boolean {
-  return runs.some((run) => run.type === "text" && run.noteRef !== undefined);
-}
-
-function dependsOnPage({ runs }: ParagraphAcquisitionInput): boolean {
-  return runs.some(
-    (run) =>
-      run.type === "field" ||
-      ("anchorAcquisitionInput" in run && run.anchorAcquisitionInput !== undefined) ||
-      (run.type === "shape" && run.textBoxContent !== undefined),
-  );
 }
 
 function moved({ request: before, result }: Remembered, request: ParagraphLayoutRequest) {

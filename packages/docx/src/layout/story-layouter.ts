@@ -283,14 +283,15 @@ export class StoryLayouter {
     const hasNoRoom = isEmpty && !fits(startYPt + layout.advancePt - input.spaceAfterPt, endPt);
     if ((count === 0 && !isEmpty) || (hasNoRoom && !room.mustTake))
       return { next: { blockIndex, ...(text && { text }) } };
-    const node = count < lines.length ? sliceParagraph(layout, 0, count) : layout;
+    const isWhole = count === lines.length && !layout.continuation.continuesOnNext;
+    const node = isWhole ? layout : sliceParagraph(layout, 0, count);
     const last = node.lines.at(-1);
     // The space below the last line ends with the room.
     const blockEndPt = startYPt + node.advancePt;
     state.yPt = Math.max(last ? lineEndPt(last) : startYPt, Math.min(blockEndPt, endPt));
     state.exclusions = layout.exclusions;
     state.previous = input;
-    const next = count < lines.length ? lineEnds[count - 1] : undefined;
+    const next = isWhole ? undefined : lineEnds[count - 1];
     return { node, ...(next && { next: { blockIndex, text: next } }) };
   }
 

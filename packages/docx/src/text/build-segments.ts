@@ -106,8 +106,13 @@ type TextualRun = Extract<ParagraphRun, { type: "text" | "field" }>;
 
 /** What has no font of its own takes after the text before it, or else behind it. */
 function textBeside(runs: readonly ParagraphRun[], index: number): TextualRun | undefined {
-  const isText = (run: ParagraphRun) => run.type === "text" || run.type === "field";
-  return runs.slice(0, index).findLast(isText) ?? runs.slice(index + 1).find(isText);
+  const isText = (run: ParagraphRun | undefined) => run?.type === "text" || run?.type === "field";
+  let before = index - 1;
+  while (before >= 0 && !isText(runs[before])) before -= 1;
+  if (before >= 0) return runs[before] as TextualRun;
+  let after = index + 1;
+  while (after < runs.length && !isText(runs[after])) after += 1;
+  return runs[after] as TextualRun | undefined;
 }
 
 function textSizeBeside(runs: readonly ParagraphRun[], index: number): number {
