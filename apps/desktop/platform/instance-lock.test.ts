@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { chmodSync, mkdtempSync, rmSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
@@ -29,7 +29,9 @@ test.skipIf(process.platform === "win32")(
   "where a long path needs a shared folder, nobody else can wait there for our links",
   async () => {
     vi.stubEnv("TMPDIR", folder());
+    vi.stubEnv("XDG_RUNTIME_DIR", undefined);
     const dir = join(folder(), "long".repeat(30));
+    mkdirSync(dir);
     expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
     chmodSync(join(tmpdir(), `orvane-${process.getuid?.()}`), 0o777);
     await expect(takeInstanceLock(dir, [], () => undefined)).rejects.toThrow("open to others");
@@ -48,3 +50,19 @@ test("a socket whose owner was killed is no lock, and one of several starts take
   const starts = Array.from({ length: 4 }, () => takeInstanceLock(dir, [], () => undefined));
   expect((await Promise.all(starts)).filter(Boolean)).toHaveLength(1);
 });
+
+test.skipIf(process.platform === "win32")(
+  "an application that hangs holds up no later start",
+  async () => {
+    const dir = folder();
+    const script = `require("net").createServer().listen("${join(dir, "instance.sock")}", () => {
+      require("fs").writeFileSync("${join(dir, "instance.pid")}", String(process.pid));
+      console.log("up");
+      for (;;);
+    })`;
+    const owner = spawn(process.execPath, ["-e", script]);
+    await once(owner.stdout, "data");
+    expect(await takeInstanceLock(dir, [], () => undefined)).toBe(true);
+    expect(owner.signalCode ?? (await once(owner, "exit"))[1]).toBe("SIGKILL");
+  },
+);

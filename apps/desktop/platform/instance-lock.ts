@@ -1,9 +1,18 @@
 // One running application for each user-data directory. The first start listens
 // on a socket there; each later one hands over its link and ends. A socket that
-// nobody answers was left by a start that was killed.
+// nobody opens was left by a start that was killed, and one whose owner doesn't answer
+// belongs to an application that hangs: the person, who starts another, has given it up.
 
 import { createHash } from "node:crypto";
-import { chmodSync, lstatSync, mkdirSync, rmSync, statSync } from "node:fs";
+import {
+  chmodSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -12,6 +21,7 @@ import { join } from "node:path";
 const MESSAGE_LIMIT = 64 * 1024;
 /** The system's own limit for the address of a socket is 104 to 108 bytes. */
 const ADDRESS_LIMIT = 100;
+const ANSWER_MS = 5000;
 
 export async function takeInstanceLock(
   userDataDir: string,
@@ -19,10 +29,16 @@ export async function takeInstanceLock(
   onOther: (argv: readonly string[]) => void,
 ): Promise<boolean> {
   const address = socketAddress(userDataDir);
+  const ownerFile = join(userDataDir, "instance.pid");
   for (let attempt = 0; attempt < 5; attempt += 1) {
     const found = bornAt(address);
-    if (await listen(address, onOther)) return true;
-    if (await handOver(address, argv)) return false;
+    if (await listen(address, onOther)) {
+      writeFileSync(ownerFile, String(process.pid));
+      return true;
+    }
+    const answer = await handOver(address, argv);
+    if (answer === "taken") return false;
+    if (answer === "silent") endOwner(ownerFile);
     // Of several starts at once, another may have put its own socket there meanwhile.
     if (found !== undefined && bornAt(address) === found) rmSync(address, { force: true });
   }
@@ -40,7 +56,9 @@ function socketAddress(userDataDir: string): string {
   if (process.platform === "win32") return `\\\\.\\pipe\\orvane-${name}`;
   const inside = join(userDataDir, "instance.sock");
   if (Buffer.byteLength(inside) <= ADDRESS_LIMIT) return inside;
-  const folder = join(tmpdir(), `orvane-${process.getuid?.() ?? ""}`);
+  // The person's own, where the system has one.
+  const { XDG_RUNTIME_DIR: shared = tmpdir() } = process.env;
+  const folder = join(shared, `orvane-${process.getuid?.() ?? ""}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   // Anybody can make folders there, and would get the links that later starts hand over.
   const { uid, mode } = lstatSync(folder);
@@ -89,10 +107,27 @@ function readArguments(text: string): string[] | undefined {
   }
 }
 
-function handOver(address: string, argv: readonly string[]): Promise<boolean> {
+function handOver(
+  address: string,
+  argv: readonly string[],
+): Promise<"taken" | "silent" | "nobody"> {
   return new Promise((resolve) => {
     const socket = connect(address, () => socket.end(JSON.stringify(argv)));
-    socket.on("error", () => resolve(false));
-    socket.on("close", (failed) => resolve(!failed));
+    socket.setTimeout(ANSWER_MS, () => {
+      resolve("silent");
+      socket.destroy();
+    });
+    socket.on("error", () => resolve("nobody"));
+    socket.on("close", () => resolve("taken"));
   });
+}
+
+/** Its socket is open, so it lives, and nobody else has its number. */
+function endOwner(ownerFile: string): void {
+  try {
+    process.kill(Number(readFileSync(ownerFile, "utf8")), "SIGKILL");
+    console.warn("[Main] the application hung, and was ended for this start");
+  } catch (error) {
+    console.warn("[Main] the application hangs, and can't be ended:", error);
+  }
 }

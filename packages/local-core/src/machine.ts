@@ -1,13 +1,13 @@
 // This computer. The host program that would link it to a workspace, and speech
 // recognition, belong to a service that a local core does not have: it says so.
 
-import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { statSync } from "node:fs";
 import { hostname } from "node:os";
-import { dirname, isAbsolute } from "node:path";
+import { isAbsolute } from "node:path";
 import type { ComputerStatus, HostStatus, UserComputer } from "@orvane/protocol/records/computers";
 import type { SpeechCapabilities } from "@orvane/protocol/records/speech";
+import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
 import type { LocalCore } from "./core.ts";
@@ -84,13 +84,7 @@ export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async ({ c
   const path = text(args, "filePath");
   const isHere = text(args, "computerId") === installId(core) && isAbsolute(path);
   if (!isHere || !statSync(path, { throwIfNoEntry: false })) notFound("The file");
-  const [command = "", ...rest] = {
-    darwin: ["open", "-R", path],
-    win32: ["explorer.exe", `/select,${path}`],
-  }[process.platform as string] ?? ["xdg-open", dirname(path)];
-  const opener = spawn(command, rest, { stdio: "ignore", detached: true });
-  opener.on("error", (error) => console.warn("[Core] the folder could not be shown:", error));
-  opener.unref();
+  await revealOutside(path);
   return {};
 };
 

@@ -1,6 +1,7 @@
 // The window host on the installed Chromium, put together from its parts.
 
 import { mkdirSync } from "node:fs";
+import { openOutside, revealOutside } from "../../../../scripts/open-outside.mjs";
 import { desktopServices } from "../desktop/services.ts";
 import type {
   HostWindow,
@@ -23,14 +24,7 @@ import { Interception } from "./interception.ts";
 import { DrawnMenus } from "./menus.ts";
 import { OpenWindows } from "./open-windows.ts";
 import { ServedProfile } from "./serving.ts";
-import {
-  isOnline,
-  moveToTrash,
-  networkAddresses,
-  openInBrowser,
-  openWithSystem,
-  revealInFolder,
-} from "./system.ts";
+import { isOnline, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
 import type { ChromiumWindow } from "./window.ts";
 
@@ -123,14 +117,10 @@ class ChromiumHost implements WindowHost {
     online: isOnline,
     networkInterfaces: networkAddresses,
     clipboardWriteText: (text) => this.writeClipboard(text),
-    openExternal: (url) =>
-      openWithSystem(url).catch((error) => {
-        if (!/^https?:/i.test(url)) throw error;
-        openInBrowser(this.options.executable, url);
-      }),
-    openPath: openWithSystem,
+    openExternal: openOutside,
+    openPath: openOutside,
     revealPath: (path) =>
-      void revealInFolder(path).catch((error) =>
+      void revealOutside(path).catch((error) =>
         console.warn("[Windows] the folder could not be shown:", error),
       ),
     moveToTrash,

@@ -7,7 +7,7 @@ import type { Dialogs, System } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
 import { askSavePath } from "./ask-save-path.ts";
-import { isExecutablePath } from "./executable-path.ts";
+import { isDocumentPath } from "./document-path.ts";
 import type { UploadFileRegistry } from "./upload-files.ts";
 
 export interface FileCommandParts {
@@ -46,7 +46,7 @@ export function fileCommands(parts: FileCommandParts) {
 
   /** True when the file was handed to the application for its kind. */
   const openOrReveal = async (path: string, shownName: unknown): Promise<boolean> => {
-    if (isExecutablePath(path) || isExecutablePath(String(shownName))) {
+    if (!isDocumentPath(path) || !isDocumentPath(String(shownName))) {
       system.revealPath(path);
       return true;
     }

@@ -6,7 +6,7 @@ import { HostFile } from "../../platform/host-file.ts";
 import { MemoryHost } from "../../platform/memory-host.ts";
 import type { MemoryPage } from "../../platform/memory-window.ts";
 import { createTestShell } from "../test-shell.ts";
-import { isExecutablePath } from "./executable-path.ts";
+import { isDocumentPath } from "./document-path.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "orvane-files-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -77,14 +77,14 @@ test("signing out and the 501st file make older handles worthless", async () => 
 });
 
 test.each([
-  ["report.PDF", false],
-  ["setup.EXE", true],
+  ["report.PDF", true],
   ["/home/a.b/notes", false],
-  ["C:\\files\\setup.exe.", true],
-  ["setup.exe . ", true],
-  [".command", false],
-  ["page.vbe", true],
-])("%s runs when opened: %s", (path, runs) => expect(isExecutablePath(path)).toBe(runs));
+  ["C:\\files\\setup.exe.", false],
+  ["letter.docx . ", true],
+  [".pdf", false],
+  ["report.pdf.jnlp", false],
+  ["sheet.xlsm", false],
+])("%s opens with a double click: %s", (path, opens) => expect(isDocumentPath(path)).toBe(opens));
 
 test("a file of others opens in its application, and programs only show in their folder", async () => {
   const opened: string[] = [];

@@ -1,7 +1,7 @@
 // Who the application is in this run: its stage, names and folders, fixed once
 // before anything else starts.
 
-import { mkdirSync } from "node:fs";
+import { chmodSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { App } from "../../platform/host.ts";
 
@@ -63,10 +63,11 @@ export function loadAppIdentity(app: App): AppIdentity {
     chromiumSessionDir: join(userDataDir, "chromium"),
     businessDataDir: join(userDataDir, "v2"),
   };
-  // Other people of this machine have no business in it.
-  const own = { recursive: true, mode: 0o700 };
-  mkdirSync(identity.chromiumSessionDir, own);
-  mkdirSync(identity.businessDataDir, own);
+  // Other people of this machine have no business in it, also when it came from a backup.
+  for (const folder of [userDataDir, identity.chromiumSessionDir, identity.businessDataDir]) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    chmodSync(folder, 0o700);
+  }
   app.setIdentity({ name: identity.name, userDataDir, pageDataDir: identity.chromiumSessionDir });
   return identity;
 }

@@ -21,9 +21,19 @@ export function installNavigationGuards(
 
 export function openExternalSafe(system: Pick<System, "openExternal">, url: string): void {
   if (!URL.canParse(url)) return;
-  const { protocol, href } = new URL(url);
-  if (protocol !== "https:" && protocol !== "mailto:") return;
+  const address = new URL(url);
+  if (address.protocol === "mailto:") keepLetter(address);
+  else if (address.protocol !== "https:") return;
   system
-    .openExternal(href)
+    .openExternal(address.href)
     .catch((error) => console.warn("[Main] the system opened no link:", error));
+}
+
+/** Some mail programs would also attach the files that a link names. */
+function keepLetter(address: URL): void {
+  const fields = [...address.searchParams].filter(([name]) =>
+    /^(?:to|cc|bcc|subject|body)$/i.test(name),
+  );
+  // Mail programs know no plus sign for a space.
+  address.search = fields.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join("&");
 }

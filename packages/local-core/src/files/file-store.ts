@@ -20,6 +20,7 @@ import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { LocalCopies } from "./local-copies.ts";
+import { markOrigin } from "./mark-of-origin.ts";
 
 export interface NewFile {
   readonly name: string;
@@ -143,6 +144,7 @@ export class FileStore {
     const unfinished = join(dirname(destination), randomUUID() + UNFINISHED);
     try {
       await copyFile(this.pathOf(file.key), unfinished);
+      await markOrigin(unfinished);
       await rename(unfinished, destination);
     } catch (error) {
       rmSync(unfinished, { force: true });

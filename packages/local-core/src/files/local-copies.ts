@@ -18,6 +18,7 @@ import { chmod, copyFile, rename } from "node:fs/promises";
 import { tmpdir, userInfo } from "node:os";
 import { join } from "node:path";
 import type { FileRow } from "../store/rows.ts";
+import { markOrigin } from "./mark-of-origin.ts";
 import { safeFileName } from "./names.ts";
 
 const LIFE_MS = 24 * 60 * 60 * 1000;
@@ -47,6 +48,7 @@ export class LocalCopies {
       const unfinished = join(folder, randomUUID());
       try {
         await copyFile(source, unfinished, constants.COPYFILE_FICLONE);
+        await markOrigin(unfinished);
         await chmod(unfinished, 0o400);
         await rename(unfinished, path);
       } catch (error) {

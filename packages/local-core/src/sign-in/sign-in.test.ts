@@ -1,6 +1,8 @@
+import { execFile } from "node:child_process";
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore, withoutPrograms } from "../test-core.ts";
@@ -79,4 +81,13 @@ test("signed out, nothing of the account is answered; the other account takes ov
   await core.run("auth.signOut");
   await expect(core.get("inbox.open", { workspaceId })).rejects.toThrow("signed_out");
   expect(await bootstrap()).toMatchObject({ shell: null, accounts: [], active_account_key: null });
+});
+
+const canActAsOthers = process.platform === "linux" && process.getuid?.() === 0;
+test.runIf(canActAsOthers)("another user who reads the address gets no page", async () => {
+  const address = await core.signInAddress();
+  const script = `fetch(${JSON.stringify(address)}).then(({ status }) => console.log(status))`;
+  const ask = (uid: number) =>
+    promisify(execFile)(process.execPath, ["-e", script], { uid, cwd: "/" });
+  expect([(await ask(0)).stdout, (await ask(65534)).stdout]).toEqual(["200\n", "403\n"]);
 });

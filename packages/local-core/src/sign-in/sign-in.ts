@@ -6,14 +6,15 @@ import { randomBytes, randomUUID, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { arch, platform } from "node:os";
+import { openOutside } from "../../../../scripts/open-outside.mjs";
 import { firstNameOf } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import { joinByCode } from "../workspace/invites.ts";
-import { openBrowser } from "./browser.ts";
 import { isLinkSchemeKnown } from "./link-scheme.ts";
+import { isOwnConnection } from "./own-connection.ts";
 import { donePage, expiredPage, returningPage, signInPage } from "./page.ts";
 
 const LIFE_MS = 10 * 60_000;
@@ -46,7 +47,11 @@ export class SignIn {
     const state = secret();
     this.attempt = { state, endsAt: Date.now() + LIFE_MS, inviteCode };
     const port = await this.listen();
-    openBrowser(`http://127.0.0.1:${port}/sign-in?state=${state}`);
+    const address = `http://127.0.0.1:${port}/sign-in?state=${state}`;
+    // For the terminal alone: what the console says is also logged.
+    openOutside(address).catch(() =>
+      process.stderr.write(`[Core] no browser was found. Open this address yourself: ${address}\n`),
+    );
   }
 
   stop(): void {
@@ -136,7 +141,7 @@ export class SignIn {
     };
     const address = new URL(request.url ?? "/", `http://${host}`);
     // The name under which we were called must be ours: others can point theirs here.
-    if (request.headers.host !== host) {
+    if (request.headers.host !== host || !isOwnConnection(request.socket)) {
       send(403, expiredPage(locale));
       return;
     }
