@@ -41,6 +41,7 @@ import {
   type TableHost,
   tableGeometry,
 } from "../tables/acquire-table.ts";
+import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
@@ -357,7 +358,7 @@ export class StoryLayouter {
         };
         const flow = { blocks, source: at.source, bounds, flowDomainId, context, scene };
         const part = this.#fill({ ...flow, options: own }, start, room);
-        return { ...part, heightPt: Math.max(part.heightPt, ...part.blocks.map(objectsEndPt)) };
+        return { ...part, heightPt: Math.max(part.heightPt, mostOf(part.blocks, objectsEndPt)) };
       },
       measureParagraph: (paragraph, own, availablePt) =>
         measureIntrinsicWidths(
@@ -438,7 +439,7 @@ function objectsEndPt(block: BlockNode): number {
     const isFloat = block.ownership !== undefined && !standsOnPage(block);
     return isFloat ? block.flowBounds.yPt + block.flowBounds.heightPt : 0;
   }
-  return Math.max(0, ...block.exclusions.map(({ bounds }) => bounds.yPt + bounds.heightPt));
+  return mostOf(block.exclusions, ({ bounds }) => bounds.yPt + bounds.heightPt);
 }
 
 function isPlacedByPage(block: Block): boolean {

@@ -13,7 +13,7 @@ import {
 } from "../flow/flow-cursor.ts";
 import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
-import { mostOf, sumOf } from "./column-limits.ts";
+import { mostOf } from "./column-limits.ts";
 import { tableFrame } from "./table-columns.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
 import type { TableBandWidth, TableFrame } from "./table-place.ts";
@@ -27,6 +27,9 @@ export type FillCell = (start: FlowCursor, room: FlowRoom) => FlowPart;
 export interface TableHost extends Omit<TableBandWidth, "widthPt">, ParagraphMeasurer {
   fillCell(blocks: readonly Block[], at: CellPlace, start: FlowCursor, room: FlowRoom): FlowPart;
 }
+
+const LEAST_TEXT_PT = 1;
+
 export interface CellPlace {
   readonly source: StorySource;
   readonly widthPt: number;
@@ -129,15 +132,18 @@ function fillWithVerticalText(
 function acquireCell(
   table: Table,
   source: StorySource,
-  { columnWidthsPt, rowShiftsPt }: TableFrame,
+  { columnEdgesPt, rowShiftsPt }: TableFrame,
   place: GridCell,
   host: TableHost,
 ): AcquiredCell {
   const { cell, rowIndex, cellIndex, columnStart, columnSpan, mergedInto } = place;
-  const startPt = sumOf(columnWidthsPt.slice(0, columnStart), Number);
-  const ownPt = sumOf(columnWidthsPt.slice(columnStart, columnStart + columnSpan), Number);
-  const margins = cellMargins(table, place);
-  const widthPt = Math.max(1, ownPt - margins.left - margins.right);
+  const [startPt = 0, endPt = 0] = [
+    columnEdgesPt[columnStart],
+    columnEdgesPt[columnStart + columnSpan],
+  ];
+  const ownPt = endPt - startPt;
+  const margins = withinWidth(cellMargins(table, place), ownPt);
+  const widthPt = Math.max(LEAST_TEXT_PT, ownPt - margins.left - margins.right);
   const own = { ...source, path: [...source.path, rowIndex, cellIndex] };
   const blocks = flowingBlocks(cell);
   const acquired = {
@@ -146,8 +152,7 @@ function acquireCell(
     margins,
     widthPt: ownPt,
     xPt:
-      (rowShiftsPt?.[rowIndex] ?? 0) +
-      (table.bidiVisual ? sumOf(columnWidthsPt, Number) - startPt - ownPt : startPt),
+      (rowShiftsPt?.[rowIndex] ?? 0) + (table.bidiVisual ? columnEdgesPt.at(-1)! - endPt : startPt),
   };
   if (mergedInto) return { ...acquired, fill: () => ({ blocks: [], heightPt: 0 }) };
   const mode = verticalModeOf(cell);
@@ -163,6 +168,15 @@ function acquireCell(
   const isExact = table.rows[rowIndex]?.heightRule === "exact";
   const { content, lineLengthPt } = layoutVerticalText(authoredPt, isExact, widthPt, layoutAt);
   return { ...acquired, fill: () => content, vertical: { mode, lineLengthPt, layoutAt } };
+}
+
+/** Text begins in its cell, however narrow that is. */
+function withinWidth(margins: SideLengths, widthPt: number): SideLengths {
+  const sidesPt = margins.left + margins.right;
+  const roomPt = Math.max(0, widthPt - LEAST_TEXT_PT);
+  if (sidesPt <= roomPt) return margins;
+  const part = roomPt / sidesPt;
+  return { ...margins, left: margins.left * part, right: margins.right * part };
 }
 
 /** The empty paragraph that has to follow a nested table takes no room. */

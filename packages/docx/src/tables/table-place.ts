@@ -10,6 +10,8 @@ export interface TableFrame {
   /** From the left edge of the column. */
   readonly offsetPt: number;
   readonly columnWidthsPt: readonly number[];
+  /** Where each column begins in the table, and where the last one ends. */
+  readonly columnEdgesPt: readonly number[];
   /** By how much a row stands aside; absent when all are aligned alike. */
   readonly rowShiftsPt?: readonly number[];
 }
@@ -30,15 +32,18 @@ export function tableFrameAt(
   columnWidthsPt: readonly number[],
   band: TableBandWidth,
 ): TableFrame {
-  const widthPt = sumOf(columnWidthsPt, Number);
+  const columnEdgesPt = [0];
+  for (const columnPt of columnWidthsPt) columnEdgesPt.push(columnEdgesPt.at(-1)! + columnPt);
+  const widthPt = columnEdgesPt.at(-1)!;
+  const columns = { columnWidthsPt, columnEdgesPt };
   const alignments = new Set(table.rows.map(({ jc }) => jc ?? table.jc));
   const [first = table.jc] = alignments;
   const offsetPt = tableOffset(table, first, widthPt, band);
-  if (alignments.size <= 1) return { offsetPt, columnWidthsPt };
+  if (alignments.size <= 1) return { offsetPt, ...columns };
   const rowShiftsPt = table.rows.map(
     ({ jc = table.jc }) => tableOffset(table, jc, widthPt, band) - offsetPt,
   );
-  return { offsetPt, columnWidthsPt, rowShiftsPt };
+  return { offsetPt, ...columns, rowShiftsPt };
 }
 
 function tableOffset(table: Table, jc: Table["jc"], widthPt: number, band: TableBandWidth): number {
