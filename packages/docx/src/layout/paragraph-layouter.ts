@@ -21,9 +21,12 @@ interface Remembered {
 
 /** As many places as one paragraph is asked about while a page settles. */
 const REMEMBERED = 2;
+/** A few pages of them: what their tries ask about again. */
+const RECENT = 400;
 
 export class ParagraphLayouter {
-  readonly #known = new WeakMap<ParagraphAcquisitionInput, Remembered[]>();
+  /** The latest last. */
+  readonly #known = new Map<ParagraphAcquisitionInput, readonly Remembered[]>();
 
   layout(
     paragraph: ParagraphAcquisitionInput,
@@ -36,7 +39,10 @@ export class ParagraphLayouter {
     if (same) return moved(same, request);
     const result = reflowParagraphAnchors(paragraph, request, continuation);
     const entry = { request, result, ...(continuation && { continuation }) };
+    this.#known.delete(paragraph);
     this.#known.set(paragraph, [entry, ...known].slice(0, REMEMBERED));
+    const [oldest] = this.#known.size > RECENT ? this.#known.keys() : [];
+    if (oldest) this.#known.delete(oldest);
     return result;
   }
 }

@@ -7,12 +7,16 @@ import type { SegmentStyle } from "./segment-records.ts";
 const black = "#000000";
 const white = "#FFFFFF";
 
+/** Most text shares one of them. */
+const automatic: TextColor = { kind: "auto" };
+const inherited: TextColor = { kind: "default" };
+
 export function textColorOf({
   color,
   colorAuto,
 }: Pick<SegmentStyle, "color" | "colorAuto">): TextColor {
   if (color) return { kind: "explicit", color: `#${color}` };
-  return colorAuto ? { kind: "auto" } : { kind: "default" };
+  return colorAuto ? automatic : inherited;
 }
 
 /** On a ground of its own, only the author's colour counts; else the default may. */

@@ -9,11 +9,14 @@ import type { VisibleTextContext } from "./visible-text.ts";
 
 const sameSpacing = 1e-6;
 
+/** A word that comes again is measured once, and drawn by the same call. */
+const plainOps = new WeakMap<readonly RetainedCluster[], readonly TextPaintOp[]>();
+
 export function textPaintOps(
   segment: TextSegment,
   clusters: readonly RetainedCluster[],
   { text: service, verticalGlyphMeasurement, characterGrid }: VisibleTextContext,
-): TextPaintOp[] {
+): readonly TextPaintOp[] {
   const { text, style, textShapeRequest } = segment;
   const spacings = clusters.map(spacingAfter);
   const opOf = (first: number, end: number): TextPaintOp => {
@@ -36,6 +39,9 @@ export function textPaintOps(
     const whole = opOf(0, clusters.length);
     return verticalPaintOps(segment, clusters, whole, verticalGlyphMeasurement, characterGrid);
   }
+  const known = plainOps.get(clusters);
+  const [op] = known ?? [];
+  if (known && op?.text === text && isSetAlike(op, opOf(0, clusters.length))) return known;
   const ops: TextPaintOp[] = [];
   let first = 0;
   for (let at = 1; at <= clusters.length; at++) {
@@ -44,7 +50,17 @@ export function textPaintOps(
     ops.push(opOf(first, at));
     first = at;
   }
+  if (ops.length === 1) plainOps.set(clusters, ops);
   return ops;
+}
+
+function isSetAlike(one: TextPaintOp, other: TextPaintOp): boolean {
+  return (
+    one.kerning === other.kerning &&
+    one.scaleX === other.scaleX &&
+    one.offset.xPt === other.offset.xPt &&
+    one.offset.yPt === other.offset.yPt
+  );
 }
 
 function spacingAfter({ advancePt, glyphAdvancePt = advancePt }: RetainedCluster): number {
