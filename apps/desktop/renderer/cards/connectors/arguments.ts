@@ -10,7 +10,7 @@ import {
   parseDateArgument,
 } from "./argument-dates.ts";
 import { type FileLink, fileLinksOfArgument } from "./file-links.ts";
-import { type BodyLink, extractBodyLinks, HTML_TAG_PATTERN, htmlToPlainText } from "./html-body.ts";
+import { type BodyLink, looksLikeHtml, readHtmlBody } from "./html-body.ts";
 import { EMAIL_CONNECTORS, isCalendarTool, snakeKey } from "./tool-names.ts";
 
 export type ArgumentValue =
@@ -143,10 +143,8 @@ export function formatToolArguments(
     if (value.kind === "empty") return [];
     const isIdentity = isIdentityValue(role, value);
     const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
-    if (!isBody || !(isHtml || HTML_TAG_PATTERN.test(value.text)))
-      return [{ ...row, value, isIdentity }];
-    const links = extractBodyLinks(value.text);
-    const text = htmlToPlainText(value.text, isHtml);
+    if (!isBody || !(isHtml || looksLikeHtml(value.text))) return [{ ...row, value, isIdentity }];
+    const { text, links } = readHtmlBody(value.text);
     return text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : [];
   });
 
@@ -269,6 +267,7 @@ function formatAddress(item: unknown): string | undefined {
   return name && name !== address ? `${name} <${address}>` : address;
 }
 
+const LONGEST_ADDRESS = 320;
 const mailAddress = /^(?:[^<>]*<\s*)?[^\s,;<>@]+@[^\s,;<>@]+\.[^\s,;<>@]+\s*>?$/;
 
 function isIdentityValue(role: string | null, value: ArgumentValue): boolean {
@@ -278,7 +277,10 @@ function isIdentityValue(role: string | null, value: ArgumentValue): boolean {
     .split(/[,;\n]/)
     .map((piece) => piece.trim())
     .filter((piece) => piece !== "");
-  return pieces.length > 0 && pieces.every((piece) => mailAddress.test(piece));
+  return (
+    pieces.length > 0 &&
+    pieces.every((piece) => piece.length <= LONGEST_ADDRESS && mailAddress.test(piece))
+  );
 }
 
 function accountRow(

@@ -1,52 +1,15 @@
 // Mail and documents come as HTML. A person who has to allow one reads it as text, and
-// sees every address that it would open or load, also those that the text hides.
+// sees every address that it would open or load, also those that the text hides. The page's
+// own parser reads it, so that nobody can write markup that a mail program sees otherwise.
+// Such a document runs and loads nothing.
 
-export const HTML_TAG_PATTERN =
-  /<\/?(?:p|div|br|li|ul|ol|h[1-6]|span|a|b|i|u|strong|em|blockquote|pre|code|hr|table|thead|tbody|tr|th|td|img|style|script|html|head|body|font|center|section|article|header|footer)\b[^>]*>/i;
+const tagStart =
+  /<\/?(?:p|div|br|li|ul|ol|h[1-6]|span|a|b|i|u|strong|em|blockquote|pre|code|hr|table|thead|tbody|tr|th|td|img|style|script|html|head|body|font|center|section|article|header|footer)\b/i;
 
-const entity = /&(?:nbsp|amp|lt|gt|quot|apos|#\d+|#x[\da-f]+);/i;
-
-const namedEntities: readonly (readonly [RegExp, string])[] = [
-  [/&nbsp;/gi, " "],
-  [/&quot;/gi, '"'],
-  [/&(?:#39|apos);/gi, "'"],
-  [/&lt;/gi, "<"],
-  [/&gt;/gi, ">"],
-];
-
-export function decodeHtmlEntities(text: string): string {
-  const character = (reference: string, code: number) =>
-    code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : reference;
-  return (
-    namedEntities
-      .reduce((decoded, [pattern, meaning]) => decoded.replace(pattern, meaning), text)
-      .replace(/&#(\d+);/g, (found, digits: string) => character(found, Number(digits)))
-      .replace(/&#x([\da-f]+);/gi, (found, digits: string) =>
-        character(found, Number.parseInt(digits, 16)),
-      )
-      // Last, so that an escaped reference stays what it says.
-      .replace(/&amp;/gi, "&")
-  );
-}
-
-export function htmlToPlainText(text: string, isHtml: boolean): string {
-  const source = text.replace(/\r\n?/g, "\n");
-  if (!isHtml && !HTML_TAG_PATTERN.test(source))
-    return (entity.test(source) ? decodeHtmlEntities(source) : source).trim();
-  const plain = source
-    .replace(/<!--[\s\S]*?-->/g, "")
-    .replace(/<(?:style|script|head)\b[^>]*>[\s\S]*?<\/(?:style|script|head)\s*>/gi, "")
-    .replace(/<br\s*\/?>/gi, "\n")
-    .replace(/<li\b[^>]*>\s*/gi, "\n• ")
-    .replace(/<\/li\s*>/gi, "\n")
-    .replace(/<\/(?:p|div|tr|h[1-6]|blockquote|section|article)\s*>/gi, "\n\n")
-    .replace(/<\/?[a-z][a-z\d-]*(?:\s[^<>]*)?\/?>/gi, "");
-  return decodeHtmlEntities(plain)
-    .replaceAll("\u00a0", " ")
-    .replace(/[ \t]+\n/g, "\n")
-    .replace(/\n[ \t]+•/g, "\n•")
-    .replace(/\n{3,}/g, "\n\n")
-    .trim();
+/** Whether a text that nobody calls HTML is some all the same. */
+export function looksLikeHtml(text: string): boolean {
+  const start = text.search(tagStart);
+  return start >= 0 && text.lastIndexOf(">") > start;
 }
 
 export interface BodyLink {
@@ -55,71 +18,153 @@ export interface BodyLink {
   readonly text?: string;
 }
 
+export interface HtmlBody {
+  readonly text: string;
+  readonly links: readonly BodyLink[];
+}
+
+/** The parser's work grows with the square of these. */
+const MOST_OPEN_ELEMENTS = 2000;
+const elementMark = /<(\/?)([a-z][a-z\d-]*)/gi;
+const endsByItself = new Set(
+  "area base br col embed hr img input link meta source track wbr p li td th tr dt dd option".split(
+    " ",
+  ),
+);
+
+/** No honest text leaves so many elements open. */
+function isTooDeep(html: string): boolean {
+  let open = 0;
+  for (const [, closing, tag = ""] of html.matchAll(elementMark)) {
+    if (endsByItself.has(tag.toLowerCase())) continue;
+    open = Math.max(0, open + (closing ? -1 : 1));
+    if (open > MOST_OPEN_ELEMENTS) return true;
+  }
+  return false;
+}
+
+export function readHtmlBody(html: string): HtmlBody {
+  // What can't be read in time is shown with all its markup: that hides nothing.
+  if (isTooDeep(html)) return { text: html, links: [] };
+  const { documentElement: root } = new DOMParser().parseFromString(html, "text/html");
+  const reader = new BodyReader();
+  reader.read(root);
+  return { text: tidyText(reader.text), links: reader.links() };
+}
+
+/** Shown by no program. What styles hide is shown here: its author may want it overlooked. */
+const unseen = new Set("head style script template title".split(" "));
+const blocks = new Set("p div tr h1 h2 h3 h4 h5 h6 blockquote section article".split(" "));
 const mediaTags = new Set(
   "img image iframe frame video audio source track embed object input script link use".split(" "),
 );
 const mediaAttributes = new Set("src srcset poster data href xlink:href".split(" "));
-
-const openingTag = /<([a-z][a-z\d-]*)((?:\s(?:[^>"']|"[^"]*"|'[^']*')*)?)>/gi;
-const attribute = /([a-z][a-z\d:-]*)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/gi;
-const cssUrl = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^\s)"']+))\s*\)/gi;
-const cssImport = /@import\s+(?:"([^"]*)"|'([^']*)')/gi;
-
 const LINK_TEXT_LENGTH = 120;
-/** Enough of a link's content for its text, however late its end comes. */
-const LINK_CONTENT_LENGTH = 2000;
 
-export function extractBodyLinks(html: string): BodyLink[] {
-  const links = new Map<string, BodyLink>();
-  const add = (kind: BodyLink["kind"], address: string, text = "") => {
-    const url = decodeHtmlEntities(address.trim()).trim();
-    const key = `${kind} ${url}`;
-    if (url === "" || /^(?:#|cid:)/i.test(url) || links.has(key)) return;
-    links.set(key, { kind, url, ...(text && { text }) });
-  };
+class BodyReader {
+  text = "";
+  readonly #anchors: BodyLink[] = [];
+  readonly #others: BodyLink[] = [];
+  readonly #styles: BodyLink[] = [];
 
-  const tags = [...html.matchAll(openingTag)].map((match) => ({
-    tag: (match[1] ?? "").toLowerCase(),
-    attributes: attributesIn(match[2] ?? ""),
-    end: match.index + match[0].length,
-  }));
-  for (const { tag, attributes, end } of tags) {
-    const href = attributes.find(([name]) => name === "href")?.[1];
-    if (tag === "a" && href !== undefined) add("link", href, linkText(html, end, href));
+  read(element: Element, isSeen = true): void {
+    const tag = element.localName;
+    this.#readAddresses(element, tag);
+    const isShown = isSeen && !unseen.has(tag);
+    if (tag === "style") this.#readStyles(element.textContent ?? "");
+    if (isShown) this.text += textBefore(element, tag);
+    const inside = tag === "template" ? (element as HTMLTemplateElement).content : element;
+    for (const child of inside.childNodes) {
+      if (child.nodeType === Node.ELEMENT_NODE) this.read(child as Element, isShown);
+      else if (child.nodeType === Node.TEXT_NODE && isShown) this.text += child.nodeValue;
+    }
+    if (isShown && tag === "li") this.text += "\n";
+    if (isShown && blocks.has(tag)) this.text += "\n\n";
   }
-  for (const { tag, attributes } of tags) {
-    for (const [name, value] of attributes) {
+
+  /** What people press comes first. */
+  links(): readonly BodyLink[] {
+    const links = new Map<string, BodyLink>();
+    for (const link of [...this.#anchors, ...this.#others, ...this.#styles]) {
+      const url = link.url.trim();
+      const key = `${link.kind} ${url}`;
+      if (url !== "" && !/^(?:#|cid:)/i.test(url) && !links.has(key))
+        links.set(key, { ...link, url });
+    }
+    return [...links.values()];
+  }
+
+  #readAddresses(element: Element, tag: string): void {
+    const href = element.getAttribute("href");
+    if (tag === "a" && href !== null) {
+      const text = (element.textContent ?? "").slice(0, 2000).replace(/\s+/g, " ").trim();
+      const isSaid = text !== "" && text !== href.trim();
+      this.#anchors.push({
+        kind: "link",
+        url: href,
+        ...(isSaid && { text: text.slice(0, LINK_TEXT_LENGTH) }),
+      });
+    }
+    for (const { name, value } of element.attributes) {
+      if (name === "style") this.#readStyles(value);
       const [kind, urls] = loadedBy(tag, name, value) ?? [];
-      for (const url of urls ?? []) if (kind) add(kind, url);
+      for (const url of urls ?? []) if (kind) this.#others.push({ kind, url });
     }
   }
-  for (const pattern of [cssUrl, cssImport])
-    for (const [, double, single, bare] of html.matchAll(pattern))
-      add("style", double ?? single ?? bare ?? "");
-  return [...links.values()];
+
+  #readStyles(css: string): void {
+    for (const pattern of [cssUrl, cssImport])
+      for (const [, double, single, bare] of withoutEscapes(css).matchAll(pattern))
+        this.#styles.push({ kind: "style", url: double ?? single ?? bare ?? "" });
+  }
 }
 
-/** What a link says, unless that is its address. */
-function linkText(html: string, start: number, href: string): string {
-  const content = html.slice(start, start + LINK_CONTENT_LENGTH).split(/<\/a\s*>/i, 1)[0] ?? "";
-  const text = content
-    .replace(/<[^>]*>/g, "")
-    .replace(/\s+/g, " ")
+function textBefore(element: Element, tag: string): string {
+  switch (tag) {
+    case "br":
+      return "\n";
+    case "li":
+      return "\n• ";
+    case "img":
+      return element.getAttribute("alt") ?? "";
+    case "input":
+      return element.getAttribute("type") === "hidden"
+        ? ""
+        : (element.getAttribute("value") ?? element.getAttribute("placeholder") ?? "");
+    default:
+      return "";
+  }
+}
+
+function tidyText(text: string): string {
+  return text
+    .replaceAll("\u00a0", " ")
+    .split(/\r\n|[\r\n]/)
+    .map((line) => {
+      const start = line.trimStart();
+      return start.startsWith("•") ? `• ${start.slice(1).trim()}` : line.trimEnd();
+    })
+    .join("\n")
+    .replace(/\n{3,}/g, "\n\n")
     .trim();
-  return text === href.trim() ? "" : decodeHtmlEntities(text).slice(0, LINK_TEXT_LENGTH);
 }
 
-function attributesIn(text: string): (readonly [string, string])[] {
-  return [...text.matchAll(attribute)].map(
-    ([, name = "", double, single, bare]) =>
-      [name.toLowerCase(), double ?? single ?? bare ?? ""] as const,
-  );
+// Longer addresses are cut: each search reads on for so much at the most.
+const cssUrl = /url\(\s{0,99}(?:"([^"]{0,2000})|'([^']{0,2000})|([^\s)"']{1,2000}))/gi;
+const cssImport = /@import\s{1,99}(?:"([^"]{0,2000})|'([^']{0,2000}))/gi;
+
+/** Styles may write each letter as its number. */
+function withoutEscapes(css: string): string {
+  return css.replace(/\\(?:([\da-f]{1,6})\s?|([^\n]))/gi, (_, code?: string, letter = "") => {
+    const number = Number.parseInt(code ?? "", 16);
+    return number > 0 && number <= 0x10ffff ? String.fromCodePoint(number) : letter;
+  });
 }
 
 type Loaded = readonly [BodyLink["kind"], readonly string[]];
 
 function loadedBy(tag: string, name: string, value: string): Loaded | undefined {
-  if (tag === "a" || tag === "area") {
+  if (tag === "a" || tag === "area" || tag === "base") {
     if (name === "href") return ["link", [value]];
     if (name === "ping") return ["link", value.split(/\s+/)];
   }

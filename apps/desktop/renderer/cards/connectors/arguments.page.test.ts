@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { formatToolArguments, summarizeToolArguments } from "./arguments.ts";
 import { fileLinksOfArgument, parseFileLink } from "./file-links.ts";
-import { decodeHtmlEntities, extractBodyLinks, htmlToPlainText } from "./html-body.ts";
+import { readHtmlBody } from "./html-body.ts";
 import { canonicalToolAction, humanizeToolName, isCalendarTool } from "./tool-names.ts";
 
 test.each([
@@ -107,7 +107,7 @@ test("A body's links are all listed, each once, also those that don't show", () 
     <a href='https://b.example'>https://b.example</a>
     <img src="cid:logo"><img srcset="https://c.example/1 1x, https://c.example/2 2x">
     <form action=https://d.example></form><div style="background:url(https://e.example/i)">`;
-  expect(extractBodyLinks(html)).toEqual([
+  expect(readHtmlBody(html).links).toEqual([
     { kind: "link", url: "https://a.example/?x=1&y=2", text: "Pay now" },
     { kind: "link", url: "https://b.example" },
     { kind: "image", url: "https://c.example/1" },
@@ -115,17 +115,54 @@ test("A body's links are all listed, each once, also those that don't show", () 
     { kind: "form", url: "https://d.example" },
     { kind: "style", url: "https://e.example/i" },
   ]);
-  const started = performance.now();
-  extractBodyLinks("<a href='x'>".repeat(10_000));
-  expect(performance.now() - started).toBeLessThan(1000);
 });
 
 test("HTML becomes text, and what was escaped stays escaped once", () => {
-  expect(htmlToPlainText("<ul><li> one</li><li>two</li></ul><p>a</p><p>b</p>", false)).toBe(
-    "• one\n\n• two\na\n\nb",
-  );
-  expect(htmlToPlainText("3 < 4 &amp; <abbr>x</abbr>", false)).toBe("3 < 4 & <abbr>x</abbr>");
-  expect(decodeHtmlEntities("&amp;lt; &#0; &#x41;")).toBe("&lt; &#0; A");
+  const list = "<ul><li> one</li><li>two</li></ul><p>a &amp;lt;</p><p>b</p>";
+  expect(readHtmlBody(list).text).toBe("• one\n\n• two\na &lt;\n\nb");
+});
+
+test.each([
+  ["an element that begins like another", "<head-x>hidden</head-x>"],
+  ["a style that isn't one", "<style-x>hidden</style-x>"],
+  ["a comment that ends at once", "<!--> hidden <!-- -->"],
+  ["a comment that ends oddly", "<!-- x --!> hidden <!-- -->"],
+  ["a style within an attribute", '<p title="<style>">hidden<p title="</style>">'],
+  ["a style that hides", '<p style="display:none">hidden</p>'],
+  ["a field", '<input value="hidden">'],
+  ["a picture that isn't shown", '<img alt="hidden">'],
+])("Nothing hides from who allows a mail: text in %s", (_name, html) => {
+  expect(readHtmlBody(`<p>Dear Ann</p>${html}`).text).toContain("hidden");
+});
+
+test.each([
+  ["a broken attribute", '<a " href="https://evil.example/">x</a>'],
+  ["a stroke for a blank", "<a/href=https://evil.example/>x</a>"],
+  ["a picture written so", "<img/src=https://evil.example/>"],
+  ["a style with references", '<p style="background:url&#40;https://evil.example/)">'],
+  ["a style with escapes", '<p style="background:\\75 rl(https://evil.example/)">'],
+  ["the base of all links", '<base href="https://evil.example/"><a href="/pay">x</a>'],
+])("Nothing hides from who allows a mail: an address in %s", (_name, html) => {
+  const urls = readHtmlBody(html).links.map(({ url }) => url);
+  expect(urls).toContain("https://evil.example/");
+});
+
+test.each([
+  "<a ",
+  "<a aaaa ",
+  "<p>  ",
+  "x@......@",
+  "<b>",
+  "url(",
+  "&#1",
+  "<!--",
+  "\n ",
+  "@import ",
+])("A long argument of %j holds nobody up", (piece) => {
+  const body = `<p>${piece.repeat(100_000 / piece.length)}`;
+  const started = performance.now();
+  formatToolArguments({ body, note: body });
+  expect(performance.now() - started).toBeLessThan(5000);
 });
 
 test.each([
