@@ -1,14 +1,8 @@
 // What a window shows. Quick Ask is to be there at once, so it doesn't bring the workbench.
 
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { lazy, Suspense } from "react";
 import { QuickAskWindow } from "./quick-ask.tsx";
-
-export interface SurfaceProps {
-  readonly surface: string;
-  readonly initialWorkspaceId: string;
-  readonly initialConvStreamId: ConvStreamId | null;
-}
+import type { SurfaceProps } from "./workbench-surfaces.tsx";
 
 const loadWorkbench = () => import("./workbench-surfaces.tsx");
 const WorkbenchSurface = lazy(loadWorkbench);

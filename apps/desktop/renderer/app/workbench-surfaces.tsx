@@ -4,12 +4,21 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
-import { screenNameForView, useScreenTracking } from "../data/screens.ts";
-import { useWorkbenchState, WorkbenchStoreProvider } from "../data/store/workbench-store.tsx";
+import { ScreenTracker } from "../data/screens.ts";
+import {
+  useWorkbenchState,
+  useWorkspaceId,
+  WorkbenchStoreProvider,
+} from "../data/store/workbench-store.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { CloseRequestChain } from "./shell/close-chain.ts";
-import type { SurfaceProps } from "./surfaces.tsx";
+
+export interface SurfaceProps {
+  readonly surface: string;
+  readonly initialWorkspaceId: string;
+  readonly initialConvStreamId: ConvStreamId | null;
+}
 
 export default function WorkbenchSurface({
   surface,
@@ -23,10 +32,8 @@ export default function WorkbenchSurface({
     >
       {surface === "detached" ? (
         <main className="flex h-screen overflow-hidden">
-          <DetachedConversation
-            workspaceId={initialWorkspaceId}
-            initialConvStreamId={initialConvStreamId}
-          />
+          <DetachedConversation />
+          <ScreenTracker />
           <CloseRequestChain />
           <MediaViewer standaloneWindow />
           <ForwardAttachmentDialog />
@@ -39,17 +46,12 @@ export default function WorkbenchSurface({
   );
 }
 
-interface DetachedProps {
-  readonly workspaceId: string;
-  readonly initialConvStreamId: ConvStreamId | null;
-}
-
-function DetachedConversation({ workspaceId, initialConvStreamId }: DetachedProps) {
-  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
-  const rightInspector = useWorkbenchState((state) => state.rightInspector);
-  const convStreamId = activeConvStreamId ?? initialConvStreamId ?? "";
-  useScreenTracking(screenNameForView(null, convStreamId, rightInspector));
+function DetachedConversation() {
+  const workspaceId = useWorkspaceId();
+  const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   return (
-    <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
+    convStreamId && (
+      <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
+    )
   );
 }

@@ -33,7 +33,7 @@ const conversationScreens = new Map([
   ["group", "group_chat"],
 ]);
 
-export function screenNameForView(
+function screenNameForView(
   page: Page | null,
   convStreamId: ConvStreamId | null,
   inspector: RightInspector,

@@ -94,6 +94,17 @@ test("A mention is chosen by keys and leaves as a part of the text", async () =>
   });
 });
 
+test("Only what is shown of a long answer counts for folding it", async () => {
+  const long = "The pears are ripe. ".repeat(100);
+  core.answers["conv.open"] = groupSnapshot([
+    said("m1", "Fern", long),
+    { ...said("m2", "Moss", long), error: { code: "internal" } as never },
+  ]);
+  core.emit("conv:group:harvest", "message_added");
+  await expect.element(page.getByRole("button", { name: "Show more" })).toBeVisible();
+  expect(page.getByRole("button", { name: "Show more" }).elements()).toHaveLength(1);
+});
+
 test("An answer to one message says to which", async () => {
   await page.getByText("The pears are ripe").hover();
   await page.getByRole("button", { name: "Reply", exact: true }).first().click();

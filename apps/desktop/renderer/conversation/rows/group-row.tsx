@@ -115,7 +115,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             </span>
           </button>
         )}
-        <FoldedBody message={message}>
+        <FoldedBody message={message} text={errorText(message.content, message.error)}>
           <GroupBody message={message} name={name} rows={rows} />
         </FoldedBody>
         {Boolean(message.ui) && (
@@ -220,15 +220,17 @@ function SenderFace({ message: { sender }, name, rows }: GroupPartProps) {
 
 function FoldedBody({
   message,
+  text,
   children,
 }: {
   readonly message: GroupMessage;
+  /** As it is shown. */
+  readonly text: string;
   readonly children: ReactNode;
 }) {
   const { t } = useI18n();
   const [expanded, setExpanded] = useState(() => expandedGroupMessages.has(message.id));
-  const folded =
-    !expanded && message.sender.kind === "agent" && message.content.length > FOLDED_ABOVE;
+  const folded = !expanded && message.sender.kind === "agent" && text.length > FOLDED_ABOVE;
   if (!folded) return children;
   return (
     <>

@@ -32,7 +32,7 @@ function markRow(keeper: ScrollKeeper, messageId: string): void {
 export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOptions): void {
   const isLoading = useRef(false);
   const follow = useLatest(() => {
-    if (!target || handled.has(target) || isLoading.current || ids.length === 0) return;
+    if (!target || handled.has(target) || isLoading.current) return;
     const { messageId } = target;
     if (ids.includes(messageId) || keeper.rowOf(messageId)) {
       handled.add(target);
@@ -46,7 +46,7 @@ export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOption
         if (outcome === "failed") handled.add(target);
         else if (outcome === "came") follow();
       });
-    } else handled.add(target);
+    } else if (ids.length > 0) handled.add(target);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a request may wait for
   useEffect(follow, [target, ids[0], hasOlder]);
