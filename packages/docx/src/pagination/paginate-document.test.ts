@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { SequenceEntry } from "../blocks/body-layout-input.ts";
+import { deriveCompatSwitches } from "../text/compat-switches.ts";
 import {
   begin,
   endnote,
@@ -14,6 +15,8 @@ const pageBreak: SequenceEntry = {
   break: "page",
   source: { story: "body", storyInstance: "", path: [] },
 };
+
+const columnBreak: SequenceEntry = { ...pageBreak, break: "column" };
 
 const cases: [string, LineDocument, string[]][] = [
   [
@@ -90,6 +93,20 @@ const cases: [string, LineDocument, string[]][] = [
     ["a4 a1 b3 c6", "c2"],
   ],
   [
+    "columns that can't end at one height lose nothing behind them",
+    {
+      initialSection: section("two", { columns: 2 }),
+      sequence: [
+        lines("a", 1),
+        columnBreak,
+        lines("b", 9),
+        begin(section("one", { startType: "continuous" })),
+        lines("c", 3),
+      ],
+    },
+    ["a1 b9 c1", "c2"],
+  ],
+  [
     "a section on an odd page leaves an empty one before it",
     { sequence: [lines("a", 1), begin(section("odd", { startType: "oddPage" })), lines("b", 1)] },
     ["a1", "", "b1"],
@@ -108,6 +125,42 @@ const cases: [string, LineDocument, string[]][] = [
     "a long footnote goes on first on the next page",
     { sequence: [lines("a", 4, { notes: { 3: "n" } }), lines("b", 9)], noteLines: { n: 7 } },
     ["a4 (n5)", "b7 (n2)", "b2"],
+  ],
+  [
+    "notes of one paragraph don't hide those of the next",
+    {
+      sequence: [
+        lines("a", 2, { notes: { 0: "n", 1: "o" } }),
+        lines("b", 2, { notes: { 1: "p" } }),
+      ],
+    },
+    ["a2 b2 (n1) (o1) (p1)"],
+  ],
+  [
+    "a note longer than a page keeps the text off it",
+    { sequence: [lines("a", 3, { notes: { 0: "n" } })], noteLines: { n: 20 } },
+    ["a1 (n8)", "(n9)", "a2 (n3)"],
+  ],
+  [
+    "notes below all columns take room from each of them",
+    {
+      compat: deriveCompatSwitches({ compatibilityMode: 15 }),
+      initialSection: section("two", { columns: 2 }),
+      sequence: [lines("a", 18, { notes: { 12: "n" } })],
+      noteLines: { n: 4 },
+    },
+    ["a7 a7 (n2) (n2)", "a4"],
+  ],
+  [
+    "a heading stays with a paragraph that is kept together",
+    {
+      sequence: [
+        lines("a", 6),
+        lines("h", 1, { keepNext: true }),
+        lines("b", 4, { keepLines: true }),
+      ],
+    },
+    ["a6", "h1 b4"],
   ],
   [
     "endnotes follow the text",

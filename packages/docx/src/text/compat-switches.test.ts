@@ -4,7 +4,7 @@ import { defaultCompatSwitches, deriveCompatSwitches } from "./compat-switches.t
 test("a mode that no word processor writes turns on only what a range of modes shares", () => {
   const between = deriveCompatSwitches({ compatibilityMode: 13 });
   expect(between).toMatchObject({
-    perColumnFootnoteBands: true,
+    compressedSpaceLineFitMode: true,
     tableOriginPlacementMode: false,
     numberedWindowFrame: false,
     cjkClosingMarkHangProfile: "unmeasured",

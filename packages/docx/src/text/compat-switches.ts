@@ -7,11 +7,6 @@ import type { DocSettings } from "@orvane/core/models/word-document";
 export interface CompatSwitches {
   readonly pageWideFootnoteArea: boolean;
   readonly pageWideEndnoteArea: boolean;
-  readonly perColumnFootnoteBands: boolean;
-  readonly headerFooterDisplayedExtent: "pre-mode15" | "mode15";
-  readonly storyNarrowedBandRowFirstUnit: boolean;
-  readonly continuousSectionKeepsFootnotePage: boolean;
-  readonly footnoteLayoutLikeWW8: boolean;
   readonly pageBreakBeforeSuppressesTopSpacing: boolean;
   readonly additiveParagraphGap: boolean;
   readonly leadingColumnBreakLine: boolean;
@@ -29,7 +24,6 @@ export interface CompatSwitches {
   readonly verticalExactLineAxisMode15: boolean;
   readonly inlinePictureAutoLeading: boolean;
   readonly gridEdgeBesideFloatKeepsRelief: boolean;
-  readonly hostFloatBottomMarginDeferral: boolean;
   readonly gridLineWrapBandExcludesTrailingLeading: boolean;
   readonly lineEndJustificationBeforeMode15: boolean;
   readonly thaiDistributeProportionalSpread: boolean;
@@ -78,11 +72,6 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
   return {
     pageWideFootnoteArea: is15,
     pageWideEndnoteArea: is15,
-    perColumnFootnoteBands: isBelow15,
-    headerFooterDisplayedExtent: isPre15 ? "pre-mode15" : "mode15",
-    storyNarrowedBandRowFirstUnit: isPre15,
-    continuousSectionKeepsFootnotePage: is15,
-    footnoteLayoutLikeWW8: settings.footnoteLayoutLikeWW8 ?? false,
     pageBreakBeforeSuppressesTopSpacing: is15,
     additiveParagraphGap: settings.doNotUseHtmlParagraphAutoSpacing ?? false,
     leadingColumnBreakLine: is15,
@@ -100,7 +89,6 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     verticalExactLineAxisMode15: is15,
     inlinePictureAutoLeading: is15,
     gridEdgeBesideFloatKeepsRelief: is15,
-    hostFloatBottomMarginDeferral: is15,
     gridLineWrapBandExcludesTrailingLeading: is15,
     lineEndJustificationBeforeMode15: !is15,
     thaiDistributeProportionalSpread: isPre15,

@@ -1,0 +1,86 @@
+// Long runs by hand: DOCUMENTS=10000 npx vitest run --project node whole-documents
+
+import { type DocumentParts, readDocument } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { faultsOf } from "./check-pages.fixture.ts";
+import { layoutPages, openDocument } from "./laid-out-pages.fixture.ts";
+import { randomDocument } from "./random-document.fixture.ts";
+
+const named = (name: string, count: number) =>
+  Array.from({ length: count }, (_, at) => `${name}${at};`);
+const mention = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`;
+const text = (name: string, count: number, more = "", properties = "") =>
+  `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${named(name, count).join(" ")}</w:t></w:r>${more}</w:p>`;
+const cell = (content: string, properties = "") =>
+  `<w:tc><w:tcPr>${properties}</w:tcPr>${content}</w:tc>`;
+const row = (cells: string, properties = "") =>
+  `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
+const table = (rows: string, columns = 1) =>
+  `<w:tbl><w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(columns)}</w:tblGrid>${rows}</w:tbl>`;
+const note = (id: number, content: string) => `<w:footnote w:id="${id}">${content}</w:footnote>`;
+/** A page has room for 18 lines. */
+const section = (columns: string, type = "nextPage") =>
+  `<w:sectPr><w:type w:val="${type}"/><w:pgSz w:w="6000" w:h="4400"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/><w:cols ${columns}</w:sectPr>`;
+const one = 'w:num="1"/>';
+const uneven =
+  'w:num="2" w:equalWidth="0"><w:col w:w="1500" w:space="200"/><w:col w:w="3500"/></w:cols>';
+const ending = (columns: string) => `<w:p><w:pPr>${section(columns)}</w:pPr></w:p>`;
+
+test.each<[string, string, DocumentParts, readonly string[]]>([
+  [
+    "a cell that goes on in a wider column",
+    table(row(cell(text("a", 300)))) + text("z", 1) + section(uneven),
+    {},
+    [...named("a", 300), ...named("z", 1)],
+  ],
+  [
+    "a note that goes on on a page with other columns",
+    `${text("a", 9, mention(2))}${ending('w:num="3" w:space="200"/>')}${text("z", 9)}${section(one, "continuous")}`,
+    { footnotes: note(2, text("n", 500)) },
+    [...named("a", 9), ...named("n", 500), ...named("z", 9)],
+  ],
+  [
+    "a row whose notes are longer than a page",
+    table(row(cell(text("a", 2, mention(2) + mention(3))))) + text("z", 1) + section(one),
+    { footnotes: note(2, text("m", 300)) + note(3, text("n", 300)) },
+    [...named("a", 2), ...named("m", 300), ...named("n", 300), ...named("z", 1)],
+  ],
+  [
+    "a note with a table that is longer than a page",
+    text("a", 9, mention(2)) + section(one),
+    { footnotes: note(2, table(row(cell(text("n", 30))) + row(cell(text("m", 400))))) },
+    [...named("a", 9), ...named("n", 30), ...named("m", 400)],
+  ],
+  [
+    "a row that no page can hold, in a cell merged over two rows",
+    table(
+      row(
+        cell(
+          `${table(row(cell(text("a", 400)), "<w:cantSplit/>"))}<w:p/>`,
+          '<w:vMerge w:val="restart"/>',
+        ) + cell(text("b", 1)),
+      ) + row(cell("<w:p/>", "<w:vMerge/>") + cell(text("c", 1))),
+      2,
+    ) +
+      text("z", 1) +
+      section(one),
+    {},
+    [...named("a", 400), ...named("b", 1), ...named("c", 1), ...named("z", 1)],
+  ],
+])("%s is shown whole and once", (_name, body, parts, words) => {
+  const pages = layoutPages(openDocument(readDocument(body, parts)));
+  expect(faultsOf(pages, words)).toEqual([]);
+  expect(pages.length).toBeLessThan(30);
+});
+
+const count = Number(process.env.DOCUMENTS ?? 6);
+
+test("documents made at random are shown whole", { timeout: 10_000 * count }, () => {
+  const faults: string[] = [];
+  for (let seed = 0; seed < count; seed += 1) {
+    const { body, parts, words } = randomDocument(seed);
+    const pages = layoutPages(openDocument(readDocument(body, parts)));
+    faults.push(...faultsOf(pages, words).map((fault) => `document ${seed}: ${fault}`));
+  }
+  expect(faults).toEqual([]);
+});
