@@ -90,6 +90,13 @@ export class Application {
     return this.ask({ window, method, ...(params && { params }) });
   }
 
+  /** A key, or a letter with modifiers, in the first window. */
+  async press(key: string, modifiers = 0): Promise<void> {
+    const code = key.length === 1 ? `Key${key.toUpperCase()}` : key;
+    for (const type of ["rawKeyDown", "keyUp"])
+      await this.protocol("Input.dispatchKeyEvent", { type, key, code, modifiers });
+  }
+
   /** The value of an expression in a page; promises are waited for. */
   async evaluate<T>(expression: string, window: TestWindow = 0): Promise<T> {
     const params = { expression, awaitPromise: true, returnByValue: true, userGesture: true };

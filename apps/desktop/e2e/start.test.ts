@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { existsSync, readFileSync, readlinkSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, readlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { Application, type StartOptions } from "./application.ts";
@@ -103,6 +103,34 @@ test("a browser that hangs on from an earlier run is ended by the next", async (
   const second = start({ dataDir: first.dataDir, env: smallCore });
   await second.until("window.orvane");
   expect(browserOf(second)).not.toBe(browser);
+});
+
+test("a crash of the shell stands in the log", async () => {
+  const application = start({ env: smallCore });
+  await application.until("window.orvane");
+  // The last menus are those of a development build, whose third item but one crashes it.
+  await application.evaluate("0");
+  const logs = join(application.dataDir, "app.orvane.desktop.dev", "logs");
+  const keys = ["F10", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowUp", "ArrowUp", "ArrowUp"];
+  for (const key of [...keys, "Enter"]) await application.press(key).catch(() => undefined);
+  await application.ended();
+  expect(application.child.exitCode).toBe(1);
+  const written = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
+  expect(written.join("")).toContain("ERROR main: uncaught: ");
+});
+
+test("a link that starts the application is followed, and Ctrl+Q ends it", async () => {
+  const args = ["orvane-desktop-dev://app/w/W?settings=profile"];
+  const application = start({ env: smallCore, args });
+  await application.until("window.orvane");
+  await application.evaluate(
+    "places = []; orvane.subscribe(['navigation'], ({ payload }) => places.push(payload)).then(() => 1)",
+  );
+  await application.until("places.length === 1");
+  expect(await application.evaluate("places[0].settingsTab")).toBe("profile");
+  void application.press("q", 2).catch(() => undefined);
+  await application.ended();
+  expect(application.child.exitCode).toBe(0);
 });
 
 test("a start without a place for its data says so to the person", async () => {

@@ -117,6 +117,41 @@ test("menus open by key and pointer; their accelerators never reach the page", a
   host.menus.setApplicationMenu([]);
 });
 
+test("Alt that was held for a click, or while the window was left, opens no menu", async () => {
+  const { host, open } = running;
+  host.menus.setApplicationMenu([{ label: "File", submenu: [{ label: "New" }] }]);
+  const { page } = await open("<input autofocus>");
+  await page.evaluate(`document.querySelector("input").focus()`);
+  const key = (type: string, name: string, more = {}) =>
+    page.protocol("Input.dispatchKeyEvent", { type, key: name, code: name, ...more });
+  const click = { x: 300, y: 300, button: "left", clickCount: 1 };
+  await key("rawKeyDown", "Alt");
+  await page.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
+  await page.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
+  await key("keyUp", "Alt");
+  await page.evaluate(`document.querySelector("input").focus()`);
+  await key("keyDown", "a", { text: "a" });
+  expect(await page.evaluate(`document.querySelector("input").value`)).toBe("a");
+  host.menus.setApplicationMenu([]);
+});
+
+test("a window has its title in every document, and goes back to its least size", async () => {
+  const { open } = running;
+  const window = await open("<title>Page</title>", { title: "Launch week", minWidth: 700 });
+  const { page } = window;
+  const title = () => page.evaluate("document.title");
+  await vi.waitFor(async () => expect(await title()).toBe("Launch week"), 10_000);
+  page.reload();
+  await vi.waitFor(async () => expect(await title()).toBe("Launch week"), 10_000);
+  const { windowId } = (await page.protocol("Browser.getWindowForTarget")) as { windowId: number };
+  await page.protocol("Browser.setWindowBounds", { windowId, bounds: { width: 500, height: 500 } });
+  await vi.waitFor(() => expect(window.bounds().width).toBe(500), 10_000);
+  await vi.waitFor(
+    () => expect(window.bounds()).toMatchObject({ width: 700, height: 500 }),
+    10_000,
+  );
+});
+
 test("a right click leads to a menu whose editing acts where the person was", async () => {
   const { host, open } = running;
   const window = await open(

@@ -22,7 +22,10 @@ const roleKeys: Partial<Readonly<Record<MenuRole, string>>> = {
   zoomIn: "CommandOrControl+Plus",
   zoomOut: "CommandOrControl+-",
   fullScreen: "F11",
+  quit: "CommandOrControl+Q",
 };
+/** Neither the page nor the browser acts on this one as we want it. */
+const ownRoleKeys = new Set<MenuRole>(["quit"]);
 
 /** Standard items that only macOS knows. */
 const macRoles = new Set<MenuRole>(["services", "hide", "hideOthers", "unhide", "front"]);
@@ -64,11 +67,12 @@ export class DrawnMenus implements Menus {
   setApplicationMenu(template: readonly MenuItem[]): void {
     this.barActions = new Map();
     this.bar = this.draw(template, this.barActions);
-    this.keys = [...this.barActions].flatMap(([item, { accelerator, showOnly, enabled }]) =>
-      accelerator && !showOnly && enabled !== false
+    this.keys = [...this.barActions].flatMap(([item, { role, showOnly, enabled, ...more }]) => {
+      const accelerator = more.accelerator ?? (role && ownRoleKeys.has(role) && roleKeys[role]);
+      return accelerator && !showOnly && enabled !== false
         ? [{ item, chord: parseAccelerator(accelerator, this.app.os) }]
-        : [],
-    );
+        : [];
+    });
     for (const window of this.windows()) this.equip(window);
   }
 

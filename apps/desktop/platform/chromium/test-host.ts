@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
 import { findChromium } from "../../../../scripts/chromium.mjs";
-import type { HostWindow, WindowHost } from "../host.ts";
+import type { HostWindow, WindowHost, WindowOptions } from "../host.ts";
 import { createChromiumHost } from "./chromium-host.ts";
 import { ChromiumPage } from "./page.ts";
 
@@ -28,7 +28,10 @@ async function bundle(entry: string, name: string): Promise<string> {
 export interface TestHost {
   readonly host: WindowHost;
   /** Opens a window with this content. Its scripts find the road to the host as `shell`. */
-  open(html: string): Promise<HostWindow & { readonly page: ChromiumPage }>;
+  open(
+    html: string,
+    options?: Partial<WindowOptions>,
+  ): Promise<HostWindow & { readonly page: ChromiumPage }>;
   end(): Promise<void>;
 }
 
@@ -74,13 +77,14 @@ export async function startTestHost(): Promise<TestHost> {
   await host.app.whenReady();
   return {
     host,
-    async open(html) {
+    async open(html, options) {
       const url = `${ORIGIN}/${documents.size}`;
       documents.set(url, `<!doctype html>${html}`);
       const window = host.windows.create({
         width: 800,
         height: 600,
         show: true,
+        ...options,
         page: { bridgeScript },
       });
       const { page } = window;

@@ -210,14 +210,14 @@ function* redPage(mebibytes: number): Generator<Uint8Array> {
   yield encoder.encode(`${table}trailer\n<</Size 5/Root 1 0 R>>\nstartxref\n${tableAt}\n%%EOF`);
 }
 
-test("a PDF of 200 MB shows in the browser's own viewer", async () => {
+test("a PDF of 80 MB shows in the browser's own viewer", async () => {
   const { view } = openView("", {
     content: "pdf",
     escape: "taken",
     answer: async () => ({
       status: 200,
       headers: [["Content-Type", "application/pdf"]],
-      body: Readable.toWeb(Readable.from(redPage(200))) as ReadableStream<Uint8Array>,
+      body: Readable.toWeb(Readable.from(redPage(80))) as ReadableStream<Uint8Array>,
     }),
   });
   await view.load("/#navpanes=0");

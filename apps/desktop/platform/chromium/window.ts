@@ -7,6 +7,9 @@ import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumPage } from "./page.ts";
 import type { Screens } from "./screens.ts";
 
+/** As long as somebody drags an edge, its window changes more often. */
+const RESIZE_MS = 300;
+
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
 export class ChromiumWindow implements HostWindow {
@@ -17,6 +20,7 @@ export class ChromiumWindow implements HostWindow {
   private state: WindowState = "normal";
   private visible: boolean;
   private painted = false;
+  private resizing: NodeJS.Timeout | undefined;
   /** At a place that somebody has chosen for it. */
   private isPlaced: boolean;
   private readonly listeners = {
@@ -153,6 +157,9 @@ export class ChromiumWindow implements HostWindow {
   onResize = (callback: () => void) => void this.listeners.resize.push(callback);
 
   async pagePainted(): Promise<void> {
+    const { title } = this.options;
+    if (title)
+      await this.page.relays.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => 0);
     if (this.painted) return;
     this.painted = true;
     if (hasSpecialLook(this.options)) {
@@ -162,7 +169,9 @@ export class ChromiumWindow implements HostWindow {
   }
 
   private async dress(): Promise<void> {
-    if (process.platform !== "linux" || !process.env.DISPLAY) return;
+    // Under Wayland the browser has no X11 window that could be found.
+    const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+    if (process.platform !== "linux" || !DISPLAY || WAYLAND_DISPLAY) return;
     const { relays } = this.page;
     const mark = crypto.randomUUID();
     const title = await relays.evaluate("document.title");
@@ -185,9 +194,26 @@ export class ChromiumWindow implements HostWindow {
         .catch(() => undefined);
       this.state = answer?.bounds.windowState ?? this.state;
     }
-    if (this.state === "normal") this.normal = bounds;
+    if (this.state === "normal") {
+      this.normal = bounds;
+      this.keepSize();
+    }
     if (current.x !== bounds.x || current.y !== bounds.y) this.emit("move");
     if (current.width !== bounds.width || current.height !== bounds.height) this.emit("resize");
+  }
+
+  /** The browser lets people make its windows of any size; ours go back once they let go. */
+  private keepSize(): void {
+    const { width, height } = this.allowed(this.normal);
+    clearTimeout(this.resizing);
+    if (width === this.normal.width && height === this.normal.height) return;
+    this.resizing = setTimeout(() => this.place({ width, height }), RESIZE_MS).unref();
+  }
+
+  private allowed({ width, height }: Rect): Pick<Rect, "width" | "height"> {
+    const { resizable, minWidth = 0, minHeight = 0, ...fixed } = this.options;
+    if (resizable === false) return fixed;
+    return { width: Math.max(width, minWidth), height: Math.max(height, minHeight) };
   }
 
   private emit(kind: keyof typeof this.listeners): void {

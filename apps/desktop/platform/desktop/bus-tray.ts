@@ -20,8 +20,11 @@ export class BusTray implements Tray {
     private readonly applicationName: () => string,
   ) {}
 
-  create(image: string): TrayIcon {
-    return new BusTrayIcon(this.bus, this.applicationName(), image);
+  /** Panels draw a picture in their own colours when its name says so. */
+  create(image: string, template: boolean): TrayIcon {
+    const name = basename(image, extname(image));
+    const icon = { folder: dirname(image), name: template ? `${name}-symbolic` : name };
+    return new BusTrayIcon(this.bus, this.applicationName(), icon);
   }
 }
 
@@ -37,7 +40,7 @@ class BusTrayIcon implements TrayIcon {
   constructor(
     private readonly bus: MessageBus,
     private readonly name: string,
-    private readonly image: string,
+    private readonly icon: { readonly folder: string; readonly name: string },
   ) {
     this.offered = this.offer();
     this.offered.catch((error) => console.warn("[Desktop] no icon in the panel:", error));
@@ -88,8 +91,8 @@ class BusTrayIcon implements TrayIcon {
         Id: read("s", () => this.name),
         Title: read("s", () => this.name),
         Status: read("s", () => "Active"),
-        IconName: read("s", () => basename(this.image, extname(this.image))),
-        IconThemePath: read("s", () => dirname(this.image)),
+        IconName: read("s", () => this.icon.name),
+        IconThemePath: read("s", () => this.icon.folder),
         ToolTip: read("(sa(iiay)ss)", () => ["", [], this.tooltip, ""]),
         ItemIsMenu: read("b", () => true),
         Menu: read("o", () => MENU),

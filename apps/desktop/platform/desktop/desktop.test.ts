@@ -63,14 +63,14 @@ test("a panel gets the icon's menu, and a chosen item acts", async () => {
   });
   await desktop.export("/StatusNotifierWatcher", watcher);
   await desktop.ownName("org.kde.StatusNotifierWatcher");
-  const icon = new BusTray(bus, () => "Orvane").create("/icons/trayTemplate.png");
+  const icon = new BusTray(bus, () => "Orvane").create("/icons/trayTemplate.png", true);
   const quit = vi.fn();
   icon.setMenu([{ label: "Open" }, { type: "separator" }, { label: "Quit", click: quit }]);
   await vi.waitFor(() => expect(registered).toHaveBeenCalled());
   const [owner, path] = registered.mock.calls[0] ?? [];
 
   const item = await desktop.getInterface(owner, path, "org.kde.StatusNotifierItem");
-  expect(dbus.variantValue(await item.$readProp("IconName"))).toBe("trayTemplate");
+  expect(dbus.variantValue(await item.$readProp("IconName"))).toBe("trayTemplate-symbolic");
   const menu = {
     destination: owner,
     path: dbus.variantValue<string>(await item.$readProp("Menu")),

@@ -24,11 +24,9 @@ export class PageMenus {
     private readonly choose: (item: number) => void,
   ) {
     layer.add(this.bar);
-    addEventListener("pointerdown", (event) => !layer.holds(event) && this.close(), {
-      capture: true,
-    });
+    addEventListener("pointerdown", (event) => this.leave(!layer.holds(event)), { capture: true });
     // A press in a frame of the page, or in another window.
-    addEventListener("blur", () => this.close());
+    addEventListener("blur", () => this.leave(true));
     addEventListener("resize", () => this.close());
   }
 
@@ -75,6 +73,12 @@ export class PageMenus {
     const closed = this.onClosed;
     this.onClosed = undefined;
     closed?.();
+  }
+
+  /** Alt is no longer pressed alone. */
+  private leave(closes: boolean): void {
+    this.altAlone = false;
+    if (closes) this.close();
   }
 
   private openBarMenu(index: number): void {

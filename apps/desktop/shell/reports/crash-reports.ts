@@ -1,11 +1,12 @@
-// Reports of the shell's own crashes and of its pages' errors, for builds that name an endpoint. All others
-// send nothing, and load nothing for it.
+// What becomes of the shell's own crashes and its pages' errors. The log has them all;
+// builds that name an endpoint also report them, others load nothing for it.
 
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { App } from "../../platform/host.ts";
 import type { CrashReportConfig } from "../core/core-host.ts";
 import type { CrashClient, PageFault } from "./crash-client.ts";
+import { logFatalError } from "./fatal-log.ts";
 
 const FLUSH_MS = 2000;
 
@@ -37,10 +38,10 @@ export class CrashReports {
   }
 
   /** The process ends as it would without us, once somebody has heard why. */
-  endOnFault(): void {
-    if (!this.config) return;
+  endOnFault(logsDir: string): void {
     process.on("uncaughtException", (error) => {
       console.error("[Main] uncaught:", error);
+      logFatalError(logsDir, `uncaught: ${error instanceof Error ? error.stack : String(error)}`);
       this.reportFatal(error);
       this.flush().finally(() => process.exit(1));
     });

@@ -1,7 +1,6 @@
 // The end of a start that can't succeed, or of a core that won't run again: the day's
 // log, a report, a word to the person, and out.
 
-import { appendFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { DesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
@@ -9,6 +8,7 @@ import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import type { WindowHost } from "../../platform/host.ts";
 import { shellTextIn } from "../texts.ts";
 import type { CrashReports } from "./crash-reports.ts";
+import { logFatalError } from "./fatal-log.ts";
 
 export async function reportFatalStartupError(
   host: Pick<WindowHost, "app" | "dialogs">,
@@ -19,7 +19,7 @@ export async function reportFatalStartupError(
 ): Promise<never> {
   const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
   console.error(`[Main] fatal ${hasStarted ? "" : "startup "}error:`, text);
-  logFatalError(join(userDataDir, "logs"), text);
+  logFatalError(join(userDataDir, "logs"), `fatal startup error: ${text}`);
   crashReports.reportFatal(error);
   tellOfFailure(host, error, hasStarted);
   await crashReports.flush().catch(() => undefined);
@@ -49,14 +49,3 @@ const reasons: readonly (readonly [codes: RegExp, text: StartupKey])[] = [
   [/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, "disk_full"],
   [/^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN|PERM)\w*)$/, "not_writable"],
 ];
-
-function logFatalError(folder: string, text: string): void {
-  const now = new Date().toISOString();
-  try {
-    mkdirSync(folder, { recursive: true });
-    const path = join(folder, `orvane-${now.slice(0, 10)}.log`);
-    appendFileSync(path, `${now} ERROR main: fatal startup error: ${text}\n`);
-  } catch {
-    // The console has the error already.
-  }
-}

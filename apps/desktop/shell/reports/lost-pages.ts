@@ -1,13 +1,14 @@
 // Pages, and the engine behind them all, can end by themselves. They come back without
-// a word; the log and the reports say that it happened. Only the end is told.
+// a word; the log and the reports say that it happened.
 
-import type { WindowHost } from "../../platform/host.ts";
-import { shellText } from "../texts.ts";
+import type { App } from "../../platform/host.ts";
 import type { CrashReports } from "./crash-reports.ts";
 
 export function reportLostPages(
-  { app, dialogs }: Pick<WindowHost, "app" | "dialogs">,
+  app: Pick<App, "onPageCreated" | "onEngineLost">,
   crashReports: Pick<CrashReports, "reportFatal">,
+  /** Ends the application, which can show nothing any more. */
+  end: (error: Error) => void,
 ): void {
   const report = (text: string) => {
     console.error("[Main]", text);
@@ -19,12 +20,7 @@ export function reportLostPages(
     }),
   );
   app.onEngineLost((isOver) => {
-    report("the page engine ended by itself");
-    if (!isOver) return;
-    dialogs.errorBox(
-      shellText("desktop.startup.stopped_title"),
-      shellText("desktop.startup.engine_lost_body"),
-    );
-    app.quit();
+    if (isOver) end(new Error("the page engine ended again and again"));
+    else report("the page engine ended by itself");
   });
 }

@@ -63,11 +63,12 @@ export async function startApplication(
     app.quit();
     return;
   }
+  deepLinks.ingestArguments(app.argv);
 
   const endpoint = app.packaged ? settings.crashEndpoint : readDevSwitch(app, "crashReports");
   const crashConfig = crashReportConfig(app, endpoint ?? undefined, identity.stage);
   const crashReports = new CrashReports(crashConfig, app.paths.home);
-  crashReports.endOnFault();
+  crashReports.endOnFault(join(identity.userDataDir, "logs"));
 
   // Their processes must be gone before the core opens the data.
   const oldInstallations = await replaceOldInstallations({
@@ -82,9 +83,11 @@ export async function startApplication(
     reportFatalStartupError(host, crashReports, identity.userDataDir, error);
   const ready = app.whenReady().catch(failStart);
   const events = new DomainEvents();
+  const endRunning = (error: unknown) =>
+    void reportFatalStartupError(host, crashReports, identity.userDataDir, error, true);
   const core = await openCore(host, identity, events, crashConfig, (error, isOver) => {
     if (isOver) {
-      void reportFatalStartupError(host, crashReports, identity.userDataDir, error, true);
+      endRunning(error);
       return;
     }
     console.error("[Main] the core died, and starts again:", error);
@@ -93,7 +96,7 @@ export async function startApplication(
   // Pages save their last words while they close.
   process.once("exit", () => core.shutdown());
   captureConsole(core, app);
-  reportLostPages(host, crashReports);
+  reportLostPages(app, crashReports, endRunning);
   logOldInstallReport(oldInstallations);
   const language = await askCore<LanguageState>(core, "settings.getLanguage");
   if (language) {
@@ -187,7 +190,6 @@ function tellOfReplacement({ dialogs }: WindowHost, window: HostWindow): void {
   void dialogs.message(window, {
     type: "info",
     message: shellText("desktop.legacy.replaced_title"),
-    detail: shellText("desktop.legacy.replaced_body"),
     buttons: ["OK"],
     defaultId: 0,
     cancelId: 0,

@@ -350,8 +350,6 @@ export const desktopEnglish = {
   "desktop.shortcuts.title": "Keyboard Shortcuts",
   "desktop.sign.continue_browser": "Sign in with your browser",
   "desktop.startup.disk_full": "The disk is full. Make some room, then open Orvane again.",
-  "desktop.startup.engine_lost_body":
-    "The browser that shows its windows keeps ending. Start Orvane again. What you wrote is saved.",
   "desktop.startup.failed_body": "Some of the app's components failed to load. Reinstall Orvane.",
   "desktop.startup.failed_title": "Orvane can't start",
   "desktop.startup.newer_data":

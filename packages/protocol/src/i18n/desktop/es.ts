@@ -357,8 +357,6 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.title": "Atajos de teclado",
   "desktop.sign.continue_browser": "Iniciar sesión con el navegador",
   "desktop.startup.disk_full": "El disco está lleno. Libera espacio y vuelve a abrir Orvane.",
-  "desktop.startup.engine_lost_body":
-    "El navegador que muestra sus ventanas se cierra una y otra vez. Vuelve a abrir Orvane. Lo que escribiste está guardado.",
   "desktop.startup.failed_body":
     "Algunos componentes de la aplicación no se cargaron. Reinstala Orvane.",
   "desktop.startup.failed_title": "Orvane no puede iniciarse",

@@ -361,8 +361,6 @@ export const japanese: DesktopTranslation = {
   "desktop.sign.continue_browser": "ブラウザでサインイン",
   "desktop.startup.disk_full":
     "ディスクがいっぱいです。空きを作ってから、Orvane を開き直してください。",
-  "desktop.startup.engine_lost_body":
-    "ウィンドウを表示するブラウザが繰り返し終了しています。Orvane をもう一度起動してください。入力した内容は保存されています。",
   "desktop.startup.failed_body":
     "アプリの一部を読み込めませんでした。Orvane を再インストールしてください。",
   "desktop.startup.failed_title": "Orvane を起動できません",

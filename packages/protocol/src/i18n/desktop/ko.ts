@@ -351,8 +351,6 @@ export const korean: DesktopTranslation = {
   "desktop.shortcuts.title": "키보드 단축키",
   "desktop.sign.continue_browser": "브라우저로 로그인",
   "desktop.startup.disk_full": "디스크가 가득 찼습니다. 공간을 확보한 뒤 Orvane을 다시 여세요.",
-  "desktop.startup.engine_lost_body":
-    "창을 표시하는 브라우저가 계속 종료됩니다. Orvane을 다시 시작하세요. 작성한 내용은 저장되어 있습니다.",
   "desktop.startup.failed_body":
     "앱의 일부 구성 요소를 불러오지 못했습니다. Orvane을 다시 설치하세요.",
   "desktop.startup.failed_title": "Orvane을 시작할 수 없습니다",

@@ -358,8 +358,6 @@ export const portuguese: DesktopTranslation = {
   "desktop.shortcuts.title": "Atalhos de teclado",
   "desktop.sign.continue_browser": "Entrar pelo navegador",
   "desktop.startup.disk_full": "O disco está cheio. Libere espaço e abra o Orvane de novo.",
-  "desktop.startup.engine_lost_body":
-    "O navegador que mostra as janelas do app continua se encerrando. Abra o Orvane novamente. O que você escreveu está salvo.",
   "desktop.startup.failed_body":
     "Alguns componentes do aplicativo não foram carregados. Reinstale o Orvane.",
   "desktop.startup.failed_title": "O Orvane não pode iniciar",

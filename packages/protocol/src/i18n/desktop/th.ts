@@ -336,8 +336,6 @@ export const thai: DesktopTranslation = {
   "desktop.shortcuts.title": "ทางลัดแป้นพิมพ์",
   "desktop.sign.continue_browser": "ลงชื่อเข้าใช้ด้วยเบราว์เซอร์",
   "desktop.startup.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วเปิด Orvane อีกครั้ง",
-  "desktop.startup.engine_lost_body":
-    "เบราว์เซอร์ที่แสดงหน้าต่างของแอปปิดตัวซ้ำหลายครั้ง เปิด Orvane อีกครั้ง สิ่งที่คุณเขียนถูกบันทึกไว้แล้ว",
   "desktop.startup.failed_body": "โหลดส่วนประกอบบางส่วนของแอปไม่สำเร็จ ติดตั้ง Orvane ใหม่",
   "desktop.startup.failed_title": "เปิด Orvane ไม่ได้",
   "desktop.startup.newer_data": "ข้อมูลของคุณเคยใช้กับ Orvane เวอร์ชันใหม่กว่า อัปเดต Orvane เพื่อเปิดข้อมูล",

@@ -333,8 +333,6 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shortcuts.title": "键盘快捷键",
   "desktop.sign.continue_browser": "通过浏览器登录",
   "desktop.startup.disk_full": "磁盘已满。请腾出一些空间，然后重新打开 Orvane。",
-  "desktop.startup.engine_lost_body":
-    "用于显示窗口的浏览器反复退出。请重新启动 Orvane。您输入的内容已保存。",
   "desktop.startup.failed_body": "应用的部分组件加载失败。请重新安装 Orvane。",
   "desktop.startup.failed_title": "Orvane 无法启动",
   "desktop.startup.newer_data": "你的数据曾由更新版本的 Orvane 使用。请更新 Orvane 后再打开。",

@@ -336,8 +336,6 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shortcuts.title": "鍵盤快速鍵",
   "desktop.sign.continue_browser": "通過瀏覽器登入",
   "desktop.startup.disk_full": "磁碟已滿。請騰出一些空間，然後重新開啟 Orvane。",
-  "desktop.startup.engine_lost_body":
-    "用於顯示視窗的瀏覽器反覆結束。請重新啟動 Orvane。你輸入的內容已儲存。",
   "desktop.startup.failed_body": "應用程式的部分元件載入失敗。請重新安裝 Orvane。",
   "desktop.startup.failed_title": "Orvane 無法啓動",
   "desktop.startup.newer_data": "你的資料曾由較新版本的 Orvane 使用。請更新 Orvane 後再開啟。",
