@@ -86,6 +86,14 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
   expect(widthsOf(title ? [title, cells] : [cells], table)).toEqual(widths);
 });
 
+test("the widest cell of a long table counts, wherever it stands", () => {
+  const rows = Array.from({ length: 60 }, (_, at): Cell[] => [
+    { text: at === 40 ? "ab cdefgh" : "ab cdef" },
+    { text: at === 50 ? "abcdef" : "ab cd" },
+  ]);
+  expect(widthsOf(rows, "")).toEqual([45, 30]);
+});
+
 /** Margins of 10 points on both sides of the cells. */
 function placesOf(properties: string, rows: readonly string[] = [""], mode = 15) {
   const cell = `<w:tc><w:tcPr><w:tcW ${points(60)}/></w:tcPr><w:p><w:r><w:t>a</w:t></w:r></w:p></w:tc>`;

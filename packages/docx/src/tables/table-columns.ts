@@ -11,7 +11,6 @@ import {
   widenedForSpans,
 } from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
-import { surelyFits } from "./roomy-text.ts";
 import type { GridCell } from "./table-grid.ts";
 import {
   authoredWidth,
@@ -23,8 +22,11 @@ import {
 
 const TOLERANCE_PT = 0.01;
 
-/** Of the content alone. */
-export type MeasureCell = (cell: GridCell) => IntrinsicWidths;
+/**
+ * Of the content alone. What is no wider than an earlier cell of the same column and margins
+ * may count as nothing.
+ */
+export type MeasureCell = (cell: GridCell, marginsPt: number) => IntrinsicWidths;
 
 export function tableFrame(
   table: Table,
@@ -116,11 +118,8 @@ function statedWidths(
   );
   const isLegible = (place: GridCell) => {
     const { left, right } = cellMargins(table, place);
-    const textPt = roomFor(place) - Math.max(0, left) - Math.max(0, right);
-    return (
-      surelyFits(place.cell.content, textPt) ||
-      measureCell(place).minWidthPt <= textPt + TOLERANCE_PT
-    );
+    const marginsPt = Math.max(0, left) + Math.max(0, right);
+    return measureCell(place, marginsPt).minWidthPt <= roomFor(place) - marginsPt + TOLERANCE_PT;
   };
   return hasRoom && grid.every((places) => places.every(isLegible)) ? widths : undefined;
 }
@@ -161,7 +160,7 @@ function authoredCells(
   measureCell: MeasureCell,
 ): readonly MeasuredCell[] {
   return grid.flatMap((places, rowIndex) => {
-    const cells = places.map((place) => measuredCell(table, place, measureCell(place)));
+    const cells = places.map((place) => measuredCell(table, place, measureCell));
     const { gridAfter = 0, widthBefore, widthAfter } = table.rows[rowIndex] ?? {};
     const [first, last] = [places[0], places.at(-1)];
     if (!first || !last) return cells;
@@ -178,12 +177,13 @@ function skipped(columnStart: number, columnSpan: number, width: PreferredWidth)
   return { columnStart, columnSpan, ...width, ...nothing, insetPt: 0 };
 }
 
-function measuredCell(table: Table, place: GridCell, content: IntrinsicWidths): MeasuredCell {
+function measuredCell(table: Table, place: GridCell, measureCell: MeasureCell): MeasuredCell {
   const { columnStart, columnSpan, cell } = place;
   const { widthPt, widthPct, noWrap = false } = cell;
   const { left, right } = cellMargins(table, place);
   const gap = cellGap(table, place);
   const insetPt = Math.max(0, left) + Math.max(0, right);
+  const content = measureCell(place, insetPt);
   const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
   return {
     columnStart,
