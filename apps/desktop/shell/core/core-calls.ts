@@ -49,12 +49,8 @@ export interface CorePort {
   on(event: "message", listener: (message: never) => void): unknown;
 }
 
-/** The bytes move instead of being copied, unless others share their buffer. */
+/** Bytes move instead of being copied, unless others share their buffer. */
 export function ownBuffers(value: unknown): ArrayBuffer[] {
-  if (value instanceof ArrayBuffer) return [value];
-  const isWhole =
-    value instanceof Uint8Array &&
-    value.buffer instanceof ArrayBuffer &&
-    value.byteLength === value.buffer.byteLength;
-  return isWhole ? [value.buffer as ArrayBuffer] : [];
+  if (!(value instanceof Uint8Array) || !(value.buffer instanceof ArrayBuffer)) return [];
+  return value.byteLength === value.buffer.byteLength ? [value.buffer] : [];
 }

@@ -130,7 +130,7 @@ export class FileStore {
   }
 
   read(file: FileRow, range?: { readonly start: number; readonly end: number }) {
-    return createReadStream(this.pathOf(file.key), range);
+    return createReadStream(this.pathOf(file.key), { ...range, highWaterMark: CHUNK_BYTES });
   }
 
   /** For other programs, under its own name. */
@@ -167,6 +167,8 @@ export class FileStore {
 }
 
 const UNFINISHED = ".part";
+/** Each chunk is asked for by another thread. */
+const CHUNK_BYTES = 256 * 1024;
 /** Neither behind a link nor waiting for somebody at the other end. Windows knows no such flags. */
 const READ_AS_IT_IS =
   constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);

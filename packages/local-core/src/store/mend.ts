@@ -5,6 +5,14 @@ import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import type Database from "better-sqlite3";
 
 const mendingSql = `
+  -- First, as whatever removes a message takes it out of the index.
+  INSERT INTO message_search (message_search) VALUES ('rebuild');
+
+  INSERT OR REPLACE INTO state (key, value)
+    SELECT 'active_account', s.account_id FROM sign_ins s JOIN accounts a ON a.id = s.account_id
+    WHERE NOT EXISTS (SELECT 1 FROM state t JOIN accounts b ON b.id = t.value
+      WHERE t.key = 'active_account') ORDER BY s.seen_at DESC LIMIT 1;
+
   DELETE FROM messages WHERE NOT json_valid(body);
   DELETE FROM drafts WHERE NOT json_valid(draft);
   DELETE FROM outbox WHERE NOT json_valid(request);
@@ -35,7 +43,6 @@ const mendingSql = `
   DELETE FROM threads;
   INSERT INTO threads SELECT thread_root_id, conversation_id, count(*), max(seq) FROM messages
     WHERE thread_root_id IS NOT NULL GROUP BY thread_root_id;
-  INSERT INTO message_search (message_search) VALUES ('rebuild');
 `;
 
 export function mend(database: Database.Database, loss: StoreLoss): void {

@@ -1,6 +1,6 @@
 // A store as the first version left it: opened by this one, and then damaged.
 
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
@@ -119,6 +119,42 @@ test("whichever page is damaged, only what stood on it is lost", async () => {
     expect(readFileSync(aside).equals(damaged)).toBe(true);
     store.close();
   }
+});
+
+test.each([
+  ["half of the file is missing", (bytes: Buffer) => bytes.subarray(0, bytes.length / 2)],
+  ["nothing of it makes sense", (bytes: Buffer) => bytes.fill("this is no store ")],
+])("a store opens, and the old file stays, when %s", (_name, damage) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  // Of a version that kept no spare copy.
+  writeFileSync(path, damage(readFileSync(path)));
+  const store = Store.open(folder);
+  expect(store.value("PRAGMA quick_check")).toBe("ok");
+  expect(store.value("SELECT count(*) FROM pragma_foreign_key_check")).toBe(0);
+  expect(readdirSync(folder).filter((name) => name.includes(".damaged-"))).toHaveLength(1);
+  store.close();
+});
+
+test.each([
+  "UPDATE groups SET workspace_id = 'x'",
+  "UPDATE accounts SET id = 'x'",
+  "UPDATE state SET value = 'x'",
+  "UPDATE agents SET id = id || 'x'",
+])("a few wrong letters cost nobody their messages: %s", (damage) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const before = Store.open(folder);
+  const all = before.value("SELECT count(*) FROM messages");
+  before.close();
+  const damaged = new Database(path);
+  damaged.pragma("foreign_keys = OFF");
+  damaged.exec(damage);
+  damaged.close();
+  writeFileSync(`${path}-damaged`, "");
+  const store = Store.open(folder);
+  expect(store.value("SELECT count(*) FROM messages")).toBe(all);
+  const signedIn = "SELECT value FROM state WHERE key = 'active_account'";
+  expect(store.value(`SELECT name FROM accounts WHERE id = (${signedIn})`)).toBe("Mo Berg");
+  store.close();
 });
 
 test("damage that nobody has met yet is found after a run that was cut off", async () => {

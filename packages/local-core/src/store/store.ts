@@ -36,7 +36,9 @@ export class Store {
     if (existsSync(path + DAMAGED)) repair(path, schema);
     const wasCutOff = existsSync(path + IN_USE);
     try {
-      return new Store(openSound(path, schema.steps), wasCutOff);
+      const store = new Store(openSound(path, schema.steps), wasCutOff);
+      store.keepSpare();
+      return store;
     } catch (error) {
       if (!isDamage(error)) throw Object.assign(error as Error, { path: folder });
       console.error("[Core] The store is damaged:", error);

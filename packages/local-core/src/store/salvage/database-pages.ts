@@ -3,39 +3,35 @@
 
 import { closeSync, existsSync, fstatSync, openSync, readFileSync, readSync } from "node:fs";
 
+/** As all our stores have it. What a damaged one says of itself may be wrong. */
+export const PAGE_SIZE = 4096;
 const LOG_HEADER = 32;
 const FRAME_HEADER = 24;
 
 export class DatabasePages {
-  readonly size: number;
-  /** Bytes of a page that hold content. */
-  readonly usable: number;
   readonly count: number;
-  readonly schemaVersion: number;
   private readonly file: number;
   private readonly logged: ReadonlyMap<number, Buffer>;
 
   constructor(path: string) {
     this.file = openSync(path, "r");
-    const header = Buffer.alloc(100);
-    readSync(this.file, header, 0, header.length, 0);
-    const named = header.readUInt16BE(16);
-    const isSound = header.toString("latin1", 0, 15) === "SQLite format 3" && named >= 512;
-    this.size = isSound ? named : DEFAULT_SIZE;
-    this.logged = readLog(`${path}-wal`, this.size);
-    this.count = Math.max(Math.floor(fstatSync(this.file).size / this.size), ...this.logged.keys());
-    const first = this.read(1);
-    this.usable = this.size - (isSound ? first.readUInt8(20) : 0);
-    this.schemaVersion = isSound ? first.readUInt32BE(60) : 0;
+    this.logged = readLog(`${path}-wal`);
+    const { size } = fstatSync(this.file);
+    this.count = Math.max(Math.floor(size / PAGE_SIZE), ...this.logged.keys());
+  }
+
+  /** How many steps of the schema it has taken. */
+  get schemaVersion(): number {
+    return this.read(1).readUInt32BE(60);
   }
 
   /** Counted from 1. */
   read(page: number): Buffer {
     const logged = this.logged.get(page);
     if (logged) return logged;
-    const bytes = Buffer.alloc(this.size);
+    const bytes = Buffer.alloc(PAGE_SIZE);
     if (page >= 1 && page <= this.count)
-      readSync(this.file, bytes, 0, this.size, (page - 1) * this.size);
+      readSync(this.file, bytes, 0, PAGE_SIZE, (page - 1) * PAGE_SIZE);
     return bytes;
   }
 
@@ -45,7 +41,7 @@ export class DatabasePages {
     for (let trunk = this.read(1).readUInt32BE(32); trunk !== 0 && !found.has(trunk); ) {
       found.add(trunk);
       const page = this.read(trunk);
-      const leaves = Math.min(page.readUInt32BE(4), this.usable / 4 - 2);
+      const leaves = Math.min(page.readUInt32BE(4), PAGE_SIZE / 4 - 2);
       for (let leaf = 0; leaf < leaves; leaf += 1) found.add(page.readUInt32BE(8 + leaf * 4));
       trunk = page.readUInt32BE(0);
     }
@@ -57,21 +53,19 @@ export class DatabasePages {
   }
 }
 
-const DEFAULT_SIZE = 4096;
-
 /** Only whole commits count, and only those of the log's present round. */
-function readLog(path: string, pageSize: number): Map<number, Buffer> {
+function readLog(path: string): Map<number, Buffer> {
   const pages = new Map<number, Buffer>();
   const log = existsSync(path) ? readFileSync(path) : Buffer.alloc(0);
   const salts = log.subarray(16, 24);
   let commit = new Map<number, Buffer>();
   for (
     let at = LOG_HEADER;
-    at + FRAME_HEADER + pageSize <= log.length && log.subarray(at + 8, at + 16).equals(salts);
-    at += FRAME_HEADER + pageSize
+    at + FRAME_HEADER + PAGE_SIZE <= log.length && log.subarray(at + 8, at + 16).equals(salts);
+    at += FRAME_HEADER + PAGE_SIZE
   ) {
     const content = at + FRAME_HEADER;
-    commit.set(log.readUInt32BE(at), log.subarray(content, content + pageSize));
+    commit.set(log.readUInt32BE(at), log.subarray(content, content + PAGE_SIZE));
     if (log.readUInt32BE(at + 4) === 0) continue;
     for (const [page, bytes] of commit) pages.set(page, bytes);
     commit = new Map();

@@ -6,6 +6,7 @@ import Database from "better-sqlite3";
 import { DatabasePages } from "./database-pages.ts";
 import type { Spare } from "./spare.ts";
 import {
+  EVERYTHING,
   type LostRange,
   type Reading,
   rowsOfLeaf,
@@ -51,7 +52,7 @@ export function salvage(plan: SalvagePlan): void {
     database.pragma("journal_mode = OFF");
     database.pragma("synchronous = OFF");
     database.pragma("foreign_keys = OFF");
-    const named = pages.schemaVersion || (spare?.version ?? 0);
+    const named = spare?.version ?? pages.schemaVersion;
     const version = named > 0 && named <= steps.length ? named : steps.length;
     for (const step of steps.slice(0, version)) database.exec(step);
     const missingRows = database.transaction(() =>
@@ -61,7 +62,7 @@ export function salvage(plan: SalvagePlan): void {
     database.pragma(`user_version = ${steps.length}`);
     database.transaction(() => {
       plan.mend(database, missingRows);
-      removeOrphans(database);
+      tieUp(database, spare);
     })();
   } finally {
     database.close();
@@ -83,19 +84,15 @@ function copyRows(
   for (const table of tables) {
     const insert = inserter(database, table);
     const reading: Reading = { seen, lost: table.lost };
-    for (const row of storedRows(pages, roots.get(table.name) ?? 0, reading)) insert(row);
+    for (const row of storedRows(pages, roots.get(table.name) ?? 0, reading)) {
+      if (fits(table, row)) insert(row);
+      else table.lost.push(EVERYTHING);
+    }
   }
   const damaged = tables.filter(({ lost }) => lost.length > 0);
   if (damaged.length > 0) adoptStrays(database, pages, damaged, seen);
   for (const { name } of damaged) {
-    for (const row of spare?.rows[name] ?? []) {
-      const columns = Object.keys(row);
-      database
-        .prepare(
-          `INSERT OR IGNORE INTO ${name} (${columns}) VALUES (${columns.map((column) => `@${column}`)})`,
-        )
-        .run(row);
-    }
+    for (const row of spare?.rows[name] ?? []) insertRecord(database, "IGNORE", name, row);
   }
   const counters = storedRows(pages, roots.get("sqlite_sequence") ?? 0, { seen, lost: [] });
   const keepCounting = database.prepare(
@@ -132,12 +129,12 @@ function isWithin(ranges: readonly LostRange[], rowid: number): boolean {
 
 /** Where each table begins. */
 function rootsOf(pages: DatabasePages, spare: Spare | undefined): Map<string, number> {
-  const roots = new Map(Object.entries(spare?.roots ?? {}));
+  const roots = new Map<string, number>();
   for (const { values } of storedRows(pages, 1, { seen: new Set(), lost: [] })) {
     const [, name, , root] = values;
     if (typeof name === "string" && typeof root === "number") roots.set(name, root);
   }
-  return roots;
+  return new Map([...roots, ...Object.entries(spare?.roots ?? {})]);
 }
 
 function tablesOf(database: Database.Database): Table[] {
@@ -192,7 +189,6 @@ function inserter(database: Database.Database, table: Table): (row: StoredRow) =
   const numbered = table.columns.findIndex(({ type, pk }) => type === "INTEGER" && pk === 1);
   const statements = new Map<number, Database.Statement>();
   return (row) => {
-    if (!fits(table, row)) return;
     const { length } = row.values;
     let insert = statements.get(length);
     if (!insert) {
@@ -227,21 +223,69 @@ interface Reference {
   readonly to: string | null;
 }
 
-/** One row may hang on another that goes. Each round removes some, so it ends. */
-function removeOrphans(database: Database.Database): void {
-  for (;;) {
-    const broken = database.pragma("foreign_key_check") as { table: string; fkid: number }[];
-    const kinds = new Set(broken.map(({ table, fkid }) => `${table} ${fkid}`));
-    if (kinds.size === 0) return;
-    for (const kind of kinds) {
-      const [table = "", id] = kind.split(" ");
-      const references = database.pragma(`foreign_key_list(${table})`) as Reference[];
-      const reference = references.find((one) => one.id === Number(id));
-      if (!reference) throw new Error(`${table} refers to nothing`);
-      const { table: other, from, to } = reference;
-      const columns = database.pragma(`table_info(${other})`) as Column[];
-      const key = to ?? columns.find(({ pk }) => pk === 1)?.name;
-      database.exec(`DELETE FROM ${table} WHERE ${from} NOT IN (SELECT ${key} FROM ${other})`);
+/**
+ * Nothing is left behind when a row is deleted: whatever belongs to a missing row tells
+ * that it was lost. The spare copy may have it; if not, what belongs to it goes too.
+ */
+function tieUp(database: Database.Database, spare: Spare | undefined): void {
+  for (const { table, from, other, key } of brokenReferences(database)) {
+    // The reference itself may be what is damaged.
+    for (const row of spare?.rows[table] ?? []) insertRecord(database, "REPLACE", table, row);
+    const isWanted = database.prepare(
+      `SELECT 1 FROM ${table} WHERE ${from} = @key AND ${from} NOT IN (SELECT ${key} FROM ${other})`,
+    );
+    for (const row of spare?.rows[other] ?? []) {
+      if (isWanted.get({ key: row[key] })) insertRecord(database, "REPLACE", other, row);
     }
   }
+  // One row may hang on another that goes. Each round removes some, so it ends.
+  for (let broken = brokenReferences(database); broken.length > 0; ) {
+    for (const { table, from, other, key } of broken)
+      database.exec(
+        `DELETE FROM ${table}
+         WHERE ${from} IS NOT NULL AND ${from} NOT IN (SELECT ${key} FROM ${other})`,
+      );
+    broken = brokenReferences(database);
+  }
+}
+
+interface BrokenReference {
+  readonly table: string;
+  readonly from: string;
+  readonly other: string;
+  readonly key: string;
+}
+
+function brokenReferences(database: Database.Database): BrokenReference[] {
+  const broken = database.pragma("foreign_key_check") as { table: string; fkid: number }[];
+  return [...new Set(broken.map(({ table, fkid }) => `${table} ${fkid}`))].flatMap((kind) => {
+    const [table = "", id] = kind.split(" ");
+    const references = database.pragma(`foreign_key_list(${table})`) as Reference[];
+    return references
+      .filter((reference) => reference.id === Number(id))
+      .map(({ table: other, from, to }) => {
+        const columns = database.pragma(`table_info(${other})`) as Column[];
+        const key = to ?? columns.find(({ pk }) => pk === 1)?.name ?? "rowid";
+        return { table, from, other, key };
+      });
+  });
+}
+
+interface Reference {
+  readonly id: number;
+  readonly table: string;
+  readonly from: string;
+  /** Null for the key of the other table. */
+  readonly to: string | null;
+}
+
+function insertRecord(
+  database: Database.Database,
+  otherwise: "IGNORE" | "REPLACE",
+  table: string,
+  row: Readonly<Record<string, unknown>>,
+): void {
+  const columns = Object.keys(row);
+  const values = columns.map((column) => `@${column}`);
+  database.prepare(`INSERT OR ${otherwise} INTO ${table} (${columns}) VALUES (${values})`).run(row);
 }

@@ -7,7 +7,7 @@ import type Database from "better-sqlite3";
 export interface Spare {
   /** Of the schema. */
   readonly version: number;
-  /** The page with which each table begins. */
+  /** The page with which each table or index begins. */
   readonly roots: Readonly<Record<string, number>>;
   readonly rows: Readonly<Record<string, readonly Readonly<Record<string, unknown>>[]>>;
 }
@@ -25,12 +25,12 @@ const kept = [
 
 export function writeSpare(database: Database.Database, path: string): void {
   const all = (sql: string) => database.prepare(sql).all() as Record<string, unknown>[];
-  const tables = all("SELECT name, rootpage FROM sqlite_master WHERE type = 'table'");
+  const trees = all("SELECT name, rootpage FROM sqlite_master WHERE rootpage > 0");
   const spare = {
     version: database.pragma("user_version", { simple: true }),
-    roots: Object.fromEntries(tables.map(({ name, rootpage }) => [name, rootpage])),
+    roots: Object.fromEntries(trees.map(({ name, rootpage }) => [name, rootpage])),
     rows: Object.fromEntries(
-      tables
+      trees
         .map(({ name }) => String(name))
         .filter((name) => kept.includes(name))
         .map((name) => [name, all(`SELECT * FROM ${name}`)]),

@@ -1,7 +1,7 @@
 // Rows of a table or an index, read from its pages. A page that makes no sense is
 // skipped, and named; all others give what they hold.
 
-import type { DatabasePages } from "./database-pages.ts";
+import { type DatabasePages, PAGE_SIZE } from "./database-pages.ts";
 
 export type StoredValue = string | number | null | Buffer;
 
@@ -22,7 +22,7 @@ const TABLE_BRANCH = 0x05;
 const INDEX_LEAF = 0x0a;
 const INDEX_BRANCH = 0x02;
 
-const EVERYTHING: LostRange = {
+export const EVERYTHING: LostRange = {
   from: Number.NEGATIVE_INFINITY,
   to: Number.POSITIVE_INFINITY,
 };
@@ -84,9 +84,9 @@ function openPage(pages: DatabasePages, number: number): TreePage | undefined {
   if (!isBranch && kind !== TABLE_LEAF && kind !== INDEX_LEAF) return undefined;
   const first = start + (isBranch ? 12 : 8);
   const count = bytes.readUInt16BE(start + 3);
-  if (first + count * 2 > pages.usable) return undefined;
+  if (first + count * 2 > PAGE_SIZE) return undefined;
   const cells = Array.from({ length: count }, (_, cell) => bytes.readUInt16BE(first + cell * 2));
-  if (cells.some((cell) => cell < first + count * 2 || cell > pages.usable - 4)) return undefined;
+  if (cells.some((cell) => cell < first + count * 2 || cell > PAGE_SIZE - 4)) return undefined;
   return {
     bytes,
     isBranch,
@@ -131,18 +131,17 @@ function contentOf(
   size: number,
   isIndex: boolean,
 ): Buffer {
-  const { usable } = pages;
-  const most = isIndex ? Math.floor(((usable - 12) * 64) / 255) - 23 : usable - 35;
+  const most = isIndex ? Math.floor(((PAGE_SIZE - 12) * 64) / 255) - 23 : PAGE_SIZE - 35;
   if (size <= most) return slice(page, start, size);
-  const least = Math.floor(((usable - 12) * 32) / 255) - 23;
-  const fitting = least + ((size - least) % (usable - 4));
+  const least = Math.floor(((PAGE_SIZE - 12) * 32) / 255) - 23;
+  const fitting = least + ((size - least) % (PAGE_SIZE - 4));
   const here = fitting <= most ? fitting : least;
   const parts = [slice(page, start, here)];
   let next = page.readUInt32BE(start + here);
-  for (let left = size - here; left > 0; left -= usable - 4) {
+  for (let left = size - here; left > 0; left -= PAGE_SIZE - 4) {
     if (next < 1 || next > pages.count) throw new RangeError("The chain is broken");
     const bytes = pages.read(next);
-    parts.push(slice(bytes, 4, Math.min(left, usable - 4)));
+    parts.push(slice(bytes, 4, Math.min(left, PAGE_SIZE - 4)));
     next = bytes.readUInt32BE(0);
   }
   return Buffer.concat(parts);
