@@ -131,7 +131,10 @@ export class DocxDocument {
         () => !this.#isDestroyed,
         (pages) => this.#publish(pages, false),
       );
-      if (layout) this.#publish(layout.pages, true);
+      if (!layout) return;
+      const failure = layout.diagnostics.find(({ severity }) => severity === "error");
+      this.#publish(layout.pages, !failure);
+      if (failure) throw new Error(failure.message);
     } catch (error) {
       if (this.#isDestroyed) return;
       const pageCount = this.pageCount;

@@ -3,7 +3,7 @@
 import { type DocumentParts, readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { faultsOf } from "./check-pages.fixture.ts";
-import { layoutPages, openDocument } from "./laid-out-pages.fixture.ts";
+import { layoutPages, openDocument, textOf } from "./laid-out-pages.fixture.ts";
 import { randomDocument } from "./random-document.fixture.ts";
 
 const named = (name: string, count: number) =>
@@ -71,6 +71,17 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
   const pages = layoutPages(openDocument(readDocument(body, parts)));
   expect(faultsOf(pages, words)).toEqual([]);
   expect(pages.length).toBeLessThan(30);
+});
+
+test("a note that goes on says so, in the words of its document", () => {
+  const notice = `<w:footnote w:type="continuationNotice" w:id="1">${text("more", 1)}</w:footnote>`;
+  const document = readDocument(text("a", 9, mention(2)) + section(one), {
+    settings: '<w:footnotePr><w:footnote w:id="1"/></w:footnotePr>',
+    footnotes: notice + note(2, text("n", 400)),
+  });
+  const pages = layoutPages(openDocument(document));
+  const ends = pages.map(({ roots }) => textOf(roots.at(-1)!.node));
+  expect(ends.map((end) => end === "more0;")).toEqual([...pages.slice(1).map(() => true), false]);
 });
 
 const count = Number(process.env.DOCUMENTS ?? 6);

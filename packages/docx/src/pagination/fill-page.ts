@@ -79,10 +79,7 @@ function positionBehind(page: PageDraft, end: RegionEnd): FlowPosition {
     reason,
     ...(previousParagraph && reason === "overflow" && { previousParagraph }),
     pendingNotes: noteAreas.flatMap(({ pending }) => pending),
-    placedNoteIds: new Set([
-      ...start.placedNoteIds,
-      ...noteAreas.flatMap(({ notes }) => notes.map(({ id }) => id)),
-    ]),
+    notePages: start.notePages,
     nextLineNumber: page.nextLineNumber,
   };
 }

@@ -23,8 +23,8 @@ export interface FlowPosition {
   /** For their spaces, where an entry goes on without a break. */
   readonly previousParagraph?: ParagraphBlockInput;
   readonly pendingNotes: readonly PendingNote[];
-  /** Footnotes that stand on earlier pages, or at the end of the text. */
-  readonly placedNoteIds: ReadonlySet<string>;
+  /** The page of each footnote that stands on one; below 0 for those at the end of the text. */
+  readonly notePages: Map<string, number>;
   readonly nextLineNumber: number;
 }
 export type PageStart = "document" | "overflow" | "authored-break" | "section";

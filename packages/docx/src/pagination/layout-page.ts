@@ -39,6 +39,10 @@ export function layoutPage(session: LayoutSession, position: FlowPosition): Page
     if (compareFlow(best.next, tried.next) >= 0) best = tried;
   }
   const { page, next } = best;
+  // Only now is it known which notes the page has.
+  for (const { notes } of page.noteAreas)
+    for (const { id } of notes)
+      if (!start.notePages.has(id)) start.notePages.set(id, start.pageIndex);
   return { page: assemblePage(session, page), ...(next && { next }) };
 }
 

@@ -54,8 +54,10 @@ function startOf({ input }: LayoutSession): FlowPosition {
     entryIndex: 0,
     reason: "document",
     pendingNotes: [],
-    placedNoteIds: new Set(
-      flowing.flatMap(({ source }) => (source.story === "footnote" ? [source.storyInstance] : [])),
+    notePages: new Map(
+      flowing.flatMap(({ source }): [string, number][] =>
+        source.story === "footnote" ? [[source.storyInstance, -1]] : [],
+      ),
     ),
     nextLineNumber: 1,
   };
@@ -69,7 +71,7 @@ function checked(
 ): FlowPosition {
   if (to.reason !== "overflow" || movesOn(from, to)) return to;
   const message = "A block that fits on no page was left out";
-  diagnostics.push({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
+  diagnostics.push({ code: "UNSUPPORTED_FEATURE", severity: "warning", message });
   const { cursor: _refused, ...rest } = to;
   return { ...rest, entryIndex: to.entryIndex + 1, pendingNotes: [] };
 }

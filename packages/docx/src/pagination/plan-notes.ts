@@ -26,7 +26,9 @@ type NotePlace = Pick<NoteArea, "regionIndex" | "columns" | "position">;
 export function unplacedNotes(page: PageDraft, noteIds: readonly string[]): readonly string[] {
   const isHere = (id: string) =>
     page.noteAreas.some(({ notes }) => notes.some((note) => note.id === id));
-  return noteIds.filter((id) => !page.start.placedNoteIds.has(id) && !isHere(id));
+  const { notePages, pageIndex } = page.start;
+  const isEarlier = (id: string) => (notePages.get(id) ?? pageIndex) < pageIndex;
+  return noteIds.filter((id) => !isEarlier(id) && !isHere(id));
 }
 
 /**
