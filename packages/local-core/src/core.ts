@@ -51,14 +51,14 @@ export class LocalCore {
 
   constructor(readonly config: CoreConfig) {
     this.store = Store.open(config.v2DataDir);
-    this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
-    this.media = new MediaStreams(this.files, () => this.activeAccount?.id);
-    this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
-    this.news = new AccountNews(this.store);
-    this.teammates = new Teammates(this);
-    this.tasks = new ScheduledTasks(this);
-    this.signIn = new SignIn(this);
     try {
+      this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
+      this.media = new MediaStreams(this.files, () => this.activeAccount?.id);
+      this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
+      this.news = new AccountNews(this.store);
+      this.teammates = new Teammates(this);
+      this.tasks = new ScheduledTasks(this);
+      this.signIn = new SignIn(this);
       failInterruptedStaging(this);
       this.teammates.resume();
       this.tasks.start();

@@ -34,13 +34,17 @@ export class CoreThreadLink {
   private readonly established = new Map<string, CoreCall>();
   private port: CorePort | undefined;
   private lastId = START_ID;
-  isRunning = false;
+  private running = false;
   private restartedAt = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly startThread: (onDeath: (error: Error) => void) => CorePort,
     private readonly watch: CoreWatch,
   ) {}
+
+  get isRunning(): boolean {
+    return this.running;
+  }
 
   /** Resolves once the core is there. What it is told before waits for it. */
   async start(): Promise<void> {
@@ -49,7 +53,7 @@ export class CoreThreadLink {
     this.port.on("message", (news: CoreNews) => this.receive(news));
     for (const call of this.established.values()) this.port.postMessage(call);
     await started;
-    this.isRunning = true;
+    this.running = true;
   }
 
   call<Name extends keyof CoreFunctions>(name: Name, ...args: Arguments<Name>): Answer<Name> {
@@ -85,8 +89,8 @@ export class CoreThreadLink {
   }
 
   private died(error: Error): void {
-    const wasRunning = this.isRunning;
-    this.isRunning = false;
+    const wasRunning = this.running;
+    this.running = false;
     const unanswered = [...this.waiting.values()];
     this.waiting.clear();
     for (const { reject } of unanswered) reject(error);

@@ -20,15 +20,8 @@ export function captureConsole(
   core: Pick<CoreHost, "writeLog">,
   app: Pick<App, "onPageCreated">,
 ): void {
-  const write: CoreHost["writeLog"] = (level, area, text) => {
-    try {
-      core.writeLog(level, area, text);
-    } catch {
-      // The line stands on the console in any case.
-    }
-  };
-  copyConsole((level, text) => write(level, "main", text));
-  const heard = limitedPageErrors((level, text) => write(level, "renderer", text));
+  copyConsole((level, text) => core.writeLog(level, "main", text));
+  const heard = limitedPageErrors((level, text) => core.writeLog(level, "renderer", text));
   app.onPageCreated((page) => page.onConsole(heard));
 }
 
@@ -37,7 +30,11 @@ export function copyConsole(write: (level: LogLevel, text: string) => void): voi
     const print = console[name].bind(console);
     console[name] = (...args: unknown[]) => {
       print(...args);
-      write(levels[name], format(...args));
+      try {
+        write(levels[name], format(...args));
+      } catch {
+        // The line stands on the console in any case.
+      }
     };
   }
 }

@@ -11,6 +11,7 @@ import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { StoreLoss, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createCore } from "../index.ts";
 import { TestCore } from "../test-core.ts";
 import { checkLater } from "./check-later.ts";
 import { Store } from "./store.ts";
@@ -155,6 +156,20 @@ test.each([
   const signedIn = "SELECT value FROM state WHERE key = 'active_account'";
   expect(store.value(`SELECT name FROM accounts WHERE id = (${signedIn})`)).toBe("Mo Berg");
   store.close();
+});
+
+test("damage that a start runs into is repaired by the same start", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  Store.open(folder).close();
+  const reader = new Database(path, { readonly: true });
+  const page = reader.prepare("SELECT pageno FROM dbstat WHERE name = 'turns'").pluck().get();
+  reader.close();
+  writeFileSync(path, readFileSync(path).fill(7, (Number(page) - 1) * 4096, Number(page) * 4096));
+  const config = { v2DataDir: folder, stage: "dev", version: "1", build: 100, systemLanguages: [] };
+  const core = await createCore(JSON.stringify(config));
+  expect(core.activeAccount?.name).toBe("Mo Berg");
+  expect(core.state("store_loss")).toBeDefined();
+  await core.shutdown();
 });
 
 test("damage that nobody has met yet is found after a run that was cut off", async () => {
