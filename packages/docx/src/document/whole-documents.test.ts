@@ -84,6 +84,22 @@ test("a note that goes on says so, in the words of its document", () => {
   expect(ends.map((end) => end === "more0;")).toEqual([...pages.slice(1).map(() => true), false]);
 });
 
+test("footnotes that begin anew on each page are numbered as they stand there", () => {
+  const ids = Array.from({ length: 30 }, (_, at) => at + 2);
+  const body = ids.map((id) => text(`p${id}.`, 6, mention(id))).join("");
+  const settings = '<w:footnotePr><w:numRestart w:val="eachPage"/></w:footnotePr>';
+  const footnotes = ids.map((id) => note(id, text(`n${id}.`, 1))).join("");
+  const pages = layoutPages(
+    openDocument(readDocument(body + section(one), { settings, footnotes })),
+  );
+  expect(pages.length).toBeGreaterThan(2);
+  for (const { roots } of pages) {
+    const texts = roots.flatMap(({ layer, node }) => (layer === "body" ? textOf(node) : []));
+    const marks = texts.join("").match(/(?<=;)\d+(?!\d*\.)/g);
+    expect(marks).toEqual(marks?.map((_, at) => `${at + 1}`));
+  }
+});
+
 const count = Number(process.env.DOCUMENTS ?? 6);
 
 test("documents made at random are shown whole", { timeout: 10_000 * count }, () => {

@@ -12,7 +12,7 @@ import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { NoteKind } from "../notes/note-layout-settings.ts";
-import type { FootnotePages } from "../notes/note-numbers.ts";
+import type { NotePages } from "../notes/note-numbers.ts";
 import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
 import type {
   BodyAcquisitionLocation,
@@ -26,8 +26,6 @@ import type { PageNumber } from "./laid-out-page.ts";
 /** What only a finished pass over the document can tell the next one. */
 export interface PassFacts {
   readonly totalPages: number;
-  /** Where footnotes are numbered page by page. */
-  readonly footnotePages?: FootnotePages;
 }
 
 export interface LayoutSession {
@@ -44,6 +42,8 @@ export interface PageScene {
   readonly pageIndex: number;
   readonly pageNumber: PageNumber;
   readonly section: SectionLayout;
+  /** Of the notes on earlier pages. */
+  readonly notePages: NotePages;
   readonly floats: FloatRegistry;
   readonly drawingCollisions: readonly AnchorCollision[];
   /** By occurrence: objects that keep the place they had when the page was last tried. */

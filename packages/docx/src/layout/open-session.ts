@@ -16,8 +16,8 @@ import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContext } from "../blocks/section-layout.ts";
-import { numbersFootnotesByPage } from "../notes/footnote-pages.ts";
 import { computeNoteNumbers } from "../notes/note-numbering.ts";
+import { numbersOnPage } from "../notes/note-numbers.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "../tables/float-registry.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import type {
@@ -51,7 +51,6 @@ export function openLayoutSession(
   const frames = groupFrameParagraphs(document.body);
   const { noteLayoutSettings } = input;
   const { footnote, endnote } = noteLayoutSettings.numbering;
-  const numbersByPage = numbersFootnotesByPage(noteLayoutSettings);
   const numbers = computeNoteNumbers(document, noteLayoutSettings);
   const common = {
     layoutServices: services,
@@ -72,28 +71,25 @@ export function openLayoutSession(
   } as const;
 
   return (facts) => {
-    const { values: noteNumbers } = numbersByPage
-      ? computeNoteNumbers(document, noteLayoutSettings, facts.footnotePages)
-      : numbers;
-    let last: { readonly scene: PageScene; readonly environment: LayoutEnvironment } | undefined;
+    /** Of this page and, when it asks ahead, of the next. */
+    let known: readonly LayoutEnvironment[] = [];
     /** One record for each page, so that what was laid out there is found again. */
-    const environmentOf = (scene: PageScene): LayoutEnvironment => {
-      const { pageIndex, pageNumber } = scene;
-      const known = last?.scene;
-      const isSame =
-        known?.pageIndex === pageIndex &&
-        known.pageNumber.displayNumber === pageNumber.displayNumber;
-      if (last && isSame) return last.environment;
+    const environmentOf = ({ pageIndex, pageNumber, notePages }: PageScene): LayoutEnvironment => {
+      const { displayNumber, format } = pageNumber;
+      const before = known.find(
+        (one) => one.pageIndex === pageIndex && one.displayPageNumber === displayNumber,
+      );
+      if (before) return before;
       const environment: LayoutEnvironment = {
         ...common,
-        noteNumbers,
+        noteNumbers: numbersOnPage(numbers, notePages, pageIndex),
         pageIndex,
         totalPages: facts.totalPages,
-        displayPageNumber: pageNumber.displayNumber,
-        pageNumberFormat: pageNumber.format,
+        displayPageNumber: displayNumber,
+        pageNumberFormat: format,
         closingPairRootSource: true,
       };
-      last = { scene, environment };
+      known = [environment, ...known.slice(0, 1)];
       return environment;
     };
     const storyLayouter = new StoryLayouter({ source, paragraphs, environmentOf });

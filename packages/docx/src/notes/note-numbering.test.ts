@@ -1,7 +1,7 @@
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { computeNoteNumbers } from "./note-numbering.ts";
-import type { FootnotePages } from "./note-numbers.ts";
+import { numbersOnPage } from "./note-numbers.ts";
 import { buildNoteLayoutSettingsInput } from "./note-settings.ts";
 
 const mention = (id: number, more = "") =>
@@ -11,12 +11,12 @@ const cell = (content: string) =>
 const sectionEnd = (properties: string) =>
   `<w:p><w:pPr><w:sectPr><w:footnotePr>${properties}</w:footnotePr></w:sectPr></w:pPr></w:p>`;
 
-function numbersOf(body: string, footnotePr = "", pages?: FootnotePages) {
+function numbersOf(body: string, footnotePr = "") {
   const document = readDocument(body, {
     settings: `<w:footnotePr>${footnotePr}</w:footnotePr>`,
     footnotes: [2, 3, 4].map((id) => `<w:footnote w:id="${id}"><w:p/></w:footnote>`).join(""),
   });
-  return computeNoteNumbers(document, buildNoteLayoutSettingsInput(document), pages);
+  return computeNoteNumbers(document, buildNoteLayoutSettingsInput(document));
 }
 
 test.each([
@@ -39,18 +39,18 @@ test.each([
   expect([...numbersOf(body, footnotePr).values.values()].join(" ")).toBe(expected);
 });
 
-test("notes count anew on each page, once the pages are known", () => {
+test("notes count anew on each page, and keep the numbers of earlier ones", () => {
   const body = mention(2) + mention(3) + mention(4);
-  const restart = '<w:numRestart w:val="eachPage"/>';
-  const first = new Map([
+  const numbers = numbersOf(body, '<w:numRestart w:val="eachPage"/>');
+  const pages = new Map([
     ["2", 0],
     ["3", 0],
-    ["4", 1],
   ]);
-  const numbers = [undefined, first].map((pages) => [
-    ...numbersOf(body, restart, pages).values.values(),
-  ]);
-  expect(numbers).toEqual([
+  const shown = [0, 1].map((pageIndex) => {
+    const { get } = numbersOnPage(numbers, pages, pageIndex);
+    return [2, 3, 4].map((id) => get(`footnote:${id}`));
+  });
+  expect(shown).toEqual([
     [1, 2, 3],
     [1, 2, 1],
   ]);

@@ -2,22 +2,21 @@
 
 import type { Block, DocModel } from "@orvane/core/models/word-document";
 import type { NoteKind, NoteLayoutSettingsInput } from "./note-layout-settings.ts";
-import type { FootnotePages, NoteNumbers } from "./note-numbers.ts";
+import type { NoteNumbers } from "./note-numbers.ts";
 
 export function computeNoteNumbers(
   document: DocModel,
   settings: NoteLayoutSettingsInput,
-  footnotePages?: FootnotePages,
 ): NoteNumbers {
   const values = new Map<string, number>();
   const formats = new Map<string, string>();
-  countNotes("footnote", footnotePages);
+  const byPage: string[] = [];
+  countNotes("footnote");
   countNotes("endnote");
-  return { values, formats };
+  return { values, formats, byPage };
 
-  function countNotes(kind: NoteKind, pages?: FootnotePages): void {
+  function countNotes(kind: NoteKind): void {
     const known = new Set((document[`${kind}s`] ?? []).map(({ id }) => id));
-    const onPage = new Map<number, number>();
     let section = 0;
     let countedSection = 0;
     let last: number | undefined;
@@ -34,9 +33,8 @@ export function computeNoteNumbers(
         const isNew = last === undefined || (restart === "eachSect" && section !== countedSection);
         last = isNew ? start : (last ?? 0) + 1;
         countedSection = section;
-        const page = restart === "eachPage" ? pages?.get(id) : undefined;
-        if (page !== undefined) onPage.set(page, (onPage.get(page) ?? 0) + 1);
-        values.set(key, page === undefined ? last : (onPage.get(page) ?? last));
+        if (restart === "eachPage") byPage.push(id);
+        values.set(key, last);
         formats.set(key, format);
       }
       if (block.type === "sectionBreak") section += 1;

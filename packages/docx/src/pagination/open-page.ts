@@ -63,6 +63,7 @@ function emptyScene(position: FlowPosition): PageScene {
     pageIndex: position.pageIndex,
     pageNumber: pageNumberAt(position),
     section: position.section.context,
+    notePages: position.notePages,
     floats: [],
     drawingCollisions: [],
     frozenAnchorFrames: new Map(),

@@ -4,7 +4,6 @@
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { DocumentLayout, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
-import { areSamePages, footnotePagesOf, numbersFootnotesByPage } from "../notes/footnote-pages.ts";
 import { type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";
 
@@ -33,14 +32,10 @@ export function* paginateDocument(
       yield step.page;
       position = step.next && checked(position, step.next, diagnostics);
     }
-    const footnotePages = footnotePagesOf(pages);
-    const isSettled =
-      (!showsTotalPages || facts.totalPages === pages.length) &&
-      (!numbersFootnotesByPage(session.input.noteLayoutSettings) ||
-        areSamePages(facts.footnotePages, footnotePages));
+    const isSettled = !showsTotalPages || facts.totalPages === pages.length;
     if (isSettled || pass === MAX_PASSES)
       return { pages, diagnostics: [...diagnostics, ...reports(pages)] };
-    facts = { totalPages: pages.length, footnotePages };
+    facts = { totalPages: pages.length };
   }
 }
 

@@ -2,6 +2,7 @@
 // on, and the paragraph's own settings.
 
 import type { DocSettings } from "@orvane/core/models/word-document";
+import type { NumberOfNote } from "../notes/note-numbers.ts";
 import type { CompatSwitches } from "./compat-switches.ts";
 import type { LayoutServices } from "./layout-services.ts";
 
@@ -15,7 +16,7 @@ export interface TextEnvironment {
   readonly revisionAuthorColor: (author: string | undefined) => string;
 
   /** By kind and id, joined by a colon; negative for a note without a mark. */
-  readonly noteNumbers: ReadonlyMap<string, number>;
+  readonly noteNumbers: NumberOfNote;
   /** Inside a note: its own number. */
   readonly noteReferenceNumber?: number;
   readonly noteNumbering?: NoteNumberings;
