@@ -88,13 +88,24 @@ export function prepareBody(document: DocModel): DocModel {
 /** Without a paragraph between them, tables of the same make are one. */
 function joinTables(blocks: readonly Block[]): readonly Block[] {
   const joined: Block[] = [];
+  /** Of the last table, once others have joined it. */
+  let rows: TableRow[] | undefined;
   for (const block of blocks) {
     const previous = joined.at(-1);
-    if (block.type === "table" && previous?.type === "table" && isSameMake(previous, block))
-      joined[joined.length - 1] = joinTable(previous, block);
-    else if (block.type === "table" && previous?.type === "table")
+    if (block.type !== "table" || previous?.type !== "table") {
+      joined.push(block);
+      rows = undefined;
+    } else if (isSameMake(previous, block)) {
+      const added = rowsInside(previous, block);
+      if (!rows) {
+        rows = [...previous.rows];
+        joined[joined.length - 1] = { ...previous, rows };
+      }
+      for (const row of added) rows.push(row);
+    } else {
       joined.push(belowTable(previous, block));
-    else joined.push(block);
+      rows = undefined;
+    }
   }
   return joined;
 }
@@ -104,10 +115,6 @@ function belowTable(above: Table, table: Table): Table {
   if (above.tblpPr || table.tblpPr || standsApart(above) || standsApart(table)) return table;
   const sharedRulePt = Math.min(outerRulePt(above, "bottom"), outerRulePt(table, "top"));
   return sharedRulePt > 0 ? { ...table, sharedRulePt } : table;
-}
-
-function joinTable(first: Table, second: Table): Table {
-  return { ...first, rows: [...first.rows, ...rowsInside(first, second)] };
 }
 
 /** They keep the borders and margins of the table that they were written for. */
