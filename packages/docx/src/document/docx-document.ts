@@ -18,7 +18,7 @@ import { paginateDocument } from "../pagination/paginate-document.ts";
 import type { PictureSources } from "../paint/page-pictures.ts";
 import { layOutInSlices } from "./lay-out-in-slices.ts";
 import { type OpenDocument, type OpenDocumentOptions, openDocument } from "./open-document.ts";
-import { pageOfBookmark } from "./page-of-bookmark.ts";
+import { PageKeeper, type StoredPage } from "./page-keeper.ts";
 
 export interface DocxLoadOptions extends OpenDocumentOptions {
   /** The document is loaded when its first page is there; the others follow. */
@@ -35,7 +35,8 @@ export class DocxDocument {
   readonly #opened: OpenDocument;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #pictures: PictureSources;
-  #pages: readonly LaidOutPage[] = [];
+  readonly #keeper = new PageKeeper();
+  #pages: readonly StoredPage[] = [];
   #isComplete = false;
   #isDestroyed = false;
 
@@ -99,11 +100,17 @@ export class DocxDocument {
 
   /** Another record when the page has changed, as page counts do. */
   pageAt(index: number): LaidOutPage | undefined {
+    const stored = this.#pages[index];
+    return stored && this.#keeper.open(stored);
+  }
+
+  pageSizeAt(index: number): Pick<LaidOutPage, "widthPt" | "heightPt"> | undefined {
     return this.#pages[index];
   }
 
   pageOfBookmark(name: string): number | undefined {
-    return pageOfBookmark(this.#pages, name);
+    const page = this.#pages.findIndex(({ bookmarks }) => bookmarks.includes(name));
+    return page < 0 ? undefined : page;
   }
 
   /** What paints the pictures of its pages. */
@@ -128,11 +135,13 @@ export class DocxDocument {
       const walk = paginateDocument(openLayoutSession(source, view), source.showsTotalPages);
       const layout = await layOutInSlices(
         walk,
+        (page) => this.#keeper.store(page),
         () => !this.#isDestroyed,
         (pages) => this.#publish(pages, false),
       );
       if (!layout) return;
       const failure = layout.diagnostics.find(({ severity }) => severity === "error");
+      this.#keeper.keepOnly(layout.pages);
       this.#publish(layout.pages, !failure);
       if (failure) throw new Error(failure.message);
     } catch (error) {
@@ -147,7 +156,7 @@ export class DocxDocument {
     }
   }
 
-  #publish(pages: readonly LaidOutPage[], complete: boolean): void {
+  #publish(pages: readonly StoredPage[], complete: boolean): void {
     this.#pages = pages;
     this.#isComplete = complete;
     this.publications.publish({ pageCount: pages.length, exact: complete, complete });

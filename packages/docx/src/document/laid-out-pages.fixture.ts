@@ -41,8 +41,11 @@ export function openDocument(document: DocModel): OpenedDocument {
 }
 
 export function layoutPages(document: OpenedDocument): readonly LaidOutPage[] {
-  const walk = paginateDocument(document.openPass, document.showsTotalPages);
-  let step = walk.next();
-  while (!step.done) step = walk.next();
-  return step.value.pages;
+  let pages: LaidOutPage[] = [];
+  for (const { page } of paginateDocument(document.openPass, document.showsTotalPages)) {
+    // A later pass begins again.
+    if (page.pageIndex === 0) pages = [];
+    pages.push(page);
+  }
+  return pages;
 }

@@ -1,27 +1,39 @@
 // Runs a document's layout in short slices, so that the page it happens on can answer its
 // reader in between.
 
-import type { DocumentLayout, LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
+import type { FreshPage } from "../layout/laid-out-page.ts";
 
 const sliceMs = 12;
+
+export interface LaidOutDocument<Page> {
+  readonly pages: readonly Page[];
+  readonly diagnostics: readonly LayoutDiagnostic[];
+}
 
 /**
  * Tells of the first page at once and then each time that there are twice as many. Ends
  * without a layout when it is no longer wanted.
  */
-export async function layOutInSlices(
-  walk: Generator<LaidOutPage, DocumentLayout>,
+export async function layOutInSlices<Page>(
+  walk: Generator<FreshPage, readonly LayoutDiagnostic[]>,
+  store: (page: FreshPage) => Page,
   isWanted: () => boolean,
-  onPages: (pages: readonly LaidOutPage[]) => void,
-): Promise<DocumentLayout | undefined> {
-  const pages: LaidOutPage[] = [];
+  onPages: (pages: readonly Page[]) => void,
+): Promise<LaidOutDocument<Page> | undefined> {
+  let pages: Page[] = [];
   let announceAt = 1;
   let sliceEnd = performance.now() + sliceMs;
   while (isWanted()) {
     const step = walk.next();
-    if (step.done) return step.value;
-    // A later pass repeats pages that are shown already.
-    if (step.value.pageIndex === pages.length) pages.push(step.value);
+    if (step.done) return { pages, diagnostics: step.value };
+    // A later pass repeats pages that are shown already, and tells of them at its end.
+    if (step.value.page.pageIndex === 0 && pages.length > 0) {
+      onPages(pages);
+      pages = [];
+      announceAt = Number.POSITIVE_INFINITY;
+    }
+    pages.push(store(step.value));
     if (pages.length === announceAt) {
       announceAt *= 2;
       onPages([...pages]);

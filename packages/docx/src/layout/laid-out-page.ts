@@ -3,13 +3,13 @@
 // coordinates start at its top left corner.
 
 import type { Affine } from "@orvane/core/canvas/affine";
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { PageBackgroundPaint } from "../blocks/page-background.ts";
 import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
 
-export interface DocumentLayout {
-  readonly pages: readonly LaidOutPage[];
-  readonly diagnostics: readonly LayoutDiagnostic[];
+/** A page as it is done; who lets go of it can have it again. */
+export interface FreshPage {
+  readonly page: LaidOutPage;
+  layOutAgain(): LaidOutPage;
 }
 
 export interface LaidOutPage {

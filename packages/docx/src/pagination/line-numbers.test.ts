@@ -18,7 +18,7 @@ test.each<[LineNumbering["restart"], string[]]>([
     sequence: [lines("a", 17), begin(numbered("second")), lines("b", 10)],
   };
   const walk = paginateDocument((facts) => lineSession(document, facts), false);
-  const pages = Array.from(walk, ({ roots }) =>
+  const pages = Array.from(walk, ({ page: { roots } }) =>
     roots
       .flatMap(({ node }) => (node.kind === "paragraph" ? (node.lineNumbers ?? []) : []))
       .map(({ text }) => text)

@@ -102,9 +102,7 @@ export interface LineDocument extends Partial<BodyLayoutInput> {
 /** Each page as the names of its paragraphs with the lines that stand there. */
 export function pagesOf(document: LineDocument): string[] {
   const walk = paginateDocument((facts) => lineSession(document, facts), false);
-  let step = walk.next();
-  while (!step.done) step = walk.next();
-  return step.value.pages.map(describe);
+  return Array.from(walk, ({ page }) => describe(page));
 }
 
 function describe({ roots }: LaidOutPage): string {

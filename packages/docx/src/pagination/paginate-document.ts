@@ -2,7 +2,7 @@
 // the rest is still being laid out, and so that the work can be left between two pages.
 
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { DocumentLayout, LaidOutPage } from "../layout/laid-out-page.ts";
+import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
 import { type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";
@@ -10,32 +10,36 @@ import { layoutPage } from "./layout-page.ts";
 const MAX_PAGES = 10_000;
 const MAX_PASSES = 4;
 
-/** Yields each page as it stands; a later pass may repeat them with another page count. */
+/**
+ * Yields each page as it stands; a later pass may repeat them with another page count. Ends
+ * with what the document asks for and does not get.
+ */
 export function* paginateDocument(
   openPass: (facts: PassFacts) => LayoutSession,
   showsTotalPages: boolean,
-): Generator<LaidOutPage, DocumentLayout> {
+): Generator<FreshPage, readonly LayoutDiagnostic[]> {
   let facts: PassFacts = { totalPages: 1 };
   for (let pass = 1; ; pass += 1) {
     const session = openPass(facts);
-    const pages: LaidOutPage[] = [];
-    const diagnostics: LayoutDiagnostic[] = [];
+    const diagnostics = new Set<LayoutDiagnostic>();
+    let pageCount = 0;
     let position: FlowPosition | undefined = startOf(session);
     while (position) {
-      if (pages.length >= MAX_PAGES) {
+      if (pageCount >= MAX_PAGES) {
         const message = `Document page budget exceeded (${MAX_PAGES} pages)`;
-        diagnostics.push({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
+        diagnostics.add({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
         break;
       }
-      const step = layoutPage(session, position);
-      pages.push(step.page);
-      yield step.page;
-      position = step.next && checked(position, step.next, diagnostics);
+      const start: FlowPosition = position;
+      const step = layoutPage(session, start);
+      pageCount += 1;
+      for (const diagnostic of reportsOf(step.page)) diagnostics.add(diagnostic);
+      yield { page: step.page, layOutAgain: () => layoutPage(session, start).page };
+      position = step.next && checked(start, step.next, diagnostics);
     }
-    const isSettled = !showsTotalPages || facts.totalPages === pages.length;
-    if (isSettled || pass === MAX_PASSES)
-      return { pages, diagnostics: [...diagnostics, ...reports(pages)] };
-    facts = { totalPages: pages.length };
+    const isSettled = !showsTotalPages || facts.totalPages === pageCount;
+    if (isSettled || pass === MAX_PASSES) return [...diagnostics];
+    facts = { totalPages: pageCount };
   }
 }
 
@@ -62,16 +66,15 @@ function startOf({ input }: LayoutSession): FlowPosition {
 function checked(
   from: FlowPosition,
   to: FlowPosition,
-  diagnostics: LayoutDiagnostic[],
+  diagnostics: Set<LayoutDiagnostic>,
 ): FlowPosition {
   if (to.reason !== "overflow" || movesOn(from, to)) return to;
   const message = "A block that fits on no page was left out";
-  diagnostics.push({ code: "UNSUPPORTED_FEATURE", severity: "warning", message });
+  diagnostics.add({ code: "UNSUPPORTED_FEATURE", severity: "warning", message });
   const { cursor: _refused, ...rest } = to;
   return { ...rest, entryIndex: to.entryIndex + 1, pendingNotes: [] };
 }
 
-function reports(pages: readonly LaidOutPage[]): LayoutDiagnostic[] {
-  const all = pages.flatMap(({ roots }) => roots.flatMap(({ node }) => node.diagnostics ?? []));
-  return [...new Set(all)];
+function reportsOf({ roots }: LaidOutPage): readonly LayoutDiagnostic[] {
+  return roots.flatMap(({ node }) => node.diagnostics ?? []);
 }

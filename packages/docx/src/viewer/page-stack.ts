@@ -60,7 +60,7 @@ export class PageStack implements UnitStack {
   }
 
   #page(page: number) {
-    return this.#hooks.document()?.pageAt(page);
+    return this.#hooks.document()?.pageSizeAt(page);
   }
 
   #findWidest(): ContentSize | undefined {

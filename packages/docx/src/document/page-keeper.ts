@@ -1,0 +1,56 @@
+// The pages of a document. Long ones would fill the memory: of their later pages only the
+// size and the place in the text are kept, and a page is laid out again when it is asked for.
+
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
+
+/** A page takes up to a megabyte. */
+const MOST_KEPT = 300;
+
+export interface StoredPage extends Pick<LaidOutPage, "widthPt" | "heightPt"> {
+  readonly bookmarks: readonly string[];
+  layOutAgain(): LaidOutPage;
+}
+
+export class PageKeeper {
+  /** The one that was opened last stands last. */
+  readonly #kept = new Map<StoredPage, LaidOutPage>();
+  readonly #mostKept: number;
+
+  constructor(mostKept = MOST_KEPT) {
+    this.#mostKept = mostKept;
+  }
+
+  store({ page, layOutAgain }: FreshPage): StoredPage {
+    const { pageIndex, widthPt, heightPt, roots } = page;
+    const bookmarks = roots.flatMap(({ node }) => bookmarksOf(node));
+    const stored: StoredPage = { widthPt, heightPt, bookmarks, layOutAgain };
+    if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
+    return stored;
+  }
+
+  /** The same record, as long as it is kept. */
+  open(stored: StoredPage): LaidOutPage {
+    const page = this.#kept.get(stored) ?? stored.layOutAgain();
+    this.#kept.delete(stored);
+    this.#kept.set(stored, page);
+    for (const oldest of this.#kept.keys()) {
+      if (this.#kept.size <= this.#mostKept) break;
+      this.#kept.delete(oldest);
+    }
+    return page;
+  }
+
+  /** An earlier pass over the document has shown others. */
+  keepOnly(pages: readonly StoredPage[]): void {
+    const shown = new Set(pages);
+    for (const stored of [...this.#kept.keys()]) if (!shown.has(stored)) this.#kept.delete(stored);
+  }
+}
+
+function bookmarksOf(node: BlockNode): readonly string[] {
+  if (node.kind === "paragraph") return node.bookmarkStarts ?? [];
+  return node.rows.flatMap(({ cells }) =>
+    cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => bookmarksOf(layout))),
+  );
+}
