@@ -31,7 +31,7 @@ export function risenNoteTops(page: PageDraft): ReadonlyMap<NoteArea, number> {
   return new Map(
     [...tops].map(([area, topPt]) => {
       const stack = page.noteAreas.filter(({ columns }) => meet(columns, area.columns));
-      return [area, topPt - Math.min(...stack.map(gapPt))];
+      return [area, topPt - Math.max(0, Math.min(...stack.map(gapPt)))];
     }),
   );
 }
