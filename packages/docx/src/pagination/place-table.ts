@@ -9,7 +9,7 @@ import type { TableFlowCursor, TableMeasurement } from "../tables/table-measurem
 import type { TableNode } from "../tables/table-node.ts";
 import { notesLimitPt } from "./note-stack.ts";
 import type { EntryResult, NoteArea, PageDraft } from "./page-draft.ts";
-import { canRelocate, locationOf, regionOf, roomIn } from "./page-regions.ts";
+import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
 import { holdsDeferred } from "./place-paragraph.ts";
 import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
@@ -29,6 +29,9 @@ export function placeTable(
   const { measurement, notes } = fitted;
   if (relocates && !cursor && holdsDeferred(page, measurement)) return movedTo("page", cursor);
   const { layout, blockExtentPt, nextCursor, flowRegistryDelta, placement } = measurement;
+  // A float of later text leaves it no room at all: that one has to move, not the table.
+  const isPushedOut = layout.flowBounds.yPt >= columnBottomPt(page) && !placement;
+  if (isPushedOut && page.hints.earlyFloats.length > 0) return movedTo("page", cursor);
   const to = measurement.requiresFreshPage ? "page" : "column";
   if (measurement.requiresFreshPage || measurement.requiresFreshFlowRegion)
     return movedTo(to, nextCursor ?? cursor);
