@@ -43,6 +43,11 @@ export async function build() {
   writeFileSync(stamp, state);
 }
 
+const spellCheckerForms = ["hunspell-asm", "emscripten-wasm-loader"].map((name) => ({
+  find: new RegExp(`^${name}$`),
+  replacement: join(root, "node_modules", name, "dist", "cjs", "index.js"),
+}));
+
 /**
  * @typedef {object} BundleOptions
  * @property {string} dist Gets the folders "shell" and "renderer".
@@ -105,6 +110,8 @@ export async function bundleAll({
       logLevel: "warn",
       root: desktop,
       define,
+      // The module forms of the spell checker's packages call what they can't.
+      resolve: { alias: spellCheckerForms },
       build: {
         outDir: shellDir,
         emptyOutDir: false,

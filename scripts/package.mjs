@@ -48,9 +48,10 @@ export async function packageApplication({ folder, ...settings }) {
       cpSync(join(from, file), to, { recursive: true });
     }
   }
-  cpSync(join(root, "apps", "desktop", "resources", "tray"), join(resources, "tray"), {
-    recursive: true,
-  });
+  for (const name of ["tray", "dictionaries"]) {
+    const from = join(root, "apps", "desktop", "resources", name);
+    cpSync(from, join(resources, name), { recursive: true });
+  }
   writeFileSync(join(folder, "app", "package.json"), JSON.stringify({ type: "module" }));
   if (process.platform === "win32") {
     writeFileSync(join(folder, "orvane.cmd"), '@node "%~dp0app\\shell\\main.js" %*\r\n');

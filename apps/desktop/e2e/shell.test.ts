@@ -120,3 +120,49 @@ test("the page may hear, never see; other origins in it may do neither", async (
   // What hears is a script, which the page's policy has to admit.
   await app.evaluate(`new AudioContext().audioWorklet.addModule("/worklets/pcm-capture.js")`);
 });
+
+test("a wrong word is marked, a right click offers the right one, and new words are learnt", async () => {
+  app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
+  await app.until("window.orvane && document.readyState === 'complete'");
+  await app.evaluate(`
+    field = document.createElement("textarea");
+    field.style = "position: fixed; inset: 100px auto auto 100px; width: 400px; z-index: 9; font: 30px sans-serif; color: black; background: white";
+    document.body.append(field); field.focus(); 1`);
+  const type = async (text: string) => {
+    for (const key of text) {
+      await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", key, text: key });
+      await app.protocol("Input.dispatchKeyEvent", { type: "keyUp", key });
+    }
+  };
+  /** The browser reads its dictionary with the first word, and marks those that follow. */
+  const isMarked = (word: string) => async () => {
+    await app.evaluate("field.value = ''; field.focus()");
+    await type(`${word} `);
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    const { data } = (await app.protocol("Page.captureScreenshot")) as { data: string };
+    return app.evaluate<boolean>(`(async () => {
+      const picture = Object.assign(new Image(), { src: "data:image/png;base64,${data}" });
+      await picture.decode();
+      const canvas = new OffscreenCanvas(400, 60).getContext("2d");
+      canvas.drawImage(picture, -100, -100);
+      const points = canvas.getImageData(0, 0, 400, 60).data;
+      return points.some((red, at) => at % 4 === 0 && red - points[at + 1] > 100);
+    })()`);
+  };
+  const choose = async (...keys: string[]) => {
+    const place = { x: 130, y: 120, button: "right", clickCount: 1 };
+    await app.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...place });
+    await app.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...place });
+    // The layer over the page holds the menu.
+    await app.until(`document.elementFromPoint(150, 140)?.matches("html > div")`);
+    for (const key of keys) await app.press(key);
+  };
+  await expect.poll(isMarked("wrold"), { timeout: 30_000 }).toBe(true);
+  await choose("ArrowDown", "Enter");
+  await app.until("field.value === 'world '");
+
+  await expect.poll(isMarked("Orvanic"), { timeout: 30_000 }).toBe(true);
+  // Below the suggestions, above what may be done with any text.
+  await choose("End", "ArrowUp", "ArrowUp", "ArrowUp", "ArrowUp", "Enter");
+  await expect.poll(isMarked("Orvanic"), { timeout: 30_000 }).toBe(false);
+});

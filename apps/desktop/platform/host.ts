@@ -189,6 +189,8 @@ export interface Page {
   onContextMenu(callback: (request: ContextMenuRequest) => void): void;
   /** The browser's own editing, as its keys do it. */
   edit(action: EditAction): void;
+  /** Puts this in place of the word that was right-clicked last. */
+  replaceWord(replacement: string): void;
   /** Puts the picture that was right-clicked last on the clipboard. */
   copyImage(): void;
 }
@@ -239,6 +241,8 @@ export interface Profile {
   serveElsewhere(handler: (request: HostRequest) => Promise<HostResponse>): void;
   /** Changes the headers of requests whose address begins with `prefix`. */
   rewriteHeaders(prefix: string, rewrite: (headers: Headers) => Headers): void;
+  /** The word counts as right from now on, in every page. */
+  addToDictionary(word: string): void;
   /** What pages of this origin may use without a question; everything else is refused. */
   grant(origin: string, permissions: readonly PagePermission[]): void;
 }

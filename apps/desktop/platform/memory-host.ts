@@ -146,6 +146,7 @@ export class MemoryHost implements WindowHost {
   readonly profile: Profile = {
     serve: (origin, handler) => void this.origins.set(origin, handler),
     serveElsewhere: () => undefined,
+    addToDictionary: () => undefined,
     rewriteHeaders: () => undefined,
     grant: (origin, permissions) => void this.grants.set(origin, permissions),
   };

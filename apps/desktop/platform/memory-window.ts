@@ -95,6 +95,7 @@ export class MemoryPage implements Page {
   edit(action: EditAction): void {
     this.edits.push(action);
   }
+  replaceWord(): void {}
   copyImage(): void {}
   holdBack(chord: HeldChord, on: { repeated(): void; keyUp(): void }): void {
     this.heldChord = { chord, ...on };

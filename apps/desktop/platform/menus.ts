@@ -62,7 +62,7 @@ export interface MenuItem {
 export interface ContextMenuRequest {
   readonly x: number;
   readonly y: number;
-  /** "" where the browser's spell checker tells nothing. */
+  /** The word at that place, or "" where it is right or can't be changed. */
   readonly misspelled: string;
   readonly suggestions: readonly string[];
   readonly selection: string;

@@ -8,12 +8,14 @@ import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevToolsConnection } from "./devtools.ts";
 import { endPredecessor } from "./predecessor.ts";
+import type { Spelling } from "./spelling.ts";
 
 export interface BrowserOptions {
   readonly executable: string;
   readonly profileDir: string;
   readonly headless: boolean;
   readonly language: string | undefined;
+  readonly spelling?: Spelling;
   /** Where the person's own files go. */
   readonly downloads: string;
   /** Where large bodies wait for the browser. */
@@ -50,6 +52,13 @@ const quiet = [
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   prepareProfile(options);
+  // Before it looks at any of this, the last browser has to be gone.
+  await endPredecessor(options.profileDir);
+  try {
+    options.spelling?.equip();
+  } catch (error) {
+    console.warn("[Windows] words won't be checked:", error);
+  }
   const { bodyOrigin, pageServer } = options;
   const direct = ["<-loopback>", bodyOrigin, ...(pageServer ? [pageServer] : [])];
   const resolved = [bodyOrigin, ...(pageServer ? [`http://${pageServer}`] : [])];

@@ -1,6 +1,7 @@
 // The window host on the installed Chromium, put together from its parts.
 
 import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { openOutside, revealOutside } from "../../../../scripts/open-outside.mjs";
 import { desktopServices } from "../desktop/services.ts";
 import type {
@@ -24,6 +25,7 @@ import { Interception } from "./interception.ts";
 import { DrawnMenus } from "./menus.ts";
 import { OpenWindows } from "./open-windows.ts";
 import { ServedProfile } from "./serving.ts";
+import { Spelling } from "./spelling.ts";
 import { isOnline, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
 import type { ChromiumWindow } from "./window.ts";
@@ -63,6 +65,7 @@ class ChromiumHost implements WindowHost {
     () => this.open.close(),
   );
   private readonly open: OpenWindows;
+  private readonly spelling: Spelling;
 
   readonly app: Application;
   readonly profile: ServedProfile;
@@ -75,14 +78,21 @@ class ChromiumHost implements WindowHost {
 
   constructor(private readonly options: ChromiumHostOptions) {
     this.app = new Application(options, this.engine);
+    this.spelling = new Spelling(
+      join(options.resources, "dictionaries"),
+      () => this.app.pageDataDir,
+      () => [this.app.pageLanguage ?? "", ...this.app.systemLanguages()],
+    );
     this.profile = new ServedProfile(
       new Interception(this.bodies),
       (request) => this.open.openView(request),
+      async (word) => this.spelling.learn(word, (await this.engine.started()).connection),
       options.pageServer,
     );
     this.open = new OpenWindows(this.engine, this.profile, options.relayScript, this.headless, {
       receive: (call, channel, args) => this.receive(call, channel, args),
       report: (window, report) => this.reported(window, report),
+      corrections: (word) => this.spelling.corrections(word),
     });
     this.menus = new DrawnMenus(this.app, () => this.open.all);
     this.dialogs = new ChromiumDialogs(
@@ -139,6 +149,7 @@ class ChromiumHost implements WindowHost {
       downloads: paths.downloads,
       bodyOrigin: this.bodies.origin,
       pageServer: pageServer && new URL(pageServer).host,
+      spelling: this.spelling,
     });
   }
 

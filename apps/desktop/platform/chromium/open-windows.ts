@@ -20,6 +20,7 @@ const FAREWELL_MS = 1000;
 export interface WindowHooks {
   receive(call: PageCall, channel: string, args: readonly unknown[]): Promise<unknown> | undefined;
   report(window: ChromiumWindow, report: RelayReport): void;
+  corrections(word: string): Promise<readonly string[] | undefined>;
 }
 
 export class OpenWindows {
@@ -76,6 +77,7 @@ export class OpenWindows {
         return this.connection.session(id);
       },
       receive: this.hooks.receive,
+      corrections: this.hooks.corrections,
       report: (report) => this.hooks.report(window, report),
     });
     // Whoever hears of its end must find it gone.

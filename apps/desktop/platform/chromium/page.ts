@@ -29,6 +29,8 @@ export interface PageHooks {
   sessionOf(id: string): DevToolsSession;
   readonly receive: Receive;
   report(report: RelayReport): void;
+  /** Undefined when the word is right. */
+  corrections(word: string): Promise<readonly string[] | undefined>;
 }
 
 /** A page that crashes again so soon would do so for ever. */
@@ -217,6 +219,10 @@ export class ChromiumPage implements Page {
     }
   }
 
+  replaceWord(replacement: string): void {
+    void this.relays.evaluate(`orvaneReplaceWord(${JSON.stringify(replacement)})`);
+  }
+
   copyImage(): void {
     this.relays
       .evaluate("orvaneCopyImage()")
@@ -332,16 +338,27 @@ export class ChromiumPage implements Page {
         if (report.newWindow) this.newWindow.fire(report.url);
         else this.mayNavigate(report.url);
         return;
-      case "contextMenu": {
-        const { request } = report;
-        const hasText = request.selection !== "";
-        const { editable } = request;
-        const can = { cut: editable && hasText, copy: hasText, paste: editable, selectAll: true };
-        this.contextMenu.fire({ ...request, can });
+      case "contextMenu":
+        void this.rightClicked(report);
         return;
-      }
     }
     this.hooks.report(report);
+  }
+
+  private async rightClicked({
+    request,
+    word,
+  }: Extract<RelayReport, { kind: "contextMenu" }>): Promise<void> {
+    const hasText = request.selection !== "";
+    const { editable } = request;
+    const can = { cut: editable && hasText, copy: hasText, paste: editable, selectAll: true };
+    const found = word === "" ? undefined : this.hooks.corrections(word);
+    const suggestions = await found?.catch((error) => {
+      console.warn("[Windows] a word can't be checked:", error);
+      return undefined;
+    });
+    const misspelled = suggestions ? word : "";
+    this.contextMenu.fire({ ...request, can, misspelled, suggestions: suggestions ?? [] });
   }
 }
 

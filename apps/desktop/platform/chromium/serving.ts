@@ -21,6 +21,7 @@ export class ServedProfile implements Profile {
     private readonly interception: Interception,
     /** Answers for views, whose frames are in our windows but none of ours. */
     private readonly openView: (request: PausedRequest) => Promise<Verdict> | undefined,
+    private readonly learn: (word: string) => Promise<void>,
     /** A development page server, which the browser may reach by itself. */
     private readonly pageServer: string | undefined,
   ) {}
@@ -31,6 +32,10 @@ export class ServedProfile implements Profile {
 
   serveElsewhere(handler: Handler): void {
     this.elsewhere = handler;
+  }
+
+  addToDictionary(word: string): void {
+    this.learn(word).catch((error) => console.warn("[Windows] the word was not learnt:", error));
   }
 
   rewriteHeaders(prefix: string, rewrite: (headers: Headers) => Headers): void {

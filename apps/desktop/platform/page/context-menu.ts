@@ -1,7 +1,13 @@
 import type { RelayReport } from "./relay-messages.ts";
 
+/** No language has longer words, and a search for them costs the more. */
+const MOST_LETTERS = 50;
+
 /** The picture that was right-clicked last. */
 let clickedImage: HTMLImageElement | undefined;
+
+/** The word that was right-clicked last, with the way to put another in its place. */
+let clickedWord: { readonly text: string; select(): void } | undefined;
 
 export function watchContextMenu(report: (report: RelayReport) => void): void {
   addEventListener("contextmenu", (event) => {
@@ -13,18 +19,18 @@ export function watchContextMenu(report: (report: RelayReport) => void): void {
     clickedImage = image;
     const link = path.find((node) => node instanceof HTMLAnchorElement);
     const field = path.find(isTextField);
+    clickedWord = field && wordAt(field, event.clientX, event.clientY);
     report({
       kind: "contextMenu",
       request: {
         x: event.clientX,
         y: event.clientY,
-        misspelled: "",
-        suggestions: [],
         selection: field ? selectedIn(field) : (getSelection()?.toString() ?? ""),
         linkUrl: link?.href ?? "",
         hasImage: image?.complete === true && image.naturalWidth > 0,
         editable: field !== undefined,
       },
+      word: clickedWord?.text ?? "",
     });
   });
 }
@@ -33,6 +39,34 @@ function isTextField(node: Element): node is HTMLElement {
   if (node instanceof HTMLInputElement) return !node.readOnly && node.selectionStart !== null;
   if (node instanceof HTMLTextAreaElement) return !node.readOnly;
   return node instanceof HTMLElement && node.isContentEditable;
+}
+
+function wordAt(field: HTMLElement, x: number, y: number): typeof clickedWord {
+  const place = document.caretPositionFromPoint(x, y);
+  if (!place) return undefined;
+  const { offsetNode: node, offset } = place;
+  const isInput = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+  const text = isInput ? field.value : (node.textContent ?? "");
+  const letters = /[\p{L}\p{M}'’]/u;
+  let [start, end] = [offset, offset];
+  while (start > 0 && letters.test(text[start - 1] ?? "")) start -= 1;
+  while (end < text.length && letters.test(text[end] ?? "")) end += 1;
+  const word = text.slice(start, end);
+  if (word.length > MOST_LETTERS || !/\p{L}/u.test(word)) return undefined;
+  return {
+    text: word,
+    select() {
+      field.focus();
+      if (isInput) field.setSelectionRange(start, end);
+      else getSelection()?.setBaseAndExtent(node, start, node, end);
+    },
+  };
+}
+
+/** As typed by the person, who can undo it. */
+export function replaceClickedWord(replacement: string): void {
+  clickedWord?.select();
+  document.execCommand("insertText", false, replacement);
 }
 
 function selectedIn(field: HTMLElement): string {

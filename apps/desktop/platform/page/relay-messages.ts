@@ -24,7 +24,12 @@ export type RelayReport =
   | { readonly kind: "escape" }
   | { readonly kind: "link"; readonly url: string; readonly newWindow: boolean }
   | { readonly kind: "popupClosed"; readonly popup: number }
-  | { readonly kind: "contextMenu"; readonly request: Omit<ContextMenuRequest, "can"> }
+  | {
+      readonly kind: "contextMenu";
+      readonly request: Omit<ContextMenuRequest, "can" | "misspelled" | "suggestions">;
+      /** The one at that place in a text field. */
+      readonly word: string;
+    }
   | {
       readonly kind: "dialogAnswered";
       readonly dialog: number;

@@ -4,7 +4,7 @@
 // host what happens to the window, and draws the host's menus and questions. In
 // other frames it only listens to keys and links.
 
-import { copyClickedImage, watchContextMenu } from "./context-menu.ts";
+import { copyClickedImage, replaceClickedWord, watchContextMenu } from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
 import { PageKeys } from "./keys.ts";
 import { Layer } from "./layer.ts";
@@ -20,6 +20,7 @@ declare global {
   function orvaneOrder(order: HostOrder): void;
   function orvaneFile(id: number): File | undefined;
   function orvaneCopyImage(): Promise<void>;
+  function orvaneReplaceWord(replacement: string): void;
 }
 
 const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
@@ -102,6 +103,7 @@ function serveWindow(): void {
   watchLinks(report);
 
   globalThis.orvaneCopyImage = copyClickedImage;
+  globalThis.orvaneReplaceWord = replaceClickedWord;
   globalThis.orvaneOrder = (order) => {
     switch (order.kind) {
       case "watchChord":

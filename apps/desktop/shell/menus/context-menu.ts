@@ -1,21 +1,28 @@
-// The menu of a right click in a page of ours. The browser tells nobody what its
-// spell checker would suggest, so corrections aren't among the items.
+// The menu of a right click in a page of ours.
 
 import type { PlainDesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import type { ContextMenuRequest, MenuItem, Page, WindowHost } from "../../platform/host.ts";
 import { shellText } from "../texts.ts";
 
 const LOOK_UP_LENGTH = 24;
+const MOST_SUGGESTIONS = 5;
 
 interface MenuActions {
   copyText(text: string): void;
+  addToDictionary(word: string): void;
   /** Only a Mac has a dictionary for everybody. */
   readonly lookUp?: ((text: string) => void) | undefined;
 }
 
 export function installContextMenu(
   page: Page,
-  { app, windows, menus, system }: Pick<WindowHost, "app" | "windows" | "menus" | "system">,
+  {
+    app,
+    windows,
+    menus,
+    system,
+    profile,
+  }: Pick<WindowHost, "app" | "windows" | "menus" | "system" | "profile">,
 ): void {
   const lookUp = (text: string) =>
     void system
@@ -23,19 +30,21 @@ export function installContextMenu(
       .catch((error) => console.warn("[Main] the dictionary did not open:", error));
   const actions = {
     copyText: system.clipboardWriteText,
+    addToDictionary: (word: string) => profile.addToDictionary(word),
     lookUp: app.os === "macos" ? lookUp : undefined,
   };
   page.onContextMenu((request) => {
     const window = windows.fromPage(page);
     const template = contextMenu(request, page, actions);
-    if (window && template.length > 0) menus.popup(template, { window });
+    const { x, y } = request;
+    if (window && template.length > 0) menus.popup(template, { window, x, y });
   });
 }
 
 export function contextMenu(
-  { linkUrl, hasImage, editable, can, selection }: ContextMenuRequest,
-  page: Pick<Page, "edit" | "copyImage">,
-  { copyText, lookUp }: MenuActions,
+  { misspelled, suggestions, linkUrl, hasImage, editable, can, selection }: ContextMenuRequest,
+  page: Pick<Page, "edit" | "copyImage" | "replaceWord">,
+  { copyText, addToDictionary, lookUp }: MenuActions,
 ): MenuItem[] {
   const selected = selection.trim().replace(/\s+/g, " ");
   const shortened =
@@ -46,7 +55,21 @@ export function contextMenu(
     click: () => page.edit(action),
   });
   const copy = edit("copy", "desktop.menu.copy");
+  const corrections = suggestions
+    .slice(0, MOST_SUGGESTIONS)
+    .map((label): MenuItem => ({ label, click: () => page.replaceWord(label) }));
   const groups: MenuItem[][] = [
+    misspelled === ""
+      ? []
+      : [
+          ...(corrections.length > 0
+            ? corrections
+            : [{ label: shellText("desktop.menu.no_guesses"), enabled: false }]),
+          {
+            label: shellText("desktop.menu.add_to_dictionary"),
+            click: () => addToDictionary(misspelled),
+          },
+        ],
     lookUp && selected !== ""
       ? [
           {

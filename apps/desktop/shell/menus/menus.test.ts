@@ -99,24 +99,29 @@ const clicked: ContextMenuRequest = {
   editable: false,
   can: { cut: false, copy: true, paste: true, selectAll: true },
 };
+const actions = { copyText: () => {}, addToDictionary: () => {} };
 test.each([
+  [
+    "a wrong word with many corrections",
+    { misspelled: "x", suggestions: [..."abcdefg"] },
+    [..."abcde", "Add to Dictionary"],
+  ],
+  ["a wrong word without any", { misspelled: "x" }, ["No Guesses Found", "Add to Dictionary"]],
   ["plain ground", {}, []],
   ["selected text", { selection: "word" }, ["Copy"]],
   ["a link to a file", { linkUrl: "file:///etc" }, []],
   ["a linked picture", { linkUrl: "https://a.b", hasImage: true }, ["Copy Link", "Copy Image"]],
   ["a text field", { editable: true }, ["Cut", "Copy", "Paste", "-", "Select All"]],
 ])("a right click on %s", (_name, change, items) => {
-  const page = { edit: () => {}, copyImage: () => {} };
-  expect(labels(contextMenu({ ...clicked, ...change }, page, { copyText: () => {} }))).toEqual(
-    items,
-  );
+  const page = { edit: () => {}, copyImage: () => {}, replaceWord: () => {} };
+  expect(labels(contextMenu({ ...clicked, ...change }, page, actions))).toEqual(items);
 });
 
 test("a Mac looks up what is selected, named by its beginning", () => {
   const lookUp = vi.fn();
   const selection = "an  extraordinarily\nlong selection";
-  const page = { edit: () => {}, copyImage: () => {} };
-  const menu = contextMenu({ ...clicked, selection }, page, { copyText: () => {}, lookUp });
+  const page = { edit: () => {}, copyImage: () => {}, replaceWord: () => {} };
+  const menu = contextMenu({ ...clicked, selection }, page, { ...actions, lookUp });
   expect(labels(menu)).toEqual(["Look Up “an extraordinarily long …”", "-", "Copy"]);
   menu[0]?.click?.({ window: null, byAccelerator: false });
   expect(lookUp).toHaveBeenCalledWith("an extraordinarily long selection");

@@ -1,0 +1,118 @@
+// Spelling in the languages of the person. The browser finds and marks the words once
+// it has its dictionaries, which it would otherwise fetch from afar. What a word may
+// have been meant to be it tells nobody, so the same dictionaries answer that here.
+
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { gunzipSync } from "node:zlib";
+import type { Hunspell } from "hunspell-asm";
+import type { DevToolsConnection } from "./devtools.ts";
+
+/** By the language: the browser's name for the dictionary, and for its file. */
+const dictionaries: Readonly<Record<string, { readonly code: string; readonly file: string }>> = {
+  en: { code: "en-US", file: "en-US" },
+  es: { code: "es", file: "es-ES" },
+  pt: { code: "pt-BR", file: "pt-BR" },
+};
+/** Each generation of browsers asks for another one. */
+const editions = ["3-0", "10-1", "10-2", "11-0"];
+
+const LOAD_MS = 100;
+const LOAD_TRIES = 50;
+
+export class Spelling {
+  private checkers: Promise<readonly Hunspell[]> | undefined;
+
+  constructor(
+    /** Where the dictionaries lie. */
+    private readonly folder: string,
+    private readonly profileDir: () => string,
+    private readonly languages: () => readonly string[],
+  ) {}
+
+  /** English words are at home in every text. */
+  private get chosen(): (typeof dictionaries)[string][] {
+    const names = [...this.languages().map((tag) => tag.split("-", 1)[0] ?? ""), "en"];
+    return [...new Set(names)].flatMap((name) =>
+      Object.hasOwn(dictionaries, name) ? [dictionaries[name]!] : [],
+    );
+  }
+
+  /** Before the browser starts, as it reads its settings then alone. */
+  equip(): void {
+    const profile = this.profileDir();
+    const preferencesFile = join(profile, "Default", "Preferences");
+    const preferences = JSON.parse(readFileSync(preferencesFile, "utf8"));
+    const codes = this.chosen.map(({ code }) => code);
+    if (JSON.stringify(preferences.spellcheck?.dictionaries) !== JSON.stringify(codes)) {
+      preferences.browser = { ...preferences.browser, enable_spellchecking: true };
+      preferences.spellcheck = { ...preferences.spellcheck, dictionaries: codes, dictionary: "" };
+      writeFileSync(`${preferencesFile}.new`, JSON.stringify(preferences));
+      renameSync(`${preferencesFile}.new`, preferencesFile);
+    }
+    // A Mac's browser asks the system.
+    if (process.platform === "darwin") return;
+    mkdirSync(join(profile, "Dictionaries"), { recursive: true });
+    for (const { code, file } of this.chosen) {
+      const paths = editions.map((edition) =>
+        join(profile, "Dictionaries", `${file}-${edition}.bdic`),
+      );
+      if (paths.every((path) => existsSync(path))) continue;
+      const dictionary = this.read(`${code}.bdic`);
+      for (const path of paths) writeFileSync(path, dictionary);
+    }
+  }
+
+  /** What this word may have been meant to be, or undefined when it is right. */
+  async corrections(word: string): Promise<readonly string[] | undefined> {
+    if (this.ownWords().includes(word)) return undefined;
+    this.checkers ??= this.load();
+    const checkers = await this.checkers;
+    if (checkers.some((checker) => checker.spell(word))) return undefined;
+    return [...new Set(checkers.flatMap((checker) => checker.suggest(word)))];
+  }
+
+  /** Only the browser's own settings page can teach it a word while it runs. */
+  async learn(word: string, connection: DevToolsConnection): Promise<void> {
+    const { browser } = connection;
+    const { targetId } = await browser.call("Target.createTarget", {
+      url: "chrome://settings/languages",
+      newWindow: true,
+      windowState: "minimized",
+    });
+    try {
+      const attachment = { targetId, flatten: true };
+      const { sessionId } = await browser.call("Target.attachToTarget", attachment);
+      const settings = connection.session(sessionId);
+      const expression = `chrome.languageSettingsPrivate.addSpellcheckWord(${JSON.stringify(word)}), true`;
+      for (let attempt = 1; attempt <= LOAD_TRIES; attempt += 1) {
+        const answer = await settings.call("Runtime.evaluate", { expression });
+        if (answer.result.value === true) return;
+        await new Promise((resolve) => setTimeout(resolve, LOAD_MS));
+      }
+      throw new Error("The browser takes no words");
+    } finally {
+      browser.tell("Target.closeTarget", { targetId });
+    }
+  }
+
+  private ownWords(): string[] {
+    const path = join(this.profileDir(), "Default", "Custom Dictionary.txt");
+    return existsSync(path) ? readFileSync(path, "utf8").split("\n") : [];
+  }
+
+  private async load(): Promise<readonly Hunspell[]> {
+    const { loadModule } = await import("hunspell-asm");
+    const { create, mountBuffer } = await loadModule();
+    return this.chosen.map(({ code }) =>
+      create(
+        mountBuffer(this.read(`${code}.aff`), `${code}.aff`),
+        mountBuffer(this.read(`${code}.dic`), `${code}.dic`),
+      ),
+    );
+  }
+
+  private read(name: string): Buffer {
+    return gunzipSync(readFileSync(join(this.folder, `${name}.gz`)));
+  }
+}
