@@ -108,3 +108,11 @@ test.each([
 ])("%s %s is risky: %s", (command, argv, risky) => {
   expect(isRiskyCommand(command, argv)).toBe(risky);
 });
+
+test("A command of nothing but downloads is judged at once", () => {
+  const start = performance.now();
+  const downloads = "curl ".repeat(100_000);
+  expect(isRiskyCommand(downloads, undefined)).toBe(false);
+  expect(isRiskyCommand(`${downloads}|\n sudo sh`, undefined)).toBe(true);
+  expect(performance.now() - start).toBeLessThan(1000);
+});

@@ -63,9 +63,17 @@ export function showLeadingWhitespace(line: string): string {
   return line.replace(/^[ \t]+/, (indent) => indent.replaceAll(" ", "·").replaceAll("\t", "→   "));
 }
 
+/** A download that a shell runs at once. */
+function runsDownload(text: string): boolean {
+  const parts = text.split("|");
+  return parts.some((part, index) => {
+    if (index === 0 || !/^\s*(?:sudo\s+)?(?:sh|bash|zsh)\b/i.test(part)) return false;
+    const source = parts[index - 1] ?? "";
+    return /\b(?:curl|wget)\b/i.test(source.slice(source.lastIndexOf("\n") + 1));
+  });
+}
+
 const riskyCommands = [
-  // A download that a shell runs at once.
-  /\b(?:curl|wget)\b[^|\n]*\|\s*(?:sudo\s+)?(?:sh|bash|zsh)\b/i,
   // More rights than the user's, or whole disks.
   /\bsudo\b|\bmkfs(?:\.[a-z\d]+)?\b|\bdd\b|\bdiskutil\s+erase|\bchmod\s+-R\s+777\b/,
   // Files or uncommitted work that don't come back.
@@ -75,5 +83,6 @@ const riskyCommands = [
 /** A hint for the eye; it blocks nothing. */
 export function isRiskyCommand(command: string, argv: unknown): boolean {
   const given = Array.isArray(argv) ? argv.map(String).join(" ") : "";
-  return riskyCommands.some((risk) => risk.test(`${command}\n${given}`));
+  const text = `${command}\n${given}`;
+  return runsDownload(text) || riskyCommands.some((risk) => risk.test(text));
 }

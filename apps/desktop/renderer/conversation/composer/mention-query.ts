@@ -36,8 +36,9 @@ export function findMentionQuery(
   ranges: MentionRanges,
 ): MentionQuery | null {
   const before = text.slice(0, Math.max(0, caret));
-  if (/(?:^|\n)\s*>[^\n]*$/.test(before)) return null;
-  const query = /(?:^|[^A-Za-z\d_.\-@＠])[@＠]([^\s@＠]*)$/.exec(before)?.[1];
+  const line = before.slice(before.lastIndexOf("\n") + 1);
+  if (/^\s*>/.test(line)) return null;
+  const query = /(?:^|[^A-Za-z\d_.\-@＠])[@＠]([^\s@＠]*)$/.exec(line)?.[1];
   if (query === undefined) return null;
   const triggerOffset = before.length - query.length - 1;
   return ranges.some(({ offset }) => offset === triggerOffset) ? null : { triggerOffset, query };

@@ -51,6 +51,16 @@ describe("Who is meant", () => {
     expect(findMentionQuery(text, text.length, ranges)?.query ?? null).toBe(query);
   });
 
+  test("after very many empty lines, at once", () => {
+    const start = performance.now();
+    const text = `${"\n".repeat(200_000)}@an`;
+    expect(findMentionQuery(text, text.length, [])).toEqual({
+      triggerOffset: 200_000,
+      query: "an",
+    });
+    expect(performance.now() - start).toBeLessThan(1000);
+  });
+
   test("Agents come first, then who begins with the letters, the viewer last", () => {
     const people = ["Jan", "Ann", "Andy"].map((name) => ({ kind: "member", id: name, name }));
     const agents = ["Dan", "Anna"].map((name) => ({ kind: "agent", id: name, name }));

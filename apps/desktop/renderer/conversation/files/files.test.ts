@@ -99,6 +99,18 @@ test("A conversation's media are its pictures and films, but not its code", () =
   ]);
 });
 
+test.each(["![", "![](", "![](a ", '![](a "', "![x](a", "![]"])(
+  "A message of nothing but %j is read at once",
+  (mark) => {
+    const start = performance.now();
+    const content = `${mark.repeat(100_000)}) ![Oak](oak.png)`;
+    const found: string[] = [];
+    collectConversationMedia([{ content, attachments_preview: [] }], ({ url }) => found.push(url));
+    expect(found.at(-1)).toContain("oak.png");
+    expect(performance.now() - start).toBeLessThan(1000);
+  },
+);
+
 test("A preview is counted once, by its sort alone, and not after it was left", () => {
   const events: string[] = [];
   const record = (event: string, { kind, stage = "" }: Readonly<Record<string, unknown>>) =>

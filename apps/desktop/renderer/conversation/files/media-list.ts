@@ -17,7 +17,8 @@ import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 
 type Report = (item: MediaItem) => void;
 
-const markdownImage = /!\[([^\]]*)\]\(([^)\s]+)(?:\s+"[^"]*")?\)/g;
+const imageAddress = /\(([^)\s]+)/y;
+const imageEnd = /(?:\s+"[^"]*")?\)/y;
 
 export function collectMarkdownImages(text: string, report: Report): void {
   if (!text.includes("![")) return;
@@ -25,12 +26,30 @@ export function collectMarkdownImages(text: string, report: Report): void {
   for (const line of text.split("\n")) {
     if (line.trimStart().startsWith("```")) isCode = !isCode;
     else if (!isCode) {
-      for (const [, alt = "", address = ""] of line.matchAll(markdownImage)) {
+      for (const { alt, address } of imagesIn(line)) {
         const url = toMediaUrl(address);
         const name = alt || fileNameWithExtension({ name: "", url });
         if (!isSvgFile({ url, name })) report({ url, name, kind: "image" });
       }
     }
+  }
+}
+
+/** Where one image fails, all that begin before the same place would: each letter is read once. */
+function* imagesIn(line: string): Generator<{ readonly alt: string; readonly address: string }> {
+  for (let at = 0; ; ) {
+    const start = line.indexOf("![", at);
+    const altEnd = start < 0 ? -1 : line.indexOf("]", start + 2);
+    if (altEnd < 0) return;
+    at = altEnd + 1;
+    imageAddress.lastIndex = at;
+    const address = imageAddress.exec(line)?.[1];
+    if (address === undefined) continue;
+    at = imageAddress.lastIndex;
+    imageEnd.lastIndex = at;
+    if (!imageEnd.test(line)) continue;
+    at = imageEnd.lastIndex;
+    yield { alt: line.slice(start + 2, altEnd), address };
   }
 }
 
