@@ -31,6 +31,7 @@ function addState(path, hash) {
 
 function stateOfSources() {
   const hash = createHash("sha256");
+  hash.update(`${process.env.ORVANE_SERVICE_ORIGIN}\0`);
   for (const source of sources) addState(join(root, source), hash);
   return hash.digest("hex");
 }
@@ -75,7 +76,11 @@ export async function bundleAll({
   });
   const manifest = JSON.parse(readFileSync(join(desktop, "package.json"), "utf8"));
   const shellDir = join(dist, "shell");
+  const service = {
+    __SERVICE_ORIGIN__: JSON.stringify(process.env.ORVANE_SERVICE_ORIGIN ?? ""),
+  };
   const define = {
+    ...service,
     __APP_VERSION__: JSON.stringify(version ?? manifest.version),
     __PACKAGED__: String(packaged),
     __BUILD_SETTINGS__: JSON.stringify({ releaseFeed, crashEndpoint }),
@@ -128,6 +133,7 @@ export async function bundleAll({
       ...pages.default,
       configFile: false,
       logLevel: "warn",
+      define: { ...pages.default.define, ...service },
       // Languages of code and diagrams are large, and only load where they show.
       build: {
         ...pages.default.build,
@@ -142,6 +148,7 @@ export async function bundleAll({
       configFile: false,
       logLevel: "warn",
       root: desktop,
+      define: service,
       build: {
         outDir: coreDir,
         emptyOutDir: true,

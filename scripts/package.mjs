@@ -2,7 +2,8 @@
 // newer and Chromium. ORVANE_RELEASE_FEED names the https address at which it will
 // look for newer releases, and ORVANE_RELEASE_KEY the file with the makers' private
 // Ed25519 key; then the archive and its signed feed are written too. Crashes are
-// reported to ORVANE_CRASH_ENDPOINT, if there is one.
+// reported to ORVANE_CRASH_ENDPOINT, if there is one. ORVANE_SERVICE_ORIGIN names the
+// address of another service than the makers' own.
 
 import { execFileSync } from "node:child_process";
 import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";

@@ -1,6 +1,8 @@
 // What a link means to the application: a conversation, a person, a file … or
 // nothing that it could show itself. Never fails.
 
+import { SERVICE_HOSTS, SERVICE_ORIGIN } from "./service.ts";
+
 export interface LinkSettings {
   /** Links that begin with "/" are read against it. */
   readonly baseOrigin: string;
@@ -10,8 +12,8 @@ export interface LinkSettings {
 
 /** The service's own addresses, which hold until an account names others. */
 export const serviceLinks: LinkSettings = {
-  baseOrigin: "https://orvane.app",
-  hosts: ["orvane.app", "www.orvane.app"],
+  baseOrigin: SERVICE_ORIGIN,
+  hosts: SERVICE_HOSTS,
 };
 
 interface InWorkspace {

@@ -2,22 +2,18 @@
 // service of one's own has its own address.
 
 import { type ResolvedLink, resolveAppLink } from "@orvane/protocol/app-links";
+import { SERVICE_HOSTS, SERVICE_ORIGIN } from "@orvane/protocol/service";
 
-export const DEFAULT_WEB_ORIGIN = "https://orvane.app";
-const builtInOrigins = [DEFAULT_WEB_ORIGIN, "https://www.orvane.app"];
-/** The hosts of the service itself, whichever the account uses. */
-export const serviceHosts: readonly string[] = builtInOrigins.map((origin) => new URL(origin).host);
-
-let baseOrigin = DEFAULT_WEB_ORIGIN;
-let hosts: readonly string[] = serviceHosts;
+let baseOrigin = SERVICE_ORIGIN;
+let hosts = SERVICE_HOSTS;
 
 export function setWebOrigin(origin?: string | null): void {
   const text = origin?.trim() ?? "";
   const parsed = URL.canParse(text) ? new URL(text) : undefined;
   const isOwn =
-    parsed !== undefined && parsed.origin !== "null" && !builtInOrigins.includes(parsed.origin);
-  baseOrigin = isOwn ? parsed.origin : DEFAULT_WEB_ORIGIN;
-  hosts = isOwn ? [parsed.host] : serviceHosts;
+    parsed !== undefined && parsed.origin !== "null" && !SERVICE_HOSTS.includes(parsed.host);
+  baseOrigin = isOwn ? parsed.origin : SERVICE_ORIGIN;
+  hosts = isOwn ? [parsed.host] : SERVICE_HOSTS;
 }
 
 export function webOrigin(): string {

@@ -4,6 +4,3 @@ import { fileURLToPath } from "node:url";
 /** Where the shell's own code lies when it is built. */
 export const shellDir = dirname(fileURLToPath(import.meta.url));
 export const rendererDistDir = join(shellDir, "..", "renderer");
-
-/** The service's own site. */
-export const WEB_ORIGIN = "https://orvane.app";

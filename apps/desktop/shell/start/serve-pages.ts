@@ -2,6 +2,7 @@
 
 import { randomUUID } from "node:crypto";
 import { APP_ORIGIN, CARD_ORIGIN } from "@orvane/protocol/origins";
+import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { WindowHost } from "../../platform/host.ts";
 import { fetchElsewhere } from "../artifacts/fetch-elsewhere.ts";
 import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
@@ -14,7 +15,7 @@ import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
 import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
-import { rendererDistDir, WEB_ORIGIN } from "./places.ts";
+import { rendererDistDir } from "./places.ts";
 
 export function guardPages(host: WindowHost, trusted: TrustedUrls): void {
   installNavigationGuards(host.app, host.system, trusted);
@@ -37,7 +38,7 @@ export function serveOwnOrigins(
   profile.serveElsewhere(fetchElsewhere);
   profile.rewriteHeaders(MAP_EMBED, (headers) => {
     headers.delete("cookie");
-    headers.set("referer", `${WEB_ORIGIN}/`);
+    headers.set("referer", `${SERVICE_ORIGIN}/`);
     return headers;
   });
 }

@@ -3,6 +3,7 @@
 
 import { dirname, join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
+import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
@@ -34,7 +35,7 @@ import {
 } from "./identity.ts";
 import { joinDesktop } from "./join-desktop.ts";
 import { openCore } from "./open-core.ts";
-import { shellDir, WEB_ORIGIN } from "./places.ts";
+import { shellDir } from "./places.ts";
 import { refuseDebugging } from "./refuse-debugging.ts";
 import { createViewPool, guardPages, serveOwnOrigins } from "./serve-pages.ts";
 import { forwardSystemChanges } from "./system-changes.ts";
@@ -144,7 +145,7 @@ export async function startApplication(
     sandboxPool,
   };
   const pages = connectPages(managers, trusted);
-  const desktop = joinDesktop(managers, pages, { name: identity.name, website: WEB_ORIGIN });
+  const desktop = joinDesktop(managers, pages, { name: identity.name, website: SERVICE_ORIGIN });
 
   app.onBeforeQuit(() => {
     core.flushAnalytics();

@@ -1,10 +1,10 @@
-import { serviceLinks } from "@orvane/protocol/app-links";
 import type { WorkspaceIdentity } from "@orvane/protocol/records/workspace";
+import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 
 /** Accounts live on this machine; the origin is where their links lead. */
-export const ACCOUNT_ORIGIN = serviceLinks.baseOrigin;
+export const ACCOUNT_ORIGIN = SERVICE_ORIGIN;
 
 export function accountById(store: Store, id: string): AccountRow | undefined {
   return store.get<AccountRow>("SELECT * FROM accounts WHERE id = ?", id);

@@ -5,13 +5,13 @@ import type {
   ConnectorEntry,
   ConnectorGrant,
 } from "@orvane/protocol/records/connectors";
+import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { ExternalLink, X } from "lucide-react";
 import { useConnectorErrorText } from "../../cards/connectors/error-text.ts";
 import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { connectorToolLabel } from "../../cards/connectors/tool-names.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import { openWebPage } from "../../data/web-page.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
@@ -39,7 +39,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
   const text = useNamespacedT("settings.connectors");
   const toast = useToast();
   const workspaceId = useWorkspaceId();
-  const origin = useWorkspaceIdentity()?.origin || DEFAULT_WEB_ORIGIN;
+  const origin = useWorkspaceIdentity()?.origin || SERVICE_ORIGIN;
   const { execute, pending } = useCoreCommand("DELETE /api/app/connector-grants/{id}", {
     reasons: useConnectorErrorText(),
   });

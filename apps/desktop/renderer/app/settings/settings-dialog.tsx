@@ -1,6 +1,7 @@
 // The account and the workspace, in one place. Each page is a tab with a name of its
 // own, by which menus and links open it.
 
+import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import {
   AppWindow,
   Building2,
@@ -22,7 +23,6 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import {
   useBillingStatus,
   useWorkspaceIdentity,
@@ -157,7 +157,7 @@ function LegalLinks() {
       {legalPages.map(([name, path]) => (
         <a
           key={name}
-          href={DEFAULT_WEB_ORIGIN + path}
+          href={SERVICE_ORIGIN + path}
           target="_blank"
           rel="noopener noreferrer"
           className="hover:text-foreground hover:underline"

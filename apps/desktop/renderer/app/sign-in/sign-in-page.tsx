@@ -1,8 +1,8 @@
+import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { Globe } from "lucide-react";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useScreenTracking } from "../../data/screens.ts";
-import { DEFAULT_WEB_ORIGIN } from "../../data/web-origin.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -28,7 +28,7 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
   const signIn = () => {
     const inviteCode = code.trim();
     void execute({
-      origin: DEFAULT_WEB_ORIGIN,
+      origin: SERVICE_ORIGIN,
       inviteCode: INVITE_CODE_PATTERN.test(inviteCode) ? inviteCode : null,
     });
   };
@@ -147,7 +147,7 @@ export function LegalLinks() {
       {legalPages.map(([name, page]) => (
         <a
           key={name}
-          href={`${DEFAULT_WEB_ORIGIN}/${page}`}
+          href={`${SERVICE_ORIGIN}/${page}`}
           target="_blank"
           rel="noopener noreferrer"
           className="underline underline-offset-2 hover:text-foreground"

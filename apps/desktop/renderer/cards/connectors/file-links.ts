@@ -2,7 +2,8 @@
 // application; of others the person sees from which host they come, and whether their
 // address still holds.
 
-import { isOwnHost, serviceHosts } from "../../data/web-origin.ts";
+import { SERVICE_HOSTS } from "@orvane/protocol/service";
+import { isOwnHost } from "../../data/web-origin.ts";
 import { snakeKey } from "./tool-names.ts";
 
 const OWN_FILES = "/api/app/files/";
@@ -121,7 +122,7 @@ export function isTrustedFileUrl(value: string): boolean {
   if (!URL.canParse(text)) return false;
   const { protocol, host, hostname, username, password } = new URL(text);
   if (username || password) return false;
-  const isService = serviceHosts.some(
+  const isService = SERVICE_HOSTS.some(
     (domain) => hostname === domain || hostname.endsWith(`.${domain}`),
   );
   return protocol === "https:" ? isService || isOwnHost(host) : isOwnHost(host) && !isService;
