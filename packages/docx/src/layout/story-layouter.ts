@@ -169,13 +169,25 @@ export class StoryLayouter {
       heightPt: Math.max(0, state.yPt - bounds.yPt),
       ...(next && { next }),
     });
+    // Floats stand on the page of the text behind them.
+    let settledCount = 0;
+    let firstFloat: FlowCursor | undefined;
+    const settle = (node: BlockNode) => {
+      laidOut.push(node);
+      settledCount = laidOut.length;
+      firstFloat = undefined;
+    };
+    const goOnWith = (cursor: FlowCursor): FlowPart => {
+      laidOut.length = settledCount;
+      return part(firstFloat ?? cursor);
+    };
     for (let blockIndex = start.blockIndex; blockIndex < blocks.length; blockIndex += 1) {
       const block = blocks[blockIndex]!;
       const cursor = blockIndex === start.blockIndex ? start : { blockIndex };
       const left: FlowRoom = {
         heightPt: room.heightPt - (state.yPt - bounds.yPt),
         freshHeightPt: room.freshHeightPt,
-        mustTake: room.mustTake && laidOut.length === 0,
+        mustTake: room.mustTake && settledCount === 0,
       };
       if (block.type === "table") {
         const source = { ...flow.source, path: [...flow.source.path, blockIndex] };
@@ -183,24 +195,30 @@ export class StoryLayouter {
         const { context } = flow;
         const acquired = this.#acquire(block, source, bounds.widthPt, scene, context, originPt);
         if (block.tblpPr) {
-          laidOut.push(floatTable(flow, state, acquired, block.tblpPr));
+          firstFloat ??= cursor;
+          const float = floatTable(flow, state, acquired, block.tblpPr);
+          const hasRoom = fits(objectsEndPt(float) - bounds.yPt, room.heightPt);
+          if (!hasRoom && !left.mustTake) return goOnWith(cursor);
+          laidOut.push(float);
           continue;
         }
         const { fragment, next } = cutClearOfFloats(flow, state, acquired, left, cursor.table);
-        if (fragment.rows.length > 0 || !next) laidOut.push(fragment);
+        if (next && fragment.rows.length === 0) return goOnWith(cursor);
+        settle(fragment);
         state.yPt += fragment.advancePt;
         state.previous = undefined;
-        if (next) return part(fragment.rows.length > 0 ? { blockIndex, table: next } : cursor);
+        if (next) return part({ blockIndex, table: next });
       } else if (block.type === "paragraph") {
         if (isHiddenParagraph(block) && blockIndex < blocks.length - 1) continue;
         const frame = frames?.get(block);
         if (frame) {
+          firstFloat ??= cursor;
           laidOut.push(this.#fillFrame(flow, state, frame, blockIndex));
           continue;
         }
         const { node, next } = this.#fillParagraph(flow, state, cursor, block, left);
-        if (node) laidOut.push(node);
-        if (next) return part(next);
+        if (node) settle(node);
+        if (next) return node ? part(next) : goOnWith(next);
       }
     }
     return part();

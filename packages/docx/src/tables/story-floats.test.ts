@@ -1,6 +1,6 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 
 /** The text begins at 20 points, headers at 10; a letter is 5 points wide. */
 const page = `<w:sectPr><w:headerReference w:type="default" r:id="h"/><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="200"/></w:sectPr>`;
@@ -73,4 +73,27 @@ test("a table on the page leaves the height of its cell alone", () => {
   const [row] = root?.node.kind === "table" ? root.node.rows : [];
   expect(row?.heightPt).toBe(10);
   expect(placeOf(row?.cells[0]?.blocks[0]?.layout)).toEqual([100, 100]);
+});
+
+test.each<[string, string, readonly string[]]>([
+  [
+    "is as high as what is left of the page",
+    paragraph("f").repeat(8),
+    ["", "[f/f/f/f/f/f/f/f]/text"],
+  ],
+  ["has room, but its text has not", paragraph("f"), ["", "[f]/text"]],
+])("a float goes to the next page with its text when it %s", (_name, content, expected) => {
+  const place = '<w:tblpPr w:vertAnchor="text" w:tblpXSpec="right"/>';
+  const kept = paragraph("text").replace(
+    "<w:p>",
+    '<w:p><w:pPr><w:spacing w:line="1600" w:lineRule="exact"/></w:pPr>',
+  );
+  const above = paragraph("line").repeat(10);
+  const cell = table(100, "", table(40, place, content) + kept);
+  const pages = pagesOf(`${above}${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`);
+  const cells = pages.map(({ roots }) => {
+    const node = roots.find((root) => root.node.kind === "table")?.node;
+    return node ? textOf(node).slice(1, -1) : "";
+  });
+  expect(cells).toEqual(expected);
 });
