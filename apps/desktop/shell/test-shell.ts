@@ -7,6 +7,7 @@ import { ArtifactSandboxPool, type PdfDownload } from "./artifacts/view-pool.ts"
 import { ViewSite } from "./artifacts/view-site.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import { createFallbackCore } from "./core/fallback-core.ts";
+import { ChosenPictures } from "./files/outside-files.ts";
 import { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
 import { CrashReports } from "./reports/crash-reports.ts";
 import { TrustedUrls } from "./schemes/trusted-urls.ts";
@@ -92,6 +93,7 @@ export function createTestShell({
     openExternal: (url) => void links.push(url),
     onDownloadPdf: async (download) => void downloads.push(download),
   });
+  const chosenPictures = new ChosenPictures();
   const crashReports = new CrashReports(null, "/home");
   const managers = {
     host,
@@ -102,6 +104,7 @@ export function createTestShell({
     globalKeys,
     updater,
     sandboxPool,
+    chosenPictures,
   };
   const pages = connectPages(managers, new TrustedUrls());
   const desktop = joinDesktop(managers, pages, { name: "Orvane", website: "https://orvane.app" });

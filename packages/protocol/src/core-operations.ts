@@ -321,6 +321,11 @@ export type ShellCommands = Operations<{
     answer: readonly StagedAttachment[];
     errors: "too_many_attachments" | "file_too_large" | "file_unreadable";
   };
+  /** The person wants to see a picture that lies elsewhere: its address for this page. */
+  "system.showPicture": {
+    params: { readonly url: string };
+    answer: { readonly address: string };
+  };
   "system.openAttachmentExternal": {
     params: { readonly url: string; readonly name: string };
     answer: { readonly opened: boolean };

@@ -1,15 +1,19 @@
 import { type ComponentProps, type MouseEvent, useContext } from "react";
 import { defaultComponents } from "streamdown";
 import { toMediaUrl } from "../data/media-url.ts";
+import { usePictureAddress } from "../data/outside-pictures.ts";
 import { mergeClassNames } from "../design/class-names.ts";
+import { OutsidePicture } from "../design/files/outside-picture.tsx";
 import { MessageProseContext } from "./prose-context.ts";
 
 const RendererImage = defaultComponents.img;
 
 export function MarkdownImage({ src, alt, onClick, className, ...rest }: ComponentProps<"img">) {
   const { onOpenImage } = useContext(MessageProseContext);
-  const url = typeof src === "string" ? toMediaUrl(src) : src;
-  const opens = onOpenImage !== undefined && typeof url === "string" && url !== "";
+  const url = typeof src === "string" ? toMediaUrl(src) : "";
+  const address = usePictureAddress(url);
+  if (address === undefined) return <OutsidePicture url={url} alt={alt} />;
+  const opens = onOpenImage !== undefined && url !== "";
 
   const open = (event: MouseEvent<HTMLImageElement>) => {
     onClick?.(event);
@@ -20,7 +24,7 @@ export function MarkdownImage({ src, alt, onClick, className, ...rest }: Compone
   return (
     <RendererImage
       {...rest}
-      src={url}
+      src={address}
       alt={alt}
       onClick={open}
       className={mergeClassNames("max-w-full rounded-lg", opens && "cursor-zoom-in", className)}

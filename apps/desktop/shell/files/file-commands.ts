@@ -3,25 +3,27 @@
 
 import { lstat } from "node:fs/promises";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
-import type { Dialogs, System } from "../../platform/host.ts";
+import type { WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
 import { askSavePath } from "./ask-save-path.ts";
 import { isDocumentPath } from "./document-path.ts";
+import { type ChosenPictures, isOutside } from "./outside-files.ts";
 import type { UploadFileRegistry } from "./upload-files.ts";
 
 export interface FileCommandParts {
   readonly core: Pick<CoreHost, "command">;
-  readonly dialogs: Dialogs;
-  readonly system: Pick<System, "openPath" | "revealPath">;
+  readonly host: Pick<WindowHost, "dialogs" | "system">;
   readonly uploadFiles: UploadFileRegistry;
+  readonly chosenPictures: ChosenPictures;
   readonly nextRev: () => number;
 }
 
 const unreadable = coreFailure("validation", "file_unreadable", "not a regular file");
 
 export function fileCommands(parts: FileCommandParts) {
-  const { core, dialogs, system, uploadFiles, nextRev } = parts;
+  const { core, uploadFiles, chosenPictures, nextRev } = parts;
+  const { dialogs, system } = parts.host;
 
   const upload =
     (name: string): PageCommand =>
@@ -63,6 +65,11 @@ export function fileCommands(parts: FileCommandParts) {
   return {
     "conv.stageAttachment": upload("conv.stageAttachment"),
     "transfer.upload": upload("transfer.upload"),
+
+    "system.showPicture"({ params: { url } }) {
+      if (!isOutside(url)) return coreFailure("validation", "invalid_url", "no picture of the web");
+      return { ok: true, rev: nextRev(), data: { address: chosenPictures.choose(url) } };
+    },
 
     async "system.downloadAttachment"({ window, params, newContext }) {
       const destPath = await askSavePath(dialogs, window, params.suggestedName);

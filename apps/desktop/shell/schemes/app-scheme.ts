@@ -15,7 +15,7 @@ export const APP_PAGE_CSP = [
   `default-src ${own}`,
   `script-src ${own}`,
   `style-src ${own} 'unsafe-inline'`,
-  `img-src ${own} data: blob: https:`,
+  `img-src ${own} data: blob:`,
   `media-src ${own} blob:`,
   `font-src ${own} data:`,
   `connect-src ${own} data: blob:`,

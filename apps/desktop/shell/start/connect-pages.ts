@@ -6,6 +6,7 @@ import type { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { connectCommands } from "../connect-computer.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { fileCommands } from "../files/file-commands.ts";
+import type { ChosenPictures } from "../files/outside-files.ts";
 import { UploadFileRegistry } from "../files/upload-files.ts";
 import type { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
 import type { CrashReports } from "../reports/crash-reports.ts";
@@ -25,6 +26,7 @@ export interface Managers {
   readonly globalKeys: GlobalShortcutRegistry;
   readonly updater: UpdateController;
   readonly sandboxPool: ArtifactSandboxPool;
+  readonly chosenPictures: ChosenPictures;
 }
 
 export interface ConnectedPages {
@@ -40,6 +42,7 @@ const FIRST_REVISION = 100_001;
 export function connectPages(managers: Managers, trusted: TrustedUrls): ConnectedPages {
   const { host, core, events, crashReports, windowManager, globalKeys, updater, sandboxPool } =
     managers;
+  const { chosenPictures } = managers;
   let next = FIRST_REVISION;
   const nextRev = () => next++;
 
@@ -57,7 +60,7 @@ export function connectPages(managers: Managers, trusted: TrustedUrls): Connecte
     commands: {
       ...shellCommands(answered),
       ...connectCommands(core, host.dialogs),
-      ...fileCommands({ core, dialogs: host.dialogs, system: host.system, uploadFiles, nextRev }),
+      ...fileCommands({ core, host, uploadFiles, chosenPictures, nextRev }),
     },
   });
   router.install();

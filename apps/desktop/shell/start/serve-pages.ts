@@ -9,6 +9,7 @@ import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { ViewSite } from "../artifacts/view-site.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { askSavePath } from "../files/ask-save-path.ts";
+import type { ChosenPictures } from "../files/outside-files.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
 import { appSchemeHandler, MAP_EMBED } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
@@ -29,11 +30,11 @@ export function serveOwnOrigins(
   { profile }: WindowHost,
   core: CoreHost,
   trusted: TrustedUrls,
+  chosenPictures: ChosenPictures,
 ): void {
-  profile.serve(
-    APP_ORIGIN,
-    appSchemeHandler({ rendererDistDir, trusted, fetchMedia: core.fetchMedia }),
-  );
+  const fetchMedia: CoreHost["fetchMedia"] = async (request) =>
+    (await chosenPictures.answer(request.mediaPath)) ?? core.fetchMedia(request);
+  profile.serve(APP_ORIGIN, appSchemeHandler({ rendererDistDir, trusted, fetchMedia }));
   profile.serve(CARD_ORIGIN, cardSchemeHandler(core.lookupCardHtml));
   profile.serveElsewhere(fetchElsewhere);
   profile.rewriteHeaders(MAP_EMBED, (headers) => {

@@ -7,6 +7,7 @@ import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
+import { ChosenPictures } from "../files/outside-files.ts";
 import {
   logOldInstallReport,
   replaceOldInstallations,
@@ -109,7 +110,8 @@ export async function startApplication(
   const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
   const trusted = new TrustedUrls(pageServer);
   guardPages(host, trusted);
-  serveOwnOrigins(host, core, trusted);
+  const chosenPictures = new ChosenPictures();
+  serveOwnOrigins(host, core, trusted, chosenPictures);
 
   const windowManager = new WindowManager({
     app,
@@ -143,6 +145,7 @@ export async function startApplication(
     globalKeys,
     updater,
     sandboxPool,
+    chosenPictures,
   };
   const pages = connectPages(managers, trusted);
   const desktop = joinDesktop(managers, pages, { name: identity.name, website: SERVICE_ORIGIN });

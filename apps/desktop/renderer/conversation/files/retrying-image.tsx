@@ -1,6 +1,9 @@
 import { type ComponentProps, useEffect, useState } from "react";
+import { toMediaUrl } from "../../data/media-url.ts";
+import { usePictureAddress } from "../../data/outside-pictures.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { resolveImageSrc, withRetry } from "../../design/files/names.ts";
+import { OutsidePicture } from "../../design/files/outside-picture.tsx";
 
 const QUICK_MS = 150;
 
@@ -25,7 +28,16 @@ interface RetryingImageProps extends ComponentProps<"img"> {
   readonly retryLabel?: string;
 }
 
-export function RetryingImage({
+export function RetryingImage(props: RetryingImageProps) {
+  const address = usePictureAddress(toMediaUrl(props.src));
+  return address === undefined ? (
+    <OutsidePicture url={props.src} alt={props.alt} />
+  ) : (
+    <LoadedImage {...props} src={address} />
+  );
+}
+
+function LoadedImage({
   src,
   pixels,
   alt = "",

@@ -139,6 +139,7 @@ export const desktopEnglish = {
   "desktop.media.previous": "Previous",
   "desktop.media.retry": "Click to retry",
   "desktop.media.seek": "Seek",
+  "desktop.media.show_outside": "Show picture from {host}",
   "desktop.media.speed": "Playback speed",
   "desktop.media.view_original": "View original",
   "desktop.media.view_original_sized": "View original ({size})",

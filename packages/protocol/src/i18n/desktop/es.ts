@@ -144,6 +144,7 @@ export const spanish: DesktopTranslation = {
   "desktop.media.previous": "Anterior",
   "desktop.media.retry": "Haz clic para reintentar",
   "desktop.media.seek": "Buscar posición",
+  "desktop.media.show_outside": "Mostrar imagen de {host}",
   "desktop.media.speed": "Velocidad de reproducción",
   "desktop.media.view_original": "Ver original",
   "desktop.media.view_original_sized": "Ver original ({size})",

@@ -146,6 +146,7 @@ export const japanese: DesktopTranslation = {
   "desktop.media.previous": "前へ",
   "desktop.media.retry": "クリックして再試行",
   "desktop.media.seek": "シーク",
+  "desktop.media.show_outside": "{host} の画像を表示",
   "desktop.media.speed": "再生速度",
   "desktop.media.view_original": "元の画像を表示",
   "desktop.media.view_original_sized": "元の画像を表示（{size}）",

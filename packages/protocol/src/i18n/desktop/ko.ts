@@ -139,6 +139,7 @@ export const korean: DesktopTranslation = {
   "desktop.media.previous": "이전",
   "desktop.media.retry": "클릭하여 다시 시도",
   "desktop.media.seek": "탐색",
+  "desktop.media.show_outside": "{host}의 이미지 보기",
   "desktop.media.speed": "재생 속도",
   "desktop.media.view_original": "원본 보기",
   "desktop.media.view_original_sized": "원본 보기({size})",

@@ -146,6 +146,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.media.previous": "Anterior",
   "desktop.media.retry": "Clique para tentar de novo",
   "desktop.media.seek": "Buscar posição",
+  "desktop.media.show_outside": "Mostrar imagem de {host}",
   "desktop.media.speed": "Velocidade de reprodução",
   "desktop.media.view_original": "Ver original",
   "desktop.media.view_original_sized": "Ver original ({size})",

@@ -135,6 +135,7 @@ export const thai: DesktopTranslation = {
   "desktop.media.previous": "ก่อนหน้า",
   "desktop.media.retry": "คลิกเพื่อลองอีกครั้ง",
   "desktop.media.seek": "เลื่อนตำแหน่ง",
+  "desktop.media.show_outside": "แสดงรูปภาพจาก {host}",
   "desktop.media.speed": "ความเร็วการเล่น",
   "desktop.media.view_original": "ดูต้นฉบับ",
   "desktop.media.view_original_sized": "ดูต้นฉบับ ({size})",

@@ -132,6 +132,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.media.previous": "上一个",
   "desktop.media.retry": "点击重试",
   "desktop.media.seek": "跳转",
+  "desktop.media.show_outside": "显示来自 {host} 的图片",
   "desktop.media.speed": "播放速度",
   "desktop.media.view_original": "查看原图",
   "desktop.media.view_original_sized": "查看原图（{size}）",

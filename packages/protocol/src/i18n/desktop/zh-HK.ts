@@ -132,6 +132,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.media.previous": "上一個",
   "desktop.media.retry": "點擊再試",
   "desktop.media.seek": "跳轉",
+  "desktop.media.show_outside": "顯示來自 {host} 的圖片",
   "desktop.media.speed": "播放速度",
   "desktop.media.view_original": "查看原圖",
   "desktop.media.view_original_sized": "查看原圖（{size}）",

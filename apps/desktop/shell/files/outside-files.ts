@@ -1,0 +1,67 @@
+// What lies elsewhere in the web. An address can carry away what an agent has read, so
+// a page gets such a picture only after its reader has asked for it: then it has an
+// address of our own that nobody can guess, and so none that a text could name.
+
+import { randomUUID } from "node:crypto";
+import { APP_ORIGIN } from "@orvane/protocol/origins";
+import type { HostRequest, HostResponse } from "../../platform/host.ts";
+import { fetchElsewhere } from "../artifacts/fetch-elsewhere.ts";
+import type { MediaFetchResult } from "../core/core-host.ts";
+
+type Fetch = (request: HostRequest) => Promise<HostResponse>;
+
+const PATH = "/_media/outside/";
+const MOST_REDIRECTS = 5;
+/** Some hosts refuse whoever doesn't say what they are. */
+const headers = new Headers({ accept: "image/*,*/*;q=0.8", "user-agent": "Mozilla/5.0 (Orvane)" });
+
+export function isOutside(url: unknown): url is string {
+  return typeof url === "string" && /^https?:/i.test(url) && !url.startsWith(`${APP_ORIGIN}/`);
+}
+
+/** Every step is checked anew: a redirect may lead anywhere. */
+export async function fetchOutside(
+  url: string,
+  fetch: Fetch = fetchElsewhere,
+): Promise<HostResponse> {
+  let address = url;
+  for (let step = 0; step <= MOST_REDIRECTS; step += 1) {
+    address = address.replace(/^http:/i, "https:");
+    const response = await fetch({ url: address, method: "GET", headers });
+    const next = headerOf(response, "location");
+    if (response.status < 300 || response.status >= 400 || next === undefined) return response;
+    if (response.body instanceof ReadableStream) await response.body.cancel();
+    if (!URL.canParse(next, address)) break;
+    address = new URL(next, address).href;
+  }
+  return { status: 502, headers: [], body: null };
+}
+
+export function headerOf({ headers }: HostResponse, name: string): string | undefined {
+  return headers.find(([known]) => known.toLowerCase() === name)?.[1];
+}
+
+export class ChosenPictures {
+  private readonly chosen = new Map<string, string>();
+
+  constructor(private readonly fetch: Fetch = fetchElsewhere) {}
+
+  /** The address under which pages get it from now on. */
+  choose(url: string): string {
+    const path = PATH + randomUUID();
+    this.chosen.set(path, url);
+    return APP_ORIGIN + path;
+  }
+
+  /** Undefined for what isn't ours to answer. */
+  async answer(mediaPath: string): Promise<MediaFetchResult | undefined> {
+    if (!mediaPath.startsWith(PATH)) return undefined;
+    const url = this.chosen.get(mediaPath.split("?", 1)[0] ?? "");
+    const response = url === undefined ? undefined : await fetchOutside(url, this.fetch);
+    const contentType = (response && headerOf(response, "content-type")) ?? "";
+    const isPicture = response?.status === 200 && /^\s*image\//i.test(contentType);
+    if (isPicture && response.body) return { status: 200, contentType, body: response.body };
+    if (response?.body instanceof ReadableStream) await response.body.cancel();
+    return { status: 404, contentType: "text/plain", body: new Uint8Array() };
+  }
+}
