@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../dev/core-double.ts";
-import { takeDrawn } from "../dev/drawn.ts";
+import { takeDrawn, untilNothingIsDrawn } from "../dev/drawn.ts";
 import { orchardCore } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
@@ -16,8 +16,7 @@ async function openConversation(count: number) {
   const core = new CoreDouble(workspaceAnswers(messages));
   remove = showApplication(core);
   await expect.element(page.getByText(`Message ${count - 1}`)).toBeVisible();
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  takeDrawn();
+  await untilNothingIsDrawn();
   return { core, messages };
 }
 
@@ -41,8 +40,7 @@ test("While an answer streams in, nothing but the answer is drawn", async () => 
 test("A click on another conversation draws that one, once, and the rows that change", async () => {
   remove = showApplication(orchardCore());
   await expect.element(page.getByText("Fern was here")).toBeVisible();
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  takeDrawn();
+  await untilNothingIsDrawn();
   await page.getByRole("button", { name: /^Moss / }).click();
   await expect.element(page.getByText("Moss was here")).toBeVisible();
   const drawn = takeDrawn();

@@ -41,3 +41,11 @@ export function takeDrawn(): ReadonlyMap<string, number> {
   drawn.clear();
   return taken;
 }
+
+/** Late answers of the core draw something too, later still on a busy machine. */
+export async function untilNothingIsDrawn(): Promise<void> {
+  do {
+    takeDrawn();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+  } while (drawn.size > 0);
+}
