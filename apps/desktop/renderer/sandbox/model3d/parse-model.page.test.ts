@@ -79,6 +79,19 @@ test.each([
   await expect(sizeOf(file)).rejects.toThrow();
 });
 
+test.each([
+  [
+    "that claims points without data",
+    gltf(triangle(1, 1, 1), { accessors: [{ componentType: 5126, count: 6e7, type: "VEC3" }] }),
+  ],
+  [
+    "that names its one buffer again and again",
+    gltf(triangle(1, 1, 1), { bufferViews: Array(9).fill({ buffer: 0, byteLength: 9e6 }) }),
+  ],
+])("A file %s is refused before it takes the memory", async (_name, file) => {
+  await expect(sizeOf(file)).rejects.toThrow("claims far more");
+});
+
 test("What a model refers to outside its file is never asked for", async () => {
   const asked = vi.spyOn(window, "fetch");
   const textured = gltf(triangle(1, 1, 1), {

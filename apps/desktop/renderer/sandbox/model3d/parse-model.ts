@@ -5,8 +5,11 @@ import { LoadingManager, Mesh, MeshStandardMaterial, type Object3D } from "three
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { OBJLoader } from "three/addons/loaders/OBJLoader.js";
 import { STLLoader } from "three/addons/loaders/STLLoader.js";
+import { claimedBytes } from "./claimed-bytes.ts";
 
 const HEAD_BYTES = 65_536;
+/** Honest models hold what they claim, but for shapes that list only what moves in them. */
+const CLAIMED_BEYOND_FILE = 64 * 1024 * 1024;
 
 export async function parseModel(bytes: ArrayBuffer): Promise<Object3D> {
   const headBytes = new Uint8Array(bytes, 0, Math.min(HEAD_BYTES, bytes.byteLength));
@@ -18,7 +21,14 @@ export async function parseModel(bytes: ArrayBuffer): Promise<Object3D> {
 async function parseGltf(bytes: ArrayBuffer): Promise<Object3D> {
   const manager = new LoadingManager();
   manager.setURLModifier((url) => (/^(?:data|blob):/i.test(url) ? url : "data:,"));
-  const { scene } = await new GLTFLoader(manager).parseAsync(bytes, "");
+  const loader = new GLTFLoader(manager).register(({ json }) => ({
+    name: "claims",
+    async beforeRoot() {
+      if (!(claimedBytes(json) <= bytes.byteLength + CLAIMED_BEYOND_FILE))
+        throw new Error("The model claims far more than its file holds");
+    },
+  }));
+  const { scene } = await loader.parseAsync(bytes, "");
   return scene;
 }
 
