@@ -5,7 +5,11 @@ export interface Dialogs {
     window: HostWindow | null,
     options: MessageOptions,
   ): Promise<{ readonly button: number; readonly checked: boolean }>;
-  /** Null when the person cancels. */
+  /**
+   * Asks where the file shall go and puts it there, in place of what stood there once it
+   * is whole. Answers the path, or null when the person cancels; fails when the file
+   * could not be written.
+   */
   save(window: HostWindow | null, options: SaveOptions): Promise<string | null>;
   /** Returns once it has been read. Works before any window and before the core. */
   errorBox(title: string, body: string): void;
@@ -24,6 +28,8 @@ export interface MessageOptions {
 }
 
 export interface SaveOptions {
+  /** The path of the finished file, which stays where it is. */
+  readonly content: string;
   readonly title?: string;
   readonly defaultPath: string;
   readonly filters?: readonly { readonly name: string; readonly extensions: readonly string[] }[];

@@ -2,6 +2,7 @@
 // pages and systems around it: they send a page's calls with the frame of their
 // choice, fire events, and read what the shell has sent, shown and asked for.
 
+import { copyFile } from "node:fs/promises";
 import type {
   App,
   Dialogs,
@@ -192,6 +193,7 @@ export class MemoryHost implements WindowHost {
     },
     save: async (_window, options) => {
       this.asked.push(options);
+      if (this.savePath !== null) await copyFile(options.content, this.savePath);
       return this.savePath;
     },
     errorBox: (title, body) => void this.errors.push({ title, body }),

@@ -267,7 +267,7 @@ export type CoreCommands = Operations<{
     /** The shell asks where, and adds `destPath`. */
     params: { readonly url: string; readonly suggestedName: string; readonly destPath?: string };
     answer: Done;
-    errors: "DOWNLOAD_CANCELLED";
+    errors: "DOWNLOAD_CANCELLED" | "file_not_written";
   };
   "system.quickLookAttachment": {
     params: { readonly url: string; readonly name: string };

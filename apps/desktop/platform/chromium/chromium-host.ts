@@ -24,6 +24,7 @@ import { Engine } from "./engine.ts";
 import { Interception } from "./interception.ts";
 import { DrawnMenus } from "./menus.ts";
 import { OpenWindows } from "./open-windows.ts";
+import { SaveDialog } from "./save-dialog.ts";
 import { ServedProfile } from "./serving.ts";
 import { Spelling } from "./spelling.ts";
 import { isOnline, moveToTrash, networkAddresses } from "./system.ts";
@@ -98,7 +99,7 @@ class ChromiumHost implements WindowHost {
     this.dialogs = new ChromiumDialogs(
       (wanted) =>
         this.open.all.find((window) => window === wanted) ?? this.open.focused ?? this.open.all[0],
-      async () => (await this.engine.started()).connection.browser,
+      new SaveDialog(async () => (await this.engine.started()).connection.browser, this.bodies),
       this.headless,
       options.executable,
     );

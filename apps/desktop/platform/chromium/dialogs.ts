@@ -1,13 +1,12 @@
-// Questions to the person. A message shows in a window of ours; where to save is
-// asked by the browser's own file dialog, the system's real one.
+// Questions to the person. A message shows in a window of ours.
 
 import { spawnSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { basename, join } from "node:path";
+import { join } from "node:path";
 import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
-import type { DevToolsSession } from "./devtools.ts";
+import type { SaveDialog } from "./save-dialog.ts";
 import type { ChromiumWindow } from "./window.ts";
 
 type Answer = Awaited<ReturnType<Dialogs["message"]>>;
@@ -15,11 +14,10 @@ type Answer = Awaited<ReturnType<Dialogs["message"]>>;
 export class ChromiumDialogs implements Dialogs {
   private lastDialog = 0;
   private readonly open = new Map<number, (answer: Answer) => void>();
-  private saving: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly windowFor: (wanted: HostWindow | null) => ChromiumWindow | undefined,
-    private readonly browser: () => Promise<DevToolsSession>,
+    private readonly saving: SaveDialog,
     private readonly headless: boolean,
     private readonly executable: string,
   ) {}
@@ -50,49 +48,10 @@ export class ChromiumDialogs implements Dialogs {
     this.open.delete(dialog);
   }
 
-  /** One at a time, as the browser asks for one file after the other. */
-  save(wanted: HostWindow | null, options: SaveOptions): Promise<string | null> {
-    const asked = this.saving.then(() => this.askPath(wanted, options));
-    this.saving = asked.catch(() => undefined);
-    return asked;
-  }
-
-  private async askPath(
-    wanted: HostWindow | null,
-    { defaultPath }: SaveOptions,
-  ): Promise<string | null> {
+  /** Nobody can be asked without a display. */
+  async save(wanted: HostWindow | null, options: SaveOptions): Promise<string | null> {
     const window = this.windowFor(wanted);
-    // Nobody can be asked without a display.
-    if (!window || this.headless) return null;
-    const browser = await this.browser();
-    const behave = (behavior: "default" | "deny") =>
-      browser.call("Browser.setDownloadBehavior", { behavior, eventsEnabled: true });
-    await behave("default");
-    try {
-      return await new Promise<string | null>((resolve, reject) => {
-        let asked: string | undefined;
-        const offs = [
-          browser.on("Browser.downloadWillBegin", ({ frameId, guid }) => {
-            if (frameId === window.page.mainFrame) asked ??= guid;
-          }),
-          browser.on("Browser.downloadProgress", ({ guid, state, filePath }) => {
-            if (guid !== asked || state === "inProgress") return;
-            for (const off of offs) off();
-            // What is to be saved comes later; nothing of ours stays in its place.
-            if (filePath) rmSync(filePath, { force: true });
-            resolve(filePath ?? null);
-          }),
-        ];
-        window.page.onDestroyed(() => resolve(null));
-        const name = JSON.stringify(basename(defaultPath));
-        const expression = `Object.assign(document.createElement("a"), {
-          download: ${name}, href: "data:application/octet-stream,"
-        }).click()`;
-        window.page.relays.evaluate(expression).catch(reject);
-      });
-    } finally {
-      await behave("deny").catch(() => undefined);
-    }
+    return window && !this.headless ? this.saving.save(window, options) : null;
   }
 
   errorBox(title: string, body: string): void {

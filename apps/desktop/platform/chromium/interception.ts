@@ -43,8 +43,9 @@ export class Interception {
   ): Promise<void> {
     const { requestId } = paused;
     try {
-      // A page's request on its way to its body comes by the browser's own session once more.
-      const isOnItsWay = session.id === undefined && this.bodies.isOffered(paused.request.url);
+      // A page's request on its way to its body comes by the browser's own session once
+      // more, and a file to save comes by its page's first.
+      const isOnItsWay = this.bodies.isOffered(paused.request.url);
       const verdict = isOnItsWay ? { kind: "pass" as const } : await decide(readRequest(paused));
       switch (verdict.kind) {
         case "answer":

@@ -11,6 +11,7 @@ export function knownReason(t: TextFunction, { code }: CoreError): string | unde
   if (code === "in_use") return t("desktop.computer.in_use");
   if (code === "host_not_running" || code === "host_unresponsive")
     return t("desktop.computer.host_unavailable");
+  if (code === "file_not_written") return t("desktop.diagnostics.export_failed_body");
   const key = `desktop.error.${code}`;
   return hasText(key) ? t(key) : undefined;
 }

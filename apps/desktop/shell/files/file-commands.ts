@@ -6,9 +6,9 @@ import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
-import { askSavePath } from "./ask-save-path.ts";
 import { isDocumentPath } from "./document-path.ts";
 import { type ChosenPictures, isOutside } from "./outside-files.ts";
+import { saveFile } from "./save-file.ts";
 import type { UploadFileRegistry } from "./upload-files.ts";
 
 export interface FileCommandParts {
@@ -72,10 +72,9 @@ export function fileCommands(parts: FileCommandParts) {
     },
 
     async "system.downloadAttachment"({ window, params, newContext }) {
-      const destPath = await askSavePath(dialogs, window, params.suggestedName);
-      return destPath
-        ? core.command(newContext(), "system.downloadAttachment", { ...params, destPath })
-        : coreFailure("validation", "DOWNLOAD_CANCELLED", "saving the file was cancelled", true);
+      return saveFile(dialogs, window, params.suggestedName, (destPath) =>
+        core.command(newContext(), "system.downloadAttachment", { ...params, destPath }),
+      );
     },
 
     // No system of ours lends us its quick preview: the file's own application shows it.

@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
+import { afterAll, describe, expect, test } from "vitest";
 import { HostFile } from "../../platform/host-file.ts";
 import { MemoryHost } from "../../platform/memory-host.ts";
 import type { MemoryPage } from "../../platform/memory-window.ts";
@@ -102,17 +103,46 @@ test("a file of others opens in its application, and programs only show in their
   expect(host.handedOver).toEqual(["/tmp/1/x.sh", "/tmp/1/x.txt"]);
 });
 
-test("a download goes where the person says, or nowhere", async () => {
-  const { openMain, host, asked } = createTestShell();
-  const { page } = openMain();
-  const download = (suggestedName: string) =>
-    command(page, "system.downloadAttachment", { url: "/_media/files/1", suggestedName });
-  expect(await download("../x/a:b?.txt")).toMatchObject(refused("DOWNLOAD_CANCELLED"));
-  expect(asked.some(({ name }) => name === "system.downloadAttachment")).toBe(false);
-  host.savePath = "/home/chosen.txt";
-  await download("");
-  expect(asked.at(-1)?.args).toMatchObject({ destPath: "/home/chosen.txt" });
-  expect(host.asked).toEqual([{ defaultPath: "a_b_.txt" }, { defaultPath: "attachment" }]);
+describe("a download", () => {
+  const start = (write: (path: string) => unknown) => {
+    const shell = createTestShell();
+    const query = shell.core.command;
+    shell.core.command = async (context, name, args) => {
+      const answer = await query(context, name, args);
+      if (name !== "system.downloadAttachment") return answer;
+      return (write((args as { destPath: string }).destPath) as CoreResult) ?? answer;
+    };
+    const { page } = shell.openMain();
+    const download = (suggestedName: string) =>
+      command(page, "system.downloadAttachment", { url: "/_media/files/1", suggestedName });
+    return { host: shell.host, download };
+  };
+
+  test("is finished first, and then goes where the person says, or nowhere", async () => {
+    let own = "";
+    const { host, download } = start((path) => {
+      own = path;
+      writeFileSync(path, "whole");
+    });
+    expect(await download("../x/a:b?.txt")).toMatchObject(refused("DOWNLOAD_CANCELLED"));
+    host.savePath = fileNamed("chosen.txt");
+    expect(await download("")).toMatchObject({ ok: true });
+    expect(readFileSync(host.savePath, "utf8")).toBe("whole");
+    expect(existsSync(own)).toBe(false);
+    expect(host.asked).toMatchObject([{ defaultPath: "a_b_.txt" }, { defaultPath: "attachment" }]);
+  });
+
+  test("that fails leaves the person's file alone, and says so", async () => {
+    const { host, download } = start(() => refused("not_found"));
+    host.savePath = fileNamed("kept.txt");
+    expect(await download("kept.txt")).toMatchObject(refused("not_found"));
+    expect(readFileSync(host.savePath, "utf8")).toBe("text");
+    expect(host.asked).toEqual([]);
+
+    const other = start((path) => writeFileSync(path, "whole"));
+    other.host.savePath = join(folder, "no such folder", "a.txt");
+    expect(await other.download("a.txt")).toMatchObject(refused("file_not_written"));
+  });
 });
 
 test("a forwarded file is staged under one trace, whatever it is by then", async () => {

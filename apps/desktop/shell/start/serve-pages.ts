@@ -8,12 +8,13 @@ import { fetchElsewhere } from "../artifacts/fetch-elsewhere.ts";
 import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
 import { ViewSite } from "../artifacts/view-site.ts";
 import type { CoreHost } from "../core/core-host.ts";
-import { askSavePath } from "../files/ask-save-path.ts";
 import type { ChosenPictures } from "../files/outside-files.ts";
+import { saveFile } from "../files/save-file.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
 import { appSchemeHandler, MAP_EMBED } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
+import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
 import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
 import { rendererDistDir } from "./places.ts";
@@ -55,12 +56,23 @@ export function createViewPool(
     site: new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia }),
     openExternal: (url) => openExternalSafe(system, url),
     async onDownloadPdf({ window, owner, mediaUrl: url, fileName: suggestedName }) {
-      const destPath = await askSavePath(dialogs, window, suggestedName);
-      if (!destPath || owner.isDestroyed()) return;
       const context = { windowId: windowManager.kernelWindowId(owner), traceId: randomUUID() };
-      const args = { url, suggestedName, destPath };
-      const result = await core.command(context, "system.downloadAttachment", args);
-      if (!result.ok) throw new Error(result.error.message);
+      const result = await saveFile(dialogs, window, suggestedName, (destPath) =>
+        core.command(context, "system.downloadAttachment", { url, suggestedName, destPath }),
+      );
+      if (result.ok || result.error.code === "DOWNLOAD_CANCELLED") return;
+      void dialogs.message(window, {
+        type: "error",
+        message: shellText(
+          result.error.code === "file_not_written"
+            ? "desktop.diagnostics.export_failed_body"
+            : "desktop.error.generic",
+        ),
+        buttons: ["OK"],
+        defaultId: 0,
+        cancelId: 0,
+      });
+      throw new Error(result.error.message);
     },
   });
 }
