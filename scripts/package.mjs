@@ -66,6 +66,9 @@ export async function packageApplication({ folder, ...settings }) {
   }
 }
 
+/** By then a new feed has to stand on the server, be it for the same version. */
+const FEED_DAYS = 90;
+
 /**
  * The archive of a packaged folder, and the feed that offers it.
  * @param {string} folder
@@ -76,7 +79,8 @@ export function writeRelease(folder, { version, notes = null, privateKey }) {
   execFileSync("tar", ["-czf", archive, "-C", dirname(folder), basename(folder)]);
   const sha256 = createHash("sha256").update(readFileSync(archive)).digest("hex");
   const described = { url: basename(archive), size: statSync(archive).size, sha256 };
-  const signed = JSON.stringify({ version, notes, archives: { [system]: described } });
+  const expires = new Date(Date.now() + FEED_DAYS * 24 * 60 * 60_000).toISOString();
+  const signed = JSON.stringify({ version, notes, expires, archives: { [system]: described } });
   const signature = sign(null, Buffer.from(signed), privateKey).toString("base64");
   const feed = join(dirname(folder), "release.json");
   writeFileSync(feed, JSON.stringify({ release: signed, signature }));
@@ -103,6 +107,9 @@ async function main() {
   if (privateKey && releaseFeed) {
     const { archive, feed } = writeRelease(folder, { version, privateKey });
     console.log(`Put ${archive} beside ${feed} on the feed's server.`);
+    console.log(
+      `People hear that their updates are held back unless a new feed comes within ${FEED_DAYS} days.`,
+    );
   }
 }
 

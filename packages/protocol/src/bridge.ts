@@ -122,6 +122,8 @@ export interface UpdateState {
   readonly download_percent: number;
   readonly release_notes: ReleaseNotes | null;
   readonly error_message: string | null;
+  /** Nobody has vouched for the news about releases for long: there may be newer ones. */
+  readonly feed_expired: boolean;
 }
 
 export interface QuickAskShortcutState {

@@ -16,6 +16,13 @@ export interface ReleaseArchive {
   readonly sha256: string;
 }
 
+/** Whoever holds the feed's server can repeat an old text for ever, but not renew it. */
+export class ExpiredFeedError extends Error {
+  constructor(expires: string) {
+    super(`The release feed has expired on ${expires}`);
+  }
+}
+
 /** Fails when the signature isn't the makers' or the text says something else than it should. */
 export function readRelease(
   feedText: string,
@@ -30,9 +37,11 @@ export function readRelease(
   if (!isOurs) throw new Error("The release feed isn't signed by the makers");
 
   const release: unknown = JSON.parse(signed);
-  const { version, notes, archives } = isRecord(release) ? release : {};
+  const { version, notes, archives, expires } = isRecord(release) ? release : {};
   if (typeof version !== "string" || !/^\d+(\.\d+)*$/.test(version) || !isRecord(archives))
     throw new Error("The release feed names no release");
+  if (typeof expires !== "string" || !(Date.parse(expires) > Date.now()))
+    throw new ExpiredFeedError(String(expires));
   const archive = Object.hasOwn(archives, system) ? archives[system] : undefined;
   return { version, notes, archive: archive ? readArchive(archive, feedUrl) : undefined };
 }

@@ -13,6 +13,7 @@ const FEED = "https://releases.example/stable/release.json";
 
 interface Offer {
   readonly version?: string;
+  readonly expires?: string;
   readonly archive?: object;
   readonly sent?: Buffer;
   readonly signedBy?: typeof makers;
@@ -34,7 +35,9 @@ function inTwoParts(bytes: Uint8Array): ReadableStream {
 async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Offer) {
   const sha256 = createHash("sha256").update(archive).digest("hex");
   const described = { url: "orvane.tar.gz", size: archive.length, sha256, ...offer.archive };
-  const release = JSON.stringify({ version, notes: null, archives: { "linux-x64": described } });
+  const { expires = "9999-01-01" } = offer;
+  const archives = { "linux-x64": described };
+  const release = JSON.stringify({ version, notes: null, expires, archives });
   const key = (offer.signedBy ?? makers).privateKey;
   const signature = sign(null, Buffer.from(release), key).toString("base64");
   const feed = { release: offer.changed ? release.replace("1.10", "1.11") : release, signature };
@@ -79,6 +82,8 @@ test.each<[string, Offer, string, number]>([
   ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", 2],
   ["the version that runs", { version: "1.9.0" }, "notAvailable", 0],
   ["an older version", { version: "1.8.3" }, "error", 0],
+  ["the version that runs, long ago", { version: "1.9.0", expires: "2020-01-01" }, "error", 0],
+  ["a newer version, long ago", { expires: "2020-01-01" }, "error", 0],
   ["somebody else's signature", { signedBy: others }, "error", 0],
   ["a text changed after it was signed", { changed: true }, "error", 0],
   ["a broken download", { sent: Buffer.from("the new relapse") }, "error", 0],

@@ -4,6 +4,8 @@
 import type { UpdateState } from "@orvane/protocol/bridge";
 import type { App } from "../../platform/host.ts";
 import { Signal } from "../../platform/signal.ts";
+import { shellText } from "../texts.ts";
+import { ExpiredFeedError } from "./release-manifest.ts";
 import { normalizeReleaseNotes } from "./release-notes.ts";
 import type { Updater, UpdaterEvent } from "./updater.ts";
 
@@ -36,6 +38,7 @@ export class UpdateController {
       download_percent: 0,
       release_notes: null,
       error_message: null,
+      feed_expired: false,
     };
     parts.updater?.onEvent((event) => this.handle(event));
   }
@@ -91,7 +94,7 @@ export class UpdateController {
   private handle(event: UpdaterEvent): void {
     switch (event.kind) {
       case "checking":
-        this.patch({ status: "checking", error_message: null });
+        this.patch({ status: "checking", error_message: null, feed_expired: false });
         break;
       case "available":
         this.patch({
@@ -133,6 +136,11 @@ export class UpdateController {
   }
 
   private fail(error: unknown, otherwise: string): void {
+    if (error instanceof ExpiredFeedError) {
+      const error_message = shellText("desktop.update.feed_expired");
+      this.patch({ status: "error", error_message, feed_expired: true });
+      return;
+    }
     const message = error instanceof Error ? error.message : "";
     this.patch({ status: "error", error_message: message || otherwise });
   }

@@ -45,7 +45,9 @@ export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
             >
               {status === "new_version"
                 ? t("desktop.about.new_version", { version: state?.available_version ?? "" })
-                : t(`desktop.about.${status}`)}
+                : status === "feed_expired"
+                  ? t("desktop.update.feed_expired")
+                  : t(`desktop.about.${status}`)}
             </div>
           )}
         </div>
@@ -61,6 +63,7 @@ function statusText(state: UpdateState | undefined, checkSeen: boolean) {
   if (!state) return null;
   const { status, available_version: available } = state;
   if (status === "checking") return "checking";
+  if (state.feed_expired) return "feed_expired";
   if (status === "error") return available ? "update_failed" : "check_failed";
   if (status !== "idle" && available) return "new_version";
   return checkSeen ? "up_to_date" : null;

@@ -9,10 +9,10 @@ import { useUpdateReminder, useUpdateState } from "./use-updates.ts";
 
 type Mode = "ready" | "downloading" | "failed" | "version";
 
-function modeOf({ status, available_version: available }: UpdateState): Mode {
+function modeOf({ status, available_version: available, feed_expired }: UpdateState): Mode {
   if (status === "downloaded") return "ready";
   if (status === "available" || status === "downloading") return "downloading";
-  return status === "error" && available ? "failed" : "version";
+  return status === "error" && (available || feed_expired) ? "failed" : "version";
 }
 
 /** At the foot of the rail: the version, or what becomes of the next one. */
@@ -31,7 +31,7 @@ export function RailUpdateButton() {
       ? t("desktop.update.stale_hint")
       : t("desktop.shell.update_available", { version }),
     downloading: t("desktop.shell.update_downloading", { percent: String(percent) }),
-    failed: t("desktop.shell.update_failed"),
+    failed: t(state.feed_expired ? "desktop.update.feed_expired" : "desktop.shell.update_failed"),
     version: t("desktop.menu.about", { name: "Orvane" }),
   }[mode];
   const face = {

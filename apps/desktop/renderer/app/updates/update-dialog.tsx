@@ -156,7 +156,9 @@ function UpdateFooter({ state, onClose }: UpdateFooterProps) {
           {box(
             "flex-col bg-destructive-soft",
             <>
-              <b className="font-medium text-destructive">{t("desktop.about.update_failed")}</b>
+              <b className="font-medium text-destructive">
+                {t(`desktop.about.${state.feed_expired ? "check_failed" : "update_failed"}`)}
+              </b>
               {state.error_message}
             </>,
           )}

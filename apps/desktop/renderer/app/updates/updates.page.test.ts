@@ -13,6 +13,7 @@ const downloaded = {
   download_percent: 100,
   release_notes: { en: ["Faster lists"], "zh-CN": ["更快"] },
   error_message: null,
+  feed_expired: false,
 };
 
 let core: CoreDouble;

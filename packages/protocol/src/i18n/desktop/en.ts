@@ -389,6 +389,8 @@ export const desktopEnglish = {
   "desktop.update.download_in_background": "Download in background",
   "desktop.update.downloading_hint":
     "You can close this window and keep working. We'll notify you when it's ready.",
+  "desktop.update.feed_expired":
+    "Orvane has had no valid news about updates for a long time, so newer versions may be held back. Check this computer's date, or get the newest version from the makers.",
   "desktop.update.later": "Later",
   "desktop.update.overlay_body":
     "Verifying the app signature and replacing files. This usually takes 20–50 seconds and Orvane will reopen automatically — please don't open it manually.",

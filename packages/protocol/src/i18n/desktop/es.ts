@@ -398,6 +398,8 @@ export const spanish: DesktopTranslation = {
   "desktop.update.download_in_background": "Descargar en segundo plano",
   "desktop.update.downloading_hint":
     "Puedes cerrar esta ventana y seguir trabajando. Te avisaremos cuando esté lista.",
+  "desktop.update.feed_expired":
+    "Orvane lleva mucho tiempo sin recibir información válida sobre actualizaciones y podría haber versiones nuevas retenidas. Comprueba la fecha de este equipo o descarga la última versión del fabricante.",
   "desktop.update.later": "Más tarde",
   "desktop.update.overlay_body":
     "Verificando la firma de la aplicación y reemplazando archivos. Suele tardar entre 20 y 50 segundos y Orvane se abrirá solo; no lo abras a mano.",

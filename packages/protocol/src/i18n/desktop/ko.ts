@@ -392,6 +392,8 @@ export const korean: DesktopTranslation = {
   "desktop.update.download_in_background": "백그라운드에서 다운로드",
   "desktop.update.downloading_hint":
     "이 창을 닫고 계속 작업할 수 있습니다. 준비되면 알려 드립니다.",
+  "desktop.update.feed_expired":
+    "오랫동안 유효한 업데이트 정보를 받지 못했습니다. 새 버전이 차단되고 있을 수 있습니다. 이 컴퓨터의 날짜를 확인하거나 개발사에서 최신 버전을 받으세요.",
   "desktop.update.later": "나중에",
   "desktop.update.overlay_body":
     "앱 서명을 확인하고 파일을 교체하는 중입니다. 보통 20–50초가 걸리며 Orvane이 자동으로 다시 열립니다. 직접 열지 마세요.",

@@ -399,6 +399,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.update.download_in_background": "Baixar em segundo plano",
   "desktop.update.downloading_hint":
     "Você pode fechar esta janela e continuar trabalhando. Avisaremos quando estiver pronta.",
+  "desktop.update.feed_expired":
+    "Há muito tempo o Orvane não recebe informações válidas sobre atualizações, e versões novas podem estar retidas. Verifique a data deste computador ou baixe a versão mais recente do fabricante.",
   "desktop.update.later": "Mais tarde",
   "desktop.update.overlay_body":
     "Verificando a assinatura do aplicativo e substituindo arquivos. Isso costuma levar de 20 a 50 segundos, e o Orvane abrirá sozinho; não o abra manualmente.",

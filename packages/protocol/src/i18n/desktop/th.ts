@@ -370,6 +370,8 @@ export const thai: DesktopTranslation = {
   "desktop.update.default_note": "มีการปรับปรุงประสิทธิภาพและแก้ข้อบกพร่อง",
   "desktop.update.download_in_background": "ดาวน์โหลดเบื้องหลัง",
   "desktop.update.downloading_hint": "คุณปิดหน้าต่างนี้แล้วทำงานต่อได้ เราจะแจ้งเมื่อพร้อม",
+  "desktop.update.feed_expired":
+    "Orvane ไม่ได้รับข้อมูลการอัปเดตที่ใช้ได้มานานแล้ว เวอร์ชันใหม่อาจถูกกั้นไว้ โปรดตรวจสอบวันที่ของคอมพิวเตอร์นี้ หรือรับเวอร์ชันล่าสุดจากผู้พัฒนา",
   "desktop.update.later": "ภายหลัง",
   "desktop.update.overlay_body":
     "กำลังตรวจสอบลายเซ็นของแอปและแทนที่ไฟล์ โดยปกติใช้เวลา 20–50 วินาที แล้ว Orvane จะเปิดเอง โปรดอย่าเปิดด้วยตัวเอง",

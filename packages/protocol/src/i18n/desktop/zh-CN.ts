@@ -367,6 +367,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.update.default_note": "包含性能改进和错误修复。",
   "desktop.update.download_in_background": "在后台下载",
   "desktop.update.downloading_hint": "你可以关闭此窗口继续工作。准备好后会通知你。",
+  "desktop.update.feed_expired":
+    "Orvane 已很久没有收到有效的更新信息，新版本可能被拦截。请检查此电脑的日期，或从开发商处获取最新版本。",
   "desktop.update.later": "稍后",
   "desktop.update.overlay_body":
     "正在验证应用签名并替换文件。通常需要 20–50 秒，Orvane 会自动重新打开，请不要手动打开。",

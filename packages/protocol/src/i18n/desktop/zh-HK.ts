@@ -370,6 +370,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.update.default_note": "包含性能改進和錯誤修復。",
   "desktop.update.download_in_background": "在後台下載",
   "desktop.update.downloading_hint": "你可以關閉此視窗繼續工作。準備好後會通知你。",
+  "desktop.update.feed_expired":
+    "Orvane 已很久沒有收到有效的更新資訊，新版本可能被攔截。請檢查此電腦的日期，或從開發商取得最新版本。",
   "desktop.update.later": "稍後",
   "desktop.update.overlay_body":
     "正在驗證應用程式簽名並替換檔案。通常需要 20–50 秒，Orvane 會自動重新開啟，請不要手動開啟。",
