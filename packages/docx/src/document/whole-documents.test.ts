@@ -17,6 +17,13 @@ const row = (cells: string, properties = "") =>
   `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
 const table = (rows: string, columns = 1) =>
   `<w:tbl><w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(columns)}</w:tblGrid>${rows}</w:tbl>`;
+const floating = (rows: string) =>
+  table(rows).replace(
+    "<w:tblGrid>",
+    '<w:tblPr><w:tblpPr w:vertAnchor="text"/></w:tblPr><w:tblGrid>',
+  );
+const frame = '<w:framePr w:w="900" w:wrap="around" w:vAnchor="text" w:hAnchor="text" w:y="1"/>';
+const spaced = '<w:spacing w:before="200" w:after="120"/>';
 const note = (id: number, content: string) => `<w:footnote w:id="${id}">${content}</w:footnote>`;
 /** A page has room for 18 lines. */
 const section = (columns: string, type = "nextPage") =>
@@ -66,6 +73,32 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
       section(one),
     {},
     [...named("a", 400), ...named("b", 1), ...named("c", 1), ...named("z", 1)],
+  ],
+  [
+    "a row that no page can hold, at the head of endnotes below columns",
+    `${text("a", 2, '<w:r><w:endnoteReference w:id="2"/></w:r>')}${section(uneven)}`,
+    {
+      settings:
+        '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>',
+      endnotes: `<w:endnote w:id="2">${table(row(cell(text("n", 900)), "<w:cantSplit/>"))}${text("m", 1)}</w:endnote>`,
+    },
+    [...named("a", 2), ...named("n", 900), ...named("m", 1)],
+  ],
+  [
+    "a frame of two paragraphs at the head of a page",
+    '<w:p><w:r><w:br w:type="page"/></w:r></w:p>' +
+      text("a", 1, "", `${frame}${spaced}`) +
+      text("b", 1, "", frame) +
+      text("z", 90) +
+      section(one),
+    {},
+    [...named("a", 1), ...named("b", 1), ...named("z", 90)],
+  ],
+  [
+    "a frame where a floating table stands",
+    floating(row(cell(text("a", 9)))) + text("b", 1, "", frame) + text("z", 9) + section(one),
+    {},
+    [...named("a", 9), ...named("b", 1), ...named("z", 9)],
   ],
 ])("%s is shown whole and once", (_name, body, parts, words) => {
   const pages = layoutPages(openDocument(readDocument(body, parts)));

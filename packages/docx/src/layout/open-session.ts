@@ -132,10 +132,15 @@ export function openLayoutSession(
       };
       const frame = frames.get(block.paragraph);
       if (frame) {
-        const place = { ...location, frozen: scene.frozenAnchorFrames };
+        const { floats, frozenAnchorFrames: frozen } = scene;
+        const place = { ...location, frozen, floats };
         return measureFrameMember(frame, block.source.path[0] ?? 0, place, (member, widthPt) => {
           const source = { ...block.source, path: [member.index] };
-          const place = { startYPt: 0, paragraphXPt: 0, availableWidthPt: widthPt };
+          // All members have to come out alike, whichever of them is asked for.
+          const place = {
+            ...{ startYPt: 0, paragraphXPt: 0, availableWidthPt: widthPt },
+            suppressSpaceBefore: false,
+          };
           return paragraphs.layout(paragraphAcquisitionInput(member.paragraph, source), {
             ...layoutRequest,
             id: sourceKey(source),

@@ -6,9 +6,10 @@ import type { FramePr } from "@orvane/core/models/word-text";
 import type { FrameGroup, FrameMember } from "../blocks/frame-groups.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import type { FrameFloat } from "../tables/float-registry.ts";
+import type { FloatRegistry, FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/anchor-axis.ts";
+import { avoidFloatBlockers } from "../text/float-avoidance.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import type { ParagraphMeasurement } from "./layout-session.ts";
@@ -20,6 +21,8 @@ export interface FramePlace
   readonly originPt?: Point;
   /** Where an earlier try of the page left its floats. */
   readonly frozen?: ReadonlyMap<string, Point>;
+  /** What stands on the page already. */
+  readonly floats?: FloatRegistry;
 }
 
 /** Lays a paragraph out at the page's corner. */
@@ -41,9 +44,10 @@ export function measureFrameMember(
   const contentPt = nodes.reduce((sum, { advancePt }) => sum + advancePt, 0) - trailingPt;
   const { h = 0 } = framePr;
   const heightPt = Math.max(h, contentPt);
+  const wanted = frameBox(framePr, widthPt, heightPt, location);
   const frame = {
-    ...frameBox(framePr, widthPt, heightPt, location),
-    ...location.frozen?.get(frameKey(group)),
+    ...wanted,
+    ...(location.frozen?.get(frameKey(group)) ?? clearOfOthers(group, wanted, location)),
   };
 
   const own = members.findIndex(({ index }) => index === ownIndex);
@@ -95,6 +99,24 @@ function frameBox(
     widthPt,
     heightPt,
   };
+}
+
+/** Neither frames nor floating tables may cover each other's text. */
+function clearOfOthers(
+  group: FrameGroup,
+  moving: Rect,
+  { floats = [], availableBounds, section }: FramePlace,
+): Point {
+  const blockers = floats.flatMap(({ kind, occurrenceId, bounds }) =>
+    kind === "shape" || occurrenceId === frameKey(group) ? [] : [bounds],
+  );
+  const by = avoidFloatBlockers({
+    moving,
+    blockers,
+    rightBoundaryPt: availableBounds.xPt + availableBounds.widthPt,
+    pageVerticalBoundsPt: { topPt: 0, bottomPt: section.geometry.pageHeight },
+  });
+  return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };
 }
 
 function frameKey({ id }: FrameGroup): string {

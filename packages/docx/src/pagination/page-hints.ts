@@ -1,6 +1,7 @@
 // What a finished try of a page teaches about it: objects that stand above text which was
 // placed before they were known.
 
+import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { PageHints } from "./flow-position.ts";
 import type { PageDraft, PlacedNode } from "./page-draft.ts";
@@ -31,11 +32,12 @@ export function learnFloats({ hints, nodes }: PageDraft): PageHints | undefined 
   }
   const known = new Map(earlyFloats.map((float) => [float.occurrenceId, float]));
   const early = nodes.flatMap(({ floats }, at) =>
-    floats.filter(({ occurrenceId, exclusionBounds }) => {
+    floats.filter((float) => {
+      const { occurrenceId, exclusionBounds } = float;
       if (deferredAnchorIds.has(occurrenceId)) return false;
       const before = known.get(occurrenceId);
       if (before) return !holds(before.exclusionBounds, exclusionBounds);
-      return nodes.slice(0, at).some((node) => reaches(exclusionBounds, node));
+      return nodes.slice(0, at).some((node) => reaches(float, node));
     }),
   );
   if (early.length === 0) return undefined;
@@ -52,10 +54,15 @@ function holds(room: Rect, float: Rect): boolean {
   );
 }
 
-function reaches(float: Rect, { node }: PlacedNode): boolean {
+/** Text of the flow makes room for all of them, frames only for tables. */
+function reaches(
+  { kind, exclusionBounds }: FloatRegistry[number],
+  { node, placement }: PlacedNode,
+): boolean {
+  if (placement && kind !== "table") return false;
   const boxes =
     node.kind === "paragraph" ? node.lines.map(({ bounds }) => bounds) : [node.flowBounds];
-  return boxes.some((box) => overlap(float, box));
+  return boxes.some((box) => overlap(exclusionBounds, box));
 }
 
 function overlap(one: Rect, other: Rect): boolean {

@@ -83,7 +83,9 @@ export function roomIn(page: PageDraft): number {
 export function canRelocate(page: PageDraft): boolean {
   const region = regionOf(page);
   const hasNotes = page.noteAreas.some(({ parts }) => parts.length > 0);
-  return region.columnHasContent || region.columnIndex > 0 || page.regions.length > 1 || hasNotes;
+  // Regions without any text may stand above it.
+  const isLower = region.topPt > page.contentTopPt;
+  return region.columnHasContent || region.columnIndex > 0 || isLower || hasNotes;
 }
 
 /** The place of the next block, or of one that stands further down the same column. */

@@ -38,7 +38,9 @@ export function floatingTableOrigin(
     heightPt,
   };
   const blockers = floats.flatMap((float) => {
-    const isBlocker = float.kind === "table" && (overlap === "never" || float.overlap === "never");
+    const isBlocker =
+      float.kind === "frame" ||
+      (float.kind === "table" && (overlap === "never" || float.overlap === "never"));
     return isBlocker ? [float.exclusionBounds] : [];
   });
   const by = avoidFloatBlockers({

@@ -86,7 +86,7 @@ function measureFloatingTable(
   const fitsPage = isOnPage && origin.yPt + whole.heightPt <= frames.page.heightPt;
   const bottomPt = fitsPage
     ? frames.page.heightPt
-    : availableBounds.yPt + request.availableBlockExtentPt;
+    : Math.min(notesTopPt, availableBounds.yPt + request.availableBlockExtentPt);
   const { fragment, next } = cutAt(origin, bottomPt - origin.yPt);
   const endPt = fragment.flowBounds.yPt + fragment.advancePt;
   const marginPt = frames.margin.yPt + frames.margin.heightPt;
