@@ -330,6 +330,12 @@ export type ShellCommands = Operations<{
     params: { readonly url: string; readonly name: string };
     answer: { readonly opened: boolean };
   };
+  /** What a page has made itself. */
+  "system.saveText": {
+    params: { readonly suggestedName: string; readonly text: string };
+    answer: Done;
+    errors: "DOWNLOAD_CANCELLED" | "file_not_written";
+  };
   "system.checkForUpdate": { params: { readonly manual: boolean }; answer: UpdateState };
   "system.installUpdate": {
     params: Nothing;

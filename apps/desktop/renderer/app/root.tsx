@@ -18,6 +18,7 @@ import {
   LocaleProvider,
   useI18n,
 } from "../i18n/provider.tsx";
+import { useSavingMadeFiles } from "../prose/save-made-files.ts";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
 import { SignInPage } from "./sign-in/sign-in-page.tsx";
 import { prepareSurface, SurfaceSwitch } from "./surfaces.tsx";
@@ -113,6 +114,7 @@ function SharedUiProviders({ children }: { readonly children: ReactNode }) {
 
 function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
   const { t } = useI18n();
+  useSavingMadeFiles();
   const { data, isLoading, error } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
   if (isLoading && !data) return <div className="h-screen bg-background" />;
   if (!data && error?.code === BRIDGE_MISSING) {

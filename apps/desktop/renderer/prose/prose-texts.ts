@@ -7,16 +7,15 @@ export function useProseTexts(): Partial<StreamdownTranslations> {
   const { t } = useI18n();
   return useMemo(() => {
     const copy = t("settings.threads.code_copy");
-    const save = t("desktop.markdown.code_save");
     return {
       copyCode: copy,
       copyTable: copy,
       copied: t("settings.threads.code_copied"),
-      downloadFile: save,
-      downloadTable: save,
+      downloadFile: t("desktop.markdown.code_save"),
+      downloadTable: t("desktop.markdown.table_save"),
       close: t("common.components.close"),
       exitFullscreen: t("common.components.close"),
-      viewFullscreen: t("settings.threads.preview_expand"),
+      viewFullscreen: t("desktop.markdown.full_screen"),
       mermaidAriaLabel: t("desktop.markdown.diagram"),
       errorMermaid: t("desktop.markdown.diagram_failed"),
       zoomIn: t("settings.threads.zoom_in"),

@@ -1,7 +1,7 @@
 // Pages' commands that touch the person's files: uploads go to the core by path,
 // and what was sent to them is saved, shown, opened or sent on.
 
-import { lstat } from "node:fs/promises";
+import { lstat, writeFile } from "node:fs/promises";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
@@ -75,6 +75,13 @@ export function fileCommands(parts: FileCommandParts) {
       return saveFile(dialogs, window, params.suggestedName, (destPath) =>
         core.command(newContext(), "system.downloadAttachment", { ...params, destPath }),
       );
+    },
+
+    async "system.saveText"({ window, params }) {
+      return saveFile(dialogs, window, params.suggestedName, async (path) => {
+        await writeFile(path, String(params.text));
+        return { ok: true, rev: nextRev(), data: {} };
+      });
     },
 
     // No system of ours lends us its quick preview: the file's own application shows it.

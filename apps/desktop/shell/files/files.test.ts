@@ -145,6 +145,18 @@ describe("a download", () => {
   });
 });
 
+test("a text that a page has made is saved as it is", async () => {
+  const { openMain, host } = createTestShell();
+  host.savePath = join(folder, "table.csv");
+  const text = "\ufeffname,sum\nÉva,1\n";
+  const saved = await command(openMain().page, "system.saveText", {
+    suggestedName: "table.csv",
+    text,
+  });
+  expect(saved).toMatchObject({ ok: true });
+  expect(readFileSync(host.savePath, "utf8")).toBe(text);
+});
+
 test("a forwarded file is staged under one trace, whatever it is by then", async () => {
   const localPath = fileNamed("forward.txt");
   const answers = { "system.quickLookAttachment": { path: localPath } };

@@ -128,6 +128,8 @@ export const desktopEnglish = {
   "desktop.markdown.diagram": "Diagram",
   "desktop.markdown.diagram_failed": "This diagram can't be drawn.",
   "desktop.markdown.diagram_streaming": "Drawing the diagram…",
+  "desktop.markdown.full_screen": "Full screen",
+  "desktop.markdown.table_save": "Save table",
   "desktop.media.copy": "Copy",
   "desktop.media.download": "Download",
   "desktop.media.forward": "Forward",

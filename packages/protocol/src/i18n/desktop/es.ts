@@ -133,6 +133,8 @@ export const spanish: DesktopTranslation = {
   "desktop.markdown.diagram": "Diagrama",
   "desktop.markdown.diagram_failed": "Este diagrama no se puede dibujar.",
   "desktop.markdown.diagram_streaming": "Dibujando el diagrama…",
+  "desktop.markdown.full_screen": "Pantalla completa",
+  "desktop.markdown.table_save": "Guardar tabla",
   "desktop.media.copy": "Copiar",
   "desktop.media.download": "Descargar",
   "desktop.media.forward": "Reenviar",

@@ -135,6 +135,8 @@ export const japanese: DesktopTranslation = {
   "desktop.markdown.diagram": "図",
   "desktop.markdown.diagram_failed": "この図は描画できません。",
   "desktop.markdown.diagram_streaming": "図を描画中…",
+  "desktop.markdown.full_screen": "全画面表示",
+  "desktop.markdown.table_save": "表を保存",
   "desktop.media.copy": "コピー",
   "desktop.media.download": "ダウンロード",
   "desktop.media.forward": "転送",

@@ -128,6 +128,8 @@ export const korean: DesktopTranslation = {
   "desktop.markdown.diagram": "다이어그램",
   "desktop.markdown.diagram_failed": "이 다이어그램을 그릴 수 없습니다.",
   "desktop.markdown.diagram_streaming": "다이어그램 그리는 중…",
+  "desktop.markdown.full_screen": "전체 화면",
+  "desktop.markdown.table_save": "표 저장",
   "desktop.media.copy": "복사",
   "desktop.media.download": "다운로드",
   "desktop.media.forward": "전달",

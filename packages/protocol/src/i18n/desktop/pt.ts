@@ -135,6 +135,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.markdown.diagram": "Diagrama",
   "desktop.markdown.diagram_failed": "Não foi possível desenhar este diagrama.",
   "desktop.markdown.diagram_streaming": "Desenhando o diagrama…",
+  "desktop.markdown.full_screen": "Tela cheia",
+  "desktop.markdown.table_save": "Salvar tabela",
   "desktop.media.copy": "Copiar",
   "desktop.media.download": "Baixar",
   "desktop.media.forward": "Encaminhar",

@@ -124,6 +124,8 @@ export const thai: DesktopTranslation = {
   "desktop.markdown.diagram": "แผนภาพ",
   "desktop.markdown.diagram_failed": "วาดแผนภาพนี้ไม่ได้",
   "desktop.markdown.diagram_streaming": "กำลังวาดแผนภาพ…",
+  "desktop.markdown.full_screen": "เต็มหน้าจอ",
+  "desktop.markdown.table_save": "บันทึกตาราง",
   "desktop.media.copy": "คัดลอก",
   "desktop.media.download": "ดาวน์โหลด",
   "desktop.media.forward": "ส่งต่อ",

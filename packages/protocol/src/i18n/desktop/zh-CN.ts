@@ -121,6 +121,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.markdown.diagram": "图表",
   "desktop.markdown.diagram_failed": "无法绘制此图表。",
   "desktop.markdown.diagram_streaming": "正在绘制图表…",
+  "desktop.markdown.full_screen": "全屏",
+  "desktop.markdown.table_save": "保存表格",
   "desktop.media.copy": "拷贝",
   "desktop.media.download": "下载",
   "desktop.media.forward": "转发",

@@ -121,6 +121,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.markdown.diagram": "圖表",
   "desktop.markdown.diagram_failed": "無法繪製此圖表。",
   "desktop.markdown.diagram_streaming": "正在繪製圖表…",
+  "desktop.markdown.full_screen": "全屏",
+  "desktop.markdown.table_save": "保存表格",
   "desktop.media.copy": "複製",
   "desktop.media.download": "下載",
   "desktop.media.forward": "轉寄",

@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { orchardCore } from "../dev/orchard.ts";
+import { showApplication } from "../dev/show.tsx";
+import { message, snapshot } from "../dev/workspace-answers.ts";
+
+const address = location.href;
+let remove = () => undefined as unknown;
+afterEach(() => {
+  remove();
+  history.replaceState(null, "", address);
+});
+
+test("code and tables of a message are saved through the shell, under names of their kind", async () => {
+  await page.viewport(920, 720);
+  const route = encodeURIComponent("/conv/session%3Afern");
+  history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
+  const core = orchardCore();
+  const text = "```js\nlet a = 1;\n```\n\n| Tree | Age |\n| - | - |\n| Öak | 90 |";
+  core.answers["conv.open"] = snapshot([message("m1", "agent", text)], {
+    conv_stream_id: "session:fern",
+  });
+  core.answers["system.saveText"] = {};
+  remove = showApplication(core);
+
+  await userEvent.click(page.getByRole("button", { name: "Save code" }));
+  await userEvent.click(page.getByRole("button", { name: "Save table" }));
+  await userEvent.click(page.getByRole("button", { name: "CSV" }));
+  await vi.waitFor(() => expect(core.called("system.saveText")).toHaveLength(2));
+  const [code, table] = core.called("system.saveText");
+  expect(code).toEqual({ suggestedName: "file.js", text: "let a = 1;\n" });
+  expect(table).toEqual({ suggestedName: "table.csv", text: "\ufeffTree,Age\nÖak,90" });
+});
