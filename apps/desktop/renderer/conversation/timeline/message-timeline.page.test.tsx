@@ -135,6 +135,35 @@ test("Only rows near the view are drawn, and the newest is in it", async () => {
   expect(stage.drawnIds().length).toBeLessThanOrEqual(inView.length + 17);
 });
 
+test("What grows above the line in the same frame as a scroll doesn't move the text", async () => {
+  stage = new Stage(200);
+  await settled();
+  const { list } = stage;
+  await stage.scrollBy(-3000);
+  for (const height of [400, 30]) {
+    const { element, top } = readLine(list);
+    const above = element.closest("[data-index]")?.previousElementSibling as HTMLElement;
+    above.style.height = `${height}px`;
+    await stage.scrollBy(-20);
+    expect(element.getBoundingClientRect().top - top).toBeCloseTo(20, 0);
+  }
+});
+
+test("A scroll past low rows that were drawn keeps the text that still shows", async () => {
+  stage = new Stage(200, { estimateSize: () => 100 });
+  stage.rows = stage.rows.map((row) => ({ ...row, words: 0 }));
+  stage.draw();
+  await settled();
+  const { list } = stage;
+  for (let step = 0; step < 8; step += 1) {
+    const { element, top } = readLine(list);
+    await stage.scrollBy(-400);
+    expect(element.getBoundingClientRect().top - top).toBeCloseTo(400, 0);
+    const first = list.querySelector("[data-index]")?.getBoundingClientRect().top;
+    expect(first).toBeLessThanOrEqual(list.getBoundingClientRect().top + 12);
+  }
+});
+
 /** Scrolls somewhere, changes something there, and tells how far the text that was read has moved. */
 async function moveOfReadLine(stage: Stage, run: number, random: () => number): Promise<number> {
   const { list } = stage;

@@ -149,8 +149,10 @@ export class ScrollKeeper {
     if (changed) this.starts = rowStarts(this.ids.length, (index) => this.heightOf(index));
   }
 
-  private place({ list, rows }: Elements): void {
-    list.style.height = `${this.starts.at(-1) ?? 0}px`;
+  /** A list that ended above the view, if only for a moment, would be scrolled to its end. */
+  private place({ list, rows }: Elements, leastHeight = 0): void {
+    const height = (this.starts.at(-1) ?? 0) + this.shift;
+    list.style.height = `${Math.max(height, leastHeight)}px`;
     rows.style.transform = `translateY(${(this.starts[this.from] ?? 0) + this.shift}px)`;
   }
 
@@ -167,10 +169,12 @@ export class ScrollKeeper {
     this.checkWidth(scroller);
     this.measure(elements);
     if (reading.at === "end") this.shift = 0;
-    this.place(elements);
+    this.place(elements, reading.at === "line" ? elements.list.offsetHeight : 0);
     if (reading.at === "end") this.keepEnd(elements);
-    else if (reading.at === "line") this.keepLine(elements);
-    else if (!this.keepMessage(reading.id) && !this.ids.includes(reading.id)) this.readLine();
+    else if (reading.at === "line") {
+      this.keepLine(elements);
+      this.place(elements);
+    } else if (!this.keepMessage(reading.id) && !this.ids.includes(reading.id)) this.readLine();
     this.lastEnd = endOf(scroller);
   }
 
@@ -201,6 +205,9 @@ export class ScrollKeeper {
     } else {
       this.correct(elements, anchorDrift(scroller, content, this.anchor) ?? 0);
     }
+    const line = scroller.getBoundingClientRect().top + READING_LINE;
+    // Rows turned out lower than estimated, and more of them are needed.
+    if (this.from > 0 && elements.rows.getBoundingClientRect().top > line) this.readLine();
   }
 
   private correct(elements: Elements, drift: number): void {
@@ -211,6 +218,17 @@ export class ScrollKeeper {
       this.shift -= drift;
       this.place(elements);
     } else this.scrollTo(scroller.scrollTop + drift);
+  }
+
+  /** What grew above the line since the last look is told apart from what was scrolled. */
+  private keepGrowth(elements: Elements): void {
+    const { scroller, content } = elements;
+    if (this.reading.at !== "line" || !this.anchor) return;
+    const drift = anchorDrift(scroller, content, this.anchor);
+    if (drift === undefined) return;
+    const scrolled = scroller.scrollTop - this.lastOffset;
+    this.scrolledAt = performance.now();
+    this.correct(elements, drift + scrolled);
   }
 
   /** False while its row isn't in the page. */
@@ -231,9 +249,10 @@ export class ScrollKeeper {
   private comeToRest = (): void => {
     const { elements, shift } = this;
     if (!elements || shift === 0) return;
+    const offset = elements.scroller.scrollTop - shift;
     this.shift = 0;
     this.place(elements);
-    this.scrollTo(elements.scroller.scrollTop - shift);
+    this.scrollTo(offset);
   };
 
   /** What the reader does may scroll. */
@@ -258,14 +277,15 @@ export class ScrollKeeper {
     const { elements } = this;
     if (!elements) return;
     const { scroller } = elements;
-    const { scrollTop: offset } = scroller;
-    const distance = endOf(scroller) - offset;
     this.checkWidth(scroller);
     const isReader =
       this.pointerHeld ||
       this.isTouchUnanswered ||
       performance.now() - this.touchedAt < USER_SCROLL_MS;
     this.isTouchUnanswered = false;
+    if (isReader && !this.isHeld) this.keepGrowth(elements);
+    const { scrollTop: offset } = scroller;
+    const distance = endOf(scroller) - offset;
     const { at } = this.reading;
     // An offset that was written here is no scrolling of the reader's.
     const staysAtMessage = at === "message" && !(isReader && offset !== this.lastOffset);
@@ -289,9 +309,10 @@ export class ScrollKeeper {
     const { elements } = this;
     if (!elements) return;
     const { scroller, content, list, rows } = elements;
-    const line = scroller.getBoundingClientRect().top + READING_LINE;
-    const view = rows.getBoundingClientRect();
-    const isPastRows = view.bottom <= line || (view.top > line && this.from > 0);
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const line = top + READING_LINE;
+    const drawn = rows.getBoundingClientRect();
+    const isPastRows = drawn.bottom <= line || (drawn.top >= bottom && this.from > 0);
     // Where nothing is drawn rows are looked up by their places.
     if (isPastRows) this.shift = 0;
     const start = list.getBoundingClientRect().top + this.shift;
