@@ -243,4 +243,16 @@ export const schemaSteps: readonly string[] = [
   -- Of those from before, one for each conversation says that they were cut off.
   DELETE FROM turns WHERE rowid NOT IN (SELECT max(rowid) FROM turns GROUP BY conversation_id);
   `,
+  `
+  -- What people allowed ahead of the next question. Without a conversation it holds in
+  -- all of the workspace; with an agent, only for what that agent asks.
+  CREATE TABLE grants (
+    id TEXT PRIMARY KEY, account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    conversation_id TEXT REFERENCES conversations ON DELETE CASCADE,
+    agent_id TEXT REFERENCES agents ON DELETE CASCADE,
+    kind TEXT NOT NULL, subject TEXT NOT NULL, tool TEXT, created_at INTEGER NOT NULL
+  );
+  CREATE INDEX grants_of_account ON grants (account_id, workspace_id);
+  `,
 ];

@@ -1,5 +1,6 @@
 // A teammate asks before it acts outside the conversation. The answer is final, and
-// the teammate goes on from there. Nothing is ever run on this computer.
+// the teammate goes on from there. A question that nobody answers lapses. Nothing is
+// ever run on this computer.
 
 import { randomUUID } from "node:crypto";
 import { hostname } from "node:os";
@@ -17,10 +18,14 @@ import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import type { LocalCore } from "../core.ts";
 import { fail, notFound } from "../failure.ts";
-import type { AgentRow, ConversationRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { Reply, Wish } from "./answers/reply.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
+import { type Asking, isAllowed, keepGrant, placeOfAccount } from "./grants.ts";
+
+/** Whoever comes back a day later no longer knows what the yes was for. */
+const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
 interface ApprovalRow {
   readonly id: string;
@@ -30,6 +35,7 @@ interface ApprovalRow {
   readonly status: string;
   /** The wish and what pages read of it. */
   readonly record: string;
+  readonly created_at: number;
 }
 
 /** What pages read of a question, by its kind. */
@@ -47,15 +53,18 @@ interface Kept {
   readonly shown: ApprovalRecord;
 }
 
+/** What was allowed ahead is not asked again: the teammate goes on at once. */
+export function withoutAllowedWish(store: Store, asking: Asking, reply: Reply): Reply {
+  const { wish } = reply;
+  if (!wish || !("afterwards" in wish) || !isAllowed(store, asking, wish)) return reply;
+  return { text: `You allowed this before, so I didn't ask again. ${wish.afterwards}` };
+}
+
 /** Keeps the question, and gives the card that asks it. */
-export function askApproval(
-  { store }: LocalCore,
-  conversation: ConversationRow,
-  agent: AgentRow,
-  wish: Wish,
-): MessageBlock {
+export function askApproval({ store }: LocalCore, asking: Asking, wish: Wish): MessageBlock {
+  const { conversation, agent } = asking;
   const id = randomUUID();
-  const { shown, notice } = questionOf(id, wish, agent);
+  const { shown, notice } = questionOf(store, id, wish, asking);
   const kept: Kept = { wish, shown };
   store.run(
     `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
@@ -73,9 +82,10 @@ export function askApproval(
 }
 
 function questionOf(
+  store: Store,
   id: string,
   wish: Wish,
-  agent: AgentRow,
+  asking: Asking,
 ): { readonly shown: ApprovalRecord; readonly notice: MessageBlock } {
   switch (wish.kind) {
     case "computer": {
@@ -88,7 +98,7 @@ function questionOf(
     }
     case "connector": {
       const { connector, title, tool, input } = wish;
-      const place = { kind: "agent", name: agent.callsign, allowed: true } as const;
+      const place = placeOfAccount(store, asking, connector);
       return {
         shown: { status: "pending", tool, input, account_name: title, place },
         notice: { type: "notice", key: "connector_approval", approval: { id, title, connector } },
@@ -132,22 +142,34 @@ export function findApproval<Kind extends keyof ApprovalRecords>(
       account.id,
     ) ?? notFound("The approval");
   const kept = JSON.parse(row.record) as Kept;
-  return { row, kept, record: { ...kept.shown, status: row.status } as ApprovalRecords[Kind] };
+  const hasLapsed = row.status === "pending" && Date.now() - row.created_at >= QUESTION_LIFETIME_MS;
+  const status = hasLapsed ? "expired" : row.status;
+  return { row, kept, record: { ...kept.shown, status } as ApprovalRecords[Kind] };
+}
+
+interface Decision {
+  readonly isApproved: boolean;
+  /** How far a yes reaches; null for this once. */
+  readonly remember: string | null;
 }
 
 export function decideApproval<Kind extends keyof ApprovalRecords>(
   call: Call,
   kind: Kind,
   id: string,
-  isApproved: boolean,
+  { isApproved, remember }: Decision,
   changes: Changes,
 ): ApprovalRecords[Kind] {
-  const { row, kept } = findApproval(call, kind, id);
-  if (row.status !== "pending")
-    fail("conflict", "already_decided", "This question has been answered already");
-  const { workspace_id } = conversationById(call.store, row.conversation_id);
+  const { row, kept, record } = findApproval(call, kind, id);
+  if (record.status !== "pending")
+    fail("conflict", "already_decided", "This question was answered already, or has lapsed");
+  const conversation = conversationById(call.store, row.conversation_id);
+  if (isApproved && remember !== null) {
+    const agent = agentById(call.store, row.agent_id);
+    keepGrant(call.store, { conversation, agent }, kept.wish, remember);
+  }
   const { shown, reply } = isApproved
-    ? carryOut(call, workspace_id, kept, changes)
+    ? carryOut(call, conversation.workspace_id, kept, changes)
     : { shown: kept.shown, reply: refusalTaken };
   return settle(call, row, { ...kept, shown }, isApproved ? "done" : "rejected", reply, changes);
 }

@@ -25,7 +25,7 @@ import { expertFor, replyTo } from "./answers/choose.ts";
 import { answerBlocks, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
 import { agreement } from "./answers/small-talk.ts";
-import { askApproval } from "./approvals.ts";
+import { askApproval, withoutAllowedWish } from "./approvals.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { Script } from "./personas.ts";
 import { replyFrom, storedReply } from "./stored-reply.ts";
@@ -109,10 +109,12 @@ export class Teammates {
   speak(
     place: Place,
     agent: AgentRow,
-    reply: Reply,
+    wanted: Reply,
     changes: Changes,
     answersId: string | null = null,
   ): void {
+    const { conversation } = place;
+    const reply = withoutAllowedWish(this.core.store, { conversation, agent }, wanted);
     const turn = { id: randomUUID(), place, agent, reply, answersId };
     this.core.store.run(
       `INSERT INTO turns (id, conversation_id, agent_id, thread_root_id, answers_id, reply)
@@ -238,7 +240,9 @@ export class Teammates {
   }
 
   private wishBlocks({ place, agent, reply }: Turn): MessageBlock[] {
-    return reply.wish ? [askApproval(this.core, place.conversation, agent, reply.wish)] : [];
+    return reply.wish
+      ? [askApproval(this.core, { conversation: place.conversation, agent }, reply.wish)]
+      : [];
   }
 
   /** The person at this computer reads it, or is told of it. */

@@ -1,5 +1,6 @@
 // What teammates ask before they act. An answer is final.
 
+import { optionalText } from "../input.ts";
 import { type ApprovalRecords, decideApproval, findApproval } from "../teammates/approvals.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
@@ -11,9 +12,15 @@ const read =
     findApproval(call, kind, params.id).record;
 
 const decide =
-  <Asked extends Kind>(kind: Asked, approved: boolean) =>
-  ({ call, params, changes }: WebRequest<"id">) =>
-    decideApproval(call, kind, params.id, approved, changes);
+  <Asked extends Kind>(kind: Asked, isApproved: boolean) =>
+  ({ call, params, body, changes }: WebRequest<"id"> & { body: { remember?: unknown } }) =>
+    decideApproval(
+      call,
+      kind,
+      params.id,
+      { isApproved, remember: optionalText(body, "remember") },
+      changes,
+    );
 
 export const approvalRoutes = {
   "GET /api/app/computer-approvals/{id}": read("computer"),

@@ -1,5 +1,6 @@
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { MarketplacePage } from "@orvane/protocol/records/marketplace";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
@@ -170,6 +171,77 @@ test("a service that nobody connected is asked for, and the no is heard", async 
   await expect(core.call("POST", `${path}/open`)).rejects.toThrow("connectors_not_configured");
   expect(await core.call("POST", `${path}/cancel`)).toMatchObject({ status: "cancelled" });
   await expect(core.call("POST", `${path}/cancel`)).rejects.toThrow("connector_request_done");
+});
+
+/** Asks, and gives the path of the question that the teammate puts. */
+async function question(workspaceId: string, convStreamId: string, words: string) {
+  const latest = () =>
+    core.core.store.get<{ id: string; kind: string }>(
+      "SELECT id, kind FROM approvals ORDER BY rowid DESC LIMIT 1",
+    );
+  const before = latest()?.id;
+  await core.send(workspaceId, convStreamId, words);
+  await core.until(() => latest()?.id !== before);
+  return `/api/app/${latest()?.kind}-approvals/${latest()?.id}`;
+}
+
+/** Asks for what was allowed before, and gives the answer. */
+async function answerWithoutQuestion(workspaceId: string, convStreamId: string, words: string) {
+  const open = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+  const said = async () => JSON.stringify((await open()).messages.at(-1));
+  await core.send(workspaceId, convStreamId, words);
+  await core.until(async () => (await said()).includes("didn't ask again"));
+  return said();
+}
+
+test("a tool that is always allowed runs unasked until that is taken back", async () => {
+  const post = "Post it to the team chat";
+  const workspaceId = await core.signIn();
+  const convStreamId = await core.session(workspaceId, "Orvane");
+  const path = await question(workspaceId, convStreamId, post);
+  await expect(core.call("POST", `${path}/approve`, { remember: "account" })).rejects.toThrow(
+    "invalid_argument",
+  );
+  expect(await core.call("POST", `${path}/approve`, { remember: "tool" })).toMatchObject({
+    status: "done",
+  });
+  const other = await core.session(workspaceId, "Wren");
+  expect(await answerWithoutQuestion(workspaceId, other, post)).toContain("nothing was sent");
+
+  expect(await core.call("GET", "/api/app/connectors")).toMatchObject({ configured: true });
+  const { accounts } = await core.call<{ accounts: ConnectorAccount[] }>(
+    "GET",
+    "/api/app/connector-accounts",
+  );
+  expect(accounts).toMatchObject([
+    { connector: "team-chat", grants: [{ place: "own", tool: "send_message" }] },
+  ]);
+  await core.call("DELETE", `/api/app/connector-grants/${accounts[0]?.grants[0]?.id}`);
+  const again = await question(workspaceId, other, post);
+  expect(await core.call("GET", again)).toMatchObject({ status: "pending" });
+});
+
+test("a yes for one conversation holds there alone, and one for once not at all", async () => {
+  const run = "Run the tests on my computer";
+  const workspaceId = await core.signIn();
+  const [here, elsewhere] = [await core.session(workspaceId), await core.session(workspaceId)];
+  await core.call("POST", `${await question(workspaceId, here, run)}/approve`);
+  const second = await question(workspaceId, here, run);
+  await core.call("POST", `${second}/approve`, { remember: "conversation" });
+  await core.restart();
+  await answerWithoutQuestion(workspaceId, here, run);
+  const asked = await question(workspaceId, elsewhere, run);
+  await expect(core.call("POST", `${asked}/approve`, { remember: "always" })).rejects.toThrow(
+    "invalid_argument",
+  );
+});
+
+test("a question that nobody answered for a day has lapsed", async () => {
+  const workspaceId = await core.signIn();
+  const path = await question(workspaceId, await core.session(workspaceId), "Run the tests");
+  core.core.store.run("UPDATE approvals SET created_at = created_at - 86400000");
+  expect(await core.call("GET", path)).toMatchObject({ status: "expired" });
+  await expect(core.call("POST", `${path}/approve`)).rejects.toThrow("already_decided");
 });
 
 test("a reminder is kept, and runs in a conversation of its own", async () => {

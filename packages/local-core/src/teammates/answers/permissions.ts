@@ -15,7 +15,7 @@ export const postAnswer: Answer = () => ({
       text: "The page is live for the first ten teams. Tell us what's odd.",
     },
     afterwards:
-      "No team chat is connected, so **nothing was sent**. When one is, this is how I'll ask each time.",
+      "No team chat is connected, so **nothing was sent**. I ask each time, unless you allow it for good.",
   },
 });
 
@@ -44,6 +44,6 @@ export const testsAnswer: Answer = () => ({
     summary: "Runs the project's tests and reads their result. It changes no files.",
     input: { argv: ["npm", "test"], cwd: "~/projects/launch-page" },
     afterwards:
-      "Thank you for trusting me with that. No computer is linked to this workspace yet, so **nothing ran**; this is how it looks when it does. You always see the exact command first, and a no is a perfectly good answer.",
+      "Thank you for trusting me with that. No computer is linked to this workspace yet, so **nothing ran**; this is how it looks when it does. A no is a perfectly good answer, too.",
   },
 });
