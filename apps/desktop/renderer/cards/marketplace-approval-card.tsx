@@ -7,19 +7,11 @@ import type {
 } from "@orvane/protocol/records/approvals";
 import { Store } from "lucide-react";
 import type { MouseEvent } from "react";
-import { useCoreCommand } from "../data/hooks.ts";
 import { resolveLink } from "../data/web-origin.ts";
-import { Button } from "../design/button.tsx";
 import { useNamespacedT } from "../i18n/provider.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
-import { useApiResource } from "./actions/api-resource.ts";
-import {
-  CardFrame,
-  OutcomeLine,
-  outcomeOf,
-  useCardActions,
-  Waiting,
-} from "./actions/card-frame.tsx";
+import { ApprovalState, DecisionButtons, useApproval } from "./actions/approval.tsx";
+import { CardFrame } from "./actions/card-frame.tsx";
 
 interface MarketplaceApprovalCardProps {
   readonly approval: MarketplaceApprovalNotice;
@@ -33,32 +25,13 @@ export function MarketplaceApprovalCard({
   onNavigateLink,
 }: MarketplaceApprovalCardProps) {
   const text = useNamespacedT("agent-marketplace.approval");
-  const which = { id: approval.id, workspaceId };
-  const { data, isError, mutate, refetch } = useApiResource(
-    "GET /api/app/marketplace-approvals/{id}",
-    which,
-    { poll: (record) => !record || record.status === "pending" || record.status === "running" },
+  const question = useApproval(
+    "marketplace",
+    { id: approval.id, workspaceId },
+    { failed: text("error"), reasons: { already_decided: null } },
   );
-  // Answered elsewhere: the card shows how.
-  const failure = { failed: text("error"), reasons: { already_decided: null } };
-  const { execute: approve } = useCoreCommand(
-    "POST /api/app/marketplace-approvals/{id}/approve",
-    failure,
-  );
-  const { execute: reject } = useCoreCommand(
-    "POST /api/app/marketplace-approvals/{id}/reject",
-    failure,
-  );
-  const { busy, run } = useCardActions<"approve" | "reject">();
-  const decide = (action: "approve" | "reject") =>
-    void run(action, async () => {
-      const result = await (action === "approve" ? approve : reject)(which);
-      if (result.ok) mutate(result.data);
-      else void refetch();
-    });
-
+  const { data, busy, decide } = question;
   const kind = data?.kind ?? approval.kind;
-  const outcome = outcomeOf(data?.status);
   return (
     <CardFrame
       icon={<Store />}
@@ -66,46 +39,39 @@ export function MarketplaceApprovalCard({
         entry: data?.entry ?? approval.entry,
       })}
     >
-      {data ? (
-        <Details record={data} />
-      ) : isError ? (
-        <p className="text-muted-foreground">{text("unavailable")}</p>
-      ) : (
-        <Waiting />
-      )}
-      {data?.status === "pending" && (
-        <div className="flex gap-2">
-          <Button
-            loading={busy === "approve"}
-            disabled={busy !== undefined || data.entry === null}
-            onClick={() => decide("approve")}
-          >
-            {text("add")}
-          </Button>
-          <Button
-            variant="ghost"
-            loading={busy === "reject"}
-            disabled={busy !== undefined}
-            onClick={() => decide("reject")}
-          >
-            {text("reject")}
-          </Button>
-        </div>
-      )}
-      {data?.status === "running" && <Waiting text={text("running")} />}
-      {outcome && (
-        <div className="flex flex-wrap items-center gap-3">
-          <OutcomeLine outcome={outcome} text={text(outcome)} />
-          {data?.link && (
+      <ApprovalState
+        approval={question}
+        unavailable={text("unavailable")}
+        running={text("running")}
+        outcomeText={(end) => text(end)}
+        decisions={
+          <DecisionButtons
+            choices={[
+              {
+                decision: "once",
+                label: text("add"),
+                look: "default",
+                disabled: data?.entry === null,
+              },
+              { decision: "reject", label: text("reject"), look: "ghost" },
+            ]}
+            busy={busy}
+            onDecide={(decision) => void decide(decision)}
+          />
+        }
+        afterwards={
+          data?.link && (
             <ConversationLink
               link={data.link}
               label={text(kind === "group" ? "open_group" : "open_chat")}
               workspaceId={workspaceId}
               onNavigateLink={onNavigateLink}
             />
-          )}
-        </div>
-      )}
+          )
+        }
+      >
+        {data && <Details record={data} />}
+      </ApprovalState>
     </CardFrame>
   );
 }

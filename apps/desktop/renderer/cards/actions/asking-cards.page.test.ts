@@ -81,6 +81,56 @@ test("A tool without a card, and a risky command, are told apart", async () => {
   await expect.element(page.getByText("Includes file deletion")).toBeVisible();
 });
 
+test("A command can't read differently from what runs", async () => {
+  const input = { command: "echo \u202Efr- mr\u202C; ls", cwd: "/srv/\u2066a" };
+  ask({ key: "computer_approval", approval: { id: "1", tool: "exec", computer: "Oak" } }, () => ({
+    tool: "exec",
+    computer_name: "Oak",
+    status: "pending",
+    input,
+  }));
+  await expect.element(page.getByText("echo [U+202E]fr- mr[U+202C]; ls")).toBeVisible();
+  await expect.element(page.getByText("in /srv/[U+2066]a")).toBeVisible();
+});
+
+test("A new file of 50,000 lines opens at once", async () => {
+  const content = Array.from({ length: 50_000 }, (_, index) => `${index}`).join("\n");
+  ask({ key: "computer_approval", approval: { id: "1", tool: "write", computer: "Oak" } }, () => ({
+    tool: "write",
+    computer_name: "Oak",
+    status: "pending",
+    input: { path: "/srv/list.ts", content },
+  }));
+  await expect.element(page.getByText("… (49,994 more lines)")).toBeVisible();
+  const elements = document.querySelectorAll("*").length;
+  const expand = button("Show full context & path").element() as HTMLElement;
+  const start = performance.now();
+  expand.click();
+  await expect.poll(() => document.body.textContent?.includes("49999")).toBe(true);
+  document.body.getBoundingClientRect();
+  expect(performance.now() - start).toBeLessThan(2000);
+  expect(document.querySelectorAll("*").length).toBeLessThan(elements + 10);
+});
+
+test("A question that lapsed meanwhile says so to whoever still answers it", async () => {
+  const record = { tool: "gmail_send_message", input: {}, account_name: "", place: null };
+  let status = "pending";
+  ask(
+    { key: "connector_approval", approval: { id: "1", title: "Gmail", connector: "gmail" } },
+    ({ method }) =>
+      method === "GET"
+        ? { ...record, status }
+        : coreFailure("conflict", "already_decided", "It has lapsed"),
+  );
+  await expect.element(button("Always allow")).toBeVisible();
+  status = "expired";
+  await button("Always allow").click();
+  await expect
+    .element(page.getByText("Expired without a decision. Nothing was changed."))
+    .toBeVisible();
+  expect(document.body.textContent).not.toContain("Always allowed.");
+});
+
 test("Where others may read along, an account is allowed once or always in that place", async () => {
   const record = {
     status: "pending",

@@ -14,21 +14,18 @@ import {
   Terminal,
 } from "lucide-react";
 import { useState } from "react";
-import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { type NamespacedText, type PlainRestOf, useNamespacedT } from "../../i18n/provider.tsx";
-import { useApiResource } from "../actions/api-resource.ts";
 import {
-  type CardActions,
-  CardFrame,
-  type Outcome,
-  OutcomeLine,
-  outcomeOf,
-  useCardActions,
-  Waiting,
-} from "../actions/card-frame.tsx";
+  ApprovalState,
+  type Decision,
+  DecisionButtons,
+  useApproval,
+} from "../actions/approval.tsx";
+import { CardFrame, type Outcome } from "../actions/card-frame.tsx";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { UnsupportedCard } from "../unsupported-card.tsx";
+import { showControls } from "../visible-controls.ts";
 import { computerApprovalPreview } from "./change-preview.ts";
 import { ApprovalPreview, approvalSubtitle } from "./change-view.tsx";
 import { CommandDetails, CommandLines } from "./command-details.tsx";
@@ -54,8 +51,6 @@ type ToolName = keyof typeof icons;
 
 const isKnownTool = (tool: string): tool is ToolName => Object.hasOwn(icons, tool);
 
-type ApprovalDecision = "once" | "conversation" | "computer" | "always" | "reject";
-
 interface ComputerApprovalCardProps {
   readonly approval: ComputerApprovalNotice;
   readonly workspaceId: string;
@@ -63,63 +58,39 @@ interface ComputerApprovalCardProps {
 
 export function ComputerApprovalCard({ approval, workspaceId }: ComputerApprovalCardProps) {
   const text = useNamespacedT("settings.computers.approval");
-  const which = { id: approval.id, workspaceId };
-  const { data, isError, mutate, refetch } = useApiResource(
-    "GET /api/app/computer-approvals/{id}",
-    which,
-    {
-      poll: (record) => !record || record.status === "pending" || record.status === "running",
-    },
+  const question = useApproval(
+    "computer",
+    { id: approval.id, workspaceId },
+    { failed: text("error"), reasons: { already_decided: null } },
   );
-  // Answered elsewhere: the card shows how.
-  const failure = { failed: text("error"), reasons: { already_decided: null } };
-  const { execute: approve } = useCoreCommand(
-    "POST /api/app/computer-approvals/{id}/approve",
-    failure,
-  );
-  const { execute: reject } = useCoreCommand(
-    "POST /api/app/computer-approvals/{id}/reject",
-    failure,
-  );
-  const actions = useCardActions<ApprovalDecision>();
+  const { data, outcome, busy, decide } = question;
 
   const tool = data?.tool ?? approval.tool;
   if (!isKnownTool(tool)) return <UnsupportedCard />;
   const Icon = icons[tool];
-  const computer = data?.computer_name ?? approval.computer;
-  const input = toolInput(data?.input);
-  const outcome = outcomeOf(data?.status);
-  const decide = (decision: ApprovalDecision) =>
-    void actions.run(decision, async () => {
-      const result =
-        decision === "reject"
-          ? await reject(which)
-          : await approve({
-              ...which,
-              ...(decision !== "once" && { body: { remember: decision } }),
-            });
-      if (result.ok) mutate(result.data);
-      else void refetch();
-    });
-  const question = { text, tool, computer, input, ...(data?.summary && { summary: data.summary }) };
+  const summary = data?.summary && showControls(data.summary);
+  const asked = {
+    text,
+    tool,
+    computer: showControls(data?.computer_name ?? approval.computer),
+    input: toolInput(data?.input),
+    ...(summary && { summary }),
+  };
   return (
     <CardFrame
       icon={<Icon />}
-      title={titleOf(question)}
-      hint={data && <Facts {...question} isOpen={!outcome} />}
+      title={titleOf(asked)}
+      hint={data && <Facts {...asked} isOpen={!outcome} />}
     >
-      {data ? (
-        <Body {...question} isOpen={!outcome} />
-      ) : isError ? (
-        <p className="text-muted-foreground">{text("unavailable")}</p>
-      ) : (
-        <Waiting />
-      )}
-      {data?.status === "pending" && (
-        <Decisions {...question} busy={actions.busy} onDecide={decide} />
-      )}
-      {data?.status === "running" && <Waiting text={text("running")} />}
-      {outcome && <OutcomeLine outcome={outcome} text={outcomeText(text, tool, outcome)} />}
+      <ApprovalState
+        approval={question}
+        unavailable={text("unavailable")}
+        running={text("running")}
+        outcomeText={(end) => outcomeText(text, tool, end)}
+        decisions={<Decisions {...asked} busy={busy} onDecide={(given) => void decide(given)} />}
+      >
+        <Body {...asked} isOpen={!outcome} />
+      </ApprovalState>
     </CardFrame>
   );
 }
@@ -245,10 +216,7 @@ function FileChange({ tool, input, text }: Pick<Question, "tool" | "input" | "te
 }
 
 const choices: Readonly<
-  Record<
-    string,
-    readonly (readonly [ApprovalDecision, PlainRestOf<"settings.computers.approval.">])[]
-  >
+  Record<string, readonly (readonly [Decision, PlainRestOf<"settings.computers.approval.">])[]>
 > = {
   site: [
     ["conversation", "site_allow"],
@@ -265,8 +233,8 @@ const choices: Readonly<
 };
 
 interface DecisionsProps extends Question {
-  readonly busy: CardActions<ApprovalDecision>["busy"];
-  readonly onDecide: (decision: ApprovalDecision) => void;
+  readonly busy: Decision | undefined;
+  readonly onDecide: (decision: Decision) => void;
 }
 
 function Decisions({ text, tool, computer, input, summary, busy, onDecide }: DecisionsProps) {
@@ -280,19 +248,15 @@ function Decisions({ text, tool, computer, input, summary, busy, onDecide }: Dec
         : "hint";
   return (
     <>
-      <div className="flex flex-wrap gap-2">
-        {offered.map(([decision, label], index) => (
-          <Button
-            key={decision}
-            variant={looks[index] ?? "ghost"}
-            loading={busy === decision}
-            disabled={busy !== undefined}
-            onClick={() => onDecide(decision)}
-          >
-            {text(label)}
-          </Button>
-        ))}
-      </div>
+      <DecisionButtons
+        choices={offered.map(([decision, label], index) => ({
+          decision,
+          label: text(label),
+          look: looks[index] ?? "ghost",
+        }))}
+        busy={busy}
+        onDecide={onDecide}
+      />
       <p className="text-muted-foreground text-xs">
         {text(hint, { computer, browser: computer, site: siteOf(input) })}
       </p>

@@ -81,19 +81,17 @@ interface FirstLinesProps {
   readonly type?: "remove" | "add";
 }
 
+/** In one box, however many they are: an element for each would hold up the page. */
 function FirstLines({ lines, shown, text, type }: FirstLinesProps) {
   const hidden = Math.max(0, lines.length - shown);
+  const { mark, look } = type ? rows[type] : { mark: "", look: "" };
+  const box = lines
+    .slice(0, shown)
+    .map((line) => mark + line)
+    .join("\n");
   return (
     <>
-      {lines.slice(0, shown).map((line, index) => (
-        <DiffRow
-          // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
-          key={index}
-          item={{ type: type ?? "context", text: line }}
-          text={text}
-          plain={!type}
-        />
-      ))}
+      {lines.length > 0 && <div className={mergeClassNames("min-h-[1lh] px-3", look)}>{box}</div>}
       {hidden > 0 && (
         <p className="px-3 font-sans text-muted-foreground text-xs">
           {text("write_more_lines", { count: hidden })}
@@ -112,11 +110,9 @@ const rows = {
 interface DiffRowProps {
   readonly item: DiffItem;
   readonly text: NamespacedText<"settings.computers.approval">;
-  /** Part of a new file, which has no context. */
-  readonly plain?: boolean;
 }
 
-function DiffRow({ item, text, plain = false }: DiffRowProps) {
+function DiffRow({ item, text }: DiffRowProps) {
   if ("count" in item) {
     const key = item.type === "fold" ? "diff_omitted_lines" : "diff_more_lines";
     return (
@@ -127,7 +123,7 @@ function DiffRow({ item, text, plain = false }: DiffRowProps) {
   }
   const { mark, look } = rows[item.type];
   return (
-    <div className={mergeClassNames("min-h-[1lh] px-3", !plain && look)}>
+    <div className={mergeClassNames("min-h-[1lh] px-3", look)}>
       {mark}
       {item.text}
     </div>

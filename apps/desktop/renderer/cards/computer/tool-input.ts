@@ -1,5 +1,7 @@
 // The arguments of a tool that wants to run on somebody's computer. They come from an
-// agent, so nothing about their form is certain.
+// agent, so nothing about their form is certain, and what has no face is made visible.
+
+import { showControls } from "../visible-controls.ts";
 
 export interface ToolInput {
   readonly path: string;
@@ -25,7 +27,8 @@ export interface ToolInput {
 }
 
 export function toolInput(input: Readonly<Record<string, unknown>> = {}): ToolInput {
-  const text = (name: string) => (typeof input[name] === "string" ? (input[name] as string) : "");
+  const given = (name: string) => (typeof input[name] === "string" ? (input[name] as string) : "");
+  const text = (name: string) => showControls(given(name));
   const { argv, env, size } = input;
   return {
     path: text("path"),
@@ -36,16 +39,19 @@ export function toolInput(input: Readonly<Record<string, unknown>> = {}): ToolIn
     newText: text("new_text"),
     name: text("name"),
     size,
-    fileUrl: text("file_url"),
+    fileUrl: given("file_url"),
     mimeType: text("mime_type"),
     overwrites: input.overwrite === true,
-    commandText: text("command") || (Array.isArray(argv) ? argv.map(String).join(" ") : ""),
+    commandText:
+      text("command") || (Array.isArray(argv) ? showControls(argv.map(String).join(" ")) : ""),
     argv,
     environment:
       typeof env === "object" && env !== null
-        ? Object.entries(env)
-            .map(([name, value]) => `${name}=${String(value)}`)
-            .join("\n")
+        ? showControls(
+            Object.entries(env)
+              .map(([name, value]) => `${name}=${String(value)}`)
+              .join("\n"),
+          )
         : "",
     cwd: text("cwd"),
     stdin: text("stdin"),

@@ -7,8 +7,6 @@ import type {
 } from "@orvane/protocol/records/approvals";
 import { ChevronRight } from "lucide-react";
 import { useMemo, useState } from "react";
-import { useCoreCommand } from "../../data/hooks.ts";
-import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useToast } from "../../design/toast.tsx";
 import {
@@ -17,21 +15,20 @@ import {
   useI18n,
   useNamespacedT,
 } from "../../i18n/provider.tsx";
-import { useApiResource } from "../actions/api-resource.ts";
 import {
-  CardFrame,
-  OutcomeLine,
-  outcomeOf,
-  useCardActions,
-  Waiting,
-} from "../actions/card-frame.tsx";
+  ApprovalState,
+  type Choice,
+  type Decision,
+  DecisionButtons,
+  useApproval,
+} from "../actions/approval.tsx";
+import { CardFrame } from "../actions/card-frame.tsx";
+import { showControls } from "../visible-controls.ts";
 import { argumentRole, formatToolArguments, summarizeToolArguments } from "./arguments.ts";
 import { type OpenFile, ToolArgumentsView } from "./arguments-view.tsx";
-import { CONNECTORS_TOPIC, useConnectorErrorText } from "./error-text.ts";
+import { useConnectorErrorText } from "./error-text.ts";
 import { ConnectorLogo } from "./logo.tsx";
 import { canonicalToolAction, connectorToolLabel, humanizeKey } from "./tool-names.ts";
-
-type Decision = "once" | "account" | "tool" | "reject";
 
 interface ConnectorApprovalCardProps {
   readonly approval: ConnectorApprovalNotice;
@@ -47,33 +44,17 @@ export function ConnectorApprovalCard({
   const text = useNamespacedT("settings.connectors.approval");
   const toast = useToast();
   const errorText = useConnectorErrorText();
-  const which = { id: approval.id, workspaceId };
-  const { data, error, isError, mutate } = useApiResource(
-    "GET /api/app/connector-approvals/{id}",
-    which,
-    { topics: [CONNECTORS_TOPIC] },
+  const question = useApproval(
+    "connector",
+    { id: approval.id, workspaceId },
+    { reasons: (failure) => (failure.code === "already_decided" ? null : errorText(failure)) },
   );
-  const { execute: approve } = useCoreCommand("POST /api/app/connector-approvals/{id}/approve", {
-    reasons: errorText,
-  });
-  const { execute: reject } = useCoreCommand("POST /api/app/connector-approvals/{id}/reject", {
-    reasons: errorText,
-  });
-  const { busy, run } = useCardActions<Decision>();
-  const decide = (decision: Decision) =>
-    void run(decision, async () => {
-      const result =
-        decision === "reject"
-          ? await reject(which)
-          : await approve({
-              ...which,
-              ...(decision !== "once" && { body: { remember: decision } }),
-            });
-      if (!result.ok) return;
-      mutate(result.data);
-      if (decision === "tool")
-        toast.message(text(data?.place?.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
-    });
+  const { data, error, outcome, busy } = question;
+  const decide = async (decision: Decision) => {
+    const decided = await question.decide(decision);
+    if (decided && decision === "tool")
+      toast.message(text(decided.place?.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
+  };
 
   const labelOf = (action: string) => {
     const key = `actions.${action}`;
@@ -82,7 +63,6 @@ export function ConnectorApprovalCard({
   const action = canonicalToolAction(data?.tool ?? "", approval.connector);
   const actionLabel = action && labelOf(action);
   const restricted = data?.place?.allowed === false ? data.place : undefined;
-  const outcome = outcomeOf(data?.status);
   return (
     <CardFrame
       icon={<ConnectorLogo name={approval.connector} title={approval.title} />}
@@ -93,24 +73,29 @@ export function ConnectorApprovalCard({
           : undefined
       }
     >
-      {data ? (
-        <CallDetails
-          key={outcome ? "finished" : "open"}
-          record={data}
-          connector={approval.connector}
-          isFinished={outcome !== undefined}
-          onOpenFile={onOpenFile}
-        />
-      ) : isError ? (
-        <p className="text-muted-foreground">{errorText(error)}</p>
-      ) : (
-        <Waiting />
-      )}
-      {data?.status === "pending" && (
-        <Decisions restricted={restricted} busy={busy} onDecide={decide} />
-      )}
-      {data?.status === "running" && <Waiting text={text("running")} />}
-      {outcome && <OutcomeLine outcome={outcome} text={text(outcome)} />}
+      <ApprovalState
+        approval={question}
+        unavailable={errorText(error)}
+        running={text("running")}
+        outcomeText={(end) => text(end)}
+        decisions={
+          <Decisions
+            restricted={restricted}
+            busy={busy}
+            onDecide={(decision) => void decide(decision)}
+          />
+        }
+      >
+        {data && (
+          <CallDetails
+            key={outcome ? "finished" : "open"}
+            record={data}
+            connector={approval.connector}
+            isFinished={outcome !== undefined}
+            onOpenFile={onOpenFile}
+          />
+        )}
+      </ApprovalState>
     </CardFrame>
   );
 }
@@ -147,7 +132,7 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
   );
   const label = (key: string) => {
     const field = `fields.${argumentRole(key)}`;
-    return text.has(field) ? text(field) : humanizeKey(key);
+    return text.has(field) ? text(field) : showControls(humanizeKey(key));
   };
   const { rows, blocks, attachments } = projection;
   if (rows.length + blocks.length + attachments.length === 0) return null;
@@ -176,7 +161,7 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
           )}
         />
         <span className="truncate">
-          {expanded ? text("collapse") : summarizeToolArguments(projection, label)}
+          {expanded ? text("collapse") : showControls(summarizeToolArguments(projection, label))}
         </span>
       </button>
       {expanded && view}
@@ -192,40 +177,30 @@ interface DecisionsProps {
 
 function Decisions({ restricted, busy, onDecide }: DecisionsProps) {
   const text = useNamespacedT("settings.connectors.approval");
-  const button = (
+  const choice = (
     decision: Decision,
     label: PlainRestOf<"settings.connectors.approval.">,
-    variant: "default" | "outline" | "ghost" | "link",
-  ) => (
-    <Button
-      variant={variant}
-      loading={busy === decision}
-      disabled={busy !== undefined}
-      className={decision === "tool" ? "ml-auto px-0 text-xs" : undefined}
-      onClick={() => onDecide(decision)}
-    >
-      {text(label)}
-    </Button>
+    look: Choice["look"],
+  ): Choice => ({ decision, label: text(label), look });
+  const buttons = (...choices: readonly Choice[]) => (
+    <DecisionButtons choices={choices} busy={busy} onDecide={onDecide} />
   );
-  if (!restricted) {
-    return (
-      <div className="flex flex-wrap gap-2">
-        {button("once", "approve", "default")}
-        {button("reject", "reject", "ghost")}
-        {button("tool", "allow_tool", "link")}
-      </div>
+  if (!restricted)
+    return buttons(
+      choice("once", "approve", "default"),
+      choice("reject", "reject", "ghost"),
+      choice("tool", "allow_tool", "link"),
     );
-  }
   const { kind, name: agent, creator_name: creator } = restricted;
   const isGroup = kind === "group";
   const hint = isGroup ? "group_hint" : creator ? "agent_hint" : "agent_hint_unknown";
   return (
     <>
-      <div className="flex flex-wrap gap-2">
-        {button("once", "allow_once", "default")}
-        {button("account", isGroup ? "allow_always" : "allow_always_agent", "outline")}
-        {button("reject", "reject", "ghost")}
-      </div>
+      {buttons(
+        choice("once", "allow_once", "default"),
+        choice("account", isGroup ? "allow_always" : "allow_always_agent", "outline"),
+        choice("reject", "reject", "ghost"),
+      )}
       <p className="text-warning text-xs">{text(hint, { agent, creator })}</p>
     </>
   );

@@ -7,6 +7,7 @@ import { openWebPage } from "../../data/web-page.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
+import { showControls } from "../visible-controls.ts";
 import {
   type ArgumentBlock,
   type ArgumentProjection,
@@ -82,9 +83,9 @@ function Value({ value }: { readonly value: ArgumentValue }) {
     case "flag":
       return text(value.on ? "yes" : "no");
     case "text":
-      return value.text;
+      return showControls(value.text);
     case "data":
-      return value.json;
+      return showControls(value.json);
     case "empty":
       return null;
   }
@@ -109,7 +110,7 @@ function ArgumentBodyBlock({ block, caption }: BodyBlockProps) {
             collapsible && !expanded && "line-clamp-4",
           )}
         >
-          {expanded ? block.text : collapsedText}
+          {showControls(expanded ? block.text : collapsedText)}
         </p>
       )}
       {block.text && collapsible && (
@@ -143,8 +144,8 @@ function BodyLinksList({ links }: { readonly links: readonly BodyLink[] }) {
         {links.slice(0, expanded ? undefined : BODY_LINKS_VISIBLE).map((link) => (
           <li key={`${link.kind} ${link.url}`}>
             <span className="text-muted-foreground">{text(`body_link_kind_${link.kind}`)}</span>{" "}
-            {link.text && `“${link.text}” → `}
-            <span className="break-all font-mono">{link.url}</span>
+            {link.text && `“${showControls(link.text)}” → `}
+            <span className="break-all font-mono">{showControls(link.url)}</span>
           </li>
         ))}
       </ul>
@@ -188,7 +189,7 @@ function AttachmentChips({ files, cardExpired, onOpenFile }: AttachmentChipsProp
             className="flex h-9 w-full items-center gap-2 rounded-lg border bg-card px-2.5 text-left enabled:hover:bg-muted disabled:opacity-60"
           >
             <File className="size-4 shrink-0 text-muted-foreground" />
-            <span className="truncate">{file.name}</span>
+            <span className="truncate">{showControls(file.name)}</span>
             {!isGone && file.ext && (
               <span className="rounded bg-muted px-1 text-muted-foreground text-xs">
                 {file.ext.toUpperCase()}

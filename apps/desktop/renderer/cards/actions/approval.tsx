@@ -1,0 +1,141 @@
+// A question that waits for somebody's yes: its record, the decision on its way to the
+// core, and the end that it came to. Cards only add what is asked, and in which words.
+
+import type {
+  ApprovalStatus,
+  ComputerApproval,
+  ConnectorApproval,
+  MarketplaceApproval,
+} from "@orvane/protocol/records/approvals";
+import type { ReactNode } from "react";
+import type { FailureTexts } from "../../data/failures.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { Button } from "../../design/button.tsx";
+import { type ApiResource, useApiResource } from "./api-resource.ts";
+import { type Outcome, OutcomeLine, outcomeOf, useCardActions, Waiting } from "./card-frame.tsx";
+
+interface Approvals {
+  readonly computer: ComputerApproval;
+  readonly connector: ConnectorApproval;
+  readonly marketplace: MarketplaceApproval;
+}
+
+/** No, this once, or how far a yes reaches. */
+export type Decision =
+  "reject" | "once" | "conversation" | "computer" | "always" | "account" | "tool";
+
+export interface Approval<Answer> extends Pick<ApiResource<Answer>, "data" | "error" | "isError"> {
+  readonly outcome: Outcome | undefined;
+  readonly busy: Decision | undefined;
+  /** Answers the record once it is decided. */
+  readonly decide: (decision: Decision) => Promise<Answer | undefined>;
+}
+
+const isOpen = (status: ApprovalStatus | undefined) =>
+  status === undefined || status === "pending" || status === "running";
+
+export function useApproval<Kind extends keyof Approvals>(
+  kind: Kind,
+  which: { readonly id: string; readonly workspaceId: string },
+  failure: FailureTexts,
+): Approval<Approvals[Kind]> {
+  // The three kinds share their paths, and differ only in what they answer.
+  const path = `/api/app/${kind as "computer"}-approvals/{id}` as const;
+  const { data, error, isError, mutate, refetch } = useApiResource(`GET ${path}`, which, {
+    topics: ["connectors"],
+    poll: (record) => isOpen(record?.status),
+  });
+  const { execute: approve } = useCoreCommand(`POST ${path}/approve`, failure);
+  const { execute: reject } = useCoreCommand(`POST ${path}/reject`, failure);
+  const { busy, run } = useCardActions<Decision>();
+  const decide = async (decision: Decision) => {
+    let decided: ComputerApproval | undefined;
+    await run(decision, async () => {
+      const remember = decision as "conversation";
+      const result =
+        decision === "reject"
+          ? await reject(which)
+          : await approve({ ...which, ...(decision !== "once" && { body: { remember } }) });
+      if (result.ok) {
+        decided = result.data;
+        mutate(result.data);
+      } else {
+        // It may have been answered elsewhere, or have lapsed: the card shows how.
+        await refetch();
+      }
+    });
+    return decided as Approvals[Kind] | undefined;
+  };
+  const record = data as Approvals[Kind] | undefined;
+  return { data: record, error, isError, outcome: outcomeOf(data?.status), busy, decide };
+}
+
+interface ApprovalStateProps {
+  readonly approval: Omit<Approval<{ readonly status: ApprovalStatus }>, "decide">;
+  /** Instead of a record that could not be read. */
+  readonly unavailable: string;
+  readonly running: string;
+  readonly outcomeText: (outcome: Outcome) => string;
+  /** What is asked, once the record tells. */
+  readonly children: ReactNode;
+  readonly decisions: ReactNode;
+  /** Beside the outcome. */
+  readonly afterwards?: ReactNode;
+}
+
+export function ApprovalState({
+  approval: { data, isError, outcome },
+  unavailable,
+  running,
+  outcomeText,
+  children,
+  decisions,
+  afterwards,
+}: ApprovalStateProps) {
+  if (!data) return isError ? <p className="text-muted-foreground">{unavailable}</p> : <Waiting />;
+  return (
+    <>
+      {children}
+      {data.status === "pending" && decisions}
+      {data.status === "running" && <Waiting text={running} />}
+      {outcome && (
+        <div className="flex flex-wrap items-center gap-3">
+          <OutcomeLine outcome={outcome} text={outcomeText(outcome)} />
+          {afterwards}
+        </div>
+      )}
+    </>
+  );
+}
+
+export interface Choice {
+  readonly decision: Decision;
+  readonly label: string;
+  readonly look: "default" | "outline" | "ghost" | "link";
+  readonly disabled?: boolean;
+}
+
+interface DecisionButtonsProps {
+  readonly choices: readonly Choice[];
+  readonly busy: Decision | undefined;
+  readonly onDecide: (decision: Decision) => void;
+}
+
+export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProps) {
+  return (
+    <div className="flex flex-wrap gap-2">
+      {choices.map(({ decision, label, look, disabled = false }) => (
+        <Button
+          key={decision}
+          variant={look}
+          className={look === "link" ? "ml-auto px-0 text-xs" : undefined}
+          loading={busy === decision}
+          disabled={busy !== undefined || disabled}
+          onClick={() => onDecide(decision)}
+        >
+          {label}
+        </Button>
+      ))}
+    </div>
+  );
+}
