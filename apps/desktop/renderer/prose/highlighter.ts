@@ -67,30 +67,40 @@ export const codeHighlighter: CodeHighlighterPlugin = {
 
 export type CodeLine = HighlightResult["tokens"][number];
 
+/** Letters that are coloured at once; the page is free in between. */
+const STEP = 4000;
+/** A longer line stays plain. */
+const MOST_LINE = 4000;
+
 /**
- * Colours a whole file, some lines at a time: the page is free in between. Nothing comes
- * for a language that isn't known.
+ * Colours a whole file, some lines at a time. Tokens say where they begin in the file.
+ * Nothing comes for a language that isn't known.
  */
-export async function* highlightInSteps(
+export async function* highlightLines(
   code: string,
   language: string,
-  linesAtOnce: number,
 ): AsyncGenerator<readonly CodeLine[]> {
   loading ??= load();
   const { core, languages } = await loading;
   const grammar = await languages[language]?.();
   if (!grammar) return;
   await core.loadLanguage(grammar.default);
-  const lines = code.split("\n");
   let grammarState: GrammarState | undefined;
-  for (let at = 0; at < lines.length; at += linesAtOnce) {
-    const result = core.codeToTokens(lines.slice(at, at + linesAtOnce).join("\n"), {
+  for (let at = 0; at < code.length; ) {
+    const lineEnd = code.indexOf("\n", Math.min(code.length, at + STEP));
+    const end = lineEnd < 0 ? code.length : lineEnd;
+    const result = core.codeToTokens(code.slice(at, end), {
       lang: language,
       themes: { light: themes[0], dark: themes[1] },
+      tokenizeMaxLineLength: MOST_LINE,
       ...(grammarState && { grammarState }),
     });
     grammarState = result.grammarState;
-    yield result.tokens as readonly CodeLine[];
+    const start = at;
+    yield result.tokens.map((line) =>
+      line.map((token) => ({ ...token, offset: token.offset + start })),
+    ) as readonly CodeLine[];
+    at = end + 1;
     await new Promise((resolve) => setTimeout(resolve));
   }
 }

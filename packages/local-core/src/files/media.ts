@@ -4,8 +4,8 @@ import { randomUUID } from "node:crypto";
 import type { ReadStream } from "node:fs";
 import type { FileStore } from "./file-store.ts";
 
-/** Text previews of larger files would only freeze a page. */
-const TEXT_LIMIT = 5 * 1024 * 1024;
+/** A preview holds the whole text in memory, twice. */
+const TEXT_LIMIT = 64 * 1024 * 1024;
 
 export interface MediaAnswer {
   readonly status: number;

@@ -1,112 +1,152 @@
-// Code with numbered lines. The browser leaves out the stretches that aren't in view,
-// so that a long log opens as quickly as a short one.
+// Code with numbered lines. A long line goes on in the next row, also where lines aren't
+// wrapped: no browser draws one of many megabytes.
 
-import { memo, useEffect, useMemo, useState } from "react";
-import { mergeClassNames } from "../../design/class-names.ts";
-import { type CodeLine, highlightInSteps } from "../../prose/highlighter.ts";
+import { memo, useCallback, useEffect, useState } from "react";
+import { type CodeLine, highlightLines } from "../../prose/highlighter.ts";
+import type { SelectedRows, TextPoint } from "./row-selection.ts";
+import { RowsArea } from "./rows-area.tsx";
+import type { TextReader } from "./text-reader.ts";
+import { rowText, type TextRows } from "./text-rows.ts";
 
 const MOST_COLOURED = 180_000;
-const STRETCH = 100;
-const LINE_PX = 20;
-
-type Line = string | CodeLine;
+const MOST_COLUMNS = 2000;
+const ROW_PX = 20;
+/** Of the numbers before the text, and of the edge behind it. */
+const NUMBERS_PX = 64;
+const EDGE_PX = 20;
 
 interface CodeViewerProps {
-  readonly code: string;
+  readonly label: string;
+  readonly text: TextReader;
   readonly language?: string;
   readonly wrapLines?: boolean;
-  readonly className?: string;
 }
 
-export function CodeViewer({
-  code,
-  language = "text",
-  wrapLines = false,
-  className,
-}: CodeViewerProps) {
-  const text = useMemo(() => code.replaceAll("\r\n", "\n").replace(/\n$/, ""), [code]);
+export function CodeViewer({ label, text, language = "text", wrapLines = false }: CodeViewerProps) {
+  const [type, setType] = useState({ fitting: 0, digitPx: 8 });
+  const measure = useCallback((widthPx: number, digitPx: number) => {
+    const fitting = Math.max(10, Math.floor((widthPx - NUMBERS_PX - EDGE_PX) / digitPx));
+    setType((known) => (known.fitting === fitting ? known : { fitting, digitPx }));
+  }, []);
+  const rows = useTextRows(text, wrapLines ? type.fitting : MOST_COLUMNS);
   const coloured = useHighlight(text, language);
-  const plain = useMemo(() => inStretches(text.split("\n")), [text]);
+  const textWidth = Math.ceil((rows?.widest ?? 0) * type.digitPx);
+  const placeOf = ({ row, offset }: TextPoint) => (rows?.starts[row] ?? text.length) + offset;
+  const copyText = ({ start, end }: SelectedRows) => text.slice(placeOf(start), placeOf(end));
   return (
-    <div
-      className={mergeClassNames(
-        "select-text py-3 font-mono text-[13px] leading-5",
-        wrapLines
-          ? "whitespace-pre-wrap [overflow-wrap:anywhere]"
-          : "w-max min-w-full whitespace-pre",
-        className,
-      )}
+    <RowsArea
+      label={label}
+      rowCount={rows?.starts.length ?? 0}
+      rowPx={ROW_PX}
+      headPx={12}
+      widthPx={wrapLines ? 0 : NUMBERS_PX + textWidth + EDGE_PX}
+      copyText={copyText}
+      onMeasure={measure}
+      className="font-mono text-[13px] leading-5"
     >
-      {plain.map((lines, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is its place
-        <Stretch key={index} start={index * STRETCH} lines={coloured[index] ?? lines} />
-      ))}
-    </div>
+      {(inSight) =>
+        rows &&
+        inSight.rows.map(({ row, top }) => {
+          const line = rows.lines[row] ?? 0;
+          const start = rows.starts[row] ?? 0;
+          const isFirst = row === 0 || rows.lines[row - 1] !== line;
+          return (
+            <Row
+              key={row}
+              row={row}
+              top={top}
+              number={isFirst ? line + 1 : undefined}
+              text={rowText(text, rows, row)}
+              colours={coloured[line]}
+              from={start}
+            />
+          );
+        })
+      }
+    </RowsArea>
   );
 }
 
-function inStretches(lines: readonly string[]): readonly (readonly string[])[] {
-  return Array.from({ length: Math.ceil(lines.length / STRETCH) }, (_, index) =>
-    lines.slice(index * STRETCH, (index + 1) * STRETCH),
-  );
+function useTextRows(reader: TextReader, mostColumns: number): TextRows | undefined {
+  const [read, setRead] = useState<{ of: TextReader; rows: TextRows }>();
+  useEffect(() => {
+    if (mostColumns === 0) return undefined;
+    let current = true;
+    reader.rows(mostColumns).then(
+      (rows) => current && setRead({ of: reader, rows }),
+      (error: unknown) => console.warn("[Files] a text has no lines:", error),
+    );
+    return () => {
+      current = false;
+    };
+  }, [reader, mostColumns]);
+  return read?.of === reader ? read.rows : undefined;
 }
 
-interface StretchProps {
-  readonly start: number;
-  readonly lines: readonly Line[];
+interface RowProps {
+  readonly row: number;
+  readonly top: number;
+  readonly number: number | undefined;
+  readonly text: string;
+  /** Of the whole line, whose letters are counted from the start of the file. */
+  readonly colours: CodeLine | undefined;
+  readonly from: number;
 }
 
-const Stretch = memo(function Stretch({ start, lines }: StretchProps) {
+const Row = memo(function Row({ row, top, number, text, colours, from }: RowProps) {
   return (
     <div
-      style={{
-        counterReset: `line ${start}`,
-        containIntrinsicBlockSize: `auto ${lines.length * LINE_PX}px`,
-      }}
-      className="[content-visibility:auto] *:relative *:min-h-5 *:pr-5 *:pl-16 *:[counter-increment:line] *:before:absolute *:before:left-0 *:before:w-12 *:before:text-right *:before:text-faint-foreground *:before:content-[counter(line)_/_'']"
+      data-row={row}
+      data-number={number}
+      style={{ top }}
+      className="absolute h-5 w-full whitespace-pre pr-5 pl-16 before:absolute before:left-0 before:w-12 before:text-right before:text-faint-foreground before:content-[attr(data-number)_/_'']"
     >
-      {lines.map((line, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
-        <div key={index}>{typeof line === "string" ? line : line.map(drawToken)}</div>
-      ))}
+      {colours ? colours.flatMap((token, at) => drawToken(token, at, from, text.length)) : text}
     </div>
   );
 });
 
-function drawToken({ content, htmlStyle }: CodeLine[number], at: number) {
-  return (
+function drawToken(
+  { content, offset = 0, htmlStyle }: CodeLine[number],
+  at: number,
+  from: number,
+  length: number,
+) {
+  const shown = content.slice(Math.max(0, from - offset), Math.max(0, from + length - offset));
+  if (shown === "") return [];
+  return [
     <span key={at} style={htmlStyle} className="dark:text-(--shiki-dark)!">
-      {content}
-    </span>
-  );
+      {shown}
+    </span>,
+  ];
 }
 
 interface Coloured {
-  readonly code: string;
+  readonly of: TextReader;
   readonly language: string;
-  readonly stretches: readonly (readonly CodeLine[])[];
+  readonly lines: readonly CodeLine[];
 }
 
-const none: Coloured["stretches"] = [];
+const none: Coloured["lines"] = [];
 
-/** The stretches of this very text that have their colours already. */
-function useHighlight(code: string, language: string): Coloured["stretches"] {
+/** The lines of this very text that have their colours already. */
+function useHighlight(text: TextReader, language: string): Coloured["lines"] {
   const [result, setResult] = useState<Coloured>();
   useEffect(() => {
-    if (code === "" || language === "text" || code.length > MOST_COLOURED) return undefined;
+    if (language === "text" || text.length > MOST_COLOURED) return undefined;
     let current = true;
     const colour = async () => {
-      let stretches = none;
-      for await (const lines of highlightInSteps(code, language, STRETCH)) {
+      let lines = none;
+      for await (const more of highlightLines(text.whole(), language)) {
         if (!current) return;
-        stretches = [...stretches, lines];
-        setResult({ code, language, stretches });
+        lines = [...lines, ...more];
+        setResult({ of: text, language, lines });
       }
     };
     colour().catch((error: unknown) => console.warn("[Files] code stays plain:", error));
     return () => {
       current = false;
     };
-  }, [code, language]);
-  return result?.code === code && result.language === language ? result.stretches : none;
+  }, [text, language]);
+  return result?.of === text && result.language === language ? result.lines : none;
 }

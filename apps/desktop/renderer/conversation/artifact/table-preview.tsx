@@ -1,101 +1,166 @@
-// A table with columns of fixed widths, found by counting letters. So the browser can
-// leave out the rows that aren't in view, and thousands open as quickly as ten.
+// A table under its header. Only the cells in sight are drawn.
 
-import { memo, useMemo } from "react";
-import { type DelimitedTable, parseDelimitedText } from "./delimited.ts";
+import { memo, useEffect, useMemo, useState } from "react";
+import { rowAt } from "../timeline/virtual-rows.ts";
+import { cellAt, cellCount, type DelimitedTable } from "./delimited.ts";
+import type { SelectedRows } from "./row-selection.ts";
+import { MOST_PX, RowsArea, type RowsInSight } from "./rows-area.tsx";
+import type { TextReader } from "./text-reader.ts";
 
-const STRETCH = 50;
 const ROW_PX = 31;
-const NARROWEST = 4;
-const WIDEST = 44;
-const TITLED_CELL = 48;
+const HEAD_PX = 36;
+const GAP_PX = 24;
+const EDGE_PX = 12;
+/** More letters than fit the widest column. */
+const DRAWN_LETTERS = 200;
+const TITLE_LETTERS = 2000;
+const TITLED_CELL = 40;
 
-interface DelimitedTablePreviewProps {
-  readonly text: string;
-  readonly delimiter: string;
+/** Undefined while the table is being read, null where there is none. */
+export function useDelimitedTable(
+  reader: TextReader,
+  delimiter: string | undefined,
+): DelimitedTable | null | undefined {
+  const [read, setRead] = useState<{ of: TextReader; table: DelimitedTable | null }>();
+  useEffect(() => {
+    if (delimiter === undefined) return;
+    reader.table(delimiter).then(
+      (table) => setRead({ of: reader, table: table ?? null }),
+      (error: unknown) => {
+        console.warn("[Files] a table is shown as text:", error);
+        setRead({ of: reader, table: null });
+      },
+    );
+  }, [reader, delimiter]);
+  if (delimiter === undefined) return null;
+  return read?.of === reader ? read.table : undefined;
 }
 
-export function DelimitedTablePreview({ text, delimiter }: DelimitedTablePreviewProps) {
-  const table = useMemo(() => parseDelimitedText(text, delimiter), [text, delimiter]);
-  const gridTemplateColumns = useMemo(() => columnsOf(table), [table]);
-  const { headers, rows } = table;
-  if (headers.length === 0)
-    return <pre className="select-text whitespace-pre-wrap p-4 font-mono text-xs">{text}</pre>;
-  const stretches = Array.from({ length: Math.ceil(rows.length / STRETCH) }, (_, index) =>
-    rows.slice(index * STRETCH, (index + 1) * STRETCH),
-  );
+interface DelimitedTablePreviewProps {
+  readonly label: string;
+  readonly text: TextReader;
+  readonly table: DelimitedTable;
+}
+
+export function DelimitedTablePreview({ label, text, table }: DelimitedTablePreviewProps) {
+  const [digitPx, setDigitPx] = useState(8);
+  const edges = useMemo(() => columnEdges(table, digitPx), [table, digitPx]);
+  const copyText = ({ start, end }: SelectedRows) => {
+    if (start.row === end.row && start.column === end.column) return undefined;
+    const rows: string[] = [];
+    for (let row = start.row; row <= end.row; row += 1) {
+      // Whole rows are selected up to the start of the next one.
+      if (row === end.row && row > start.row && end.column === 0 && end.offset === 0) break;
+      const from = row === start.row ? start.column : 0;
+      const to = Math.min(cellCount(table, row), row === end.row ? end.column + 1 : Infinity);
+      const cells = Array.from({ length: Math.max(0, to - from) }, (_, index) =>
+        cellAt(text, table, row, from + index),
+      );
+      rows.push(cells.join("\t"));
+    }
+    return rows.join("\n");
+  };
   return (
-    <table className="block w-max min-w-full select-text text-left text-ui [&_tr]:grid [&_tr]:gap-x-6 [&_tr]:border-b [&_tr]:px-3">
-      <thead className="sticky top-0 z-1 block bg-background">
-        <tr style={{ gridTemplateColumns }} className="h-9 items-center">
-          <th className={`${number} font-normal`}>#</th>
-          {headers.map((header, column) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-            <th key={column} title={header} className="truncate font-semibold">
-              {header}
-            </th>
-          ))}
-        </tr>
+    <RowsArea
+      label={label}
+      rowCount={table.rowStarts.length}
+      rowPx={ROW_PX}
+      headPx={HEAD_PX - ROW_PX}
+      widthPx={edges.at(-1) ?? 0}
+      onMeasure={(_width, digit) => setDigitPx(digit)}
+      copyText={copyText}
+      className="text-ui"
+    >
+      {(inSight) => <Cells text={text} table={table} edges={edges} inSight={inSight} />}
+    </RowsArea>
+  );
+}
+
+interface CellsProps {
+  readonly text: TextReader;
+  readonly table: DelimitedTable;
+  readonly edges: Float64Array;
+  readonly inSight: RowsInSight;
+}
+
+function Cells({ text, table, edges, inSight }: CellsProps) {
+  const { rows, left, width, selected } = inSight;
+  const first = rowAt(edges, left);
+  const last = rowAt(edges, left + width);
+  const ends = selected ? [selected.start.column, selected.end.column] : [];
+  const key = [...new Set(ends)]
+    .filter((column) => column < first || (column > last && column < edges.length - 1))
+    .join();
+  const columns = useMemo(() => {
+    const drawn = key === "" ? [] : key.split(",").map(Number);
+    for (let column = first; column <= last; column += 1) drawn.push(column);
+    return drawn.sort((one, other) => one - other);
+  }, [first, last, key]);
+  const shared = { text, table, edges, columns };
+  return (
+    <table
+      aria-rowcount={table.rowStarts.length}
+      aria-colcount={edges.length - 1}
+      className="block h-full text-left"
+    >
+      <thead className="sticky top-0 z-1 block bg-background font-semibold">
+        <Row {...shared} row={0} />
       </thead>
-      {stretches.map((some, index) => (
-        <Rows
-          // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is its place
-          key={index}
-          start={index * STRETCH}
-          rows={some}
-          gridTemplateColumns={gridTemplateColumns}
-        />
-      ))}
+      <tbody className="block">
+        {rows.map(({ row, top }) => row > 0 && <Row key={row} {...shared} row={row} top={top} />)}
+      </tbody>
     </table>
   );
 }
 
-const number = "select-none text-right text-faint-foreground tabular-nums";
-
-interface RowsProps {
-  readonly start: number;
-  readonly rows: DelimitedTable["rows"];
-  readonly gridTemplateColumns: string;
+interface RowProps extends Omit<CellsProps, "inSight"> {
+  readonly columns: readonly number[];
+  readonly row: number;
+  readonly top?: number;
 }
 
-const Rows = memo(function Rows({ start, rows, gridTemplateColumns }: RowsProps) {
+const Row = memo(function Row({ text, table, edges, columns, row, top }: RowProps) {
+  const isHeader = top === undefined;
+  const Cell = isHeader ? "th" : "td";
   return (
-    <tbody
-      style={{ containIntrinsicBlockSize: `auto ${rows.length * ROW_PX}px` }}
-      className="block [content-visibility:auto] [&_td]:my-1.5"
+    <tr
+      data-row={row}
+      aria-rowindex={row + 1}
+      style={{ top, height: isHeader ? HEAD_PX : ROW_PX }}
+      className={`${isHeader ? "relative" : "absolute"} block w-full border-b *:absolute *:inset-y-0 *:flex *:items-center`}
     >
-      {rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place
-        <tr key={index} style={{ gridTemplateColumns }}>
-          <td className={number}>{start + index + 1}</td>
-          {row.map((cell, column) => (
-            <td
-              // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-              key={column}
-              title={cell.length > TITLED_CELL ? cell : undefined}
-              className="line-clamp-3 whitespace-pre-wrap [overflow-wrap:anywhere]"
-            >
-              {cell}
-            </td>
-          ))}
-        </tr>
-      ))}
-    </tbody>
+      <td
+        data-number={isHeader ? "#" : row}
+        style={{ left: EDGE_PX, width: (edges[0] ?? 0) - EDGE_PX - GAP_PX / 2 }}
+        className="justify-end font-normal text-faint-foreground tabular-nums before:content-[attr(data-number)]"
+      />
+      {columns.map((column) => {
+        const cell = cellAt(text, table, row, column, TITLE_LETTERS);
+        const left = edges[column] ?? 0;
+        return (
+          <Cell
+            key={column}
+            data-column={column}
+            aria-colindex={column + 1}
+            title={cell.length > TITLED_CELL || isHeader ? cell : undefined}
+            style={{ left, width: (edges[column + 1] ?? left) - left }}
+            className={`px-3 ${table.hasWords[column] ? "" : "justify-end tabular-nums"}`}
+          >
+            <span className="truncate">{cell.slice(0, DRAWN_LETTERS)}</span>
+          </Cell>
+        );
+      })}
+    </tr>
   );
 });
 
-/** East Asian letters are twice as wide. */
-function widthOf(text: string): number {
-  return /[\u2e80-\uffff]/.test(text) ? text.length * 2 : text.length;
-}
-
-function columnsOf({ headers, rows }: DelimitedTable): string {
-  const widths = headers.map((header, column) =>
-    rows.reduce(
-      (widest, row) => Math.max(widest, widthOf(row[column] ?? "")),
-      Math.max(NARROWEST, widthOf(header)),
-    ),
-  );
-  const columns = widths.map((width) => `${Math.min(WIDEST, width)}ch`);
-  return `${String(rows.length).length + 1}ch ${columns.join(" ")}`;
+/** Where each column begins, behind the rows' numbers; one more entry ends the last. */
+function columnEdges({ columnWidths, rowStarts }: DelimitedTable, digitPx: number): Float64Array {
+  const edges = new Float64Array(columnWidths.length + 1);
+  edges[0] = EDGE_PX + GAP_PX / 2 + Math.max(2, String(rowStarts.length).length) * digitPx;
+  const widest = MOST_PX / columnWidths.length;
+  columnWidths.forEach((digits, column) => {
+    edges[column + 1] = (edges[column] ?? 0) + Math.min(widest, digits * digitPx + GAP_PX);
+  });
+  return edges;
 }

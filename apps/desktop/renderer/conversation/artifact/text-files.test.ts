@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { codeLanguageOf } from "./code-language.ts";
 import { decodeTextBytes } from "./decode-text.ts";
-import { parseDelimitedText } from "./delimited.ts";
+import { cellAt, cellCount, readDelimitedText } from "./delimited.ts";
+import { cutIntoRows, rowText } from "./text-rows.ts";
 
 test.each([
   ["UTF-8 with a mark", [0xef, 0xbb, 0xbf, 0x61]],
@@ -15,19 +16,49 @@ test("Text that is no UTF-8 is read as Chinese systems write it", () => {
   expect(decodeTextBytes(Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3))).toBe("你好");
 });
 
+function cellsOf(text: string): readonly (readonly string[])[] {
+  const table = readDelimitedText(text, ",");
+  if (!table) return [];
+  return Array.from(table.rowStarts, (_, row) =>
+    Array.from({ length: cellCount(table, row) }, (_, column) => cellAt(text, table, row, column)),
+  );
+}
+
 test.each([
-  ["a quoted cell over two lines", 'a,b\r\n"x\ny",2', [["x\ny", "2"]]],
-  ["doubled quotes", 'a\n"say ""hi"""', [['say "hi"']]],
-  ["a quote amid a cell", 'a\n5" pipe', [['5" pipe']]],
-  ["blank lines, and short rows", "a,b\n\n\n1\n", [["1", ""]]],
+  [
+    "a quoted cell over two lines",
+    'a,b\r\n"x\r\ny",2',
+    [
+      ["a", "b"],
+      ["x\r\ny", "2"],
+    ],
+  ],
+  ["doubled quotes", 'a\n"say ""hi"""', [["a"], ['say "hi"']]],
+  ["a quote amid a cell", 'a\n5" pipe', [["a"], ['5" pipe']]],
+  ["text behind a quoted cell", '"a" b,"",c\n', [["a b", "", "c"]]],
+  ["a quote that nothing closes", 'a,"b\nc,d', [["a", "b\nc,d"]]],
+  ["blank lines, and short rows", '\ufeffa,b\n\n""\n1\n,\n', [["a", "b"], ["1"], ["", ""]]],
+  ["nothing", "\n\n", []],
 ])("A table reads %s", (_name, text, rows) => {
-  expect(parseDelimitedText(text, ",").rows).toEqual(rows);
+  expect(cellsOf(text)).toEqual(rows);
 });
 
-test("A long table stops after its first rows, beside the header", () => {
-  const text = Array.from({ length: 2501 }, (_, index) => `row,${index}`).join("\n");
-  const { headers, rows } = parseDelimitedText(`\ufeff${text}`, ",");
-  expect([headers, rows.length, rows.at(-1)]).toEqual([["row", "0"], 2000, ["row", "2000"]]);
+test("A column is as wide as its cells need, and knows numbers from words", () => {
+  const table = readDelimitedText(
+    "n,word,price\n1,12345678901234567890 trees,-1.50 €\n22,3,\n",
+    ",",
+  );
+  expect([...(table?.hasWords ?? [])]).toEqual([0, 1, 0]);
+  expect([...(table?.columnWidths ?? [])]).toEqual([3, 26, 7]);
+});
+
+test("Rows break at line ends and where a line is too long, never within a letter", () => {
+  const text = "ab\r\n\nabc木d🌳🌳\n";
+  const rows = cutIntoRows(text, 5);
+  const shown = Array.from(rows.starts, (_, row) => rowText(text, rows, row));
+  expect(shown).toEqual(["ab", "", "abc木", "d🌳🌳"]);
+  expect([...rows.lines]).toEqual([0, 1, 2, 2]);
+  expect(cutIntoRows("", 5).starts).toHaveLength(1);
 });
 
 test.each([

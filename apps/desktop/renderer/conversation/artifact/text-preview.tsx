@@ -13,15 +13,15 @@ import { ImageZoomViewer } from "../files/zoom-images.tsx";
 import { useLinkOpener } from "../links/open-link.ts";
 import { codeLanguageOf } from "./code-language.ts";
 import { CodeViewer } from "./code-viewer.tsx";
-import { decodeTextBytes } from "./decode-text.ts";
 import { delimitedKindOf } from "./delimited.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
-import { DelimitedTablePreview } from "./table-preview.tsx";
+import { DelimitedTablePreview, useDelimitedTable } from "./table-preview.tsx";
+import { TextReader } from "./text-reader.ts";
 
 type TextPreview =
   | { readonly status: "loading" }
-  | { readonly status: "ok"; readonly text: string }
+  | { readonly status: "ok"; readonly text: TextReader }
   | { readonly status: "error"; readonly reason: "too_large" | "unsupported" | "missing" };
 
 const loading: TextPreview = { status: "loading" };
@@ -37,12 +37,14 @@ export function useTextPreview(
   useEffect(() => {
     if (!enabled) return undefined;
     const stop = new AbortController();
+    const reader = new TextReader();
     setPreview(loading);
     tellText(null);
     const read = async () => {
       const response = await fetch(withMediaMode(url, "text"), { signal: stop.signal });
       if (!response.ok) return response.status;
-      return decodeTextBytes(new Uint8Array(await response.arrayBuffer()));
+      await reader.decode(await response.blob());
+      return reader;
     };
     read()
       .catch(() => 0)
@@ -59,9 +61,12 @@ export function useTextPreview(
         }
         tracker?.loaded();
         setPreview({ status: "ok", text: outcome });
-        tellText(outcome);
+        tellText(outcome.whole());
       });
-    return () => stop.abort();
+    return () => {
+      stop.abort();
+      reader.dispose();
+    };
   }, [url, enabled, tracker, tellText]);
   return preview;
 }
@@ -109,36 +114,52 @@ function Waiting({
   return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs }} />;
 }
 
+/** Letters of a page or of prose; more can be read as it was written. */
+const MOST_DRAWN = 5 * 1024 * 1024;
+
+const delimiters = { csv: ",", tsv: "\t" };
+
 function LoadedText({
   text,
-  file: { name },
+  file,
   view: { htmlMode, showSource, wrapLines, refreshNonce },
   workspaceId,
   standaloneWindow,
   onEscape,
-}: TextArtifactPreviewProps & { readonly text: string }) {
+  onOpenDefaultApp,
+  onSaveAs,
+}: TextArtifactPreviewProps & { readonly text: TextReader }) {
+  const { t } = useI18n();
+  const { name } = file;
+  const exits = { file, onOpenDefaultApp, onSaveAs };
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
   const openImage = useOpenAttachment();
-  const page = useMemo(() => ({ kind: "html", html: text }) as const, [text]);
-  const delimited = delimitedKindOf(name);
+  const page = useMemo(() => ({ kind: "html", html: text.whole() }) as const, [text]);
+  const isDrawn = text.length <= MOST_DRAWN;
+  const delimited = showSource ? undefined : delimitedKindOf(name);
+  const table = useDelimitedTable(text, delimited && delimiters[delimited]);
+  const code = { label: name, text, wrapLines };
   if (isHtmlName(name)) {
+    if (!isDrawn && htmlMode === "run") return <UnsupportedPreview {...exits} reason="too_large" />;
     return (
       <>
-        <NativeArtifactPreview
-          key={refreshNonce}
-          content={page}
-          hidden={htmlMode === "source"}
-          onEscape={onEscape}
-        />
-        {htmlMode === "source" && <Code text={text} language="html" wrapLines={wrapLines} />}
+        {isDrawn && (
+          <NativeArtifactPreview
+            key={refreshNonce}
+            content={page}
+            hidden={htmlMode === "source"}
+            onEscape={onEscape}
+          />
+        )}
+        {htmlMode === "source" && <CodeViewer {...code} language="html" />}
       </>
     );
   }
-  if (isMarkdownName(name) && !showSource) {
+  if (isMarkdownName(name) && isDrawn && !showSource) {
     return (
       <div className="min-h-0 grow select-text overflow-auto p-5 text-prose">
         <MessageProse
-          content={text}
+          content={page.html}
           variant="agent"
           currentWorkspaceId={workspaceId}
           onNavigateLink={openLink}
@@ -147,14 +168,9 @@ function LoadedText({
       </div>
     );
   }
-  if (delimited && !showSource) {
-    return (
-      <div className="min-h-0 grow overflow-auto">
-        <DelimitedTablePreview text={text} delimiter={delimited === "tsv" ? "\t" : ","} />
-      </div>
-    );
-  }
-  return <Code text={text} language={codeLanguageOf(name)} wrapLines={wrapLines} />;
+  if (table === undefined) return <LoadingState label={t("settings.threads.preview_loading")} />;
+  if (table) return <DelimitedTablePreview label={name} text={text} table={table} />;
+  return <CodeViewer {...code} language={codeLanguageOf(name)} />;
 }
 
 export function SvgArtifactPreview(props: TextPreviewProps) {
@@ -162,19 +178,7 @@ export function SvgArtifactPreview(props: TextPreviewProps) {
   const preview = useTextPreview(file.url, view.showSource, onTextLoaded);
   if (!view.showSource) return <ImageZoomViewer src={file.url} alt={file.name} />;
   if (preview.status !== "ok") return <Waiting preview={preview} {...props} />;
-  return <Code text={preview.text} language="xml" wrapLines={view.wrapLines} />;
-}
-
-interface CodeProps {
-  readonly text: string;
-  readonly language: string;
-  readonly wrapLines: boolean;
-}
-
-function Code({ text, language, wrapLines }: CodeProps) {
   return (
-    <div className="min-h-0 grow overflow-auto">
-      <CodeViewer code={text} language={language} wrapLines={wrapLines} />
-    </div>
+    <CodeViewer label={file.name} text={preview.text} language="xml" wrapLines={view.wrapLines} />
   );
 }

@@ -1,0 +1,107 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { CoreDouble } from "../../dev/core-double.ts";
+import { showApplication } from "../../dev/show.tsx";
+import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
+
+let remove = () => undefined as unknown;
+afterEach(() => void remove());
+
+/** The longest time for which the page could do nothing else. */
+function watchPage(): () => number {
+  let longest = 0;
+  let last = performance.now();
+  const timer = setInterval(() => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+  });
+  return () => {
+    clearInterval(timer);
+    return longest;
+  };
+}
+
+async function openFile(name: string, text: string): Promise<void> {
+  // What follows the mark stays out of the address, as the way to ask for text does.
+  const url = `${URL.createObjectURL(new Blob([text]))}#?`;
+  const block = { type: "attachment", name, url, size: "" } as const;
+  const core = new CoreDouble(
+    workspaceAnswers([{ ...message("m1", "agent", ""), blocks: [block] }]),
+  );
+  core.answers["analytics.record"] = null;
+  remove = showApplication(core);
+  const file = page.getByTitle(name);
+  await expect.element(file).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  (file.element() as HTMLElement).click();
+}
+
+const area = (name: string) =>
+  vi.waitFor(() => {
+    const found = document.querySelector<HTMLElement>(`section[aria-label="${name}"]`);
+    if (!found?.querySelector("[data-row]")) throw new Error(`${name} isn't shown yet`);
+    return found;
+  });
+
+/** What a copy takes along. */
+function copied(from: Element): string {
+  const clipboardData = new DataTransfer();
+  const options = { clipboardData, bubbles: true, cancelable: true };
+  from.dispatchEvent(new ClipboardEvent("copy", options));
+  return clipboardData.getData("text/plain");
+}
+
+test.each([
+  ["200,000 rows", "a.csv", `tree,count\n${"Oak,3\n".repeat(200_000)}`],
+  ["100,000 columns", "b.csv", `${"tree,".repeat(99_999)}tree`],
+  ["a wide row above short ones", "c.csv", `${",".repeat(2000)}\n${"a\n".repeat(2000)}`],
+  ["one line of 20 MB", "d.json", `[${'{"tree":"Oak"},'.repeat(1_300_000)}1]`],
+  ["a million empty lines", "e.txt", "\n".repeat(1_000_000)],
+])("A file with %s opens at once, and never holds the window", async (_name, name, text) => {
+  await openFile(name, text);
+  const start = performance.now();
+  const longestHold = watchPage();
+  const rows = await area(name);
+  const opened = performance.now() - start;
+  rows.scrollTo(rows.scrollWidth, rows.scrollHeight);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const held = longestHold();
+  // Other tests may keep the machine busy: what went wrong here before took many seconds.
+  expect(opened).toBeLessThan(10_000);
+  expect(held).toBeLessThan(1500);
+  expect(rows.querySelectorAll("[data-row] > *, div[data-row]").length).toBeLessThan(3000);
+});
+
+test("All of a table is selected and copied, also what isn't drawn", async () => {
+  const rows = Array.from({ length: 3000 }, (_, row) => `tree ${row},"${row},5"`);
+  await openFile("trees.csv", `name,size\n${rows.join("\n")}`);
+  const table = await area("trees.csv");
+  table.focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  const all = copied(table).split("\n");
+  expect([all.length, all[0], all.at(-1)]).toEqual([3001, "name\tsize", "tree 2999\t2999,5"]);
+});
+
+test("A selection outlives scrolling, and is copied as it stands in the file", async () => {
+  const text = Array.from({ length: 3000 }, (_, line) => `line ${line}`).join("\r\n");
+  await openFile("log.txt", text);
+  const lines = await area("log.txt");
+  const textOf = (row: number) => lines.querySelector(`[data-row="${row}"]`)?.firstChild as Node;
+  getSelection()?.setBaseAndExtent(textOf(1), 5, textOf(1), 6);
+  lines.scrollTo(0, 2000 * 20);
+  await vi.waitFor(() => expect(textOf(2000)).toBeTruthy());
+  getSelection()?.extend(textOf(2000), 4);
+  await vi.waitFor(() =>
+    expect(copied(lines)).toBe(text.slice(text.indexOf("1\r"), text.indexOf(" 2000"))),
+  );
+});
+
+test("Keys scroll a file", async () => {
+  await openFile("log.txt", "line\n".repeat(3000));
+  const lines = await area("log.txt");
+  lines.focus();
+  await userEvent.keyboard("{End}");
+  await vi.waitFor(() => expect(lines.textContent).toContain("line"));
+  await vi.waitFor(() => expect(lines.querySelector('[data-number="3000"]')).not.toBeNull());
+});

@@ -1,0 +1,33 @@
+// Reads a file of text away from the page, which receives the text in pieces, and then
+// where things stand in it.
+
+import { decodeTextBytes } from "./decode-text.ts";
+import { readDelimitedText } from "./delimited.ts";
+import { PIECE_LENGTH, type TextAnswer, type TextRequest } from "./text-reader.ts";
+import { cutIntoRows } from "./text-rows.ts";
+
+let text = "";
+
+async function answer(request: TextRequest): Promise<TextAnswer> {
+  switch (request.kind) {
+    case "decode":
+      text = decodeTextBytes(new Uint8Array(await request.file.arrayBuffer()));
+      for (let at = 0; at < text.length; at += PIECE_LENGTH)
+        postMessage(text.slice(at, at + PIECE_LENGTH));
+      return undefined;
+    case "rows":
+      return cutIntoRows(text, request.mostColumns);
+    case "table":
+      return readDelimitedText(text, request.delimiter);
+  }
+}
+
+function send(result: TextAnswer): void {
+  const parts = Object.values(result ?? {});
+  const transfer = parts.flatMap((part) => (ArrayBuffer.isView(part) ? [part.buffer] : []));
+  postMessage(result, { transfer });
+}
+
+addEventListener("message", ({ data }: MessageEvent<TextRequest>) => {
+  answer(data).then(send).catch(reportError);
+});
