@@ -14,12 +14,22 @@ test.runIf(process.platform === "linux")(
     await desktop.ownName("org.freedesktop.Notifications");
     const app = await startSignedIn({ DBUS_SESSION_BUS_ADDRESS: address });
     try {
+      const toggleQuickAsk = `orvane.command("window.toggleQuickAsk")`;
+      const hasFocus = (window: number) =>
+        vi.waitFor(async () => {
+          expect((await app.windows())[window]?.isFocused).toBe(true);
+        }, 30_000);
+      // It takes its time to open once, and then is there before the answer.
+      await app.evaluate(toggleQuickAsk);
+      await hasFocus(1);
+      await app.evaluate(toggleQuickAsk);
+      await hasFocus(0);
       await app.until("document.activeElement?.matches('textarea')");
       await app.protocol("Input.insertText", { text: "Show me the numbers of last week" });
       const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
       await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
       await app.until("document.querySelector('[role=status][aria-label*=working]')");
-      await app.evaluate(`orvane.command("window.toggleQuickAsk")`);
+      await app.evaluate(toggleQuickAsk);
       await vi.waitFor(() => expect(shown).toHaveLength(1), 15_000);
       expect(shown[0]).toMatchObject({ summary: "Orvane", body: expect.stringMatching(/\w/) });
 
@@ -28,10 +38,7 @@ test.runIf(process.platform === "linux")(
         orvane.subscribe(["navigation"], ({ payload }) => places.push(payload)).then(() => 1)`);
       daemon.emit.ActionInvoked?.(1, "default");
       await app.until("places.length === 1 && places[0].convStreamId.startsWith('session:')");
-      await vi.waitFor(async () => {
-        const [main] = await app.windows();
-        expect(main?.isFocused).toBe(true);
-      });
+      await hasFocus(0);
     } finally {
       await app.discard();
       await end();
