@@ -72,9 +72,15 @@ export function fileCommands(parts: FileCommandParts) {
     },
 
     async "system.downloadAttachment"({ window, params, newContext }) {
-      return saveFile(dialogs, window, params.suggestedName, (destPath) =>
-        core.command(newContext(), "system.downloadAttachment", { ...params, destPath }),
-      );
+      const { url, suggestedName } = params;
+      return saveFile(dialogs, window, suggestedName, async (destPath) => {
+        if (!isOutside(url))
+          return core.command(newContext(), "system.downloadAttachment", { ...params, destPath });
+        const picture = await chosenPictures.fetchPicture(url);
+        if (!picture) return coreFailure("not_found", "not_found", "no picture came from there");
+        await writeFile(destPath, picture.body);
+        return { ok: true, rev: nextRev(), data: {} };
+      });
     },
 
     async "system.saveText"({ window, params }) {

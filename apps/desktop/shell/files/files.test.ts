@@ -3,11 +3,15 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { afterAll, describe, expect, test } from "vitest";
+import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import { HostFile } from "../../platform/host-file.ts";
 import { MemoryHost } from "../../platform/memory-host.ts";
-import type { MemoryPage } from "../../platform/memory-window.ts";
+import { MemoryPage } from "../../platform/memory-window.ts";
 import { createTestShell } from "../test-shell.ts";
 import { isDocumentPath } from "./document-path.ts";
+import { fileCommands } from "./file-commands.ts";
+import { ChosenPictures } from "./outside-files.ts";
+import { UploadFileRegistry } from "./upload-files.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "orvane-files-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -143,6 +147,35 @@ describe("a download", () => {
     other.host.savePath = join(folder, "no such folder", "a.txt");
     expect(await other.download("a.txt")).toMatchObject(refused("file_not_written"));
   });
+});
+
+test("a picture of the web is saved, and what comes in its place is not", async () => {
+  const host = new MemoryHost();
+  const fetch = async ({ url }: HostRequest): Promise<HostResponse> => ({
+    status: 200,
+    headers: [["Content-Type", url.endsWith(".png") ? "image/png" : "text/html"]],
+    body: new Blob(["drawn"]).stream(),
+  });
+  const { core } = createTestShell();
+  const commands = fileCommands({
+    core,
+    host,
+    uploadFiles: new UploadFileRegistry(),
+    chosenPictures: new ChosenPictures(fetch),
+    nextRev: () => 1,
+  });
+  const download = (url: string) =>
+    commands["system.downloadAttachment"]({
+      page: new MemoryPage(1, new Map()),
+      window: null,
+      params: { url, suggestedName: "sales.png" },
+      newContext: () => ({ windowId: "main", traceId: "" }),
+    });
+  host.savePath = fileNamed("sales.png");
+  expect(await download("https://a.example/gone")).toMatchObject(refused("not_found"));
+  expect(readFileSync(host.savePath, "utf8")).toBe("text");
+  expect(await download("https://a.example/sales.png")).toMatchObject({ ok: true });
+  expect(readFileSync(host.savePath, "utf8")).toBe("drawn");
 });
 
 test("a text that a page has made is saved as it is", async () => {

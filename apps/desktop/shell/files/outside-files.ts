@@ -41,6 +41,11 @@ export function headerOf({ headers }: HostResponse, name: string): string | unde
   return headers.find(([known]) => known.toLowerCase() === name)?.[1];
 }
 
+interface Picture {
+  readonly contentType: string;
+  readonly body: NonNullable<HostResponse["body"]>;
+}
+
 export class ChosenPictures {
   private readonly chosen = new Map<string, string>();
 
@@ -57,11 +62,18 @@ export class ChosenPictures {
   async answer(mediaPath: string): Promise<MediaFetchResult | undefined> {
     if (!mediaPath.startsWith(PATH)) return undefined;
     const url = this.chosen.get(mediaPath.split("?", 1)[0] ?? "");
-    const response = url === undefined ? undefined : await fetchOutside(url, this.fetch);
-    const contentType = (response && headerOf(response, "content-type")) ?? "";
-    const isPicture = response?.status === 200 && /^\s*image\//i.test(contentType);
-    if (isPicture && response.body) return { status: 200, contentType, body: response.body };
-    if (response?.body instanceof ReadableStream) await response.body.cancel();
+    const picture = url === undefined ? undefined : await this.fetchPicture(url);
+    if (picture) return { status: 200, ...picture };
     return { status: 404, contentType: "text/plain", body: new Uint8Array() };
+  }
+
+  /** Undefined when nothing comes, or something else, such as a page that says why. */
+  async fetchPicture(url: string): Promise<Picture | undefined> {
+    const response = await fetchOutside(url, this.fetch);
+    const contentType = headerOf(response, "content-type") ?? "";
+    const { status, body } = response;
+    if (status === 200 && body && /^\s*image\//i.test(contentType)) return { contentType, body };
+    if (body instanceof ReadableStream) await body.cancel();
+    return undefined;
   }
 }
