@@ -134,10 +134,12 @@ test("footnotes that begin anew on each page are numbered as they stand there", 
 });
 
 const count = Number(process.env.DOCUMENTS ?? 6);
+/** A note's table goes on there in some cells while others end. */
+const unevenCells = 5068;
 
-test("documents made at random are shown whole", { timeout: 10_000 * count }, () => {
+test("documents made at random are shown whole", { timeout: 10_000 * (count + 1) }, () => {
   const faults: string[] = [];
-  for (let seed = 0; seed < count; seed += 1) {
+  for (const seed of [...Array(count).keys(), unevenCells]) {
     const { body, parts, words } = randomDocument(seed);
     const pages = layoutPages(openDocument(readDocument(body, parts)));
     faults.push(...faultsOf(pages, words).map((fault) => `document ${seed}: ${fault}`));

@@ -45,16 +45,20 @@ export function compareFlow(one: FlowPosition | undefined, other: FlowPosition |
   return compareRanks(rankOf(one), rankOf(other));
 }
 
-/** Text or notes go on: what every page owes to the one behind it. */
+/**
+ * Text or notes go on: what every page owes to the one behind it. No place is ever gone back
+ * to, so another one lies further on, even where one cell has ended and others go on.
+ */
 export function movesOn(from: FlowPosition, to: FlowPosition): boolean {
-  if (compareFlow(from, to) > 0) return true;
-  const [before, after] = [from.pendingNotes, to.pendingNotes];
-  if (before.length === 0 || after.length < before.length) return before.length > 0;
-  const [first, second] = [before[0], after[0]];
-  return (
-    first?.id !== second?.id ||
-    compareRanks(rankOfFlow(first?.cursor), rankOfFlow(second?.cursor)) > 0
-  );
+  if (to.entryIndex > from.entryIndex || isChanged(from.cursor, to.cursor)) return true;
+  return from.pendingNotes.length > 0 && isChanged(from.pendingNotes, to.pendingNotes);
+}
+
+function isChanged(
+  one: EntryCursor | readonly PendingNote[] | undefined,
+  other: EntryCursor | readonly PendingNote[] | undefined,
+): boolean {
+  return JSON.stringify(one) !== JSON.stringify(other);
 }
 
 /** Numbers in the order in which they count. */
