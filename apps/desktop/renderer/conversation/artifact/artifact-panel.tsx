@@ -126,7 +126,11 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     if (!isMoving) setRightPanelWidth(width);
   }, [isMoving, width, setRightPanelWidth]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every file takes the focus
-  useEffect(() => panel.current?.focus({ preventScroll: true }), [fresh.of]);
+  useEffect(() => {
+    // One that comes back with its conversation leaves it to the composer.
+    if (!document.activeElement?.matches("textarea[data-composer]"))
+      panel.current?.focus({ preventScroll: true });
+  }, [fresh.of]);
 
   const goBack = useLatest(() => {
     onClose();

@@ -103,6 +103,16 @@ test("A draft that could not be read is not replaced by an empty one", async () 
   await expect.element(composer()).toHaveValue("From before");
 });
 
+test("Who comes back to a draft goes on writing behind it", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  const draft = { text: "From before", entities: [], quote: null, reply_to: null };
+  core.answers["conv.getDraft"] = { draft, staged: [] };
+  await open(core);
+  (composer().element() as HTMLElement).focus();
+  await userEvent.keyboard(" and after");
+  await expect.element(composer()).toHaveValue("From before and after");
+});
+
 test("A draft that the core refuses is saved later, though its composer is gone", async () => {
   const core = new CoreDouble(workspaceAnswers());
   core.answers["conv.saveDraft"] = coreFailure("internal", "disk_full", "The disk is full", true);

@@ -2,7 +2,7 @@
 // true all the while.
 
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
-import { type ChangeEvent, useEffect, useRef, useState } from "react";
+import { type ChangeEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { useCaretTracking } from "./caret-tracking.ts";
 import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
@@ -37,6 +37,12 @@ export function useDraftText(
   const arriving = useRef<ComposerMention>(undefined);
   const now = useRef({ text, ranges });
   now.current = { text, ranges };
+
+  // The page begins before a text that was kept; people go on behind it.
+  useLayoutEffect(() => {
+    const end = now.current.text.length;
+    area.current?.setSelectionRange(end, end);
+  }, []);
 
   const commit = (nextText: string, nextRanges: MentionRanges, pushHistory = true) => {
     setText(nextText);
