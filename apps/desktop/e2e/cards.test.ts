@@ -43,3 +43,31 @@ test("A teammate asks before it acts, and goes on once it was answered", async (
   await app.until("document.body.innerText.includes('Done. The agent will continue.')");
   await app.until("document.body.innerText.includes('Thank you for trusting me')");
 });
+
+test("What is always allowed runs unasked, and is taken back in the settings", async () => {
+  await say("Post this to the team");
+  await app.until(button("Always allow"));
+  await app.evaluate(`${button("Always allow")}.click()`);
+  await app.until("document.body.innerText.includes('Always allowed. You can undo this')");
+  await app.until("document.body.innerText.includes('nothing was sent')");
+  await say("Post this to the team");
+  await app.until("document.body.innerText.includes('You allowed this before')");
+
+  const control = (name: string) =>
+    `[...document.querySelectorAll("button, [role=menuitem], [role=tab]")].find((one) => (one.ariaLabel ?? one.textContent).includes(${JSON.stringify(name)}))`;
+  const press = async (name: string) => {
+    await app.until(control(name));
+    const [x, y] = await app.evaluate<[number, number]>(
+      `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(${control(name)}.getBoundingClientRect())`,
+    );
+    const at = { x, y, button: "left", clickCount: 1 };
+    await app.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
+    await app.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...at });
+  };
+  await press("Ada Moreno");
+  await press("Account settings");
+  await press("Connectors");
+  await app.until(control("Take back: "));
+  await press("Take back: ");
+  await app.until(`!${control("Take back: ")}`);
+});

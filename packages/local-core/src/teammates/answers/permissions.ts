@@ -14,8 +14,7 @@ export const postAnswer: Answer = () => ({
       channel: "#launch",
       text: "The page is live for the first ten teams. Tell us what's odd.",
     },
-    afterwards:
-      "No team chat is connected, so **nothing was sent**. I ask each time, unless you allow it for good.",
+    afterwards: "No team chat is connected, so **nothing was sent**.",
   },
 });
 
