@@ -221,6 +221,32 @@ test("a tool that is always allowed runs unasked until that is taken back", asyn
   expect(await core.call("GET", again)).toMatchObject({ status: "pending" });
 });
 
+test("with somebody else's teammate an account is allowed first, and its tools after that", async () => {
+  const post = "Post it to the team chat";
+  const workspaceId = await core.signIn("a@x.y", "Ann");
+  const { invite } = await core.call<{ invite: { code: string } }>(
+    "POST",
+    `/api/app/workspaces/${workspaceId}/invites`,
+    { max_uses: 1, expires_in_hours: 24 },
+  );
+  core.core.store.run("UPDATE agents SET created_by = (SELECT id FROM accounts)");
+  await core.signIn("b@x.y", "Ben", invite.code);
+  const convStreamId = await core.session(workspaceId);
+  const first = await question(workspaceId, convStreamId, post);
+  const place = { kind: "agent", name: "Wren", creator_name: "Ann" };
+  expect(await core.call("GET", first)).toMatchObject({ place: { ...place, allowed: false } });
+  await expect(core.call("POST", `${first}/approve`, { remember: "tool" })).rejects.toThrow(
+    "invalid_argument",
+  );
+  await core.call("POST", `${first}/approve`, { remember: "account" });
+  const second = await question(workspaceId, convStreamId, post);
+  expect(await core.call("GET", second)).toMatchObject({ place: { ...place, allowed: true } });
+  await core.call("POST", `${second}/approve`, { remember: "tool" });
+  await answerWithoutQuestion(workspaceId, convStreamId, post);
+  // The teammate of another is asked about anew.
+  await question(workspaceId, await core.session(workspaceId, "Milo"), post);
+});
+
 test("a yes for one conversation holds there alone, and one for once not at all", async () => {
   const run = "Run the tests on my computer";
   const workspaceId = await core.signIn();
