@@ -12,6 +12,8 @@ describe("what would cost the parser too much stands as it was written", () => {
       "lists that step in",
       Array.from({ length: 60 }, (_, at) => `${"  ".repeat(at)}- x`).join("\n"),
     ],
+    ["nested lists with numbers", `${"1. ".repeat(1100)}x`],
+    ["nested lists behind an old line break", `x\r${"- ".repeat(1100)}x`],
     ["nested quotes", `${"> ".repeat(2000)}x`],
     ["marks in one paragraph", "*a_ ".repeat(15_000)],
     ["marks in the lines of one paragraph", `|${"*a_ ".repeat(20)}\n`.repeat(300)],

@@ -31,7 +31,8 @@ const MOST_COLUMNS = 200;
 /** All behind them is plain, in large pieces. */
 const MOST_PASSAGES = 2000;
 
-const noMarks = /^[^*_~$`[\]<!&\\|>#+\n-]*$/;
+/** A number may begin a list, and that one another. */
+const noMarks = /^(?!\s*\d+[.)]\s)[^*_~$`[\]<!&\\|>#+\r\n-]*$/;
 const fenceStart = /^(`{3,}|~{3,})/;
 const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/;
 const inlineMarks = /[*_~$`[\]<!&\\]/g;
@@ -62,10 +63,11 @@ class Cutter {
 
   cut(): readonly Passage[] {
     const { text } = this;
+    const lineBreak = /\r\n?|\n/g;
+    let lineEnd = 0;
     for (let at = 0; at < text.length; ) {
       if (this.#passages.length >= MOST_PASSAGES) return this.#restPlain(at);
-      const newLine = text.indexOf("\n", at);
-      const lineEnd = newLine < 0 ? text.length : newLine + 1;
+      if (at >= lineEnd) lineEnd = lineBreak.test(text) ? lineBreak.lastIndex : text.length;
       const most = this.#fence ? MOST_CODE : MOST_LINE;
       const end = lineEnd - at > most ? cutBetweenWords(text, at, most) : lineEnd;
       this.#read(text.slice(at, end));
