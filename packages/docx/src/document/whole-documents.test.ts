@@ -134,12 +134,14 @@ test("footnotes that begin anew on each page are numbered as they stand there", 
 });
 
 const count = Number(process.env.DOCUMENTS ?? 6);
-/** A note's table goes on there in some cells while others end. */
-const unevenCells = 5068;
+/** Endnotes under a float of later text; a note's table that ends in some cells only. */
+const found = [4473, 5068];
 
-test("documents made at random are shown whole", { timeout: 10_000 * (count + 1) }, () => {
+test("documents made at random are shown whole", {
+  timeout: 10_000 * (count + found.length),
+}, () => {
   const faults: string[] = [];
-  for (const seed of [...Array(count).keys(), unevenCells]) {
+  for (const seed of [...Array(count).keys(), ...found]) {
     const { body, parts, words } = randomDocument(seed);
     const pages = layoutPages(openDocument(readDocument(body, parts)));
     faults.push(...faultsOf(pages, words).map((fault) => `document ${seed}: ${fault}`));

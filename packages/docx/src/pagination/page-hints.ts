@@ -4,7 +4,7 @@
 import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { PageHints } from "./flow-position.ts";
-import type { PageDraft, PlacedNode } from "./page-draft.ts";
+import type { PageDraft, PlacedNode, PlacedStory } from "./page-draft.ts";
 
 export const noHints: PageHints = {
   earlyFloats: [],
@@ -13,7 +13,7 @@ export const noHints: PageHints = {
 };
 
 /** Undefined when the page can stay as it is. */
-export function learnFloats({ hints, nodes }: PageDraft): PageHints | undefined {
+export function learnFloats({ hints, nodes, endnotes }: PageDraft): PageHints | undefined {
   const { earlyFloats, deferredAnchorIds } = hints;
   const placed = new Set(
     nodes.flatMap(({ floats }) => floats.map(({ occurrenceId }) => occurrenceId)),
@@ -37,7 +37,10 @@ export function learnFloats({ hints, nodes }: PageDraft): PageHints | undefined 
       if (deferredAnchorIds.has(occurrenceId)) return false;
       const before = known.get(occurrenceId);
       if (before) return !holds(before.exclusionBounds, exclusionBounds);
-      return nodes.slice(0, at).some((node) => reaches(float, node));
+      return (
+        nodes.slice(0, at).some((node) => reaches(float, node)) ||
+        endnotes.some((note) => reachesNote(exclusionBounds, note))
+      );
     }),
   );
   if (early.length === 0) return undefined;
@@ -63,6 +66,13 @@ function reaches(
   const boxes =
     node.kind === "paragraph" ? node.lines.map(({ bounds }) => bounds) : [node.flowBounds];
   return boxes.some((box) => overlap(exclusionBounds, box));
+}
+
+/** Those that came after it have kept clear already. */
+function reachesNote(float: Rect, { story, origin }: PlacedStory): boolean {
+  return story.blocks.some(({ flowBounds: { xPt, yPt, widthPt, heightPt } }) =>
+    overlap(float, { xPt: origin.xPt + xPt, yPt: origin.yPt + yPt, widthPt, heightPt }),
+  );
 }
 
 function overlap(one: Rect, other: Rect): boolean {
