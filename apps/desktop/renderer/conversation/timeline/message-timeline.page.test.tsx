@@ -140,7 +140,17 @@ test("What grows above the line in the same frame as a scroll doesn't move the t
   await settled();
   const { list } = stage;
   await stage.scrollBy(-3000);
-  for (const height of [400, 30]) {
+  for (const [height, isStill] of [
+    [400, false],
+    [30, false],
+    [300, true],
+  ] as const) {
+    // The page hears of the growth before it hears of the scrolling.
+    if (isStill) {
+      await new Promise((resolve) => setTimeout(resolve, 700));
+      await frame();
+    }
+    await frame();
     const { element, top } = readLine(list);
     const above = element.closest("[data-index]")?.previousElementSibling as HTMLElement;
     above.style.height = `${height}px`;

@@ -202,6 +202,11 @@ export class ScrollKeeper {
       this.anchor = captureScrollAnchor(scroller, content);
     } else if (this.isHeld) {
       if (restoreScrollAnchor(scroller, content, this.anchor)) this.lastOffset = scroller.scrollTop;
+    } else if (this.isTouchUnanswered && scroller.scrollTop !== this.lastOffset) {
+      // The reader has scrolled, and the page will only hear of it in the next frame.
+      this.keepGrowth(elements);
+      this.lastOffset = scroller.scrollTop;
+      this.anchor = captureScrollAnchor(scroller, content);
     } else {
       this.correct(elements, anchorDrift(scroller, content, this.anchor) ?? 0);
     }
