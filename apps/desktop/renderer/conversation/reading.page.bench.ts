@@ -84,42 +84,45 @@ describe("a long conversation", () => {
 describe("a workspace with 200 conversations", () => {
   const names = Array.from({ length: 200 }, (_, index) => `Fern${index}`);
   let next = 0;
-  const open = async () => {
-    close();
-    next = 0;
-    const all = messagesOf(100);
-    core = new CoreDouble({
-      ...workspaceAnswers(all),
-      "inbox.open": inboxOf(names.map((name) => agentRow(name))),
-      "conv.open": ({ convStreamId }: { readonly convStreamId: string }) =>
-        snapshot(all, { conv_stream_id: convStreamId }),
-    });
-    close = showApplication(core);
-    while (!document.querySelector("[data-message-list]")) await turn(20);
-    await turn(500);
-  };
-  const options = { setup: open, iterations: 40, time: 0, warmupTime: 0, warmupIterations: 4 };
-
-  bench(
-    "a click on another conversation, until it is laid out",
-    async () => {
-      next = (next + 1) % 5;
-      const name = `Fern${next}`;
-      const row = [...document.querySelectorAll<HTMLElement>("aside button")].find((button) =>
-        button.textContent?.startsWith(name),
-      );
-      const before = document.querySelector("[data-message-list]");
-      row?.click();
-      const until = performance.now() + 2000;
-      while (
-        (document.querySelector("[data-message-list]") ?? before) === before &&
-        performance.now() < until
-      )
-        await turn();
-      void document.body.scrollHeight;
+  /** The options of a benchmark in which every conversation holds these messages. */
+  const open = (all: typeof messages, iterations: number) => ({
+    setup: async () => {
+      close();
+      next = 0;
+      core = new CoreDouble({
+        ...workspaceAnswers(all),
+        "inbox.open": inboxOf(names.map((name) => agentRow(name))),
+        "conv.open": ({ convStreamId }: { readonly convStreamId: string }) =>
+          snapshot(all, { conv_stream_id: convStreamId }),
+      });
+      close = showApplication(core);
+      while (!document.querySelector("[data-message-list]")) await turn(20);
+      await turn(500);
     },
-    options,
-  );
+    ...{ iterations, time: 0, warmupTime: 0, warmupIterations: 4 },
+  });
+  const clickNext = async () => {
+    next = (next + 1) % 5;
+    const name = `Fern${next}`;
+    const row = [...document.querySelectorAll<HTMLElement>("aside button")].find((button) =>
+      button.textContent?.startsWith(name),
+    );
+    const before = document.querySelector("[data-message-list]");
+    row?.click();
+    const until = performance.now() + 2000;
+    while (
+      (document.querySelector("[data-message-list]") ?? before) === before &&
+      performance.now() < until
+    )
+      await turn();
+    void document.body.scrollHeight;
+  };
+
+  const few = messagesOf(100);
+  const long = message("long", "agent", (paragraph.repeat(3) + code).repeat(680));
+  bench("a click on another conversation, until it is laid out", clickNext, open(few, 40));
+  bench("the same with 10,000 messages", clickNext, open(messagesOf(10_000), 20));
+  bench("the same with a message of 300 KB", clickNext, open([...few, long], 20));
 
   let typed = "";
   bench(
@@ -132,6 +135,6 @@ describe("a workspace with 200 conversations", () => {
       flushSync(() => field.dispatchEvent(new InputEvent("input", { bubbles: true })));
       void document.body.scrollHeight;
     },
-    { ...options, iterations: 200 },
+    open(few, 200),
   );
 });
