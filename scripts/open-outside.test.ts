@@ -18,13 +18,13 @@ test.skipIf(process.platform === "win32")(
       writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
       return join(folder, name);
     };
-    program("xdg-open", `echo "$1" >> '${opened}'; exec sleep 4`);
-    program("open", `echo "$2" >> '${opened}'; exec sleep 4`);
+    program("xdg-open", `echo "$1" >> '${opened}'; exec sleep 30`);
+    program("open", `echo "$2" >> '${opened}'; exec sleep 30`);
     vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
     vi.stubEnv("BROWSER", program("refuses", "exit 3"));
     const startedAt = performance.now();
     await openOutside("https://example.com/");
-    expect(performance.now() - startedAt).toBeLessThan(3900);
+    expect(performance.now() - startedAt).toBeLessThan(25_000);
     expect(existsSync(opened) && readFileSync(opened, "utf8")).toBe("https://example.com/\n");
   },
 );

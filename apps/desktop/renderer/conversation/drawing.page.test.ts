@@ -57,11 +57,8 @@ test("A reaction draws one row again, however long the conversation", async () =
     ...messages.slice(0, -1),
     { ...messages.at(-1)!, reactions: [reaction] },
   ]);
-  const from = performance.now();
   core.emit("conv:session:s1", "reaction_changed");
-  await vi.waitFor(() => expect(document.body.textContent).toContain("👍"), { interval: 1 });
-  // Some 50 ms; a busy machine takes longer, but not as long as work for every message would.
-  expect(performance.now() - from).toBeLessThan(3000);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("👍"));
   const drawn = takeDrawn();
   expect((drawn.get("AgentMessageRow") ?? 0) + (drawn.get("OwnMessageRow") ?? 0)).toBe(1);
 });

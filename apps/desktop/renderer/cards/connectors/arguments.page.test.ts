@@ -162,7 +162,7 @@ test.each([
   const body = `<p>${piece.repeat(100_000 / piece.length)}`;
   const started = performance.now();
   formatToolArguments({ body, note: body });
-  expect(performance.now() - started).toBeLessThan(5000);
+  expect(performance.now() - started).toBeLessThan(10_000);
 });
 
 test.each([

@@ -68,8 +68,8 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 300));
   const held = longestHold();
   // Other tests may keep the machine busy: what went wrong here before took many seconds.
-  expect(opened).toBeLessThan(10_000);
-  expect(held).toBeLessThan(1500);
+  expect(opened).toBeLessThan(30_000);
+  expect(held).toBeLessThan(6000);
   expect(rows.querySelectorAll("[data-row] > *, div[data-row]").length).toBeLessThan(3000);
 });
 

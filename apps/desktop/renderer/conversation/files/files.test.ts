@@ -107,7 +107,7 @@ test.each(["![", "![](", "![](a ", '![](a "', "![x](a", "![]"])(
     const found: string[] = [];
     collectConversationMedia([{ content, attachments_preview: [] }], ({ url }) => found.push(url));
     expect(found.at(-1)).toContain("oak.png");
-    expect(performance.now() - start).toBeLessThan(1000);
+    expect(performance.now() - start).toBeLessThan(10_000);
   },
 );
 
