@@ -110,6 +110,15 @@ export const cartesianCharts: readonly ChartModel[] = [
       formatCode: '0"°"',
     },
   }),
+  chart("Long titles of axes, one of them flat", {
+    ...axes,
+    chartType: "clusteredColumn",
+    series: [north, { ...south, ...line, useSecondaryAxis: true }],
+    catAxisTitle: "Quarters of the year before last, as the branches reported them to head office",
+    valAxisTitle: "Sales in millions of euros before tax, returns and discounts",
+    secondaryValAxis: { title: "Share of all visitors who came back", titleRotation: 0 },
+    plotGroups: [group("bar", 0, 1), group("line", 1, 1, { valueAxis: "secondary" })],
+  }),
   chart("Below zero, with labels", {
     ...axes,
     chartType: "clusteredColumn",

@@ -32,6 +32,15 @@ export const radialCharts: readonly ChartModel[] = [
     categories: regions,
     series: [{ ...sales, dataPointOverrides: [{ idx: 1, explosion: 15 }] }],
   }),
+  chart("A legend in rows", {
+    chartType: "pie",
+    series: [{ values: [8, 3, 4, 5, 6, 7, 2] }],
+    categories: ["North America", "Asia", "Europe, Middle East and Africa", "Oceania"].concat([
+      "Antarctica",
+      "Latin America",
+      "At sea",
+    ]),
+  }),
   chart("Values and shares inside, one moved away", {
     chartType: "pie",
     series: [

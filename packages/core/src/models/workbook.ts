@@ -123,6 +123,8 @@ export interface Worksheet {
   readonly freezeRows: number;
   readonly freezeCols: number;
   readonly hidesGridLines?: boolean;
+  /** A sheet without cells, which its one chart fills. */
+  readonly isChart?: boolean;
   /** The first ones count most. */
   readonly conditionalFormats: readonly ConditionalFormat[];
   readonly images: readonly SheetImage[];

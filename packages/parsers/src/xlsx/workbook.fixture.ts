@@ -22,6 +22,8 @@ export interface WorkbookParts {
   /** Contents of `styleSheet` and `sst`. */
   readonly styles?: string;
   readonly strings?: string;
+  /** The first sheet is one of these charts alone. */
+  readonly isChartSheet?: boolean;
   /** Charts that lie over the first sheet: contents of `chartSpace`. */
   readonly charts?: readonly string[];
 }
@@ -31,6 +33,7 @@ export function workbookFile({
   styles = "",
   strings = "",
   charts = [],
+  isChartSheet = false,
 }: WorkbookParts): Uint8Array {
   const list = sheets.map(
     (_, at) => `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}"/>`,
@@ -48,10 +51,10 @@ export function workbookFile({
     "xl/styles.xml": `<styleSheet ${names}>${styles}</styleSheet>`,
     "xl/strings.xml": `<sst ${names}>${strings}</sst>`,
     ...Object.fromEntries(
-      sheets.map((content, at) => [
-        `xl/sheet${at}.xml`,
-        `<worksheet ${names}>${content}</worksheet>`,
-      ]),
+      sheets.map((content, at) => {
+        const name = isChartSheet && at === 0 ? "chartsheet" : "worksheet";
+        return [`xl/sheet${at}.xml`, `<${name} ${names}>${content}</${name}>`];
+      }),
     ),
     ...(charts.length > 0 && {
       "xl/_rels/sheet0.xml.rels": relationships("d drawing drawing.xml"),

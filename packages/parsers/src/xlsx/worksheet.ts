@@ -57,6 +57,7 @@ export function readWorksheet(
     ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),
+    ...(root.name === "x:chartsheet" && { isChart: true }),
     ...readDrawings(workbook, part, cellReader(workbook, name, root)),
   };
 }

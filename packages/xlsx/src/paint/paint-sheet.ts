@@ -5,6 +5,7 @@ import type { CellRange } from "@orvane/core/models/workbook";
 import type { CellBook } from "../sheet/cell-book.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
+  chartSheetSize,
   columnName,
   headingHeight,
   headingWidth,
@@ -30,13 +31,19 @@ export interface SheetPainting {
 }
 
 export function paintSheet(context: Context2d, painting: SheetPainting): void {
-  const { sheet, window, pixelsPerUnit } = painting;
+  const { sheet, window, pixelsPerUnit, objects } = painting;
   context.setTransform(pixelsPerUnit, 0, 0, pixelsPerUnit, 0, 0);
   context.fillStyle = "#ffffff";
   context.fillRect(0, 0, window.width, window.height);
+  if (sheet.worksheet.isChart) {
+    const { width, height } = chartSheetSize(window);
+    const place = { x: -window.scrollX, y: -window.scrollY, width, height };
+    objects.paintChartSheet(context, sheet, place, pixelsPerUnit);
+    return;
+  }
   const panes = panesOf(sheet, window);
   for (const pane of panes) paintPane(context, pane, painting);
-  painting.objects.endFrame();
+  objects.endFrame();
   paintHeadings(context, panes, painting);
 }
 

@@ -56,6 +56,16 @@ export class SheetObjects {
     }
   }
 
+  /** On a sheet of its own the chart is as large as the window. */
+  paintChartSheet(context: Context2d, { worksheet }: OpenSheet, area: Area, scale: number): void {
+    const [chart] = worksheet.charts;
+    if (!chart) return;
+    const paint = this.#charts.get(chart);
+    const { x, y, width: w, height: h } = area;
+    if (paint) this.#try(() => paint(context, { x, y, w, h }, pixelsPerPoint));
+    else this.#prepareChart(chart, area, scale);
+  }
+
   /** After all panes of a frame. */
   endFrame(): void {
     this.#pictures.endFrame();
@@ -96,15 +106,7 @@ export class SheetObjects {
     const paint = this.#charts.get(chart);
     const { x, y, width, height } = area;
     if (!paint) {
-      this.#prepare(chart, 1, async () => {
-        const size = {
-          widthPt: width / pixelsPerPoint,
-          heightPt: height / pixelsPerPoint,
-          pixelsPerPt: pixelsPerPoint * scale,
-        };
-        const { onError: onFailure, ...sources } = this.#hooks;
-        this.#charts.set(chart, await prepareChart(chart.chart, size, { ...sources, onFailure }));
-      });
+      this.#prepareChart(chart, area, scale);
       return;
     }
     const kept = this.#pictures.get(chart);
@@ -125,6 +127,18 @@ export class SheetObjects {
     const bytes = across * down * 4;
     this.#pictures.set(chart, { image: surface.canvas, scale, bytes, release });
     context.drawImage(surface.canvas, x, y, width, height);
+  }
+
+  #prepareChart(chart: SheetChart, { width, height }: Area, scale: number): void {
+    this.#prepare(chart, 1, async () => {
+      const size = {
+        widthPt: width / pixelsPerPoint,
+        heightPt: height / pixelsPerPoint,
+        pixelsPerPt: pixelsPerPoint * scale,
+      };
+      const { onError: onFailure, ...sources } = this.#hooks;
+      this.#charts.set(chart, await prepareChart(chart.chart, size, { ...sources, onFailure }));
+    });
   }
 
   #prepare(object: object, scale: number, work: () => Promise<void>): void {

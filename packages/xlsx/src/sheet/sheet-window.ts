@@ -10,6 +10,12 @@ export interface SheetWindow {
   /** Of the cells that are not frozen. */
   readonly scrollX: number;
   readonly scrollY: number;
+  readonly zoom: number;
+}
+
+/** Fills the window at the usual zoom, and grows with a larger one. */
+export function chartSheetSize({ width, height, zoom }: SheetWindow) {
+  return { width: width * zoom, height: height * zoom };
 }
 
 export interface Pane {

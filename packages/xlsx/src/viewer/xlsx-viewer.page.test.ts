@@ -75,11 +75,21 @@ test("texts run on over the grid, and wrapped ones make their row higher", async
   expect(colourAt(80, 22 + 80 + 5)).not.toEqual(red);
 });
 
+const ground = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>';
+const chart = `<c:chart><c:plotArea><c:barChart/></c:plotArea></c:chart><c:spPr>${ground}</c:spPr>`;
+
 test("a chart stays over its cells at every zoom", async () => {
-  const ground = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>';
-  const chart = `<c:chart><c:plotArea><c:barChart/></c:plotArea></c:chart><c:spPr>${ground}</c:spPr>`;
   await viewer.load(workbookFile({ sheets: [first], charts: [chart] }).slice().buffer);
   await vi.waitFor(() => expect(colourAt(44 + 5, 22 + 5)).toEqual(red));
   viewer.setZoom(4);
   await vi.waitFor(() => expect(colourAt(4 * 44 + 300, 4 * 22 + 200)).toEqual(red));
+});
+
+test("a chart with a sheet of its own fills the window", async () => {
+  const file = workbookFile({ sheets: ["", first], charts: [chart], isChartSheet: true });
+  await viewer.load(file.slice().buffer);
+  await vi.waitFor(() => expect(colourAt(20, 20)).toEqual(red));
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  expect(colourAt(host.clientWidth - 20, host.clientHeight - 20)).toEqual(red);
+  expect(host.scrollHeight).toBe(host.clientHeight);
 });

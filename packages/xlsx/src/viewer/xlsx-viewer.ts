@@ -16,6 +16,7 @@ import { SheetObjects } from "../paint/sheet-objects.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
   type CellPlace,
+  chartSheetSize,
   frozenSize,
   headingHeight,
   headingWidth,
@@ -97,7 +98,10 @@ export class XlsxViewer {
       onZoom: (zoom) => this.setZoom(zoom),
     });
     this.#root.append(this.#bar.element);
-    this.#resizes = new ResizeObserver(() => this.#paintSoon());
+    this.#resizes = new ResizeObserver(() => {
+      this.#sizeSpacer();
+      this.#paintSoon();
+    });
     this.#resizes.observe(this.#scrollHost);
     this.#listen();
     this.#loader = new ViewerLoader({
@@ -188,7 +192,7 @@ export class XlsxViewer {
   }
 
   #pick(event: PointerEvent, extends_: boolean): void {
-    const sheet = this.#sheet;
+    const sheet = this.#grid;
     if (!sheet) return;
     const { left, top } = this.#scrollHost.getBoundingClientRect();
     const x = (event.clientX - left) / this.#zoom;
@@ -201,7 +205,7 @@ export class XlsxViewer {
 
   #onKey(event: KeyboardEvent): void {
     const step = arrowSteps[event.key];
-    const sheet = this.#sheet;
+    const sheet = this.#grid;
     if (!step || !sheet || event.ctrlKey || event.metaKey || event.altKey) return;
     event.preventDefault();
     const focus = stepFrom(sheet, this.#selection.focus, ...step);
@@ -212,11 +216,16 @@ export class XlsxViewer {
 
   #onCopy(event: ClipboardEvent): void {
     const workbook = this.#owner.current;
-    const sheet = this.#sheet;
+    const sheet = this.#grid;
     if (!workbook || !sheet) return;
     event.preventDefault();
     const range = rangeOf(sheet, this.#selection);
     event.clipboardData?.setData("text/plain", copiedText(sheet, workbook.cells, range));
+  }
+
+  /** The sheet shown, if it has cells to pick. */
+  get #grid(): OpenSheet | undefined {
+    return this.#sheet?.worksheet.isChart ? undefined : this.#sheet;
   }
 
   #reveal(sheet: OpenSheet, { row, col }: CellPlace): void {
@@ -249,14 +258,19 @@ export class XlsxViewer {
       height: clientHeight / zoom,
       scrollX: scrollLeft / zoom,
       scrollY: scrollTop / zoom,
+      zoom,
     };
   }
 
   #sizeSpacer(): void {
     const sheet = this.#sheet;
     if (!sheet) return;
-    const width = headingWidth + sheet.columns.start(sheet.lastColumn + 1);
-    const height = headingHeight + sheet.rows.start(sheet.lastRow + 1);
+    const { width, height } = sheet.worksheet.isChart
+      ? chartSheetSize(this.#window())
+      : {
+          width: headingWidth + sheet.columns.start(sheet.lastColumn + 1),
+          height: headingHeight + sheet.rows.start(sheet.lastRow + 1),
+        };
     this.#spacer.style.width = `${width * this.#zoom}px`;
     this.#spacer.style.height = `${height * this.#zoom}px`;
   }

@@ -6,12 +6,11 @@ import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { AxisCommon, ChartModel } from "../../chart-model.ts";
 import { type ChartFont, chartFontFamily, fontText } from "../chart-fonts.ts";
-import { fontSizeToUnits } from "../chart-units.ts";
+import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
-import { fitLabel } from "../texts/label-lines.ts";
+import { wrapLabel } from "../texts/label-lines.ts";
 import { lineHeightRatio } from "../texts/rich-lines.ts";
-import { textWidth } from "../texts/text-width.ts";
 
 /** Where the axis is: a "left" title is read upwards, a "right" one downwards. */
 export type AxisTitleOrientation = "horizontal" | "left" | "right";
@@ -21,12 +20,17 @@ export interface AxisTitle {
   readonly lines: readonly string[];
   readonly font: ChartFont;
   readonly orientation: AxisTitleOrientation;
+  /** What else stands around the plot leaves it this. */
+  readonly room: Rect;
   /** Across the axis, from side to side. */
   readonly reach: number;
 }
 
 const automaticSizeHpt = 1000;
 const automaticColor = "555555";
+
+/** Of the chart, that a title takes across its axis before it wraps. */
+const largestShare = 0.3;
 
 /** Between the title and what it stands beside; larger charts have more air. */
 function axisTitleGap(chartLength: number): number {
@@ -49,9 +53,11 @@ function heightOf({ lines, font }: Pick<AxisTitle, "lines" | "font">): number {
 }
 
 export function measureAxisTitle(
+  context: Context2d,
   chart: ChartModel,
   axis: AxisCommon,
   orientation: AxisTitleOrientation,
+  room: Rect,
   scale: number,
 ): AxisTitle | undefined {
   if (!axis.title) return undefined;
@@ -61,16 +67,19 @@ export function measureAxisTitle(
     bold: axis.titleFontBold !== false,
     italic: axis.titleFontItalic === true,
   };
-  const lines = axis.title.split(/\r\n|\r|\n/);
-  const width = Math.max(...lines.map((line) => textWidth(line, fontText(font))));
   const angle = axisTitleAngle(orientation, axis);
   const [along, across] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const isFlat = orientation === "horizontal";
+  const longest = Math.min(
+    (room.w * (isFlat ? 1 : largestShare)) / along,
+    (room.h * (isFlat ? largestShare : 1)) / across,
+  );
+  context.font = fontText(font);
+  const lines = wrapLabel(context, axis.title.replaceAll(/\r\n?/g, "\n"), Math.max(1, longest));
+  const width = Math.max(...lines.map((line) => context.measureText(line).width));
   const height = heightOf({ lines, font });
-  const reach =
-    orientation === "horizontal"
-      ? height * along + width * across
-      : height * across + width * along;
-  return { axis, lines, font, orientation, reach: Math.max(font.size, reach) };
+  const reach = isFlat ? height * along + width * across : height * across + width * along;
+  return { axis, lines, font, orientation, room, reach: Math.max(font.size, reach) };
 }
 
 /** The room beside the plot; `chartLength` is the chart's size across the axis. */
@@ -78,29 +87,29 @@ export function axisTitleBand(title: AxisTitle | undefined, chartLength: number)
   return title ? title.reach + axisTitleGap(chartLength) + 4 : 0;
 }
 
-/** Centred on a point, and no longer than its axis unless its author moved it. */
+/** Centred on a point, as far as the room around the plot allows, or where its author moved it. */
 export function paintAxisTitleText(
   context: Context2d,
   chart: ChartModel,
   title: AxisTitle,
   x: number,
   y: number,
-  maxWidth: number,
   rect: Rect,
   scale: number,
 ): void {
-  const { axis, font, orientation } = title;
+  const { axis, font, orientation, lines, room } = title;
   context.save();
   context.font = fontText(font);
-  const lines = axis.titleManualLayout
-    ? title.lines
-    : title.lines.map((line) => fitLabel(context, line, maxWidth));
   const w = Math.max(...lines.map((line) => context.measureText(line).width));
   const h = heightOf(title);
   const angle = axisTitleAngle(orientation, axis);
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const turned = { w: w * cos + h * sin, h: w * sin + h * cos };
-  const around = { x: x - turned.w / 2, y: y - turned.h / 2, ...turned };
+  const around = {
+    x: clamp(x - turned.w / 2, room.x, Math.max(room.x, room.x + room.w - turned.w)),
+    y: clamp(y - turned.h / 2, room.y, Math.max(room.y, room.y + room.h - turned.h)),
+    ...turned,
+  };
   const layout = axis.titleManualLayout;
   const moved = layout && { ...layout, w: undefined, h: undefined };
   const box = resolveManualLayout(moved, rect, around) ?? around;

@@ -120,7 +120,7 @@ export function paintSecondaryCategoryAxis(
   const title = insets.secondaryCategoryTitle;
   if (!title) return;
   const y = edge + outward.dy * (layout.labels.height + 2 * scale + title.reach / 2);
-  paintAxisTitleText(context, chart, title, plot.x + plot.w / 2, y, plot.w, rect, scale);
+  paintAxisTitleText(context, chart, title, plot.x + plot.w / 2, y, rect, scale);
 }
 
 export function paintAxisTitles(
@@ -130,8 +130,8 @@ export function paintAxisTitles(
   const { bottomTitle, sideTitle, secondarySideTitle, legendBands, isMirrored } = insets;
   const { legLeftW, legRightW, legBottomH } = legendBands;
   const middle = plot.y + plot.h / 2;
-  const paint = (title: AxisTitle | undefined, x: number, y: number, length: number) => {
-    if (title) paintAxisTitleText(context, chart, title, x, y, length, rect, scale);
+  const paint = (title: AxisTitle | undefined, x: number, y: number) => {
+    if (title) paintAxisTitleText(context, chart, title, x, y, rect, scale);
   };
   const beside = (band: number, isLeft: boolean) =>
     isLeft ? rect.x + legLeftW + band / 2 + 2 : rect.x + rect.w - legRightW - band / 2 - 2;
@@ -139,9 +139,8 @@ export function paintAxisTitles(
     bottomTitle.title,
     plot.x + plot.w / 2,
     rect.y + rect.h - legBottomH - bottomTitle.band / 2,
-    plot.w,
   );
-  paint(sideTitle.title, beside(sideTitle.band, !isMirrored), middle, plot.h);
+  paint(sideTitle.title, beside(sideTitle.band, !isMirrored), middle);
   if (!secondaryValues) return;
-  paint(secondarySideTitle.title, beside(secondarySideTitle.band, isMirrored), middle, plot.h);
+  paint(secondarySideTitle.title, beside(secondarySideTitle.band, isMirrored), middle);
 }

@@ -18,6 +18,7 @@ import {
   legendBands,
   measureLegend,
 } from "../legend/legend-layout.ts";
+import { measureTitleBand } from "../texts/chart-title.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 
 /** A title and the band that it takes. */
@@ -51,28 +52,43 @@ function legendModel(chart: ChartModel): ChartModel {
 export function plotInsets(
   context: Context2d,
   { chart, roles, values, categories, secondaryValues, secondaryCategories }: CartesianData,
-  { w, h }: Rect,
+  { x, y, w, h }: Rect,
   scale: number,
 ): PlotInsets {
   const legend = measureLegend(context, legendModel(chart), w, h, scale);
+  const bands = legendBands(legend, chart.legendOverlay);
+  const { bandH } = measureTitleBand(chart, w, h, scale);
+  const margin = 4 * scale;
+  const room = {
+    x: x + bands.legLeftW + margin,
+    y: y + bandH + bands.legTopH,
+    w: Math.max(1, w - bands.legLeftW - bands.legRightW - 2 * margin),
+    h: Math.max(1, h - bandH - bands.legTopH - bands.legBottomH),
+  };
   const isMirrored = !roles.isHorizontal && chart.chartexPrimaryAxisRight === true;
-  const inset = (axis: AxisCommon | undefined, orientation: AxisTitleOrientation): TitleInset => {
-    const title = axis && measureAxisTitle(chart, axis, orientation, scale);
+  const inset = (
+    axis: AxisCommon | undefined,
+    orientation: AxisTitleOrientation,
+    free: Rect,
+  ): TitleInset => {
+    const title = axis && measureAxisTitle(context, chart, axis, orientation, free, scale);
     return { title, band: axisTitleBand(title, orientation === "horizontal" ? h : w) };
   };
   const [below, beside] = roles.isHorizontal
     ? [values.axis, categories.axis]
     : [categories.axis, values.axis];
   const secondaryCategoryAxis = secondaryCategories?.axis;
+  const bottomTitle = inset(below, "horizontal", room);
+  const besideRoom = { ...room, h: Math.max(1, room.h - bottomTitle.band) };
   return {
     legend,
-    legendBands: legendBands(legend, chart.legendOverlay),
-    bottomTitle: inset(below, "horizontal"),
-    sideTitle: inset(beside, isMirrored ? "right" : "left"),
-    secondarySideTitle: inset(secondaryValues?.axis, isMirrored ? "left" : "right"),
+    legendBands: bands,
+    bottomTitle,
+    sideTitle: inset(beside, isMirrored ? "right" : "left", besideRoom),
+    secondarySideTitle: inset(secondaryValues?.axis, isMirrored ? "left" : "right", besideRoom),
     secondaryCategoryTitle: secondaryCategoryAxis?.hidden
       ? undefined
-      : inset(secondaryCategoryAxis, "horizontal").title,
+      : inset(secondaryCategoryAxis, "horizontal", room).title,
     dataTable: dataTableRoom(context, chart, scale),
     isMirrored,
   };

@@ -186,3 +186,19 @@ test("a picture stands on itself as often as the value counts", () => {
     [".", ".", "r", "g"],
   ]);
 });
+
+test("long titles of axes wrap, and lose no word", () => {
+  const words = Array.from({ length: 16 }, (_, index) => `word${index}`);
+  for (const valAxisTitleRotation of [undefined, 0]) {
+    const { words: painted } = paint({
+      categories,
+      series: [testSeries([1, 2], { name: "series" })],
+      valAxisTitle: words.join(" "),
+      valAxisTitleRotation,
+      catAxisHidden: true,
+      valAxisHidden: true,
+    });
+    expect(painted.length).toBeGreaterThan(1);
+    expect(painted.join(" ")).toBe(words.join(" "));
+  }
+});

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ChartModel } from "../../chart-model.ts";
 import { testChart, testSeries } from "../test-chart.fixture.ts";
 import { buildLegendEntries } from "./legend-entries.ts";
+import { legendGrid } from "./legend-layout.ts";
 
 const north = testSeries([1, 2], { name: "North" });
 const south = testSeries([3, 4], { name: "South" });
@@ -36,4 +37,12 @@ test.each<[string, Partial<ChartModel>, string[]]>([
 ])("a legend lists %s", (_name, fields, expected) => {
   const entries = buildLegendEntries(testChart({ categories: ["a", "b"], ...fields }));
   expect(entries.map(({ label }) => label)).toEqual(expected);
+});
+
+test("rows of a legend share their columns, as many as fit", () => {
+  const items = [40, 90, 30, 60, 20].map((itemWidth) => ({ itemWidth }));
+  const { rows, columnWidths } = legendGrid(items, 190, 10);
+  expect(columnWidths).toEqual([40, 90]);
+  expect(rows.map((row) => row.length)).toEqual([2, 2, 1]);
+  expect(legendGrid(items, 50, 10)).toMatchObject({ columnWidths: [50], rows: { length: 5 } });
 });

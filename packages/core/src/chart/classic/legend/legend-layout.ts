@@ -75,8 +75,8 @@ export function measureLegend(
     const reserveW = Math.min(widest + sidePadding, width * largestShare);
     return { ...metrics, reserveW, reserveH: height };
   }
-  const rows = breakIntoRows(entries, width - 8, itemGap).length;
-  const reserveH = Math.min(rows * rowHeight + verticalPadding, height * largestShare);
+  const { rows } = legendGrid(entries, width - 8, itemGap);
+  const reserveH = Math.min(rows.length * rowHeight + verticalPadding, height * largestShare);
   return { ...metrics, reserveW: width, reserveH };
 }
 
@@ -96,24 +96,39 @@ function measureEntry(
   return { ...entry, font, fontSize, color: style.color, swatchWidth: width, itemWidth };
 }
 
-export function breakIntoRows<Item extends { readonly itemWidth: number }>(
+export interface LegendGrid<Item> {
+  readonly rows: readonly (readonly Item[])[];
+  readonly columnWidths: readonly number[];
+}
+
+/** As many columns as fit, which all rows share so that their keys stand in line. */
+export function legendGrid<Item extends { readonly itemWidth: number }>(
   items: readonly Item[],
   width: number,
   itemGap: number,
-): Item[][] {
-  const rows: Item[][] = [];
-  let free = -1;
-  for (const item of items) {
-    const row = rows.at(-1);
-    if (row && item.itemWidth <= free) {
-      row.push(item);
-      free -= item.itemWidth + itemGap;
-    } else {
-      rows.push([item]);
-      free = width - item.itemWidth - itemGap;
-    }
+): LegendGrid<Item> {
+  const narrowest = Math.min(...items.map(({ itemWidth }) => itemWidth));
+  const most = Math.floor((width + itemGap) / (narrowest + itemGap));
+  for (let count = Math.min(items.length, most); count > 1; count--) {
+    const columnWidths = widestOfEach(items, count);
+    const total = columnWidths.reduce((sum, column) => sum + column, (count - 1) * itemGap);
+    if (total <= width) return { rows: inRows(items, count), columnWidths };
   }
-  return rows;
+  const [widest = 0] = widestOfEach(items, 1);
+  return { rows: inRows(items, 1), columnWidths: [Math.min(widest, width)] };
+}
+
+function widestOfEach(items: readonly { readonly itemWidth: number }[], count: number): number[] {
+  const widths = Array<number>(count).fill(0);
+  for (const [index, { itemWidth }] of items.entries()) {
+    widths[index % count] = Math.max(widths[index % count]!, itemWidth);
+  }
+  return widths;
+}
+
+function inRows<Item>(items: readonly Item[], count: number): Item[][] {
+  const length = Math.ceil(items.length / count);
+  return Array.from({ length }, (_, row) => items.slice(row * count, (row + 1) * count));
 }
 
 /** A legend that lies over the plot takes nothing from it. */

@@ -9,8 +9,8 @@ import { resolveManualLayout } from "../manual-layout.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
 import { fitLabel, wrapLabel } from "../texts/label-lines.ts";
 import {
-  breakIntoRows,
   type LegendLayout,
+  legendGrid,
   type MeasuredLegendEntry,
   swatchGap,
 } from "./legend-layout.ts";
@@ -82,17 +82,16 @@ function placeRows(
   box: Rect,
 ): PlacedLegend {
   const fitting = Math.max(0, Math.floor((box.h - verticalPadding + tolerance) / rowHeight));
-  const rows = breakIntoRows(entries, box.w + tolerance, itemGap).slice(0, fitting);
+  const grid = legendGrid(entries, box.w + tolerance, itemGap);
+  const { columnWidths } = grid;
+  const rows = grid.rows.slice(0, fitting);
+  const total = columnWidths.reduce((sum, width) => sum + width + itemGap, -itemGap);
   const placed: PlacedEntry[] = [];
-  let widest = 0;
   for (const [index, row] of rows.entries()) {
-    const widths = row.map(({ itemWidth }) => Math.min(itemWidth, box.w));
-    const total = widths.reduce((sum, width) => sum + width, (row.length - 1) * itemGap);
-    widest = Math.max(widest, total);
     const middle = box.y + verticalPadding / 2 + (index + 0.5) * rowHeight;
     let x = box.x + (box.w - total) / 2;
     for (const [at, entry] of row.entries()) {
-      const width = widths[at]!;
+      const width = columnWidths[at]!;
       const textWidth = width - entry.swatchWidth - swatchGap;
       context.font = entry.font;
       const lines = [fitLabel(context, entry.label, textWidth + tolerance)];
@@ -100,7 +99,7 @@ function placeRows(
       x += width + itemGap;
     }
   }
-  const w = Math.min(box.w, widest + verticalPadding);
+  const w = Math.min(box.w, total + verticalPadding);
   const h = rows.length * rowHeight + verticalPadding;
   return { entries: placed, content: { x: box.x + (box.w - w) / 2, y: box.y, w, h } };
 }
