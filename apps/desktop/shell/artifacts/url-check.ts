@@ -3,8 +3,8 @@
 
 import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
+import { isPrivateAddress } from "@orvane/protocol/private-address";
 import type { PinnedAddress } from "../../platform/forward-request.ts";
-import { isPrivateAddress } from "./private-address.ts";
 
 export type UrlCheckResult =
   | { readonly allowed: false; readonly reason: string }
