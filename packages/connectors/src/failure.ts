@@ -1,0 +1,30 @@
+// Why a server could not be connected or used. The codes are those of the core's table.
+
+export type ConnectorFailureCode =
+  | "connector_not_found"
+  | "connector_reauth_required"
+  | "connector_link_expired"
+  | "connector_server_url_invalid"
+  | "connector_server_not_public"
+  | "connector_server_unreachable"
+  | "connector_server_not_mcp"
+  | "connector_server_auth_unsupported"
+  | "connector_server_registration_unsupported"
+  | "connector_server_registration_failed"
+  | "connector_server_limit"
+  /** The server wants rights that its person didn't give it. */
+  | "connector_access_missing"
+  /** What was allowed is no longer what the server offers under that name. */
+  | "connector_tool_changed"
+  /** Larger or longer than anything of use. */
+  | "connector_answer_too_large"
+  | "connector_tool_failed";
+
+export class ConnectorFailure extends Error {
+  constructor(
+    readonly code: ConnectorFailureCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}

@@ -1,0 +1,89 @@
+// The only way to a server. Each answer has a size and a silence after which it ends;
+// redirects are left to the caller, so that no token wanders to another host.
+
+import { type IncomingMessage, request as plainRequest, type RequestOptions } from "node:http";
+import { request as secureRequest } from "node:https";
+import { Readable } from "node:stream";
+import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
+import { ConnectorFailure } from "./failure.ts";
+import { addressesFor, type ResolvedAddress } from "./server-address.ts";
+
+export const MOST_ANSWER_BYTES = 8 * 1024 * 1024;
+const SILENCE_MS = 90_000;
+const bodiless = new Set([204, 205, 304]);
+
+/** `home` is the server that the person named; whatever else is asked, it led to. */
+export function guardedFetch(home: URL, mostBytes = MOST_ANSWER_BYTES): FetchLike {
+  return async (address, init) => {
+    const request = new Request(address, init);
+    const url = new URL(request.url);
+    const addresses = await addressesFor(url, home);
+    const body = Buffer.from(await request.arrayBuffer());
+    return send(url, addresses, { request, body, mostBytes });
+  };
+}
+
+interface Outgoing {
+  readonly request: Request;
+  readonly body: Buffer;
+  readonly mostBytes: number;
+}
+
+function send(
+  url: URL,
+  addresses: readonly ResolvedAddress[],
+  { request: { method, headers, signal }, body, mostBytes }: Outgoing,
+): Promise<Response> {
+  const options: RequestOptions = {
+    method,
+    signal,
+    timeout: SILENCE_MS,
+    agent: false,
+    headers: { ...Object.fromEntries(headers), "content-length": body.length },
+    lookup: (_name, { all }, answer) => {
+      const [first] = addresses;
+      if (all) answer(null, [...addresses]);
+      else answer(null, first?.address ?? "", first?.family);
+    },
+  };
+  return new Promise((resolve, reject) => {
+    const start = url.protocol === "https:" ? secureRequest : plainRequest;
+    const sent = start(url, options, (answer) => {
+      const status = answer.statusCode ?? 502;
+      const hasBody = method !== "HEAD" && !bodiless.has(status);
+      if (!hasBody) answer.resume();
+      const content = hasBody ? Readable.toWeb(limited(answer, mostBytes)) : null;
+      const lines = Object.entries(answer.headersDistinct).flatMap(([name, values = []]) =>
+        values.map((value): [string, string] => [name, value]),
+      );
+      resolve(new Response(content as ReadableStream<Uint8Array>, { status, headers: lines }));
+    });
+    sent.on("timeout", () => sent.destroy(unreachable(`${url.host} went silent`)));
+    sent.on("error", (error) =>
+      reject(
+        error instanceof ConnectorFailure || signal.aborted ? error : unreachable(error.message),
+      ),
+    );
+    sent.end(body);
+  });
+}
+
+function unreachable(why: string): ConnectorFailure {
+  return new ConnectorFailure("connector_server_unreachable", why);
+}
+
+function limited(answer: IncomingMessage, mostBytes: number): Readable {
+  let size = 0;
+  const count = async function* () {
+    for await (const chunk of answer as AsyncIterable<Buffer>) {
+      size += chunk.length;
+      if (size > mostBytes)
+        throw new ConnectorFailure(
+          "connector_answer_too_large",
+          `The server sent more than ${mostBytes} bytes`,
+        );
+      yield chunk;
+    }
+  };
+  return Readable.from(count(), { objectMode: false });
+}

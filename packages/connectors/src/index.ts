@@ -1,0 +1,6 @@
+export { type Account, type Beginning, Connectors, type ServerChoice } from "./connectors.ts";
+export { ConnectorFailure, type ConnectorFailureCode } from "./failure.ts";
+export { type KnownServer, knownServers } from "./known-servers.ts";
+export { readServerAddress } from "./server-address.ts";
+export type { AnswerFile, ToolAnswer } from "./tool-answer.ts";
+export type { RemoteTool } from "./tool-list.ts";

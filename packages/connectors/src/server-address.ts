@@ -1,0 +1,73 @@
+// Where a server may be. A person may name any secure address, and a program on this
+// very computer. What a server names in turn may lie no nearer than the server itself:
+// one from the internet never leads into the network that we stand in.
+
+import { lookup } from "node:dns/promises";
+import { isIP } from "node:net";
+import { isLoopbackAddress, isPrivateAddress } from "@orvane/protocol/private-address";
+import { ConnectorFailure } from "./failure.ts";
+
+const LONGEST_ADDRESS = 2000;
+
+export interface ResolvedAddress {
+  readonly address: string;
+  readonly family: number;
+}
+
+export function readServerAddress(typed: string): URL {
+  const text = typed.trim();
+  const written = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`;
+  if (text === "" || text.length > LONGEST_ADDRESS || !URL.canParse(written)) return refuse();
+  const url = new URL(written);
+  const isOpen = url.protocol === "https:" || (url.protocol === "http:" && isOnThisComputer(url));
+  // A name or password in it would be shown, logged and sent along.
+  if (!isOpen || url.username || url.password) return refuse();
+  url.hash = "";
+  return url;
+}
+
+function refuse(): never {
+  throw new ConnectorFailure(
+    "connector_server_url_invalid",
+    "A server has an https address, or is on this computer",
+  );
+}
+
+export function isOnThisComputer({ hostname }: URL): boolean {
+  return hostname === "localhost" || isLoopbackAddress(hostname.replace(/^\[|\]$/g, ""));
+}
+
+/** The very addresses to connect to: a name could lead elsewhere at the next look. */
+export async function addressesFor(target: URL, home: URL): Promise<readonly ResolvedAddress[]> {
+  const isHome = target.origin === home.origin;
+  if (
+    !isHome &&
+    target.protocol !== "https:" &&
+    !(isOnThisComputer(target) && isOnThisComputer(home))
+  )
+    return tooNear(target);
+  const found = await resolve(target);
+  if (isHome || isOnThisComputer(home)) return found;
+  const isNear = ({ address }: ResolvedAddress) => isPrivateAddress(address);
+  if (found.some(({ address }) => isLoopbackAddress(address))) return tooNear(target);
+  if (found.some(isNear) && !(await resolve(home)).every(isNear)) return tooNear(target);
+  return found;
+}
+
+async function resolve({ hostname }: URL): Promise<readonly ResolvedAddress[]> {
+  const literal = hostname.replace(/^\[|\]$/g, "");
+  const family = isIP(literal);
+  if (family !== 0) return [{ address: literal, family }];
+  try {
+    return await lookup(hostname, { all: true });
+  } catch {
+    throw new ConnectorFailure("connector_server_unreachable", `${hostname} has no address`);
+  }
+}
+
+function tooNear({ host }: URL): never {
+  throw new ConnectorFailure(
+    "connector_server_not_public",
+    `The server leads to ${host}, which is not on the public internet`,
+  );
+}

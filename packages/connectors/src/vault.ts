@@ -1,0 +1,89 @@
+// Accounts with their tokens, one file each, which only their owner can read. They are
+// in no store, copy or log of the core.
+
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { OAuthDiscoveryState } from "@modelcontextprotocol/sdk/client/auth.js";
+import type {
+  OAuthClientInformationMixed,
+  OAuthTokens,
+} from "@modelcontextprotocol/sdk/shared/auth.js";
+import { isRecord } from "@orvane/protocol/raw-record";
+import type { RemoteTool } from "./tool-list.ts";
+
+export interface Credentials {
+  readonly client?: OAuthClientInformationMixed | undefined;
+  readonly tokens?: OAuthTokens | undefined;
+  readonly discovery?: OAuthDiscoveryState | undefined;
+}
+
+export interface SavedAccount {
+  readonly id: string;
+  /** Whose it is; the caller's own key. */
+  readonly owner: string;
+  readonly connector: string;
+  readonly title: string;
+  readonly address: string;
+  /** Tells accounts of one server apart. */
+  readonly name: string;
+  readonly createdAt: number;
+  /** Its authorisation was refused, and has to be given anew. */
+  readonly isExpired: boolean;
+  readonly tools: readonly RemoteTool[];
+  readonly credentials: Credentials;
+}
+
+export class Vault {
+  private readonly accounts: Map<string, SavedAccount>;
+
+  constructor(private readonly folder: string) {
+    this.accounts = new Map(readAll(folder).map((account) => [account.id, account]));
+  }
+
+  all(): readonly SavedAccount[] {
+    return [...this.accounts.values()].sort((left, right) => left.createdAt - right.createdAt);
+  }
+
+  find(id: string): SavedAccount | undefined {
+    return this.accounts.get(id);
+  }
+
+  save(account: SavedAccount): void {
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    const path = this.pathOf(account.id);
+    // The old file stays until the new one is whole.
+    writeFileSync(`${path}.new`, JSON.stringify(account), { mode: 0o600, flush: true });
+    renameSync(`${path}.new`, path);
+    this.accounts.set(account.id, account);
+  }
+
+  remove(id: string): void {
+    rmSync(this.pathOf(id), { force: true });
+    this.accounts.delete(id);
+  }
+
+  private pathOf(id: string): string {
+    return join(this.folder, `${id}.json`);
+  }
+}
+
+function readAll(folder: string): SavedAccount[] {
+  let names: string[];
+  try {
+    names = readdirSync(folder).filter((name) => name.endsWith(".json"));
+  } catch {
+    return [];
+  }
+  return names.flatMap((name) => {
+    try {
+      const found: unknown = JSON.parse(readFileSync(join(folder, name), "utf8"));
+      if (isRecord(found) && name === `${found.id}.json`) return [found as unknown as SavedAccount];
+    } catch {
+      // Told below: one unreadable account must not take the others along.
+    }
+    console.error(
+      `[Connectors] the account in ${name} can't be read, and has to be connected anew`,
+    );
+    return [];
+  });
+}
