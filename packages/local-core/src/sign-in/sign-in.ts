@@ -2,25 +2,28 @@
 // page of its own on this machine; the page comes back with a code that only fits
 // that state. Both work once, for ten minutes, and are never logged.
 
-import { randomBytes, randomUUID, timingSafeEqual } from "node:crypto";
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import { randomUUID } from "node:crypto";
 import { arch, platform } from "node:os";
 import { openOutside } from "../../../../scripts/open-outside.mjs";
 import { firstNameOf } from "../account/accounts.ts";
+import {
+  isSameSecret,
+  oneTimeSecret,
+  type PageAnswer,
+  type PageRequest,
+  PageServer,
+} from "../browser-pages/page-server.ts";
 import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import { joinByCode } from "../workspace/invites.ts";
 import { isLinkSchemeKnown } from "./link-scheme.ts";
-import { isOwnConnection } from "./own-connection.ts";
 import { donePage, expiredPage, returningPage, signInPage } from "./page.ts";
 
 const LIFE_MS = 10 * 60_000;
 /** Long enough for the browser to fetch the last page. */
 const FAREWELL_MS = 5000;
-const FORM_LIMIT = 16 * 1024;
 
 interface Person {
   readonly name: string;
@@ -36,7 +39,10 @@ interface Attempt {
 }
 
 export class SignIn {
-  private server: Server | undefined;
+  private readonly pages = new PageServer(
+    (request) => this.answer(request),
+    () => expiredPage(this.core.preferences.locale),
+  );
   private attempt: Attempt | undefined;
   /** The link that worked last, for a page that asks after the system was faster. */
   private done: { readonly link: string; readonly name: string } | undefined;
@@ -44,10 +50,9 @@ export class SignIn {
   constructor(private readonly core: LocalCore) {}
 
   async start(inviteCode: string | null): Promise<void> {
-    const state = secret();
+    const state = oneTimeSecret();
     this.attempt = { state, endsAt: Date.now() + LIFE_MS, inviteCode };
-    const port = await this.listen();
-    const address = `http://127.0.0.1:${port}/sign-in?state=${state}`;
+    const address = `${await this.pages.start()}/sign-in?state=${state}`;
     // For the terminal alone: what the console says is also logged.
     openOutside(address).catch(() =>
       process.stderr.write(`[Core] no browser was found. Open this address yourself: ${address}\n`),
@@ -55,9 +60,7 @@ export class SignIn {
   }
 
   stop(): void {
-    this.server?.close();
-    this.server?.closeAllConnections();
-    this.server = undefined;
+    this.pages.stop();
     this.attempt = undefined;
   }
 
@@ -68,8 +71,8 @@ export class SignIn {
       return;
     const { searchParams } = new URL(link);
     const fits =
-      same(searchParams.get("state"), attempt.state) &&
-      same(searchParams.get("code"), attempt.code);
+      isSameSecret(searchParams.get("state"), attempt.state) &&
+      isSameSecret(searchParams.get("code"), attempt.code);
     if (!fits) return;
     this.attempt = undefined;
     const { person, inviteCode } = attempt;
@@ -108,83 +111,38 @@ export class SignIn {
     changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   }
 
-  private listen(): Promise<number> {
-    const running = this.server?.address() as AddressInfo | null | undefined;
-    if (running) return Promise.resolve(running.port);
-    const server = createServer((request, response) => {
-      this.serve(request, response).catch((error) => {
-        console.error("[Core] the sign-in page failed:", error);
-        response.destroy();
-      });
-    });
-    this.server = server;
-    server.unref();
-    return new Promise((resolve, reject) => {
-      server.once("error", reject);
-      server.listen(0, "127.0.0.1", () => resolve((server.address() as AddressInfo).port));
-    });
-  }
-
-  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async answer({ address, form, nonce }: PageRequest): Promise<PageAnswer> {
     const { locale } = this.core.preferences;
-    const host = `127.0.0.1:${request.socket.localPort}`;
-    const nonce = secret();
-    const send = (status: number, html: string) => {
-      response.writeHead(status, {
-        "Content-Type": "text/html; charset=utf-8",
-        "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; script-src 'nonce-${nonce}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`,
-        "Cache-Control": "no-store",
-        "Referrer-Policy": "no-referrer",
-        "X-Content-Type-Options": "nosniff",
-      });
-      response.end(html);
-    };
-    const address = new URL(request.url ?? "/", `http://${host}`);
-    // The name under which we were called must be ours: others can point theirs here.
-    if (request.headers.host !== host || !isOwnConnection(request.socket)) {
-      send(403, expiredPage(locale));
-      return;
-    }
-    const form = request.method === "POST" ? await readForm(request) : undefined;
+    const expired = { status: 410, html: expiredPage(locale) };
     if (address.pathname === "/return" && form) {
       const link = form.get("link") ?? "";
       await this.complete(link);
       const { done } = this;
-      if (done && same(link, done.link)) send(200, donePage(locale, done.name));
-      else send(410, expiredPage(locale));
-      return;
+      return done && isSameSecret(link, done.link)
+        ? { status: 200, html: donePage(locale, done.name) }
+        : expired;
     }
     const { attempt } = this;
     const isOpen =
       address.pathname === "/sign-in" &&
       attempt &&
       Date.now() <= attempt.endsAt &&
-      same(address.searchParams.get("state"), attempt.state);
-    if (!isOpen) {
-      send(410, expiredPage(locale));
-      return;
-    }
+      isSameSecret(address.searchParams.get("state"), attempt.state);
+    if (!isOpen) return expired;
     const facts = { locale, known: this.knownAccounts() };
-    if (!form) {
-      send(200, signInPage(facts));
-      return;
-    }
+    if (!form) return { status: 200, html: signInPage(facts) };
     const person = this.personFrom(form);
-    if (!isComplete(person)) {
-      send(422, signInPage({ ...facts, refused: person }));
-      return;
-    }
-    attempt.code = secret();
+    if (!isComplete(person))
+      return { status: 422, html: signInPage({ ...facts, refused: person }) };
+    attempt.code = oneTimeSecret();
     attempt.person = person;
     const scheme = this.core.config.stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
     const link = `${scheme}://auth/callback?code=${attempt.code}&state=${attempt.state}`;
-    if (await isLinkSchemeKnown(scheme)) {
-      send(200, returningPage(locale, link, nonce));
-      return;
-    }
+    if (await isLinkSchemeKnown(scheme))
+      return { status: 200, html: returningPage(locale, link, nonce) };
     // The system would not know where the link leads; this way nobody is left waiting.
     await this.complete(link);
-    send(200, donePage(locale, firstNameOf(person)));
+    return { status: 200, html: donePage(locale, firstNameOf(person)) };
   }
 
   private knownAccounts(): AccountRow[] {
@@ -204,28 +162,10 @@ function isComplete({ name, email }: Person): boolean {
   );
 }
 
-function secret(): string {
-  return randomBytes(24).toString("base64url");
-}
-
-function same(given: string | null, expected: string): boolean {
-  const [left, right] = [Buffer.from(given ?? ""), Buffer.from(expected)];
-  return left.length === right.length && timingSafeEqual(left, right);
-}
-
 /** In the form that browsers name themselves, which pages know how to read. */
 function deviceName(version: string): string {
   const system =
     { darwin: "Macintosh; Intel Mac OS X", win32: "Windows NT 10.0" }[platform() as string] ??
     `X11; Linux ${arch()}`;
   return `Mozilla/5.0 (${system}) Orvane/${version}`;
-}
-
-async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
-  let text = "";
-  for await (const chunk of request) {
-    text += chunk;
-    if (text.length > FORM_LIMIT) throw new Error("The form is too large");
-  }
-  return new URLSearchParams(text);
 }

@@ -1,0 +1,100 @@
+// Pages of ours that the person's own browser shows, on this machine alone. Only that
+// person gets them: others can neither point a name of theirs here nor read along.
+
+import { randomBytes, timingSafeEqual } from "node:crypto";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { isOwnConnection } from "./own-connection.ts";
+
+const FORM_LIMIT = 16 * 1024;
+
+export interface PageRequest {
+  readonly address: URL;
+  /** What was sent; absent when the page is only looked at. */
+  readonly form: URLSearchParams | undefined;
+  /** A script that bears it may run. */
+  readonly nonce: string;
+}
+
+export interface PageAnswer {
+  readonly status: number;
+  readonly html: string;
+}
+
+export class PageServer {
+  private server: Server | undefined;
+
+  constructor(
+    private readonly answer: (request: PageRequest) => Promise<PageAnswer>,
+    /** For whoever has no business here. */
+    private readonly refusal: () => string,
+  ) {}
+
+  /** Where the pages are. */
+  start(): Promise<string> {
+    const running = this.server?.address() as AddressInfo | null | undefined;
+    if (running) return Promise.resolve(originOf(running.port));
+    const server = createServer((request, response) => {
+      this.serve(request, response).catch((error) => {
+        console.error("[Core] a page for the browser failed:", error);
+        response.destroy();
+      });
+    });
+    this.server = server;
+    server.unref();
+    return new Promise((resolve, reject) => {
+      server.once("error", reject);
+      server.listen(0, "127.0.0.1", () =>
+        resolve(originOf((server.address() as AddressInfo).port)),
+      );
+    });
+  }
+
+  stop(): void {
+    this.server?.close();
+    this.server?.closeAllConnections();
+    this.server = undefined;
+  }
+
+  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const origin = originOf(request.socket.localPort ?? 0);
+    const nonce = oneTimeSecret();
+    const send = ({ status, html }: PageAnswer) => {
+      response.writeHead(status, {
+        "Content-Type": "text/html; charset=utf-8",
+        "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; script-src 'nonce-${nonce}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`,
+        "Cache-Control": "no-store",
+        "Referrer-Policy": "no-referrer",
+        "X-Content-Type-Options": "nosniff",
+      });
+      response.end(html);
+    };
+    // The name under which we were called must be ours: others can point theirs here.
+    if (`http://${request.headers.host}` !== origin || !isOwnConnection(request.socket)) {
+      send({ status: 403, html: this.refusal() });
+      return;
+    }
+    const form = request.method === "POST" ? await readForm(request) : undefined;
+    send(await this.answer({ address: new URL(request.url ?? "/", origin), form, nonce }));
+  }
+}
+
+const originOf = (port: number) => `http://127.0.0.1:${port}`;
+
+export function oneTimeSecret(): string {
+  return randomBytes(24).toString("base64url");
+}
+
+export function isSameSecret(given: string | null, expected: string): boolean {
+  const [left, right] = [Buffer.from(given ?? ""), Buffer.from(expected)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
+  let text = "";
+  for await (const chunk of request) {
+    text += chunk;
+    if (text.length > FORM_LIMIT) throw new Error("The form is too large");
+  }
+  return new URLSearchParams(text);
+}
