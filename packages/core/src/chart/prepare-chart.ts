@@ -1,14 +1,18 @@
-// A chart, ready to be painted with the pictures that fill its parts. Pictures with effects
-// look different at each size, and only painting the chart tells the sizes: it is painted
-// out of sight until it asks for no picture that is not there.
+// A chart, ready to be painted: with the pictures that fill its parts, and with the renderers
+// that only some kinds need. Pictures with effects look different at each size, and only
+// painting the chart tells the sizes: it is painted out of sight until it asks for no picture
+// that is not there.
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
 import type { AcquireOptions } from "../image/acquire-image.ts";
-import type { TiffCodec } from "../image/decode-image.ts";
 import { acquirePictureImage } from "../image/effect-image.ts";
 import type { ImageLoader } from "../image/fetch-picture.ts";
+import { hasSvgAlternative } from "../image/image-targets.ts";
+import { svgMimeType } from "../image/svg-picture.ts";
 import type { ChartModel } from "./chart-model.ts";
+import type { ChartHost } from "./chart-pictures.ts";
+import type { CustomChartRenderer } from "./classic/render-chart.ts";
 import {
   assertChartFillRenderedSizeCount,
   chartFillRenderedSizeKey,
@@ -23,9 +27,16 @@ import {
   renderChart,
 } from "./classic-chart-loader.ts";
 
-export interface ChartSources {
-  readonly fetchImage: ImageLoader;
-  readonly tiff?: TiffCodec | undefined;
+/** Of the embedding page; each may leave a chart to the next, and to those that come along. */
+export interface ChartRenderers {
+  readonly threeD?: CustomChartRenderer | undefined;
+  readonly regionMap?: CustomChartRenderer | undefined;
+  readonly chartEx?: CustomChartRenderer | undefined;
+}
+
+export interface ChartSources extends ChartRenderers, Pick<AcquireOptions, "tiff" | "svgDecoder"> {
+  /** Without it the chart has no pictures. */
+  readonly fetchImage: ImageLoader | undefined;
   readonly regionalFormat?: string | undefined;
   readonly onFailure?: ((error: unknown) => void) | undefined;
 }
@@ -33,31 +44,42 @@ export interface ChartSources {
 export interface ChartSize {
   readonly widthPt: number;
   readonly heightPt: number;
+  /** Of the device. */
   readonly pixelsPerPt: number;
+  /** Of the canvas that it is painted on; 1 when absent. */
+  readonly unitsPerPt?: number;
+  readonly host?: ChartHost;
 }
 
-/** `unitsPerPoint` are those of `rect`. */
-export type ChartPainter = (context: Context2d, rect: Rect, unitsPerPoint: number) => void;
+/** In a rectangle of the size that the chart was prepared for. */
+export type ChartPainter = (context: Context2d, rect: Rect) => void;
 
 export async function prepareChart(
   chart: ChartModel,
-  { widthPt, heightPt, pixelsPerPt }: ChartSize,
-  { fetchImage, tiff, regionalFormat, onFailure }: ChartSources,
+  { widthPt, heightPt, pixelsPerPt, unitsPerPt = 1, host }: ChartSize,
+  sources: ChartSources,
 ): Promise<ChartPainter> {
-  await ensureClassicChartRenderer();
-  const none = undefined;
+  const { fetchImage, tiff, svgDecoder, regionalFormat, onFailure } = sources;
+  const [{ threeD, regionMap, chartEx }] = await Promise.all([
+    renderersFor(chart, sources),
+    ensureClassicChartRenderer(),
+  ]);
+  const rotation = host?.rotation ?? 0;
   const pictures = new Map<string, ImageBitmap | null>();
   /** A picture that cannot be had is left out of its chart. */
   const decode = async (
     key: string,
-    { imagePath, mimeType }: ImageFill,
+    fill: ImageFill,
     change: ReturnType<typeof chartImageFillPixelTransform>,
-    options: AcquireOptions,
+    size: AcquireOptions,
   ) => {
-    const all = { ...options, ...(tiff && { tiff }) };
+    const options = { ...size, ...(tiff && { tiff }), ...(svgDecoder && { svgDecoder }) };
+    const isDrawing = !change && hasSvgAlternative(fill);
+    const path = (isDrawing && fill.svgImagePath) || fill.imagePath;
+    const type = isDrawing ? svgMimeType : fill.mimeType;
     try {
-      const image = await acquirePictureImage(imagePath, mimeType, change, fetchImage, all);
-      pictures.set(key, image ?? null);
+      const image = fetchImage && acquirePictureImage(path, type, change, fetchImage, options);
+      pictures.set(key, (await image) ?? null);
     } catch (error) {
       onFailure?.(error);
       pictures.set(key, null);
@@ -76,30 +98,30 @@ export async function prepareChart(
     const { fill, preserveNaturalSize } = usage;
     const size = chartImageFillUsageSize(usage, frame);
     if (!size || chartImageFillNeedsRenderedSize(fill)) continue;
-    const key = chartImageFillHostKey(fill);
+    const key = chartImageFillHostKey(fill, host);
     // Tiles need the picture as large as it is, and serve those that stretch it too.
     if (preserveNaturalSize || !wholePictures.has(key))
       wholePictures.set(key, { fill, options: preserveNaturalSize ? {} : size });
   }
   await Promise.all(
     Array.from(wholePictures, ([key, { fill, options }]) =>
-      decode(key, fill, chartImageFillPixelTransform(fill), options),
+      decode(key, fill, chartImageFillPixelTransform(fill, host), options),
     ),
   );
   for (let sized = 0; usages.length > 0; ) {
     const found = collectChartFillRenderedSizes(
       chart,
-      { x: 0, y: 0, w: widthPt, h: heightPt },
-      1,
-      0,
-      none,
-      none,
-      none,
-      chartImageFillStoreLookup(pictures, none, false),
+      { x: 0, y: 0, w: widthPt * unitsPerPt, h: heightPt * unitsPerPt },
+      unitsPerPt,
+      rotation,
+      threeD,
+      regionMap,
+      chartEx,
+      chartImageFillStoreLookup(pictures, host, false),
       regionalFormat,
     );
     const wanted = new Map(
-      found.map((one) => [chartFillRenderedSizeKey(one.fill, none, one.occurrence), one]),
+      found.map((one) => [chartFillRenderedSizeKey(one.fill, host, one.occurrence), one]),
     );
     for (const key of pictures.keys()) wanted.delete(key);
     if (wanted.size === 0) break;
@@ -107,11 +129,30 @@ export async function prepareChart(
     assertChartFillRenderedSizeCount(sized);
     await Promise.all(
       Array.from(wanted, ([key, { fill, occurrence }]) =>
-        decode(key, fill, chartImageFillPixelTransform(fill, none, occurrence), occurrence),
+        decode(key, fill, chartImageFillPixelTransform(fill, host, occurrence), occurrence),
       ),
     );
   }
-  const lookup = usages.length > 0 ? chartImageFillStoreLookup(pictures) : none;
-  return (context, rect, unitsPerPoint) =>
-    renderChart(context, chart, rect, unitsPerPoint, 0, none, none, lookup, none, regionalFormat);
+  const lookup = usages.length > 0 ? chartImageFillStoreLookup(pictures, host) : undefined;
+  return (context, rect) =>
+    renderChart(
+      context,
+      chart,
+      rect,
+      unitsPerPt,
+      rotation,
+      threeD,
+      regionMap,
+      lookup,
+      chartEx,
+      regionalFormat,
+    );
+}
+
+/** Those that come along are large, and fetched with the first chart that needs them. */
+async function renderersFor(
+  _chart: ChartModel,
+  { threeD, regionMap, chartEx }: ChartRenderers,
+): Promise<ChartRenderers> {
+  return { threeD, regionMap, chartEx };
 }

@@ -1,6 +1,7 @@
 // A loaded document. It is laid out in the background, and its first pages can be shown
 // while the others are still to come. Lengths are points.
 
+import { preloadClassicChartRenderer } from "@orvane/core/chart/classic-chart-loader";
 import { asError } from "@orvane/core/errors/coded-errors";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import {
@@ -75,13 +76,17 @@ export class DocxDocument {
   private constructor(
     opened: OpenDocument,
     recorder: ResourceMetricsRecorder,
-    { tiff }: DocxLoadOptions,
+    { tiff, threeD, regionMap, chartEx }: DocxLoadOptions,
   ) {
     this.#opened = opened;
     this.#recorder = recorder;
     const { source, formulas, fetchImage, regionalFormat } = opened;
     const { resources } = source;
-    this.#pictures = { resources, formulas, fetchImage, regionalFormat, ...(tiff && { tiff }) };
+    const renderers = { threeD, regionMap, chartEx };
+    const loading = { fetchImage, regionalFormat, ...renderers, ...(tiff && { tiff }) };
+    this.#pictures = { resources, formulas, ...loading };
+    const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
+    if (hasCharts) preloadClassicChartRenderer();
   }
 
   /** Grows until the layout is complete. */

@@ -1,6 +1,7 @@
 // From a file to everything that its pages are laid out and painted with.
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
+import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
@@ -22,7 +23,7 @@ import { type DocumentFonts, loadDocumentFonts } from "./document-fonts.ts";
 import { type Formulas, metricsOfFormulas, typesetFormulas } from "./document-formulas.ts";
 import { DocumentReader } from "./document-reader.ts";
 
-export interface OpenDocumentOptions extends ResourceOptions {
+export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
   readonly math?: MathRenderer | undefined;

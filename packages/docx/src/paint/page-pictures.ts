@@ -3,7 +3,11 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
-import { type ChartSize, prepareChart } from "@orvane/core/chart/prepare-chart";
+import {
+  type ChartRenderers,
+  type ChartSize,
+  prepareChart,
+} from "@orvane/core/chart/prepare-chart";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
@@ -21,7 +25,7 @@ import { preparePicture } from "./prepare-picture.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
-export interface PictureSources {
+export interface PictureSources extends ChartRenderers {
   readonly resources: PaintResources;
   /** The same function as long as the document lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
@@ -106,8 +110,7 @@ async function prepareChartAt(
   sources: PictureSources,
 ): Promise<Painting> {
   const paint = await prepareChart(chart, size, sources);
-  return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context) =>
-    paint(context, { x, y, w, h }, 1);
+  return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context) => paint(context, { x, y, w, h });
 }
 
 /** Formulas are drawn once, whatever their size. */

@@ -1,5 +1,6 @@
 // What a caller may say about how a slide is painted.
 
+import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import type {
   ErrorPlaceholderOption,
@@ -7,7 +8,6 @@ import type {
 } from "@orvane/core/errors/placeholder-option";
 import type { Slide } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
-import type { ChartRenderers } from "./paint-chart.ts";
 import type { TableExtent } from "./paint-table.ts";
 import type { PictureLoaders } from "./picture-places.ts";
 import type { SheetOptions } from "./sheet.ts";
@@ -26,6 +26,7 @@ export interface RenderSlideOptions
     Omit<SlidePaintContext, "dpr" | "symbolFaces" | `theme${string}`>,
     Pick<SlidePainting, "tableRowHeightRule" | "tableCellTextColumns"> {
   readonly math?: MathRenderer | undefined;
+  readonly regionalFormat?: string | undefined;
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** The same, once it is resolved. */
   readonly errorPlaceholderText?: ErrorPlaceholderWire | undefined;

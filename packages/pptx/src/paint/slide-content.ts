@@ -4,17 +4,16 @@
 import { scaling } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
-import type { ChartPictureStore } from "@orvane/core/chart/chart-pictures";
-import { ensureClassicChartRenderer } from "@orvane/core/chart/classic-chart-loader";
+import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
+import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import { createGlyphOracleCache } from "@orvane/core/fonts/glyph-oracle-cache";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { prepareSlideEquations } from "../text/slide-equations.ts";
+import { emuPerPoint } from "../text/text-setting.ts";
 import { paintBackground } from "./background.ts";
-import { chartPicturePlaces, decodeSizedChartPictures } from "./chart-pictures.ts";
 import type { SlideTextRunReport } from "./element-text-run.ts";
 import { ownElements, type ShownElement, withMathFallbacks } from "./math-fallback.ts";
-import { paintChart } from "./paint-chart.ts";
 import { paintMedia } from "./paint-media.ts";
 import { paintPicture } from "./paint-picture.ts";
 import { paintShape } from "./paint-shape.ts";
@@ -22,7 +21,7 @@ import { paintTable } from "./paint-table.ts";
 import { picturePlaces } from "./picture-places.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
 import type { Sheet } from "./sheet.ts";
-import type { SlidePainting } from "./slide-painting.ts";
+import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 import { decodePictures, planSlideImageTargets, type SlidePictures } from "./slide-pictures.ts";
 
 export type SlidePainter = (context: Context2d) => void;
@@ -42,54 +41,68 @@ export async function prepareSlide(
   if (math) await prepareSlideEquations(slide, math);
   const shown = math ? withMathFallbacks(slide.elements) : ownElements(slide.elements);
   const charts = shown.flatMap(({ element }) => (element.type === "chart" ? [element] : []));
-  if (charts.length > 0) await ensureClassicChartRenderer();
+  // Pictures that the engine refuses.
+  const failures: unknown[] = [];
+  const [pictures, chartPainters] = await Promise.all([
+    preparePictures(slide, shown, sheet, options, owner, failures),
+    prepareCharts(charts, sheet, options, failures),
+  ]);
   if (!isCurrent()) return undefined;
-  const pictures = await preparePictures(slide, shown, charts, sheet, options, owner);
   return (context) => {
-    paintSlide(context, slide, shown, sheet, options, pictures, onTextRun);
-    for (const failure of pictures.failures) {
+    paintSlide(context, slide, shown, sheet, options, { pictures, chartPainters }, onTextRun);
+    for (const failure of failures) {
       if (!onPictureFailure) throw failure;
       onPictureFailure(failure);
     }
   };
 }
 
-interface PreparedPictures {
+interface PreparedContent {
   readonly pictures: SlidePictures;
-  readonly chartPictures: ChartPictureStore;
-  /** Pictures that the engine refuses. */
-  readonly failures: readonly unknown[];
+  readonly chartPainters: ReadonlyMap<ChartElement, ChartPainter>;
 }
 
 async function preparePictures(
   { background }: Slide,
   shown: readonly ShownElement[],
-  charts: readonly ChartElement[],
   { width, height, scale, pixelRatio }: Sheet,
   options: RenderSlideOptions,
   owner: object,
-): Promise<PreparedPictures> {
+  failures: unknown[],
+): Promise<SlidePictures> {
   const { tiff, svgDecoder, imageResources } = options;
   const decoding = { tiff, svgDecoder, imageResources, owner };
   const pixelsPerEmu = scale * pixelRatio;
   const slideSize = { width: width / scale, height: height / scale };
   const elements = shown.map(({ element }) => element);
-  const places = [
-    ...picturePlaces(background, slideSize, elements, pixelsPerEmu, options),
-    ...charts.flatMap((chart) => chartPicturePlaces(chart, pixelsPerEmu, options)),
-  ];
-  const failures: unknown[] = [];
+  const places = picturePlaces(background, slideSize, elements, pixelsPerEmu, options);
   const plan = await planSlideImageTargets(places, decoding);
-  const pictures = await decodePictures(places, plan, decoding, failures);
-  const chartPictures = await decodeSizedChartPictures(
-    charts,
-    pictures,
-    scale,
-    options,
-    decoding,
-    failures,
-  );
-  return { pictures, chartPictures, failures };
+  return decodePictures(places, plan, decoding, failures);
+}
+
+async function prepareCharts(
+  charts: readonly ChartElement[],
+  { scale, pixelRatio }: Sheet,
+  options: RenderSlideOptions,
+  failures: unknown[],
+): Promise<ReadonlyMap<ChartElement, ChartPainter>> {
+  const onFailure = (error: unknown) => {
+    if (isImageLimitOrEffectError(error)) failures.push(error);
+  };
+  const unitsPerPt = scale * emuPerPoint;
+  const prepared = charts.map(async (element) => {
+    const size = {
+      widthPt: element.width / emuPerPoint,
+      heightPt: element.height / emuPerPoint,
+      unitsPerPt,
+      pixelsPerPt: unitsPerPt * pixelRatio,
+      host: element,
+    };
+    const { fetchImage } = options;
+    const painter = await prepareChart(element.chart, size, { ...options, fetchImage, onFailure });
+    return [element, painter] as const;
+  });
+  return new Map(await Promise.all(prepared));
 }
 
 const symbolFaces = createGlyphOracleCache();
@@ -100,7 +113,7 @@ function paintSlide(
   shown: readonly ShownElement[],
   { width, height, scale, pixelRatio }: Sheet,
   options: RenderSlideOptions,
-  { pictures, chartPictures }: PreparedPictures,
+  { pictures, chartPainters }: PreparedContent,
   onTextRun: OnTextRun | undefined,
 ): void {
   const { defaultTextColor, majorFont, minorFont, hlinkColor } = slide.theme ?? options;
@@ -147,9 +160,14 @@ function paintSlide(
           if (index !== undefined && extent.height > element.height) onTableExtent?.(index, extent);
           break;
         }
-        case "chart":
-          paintChart(context, element, scale, options, chartPictures);
+        case "chart": {
+          const frame = frameOf(element, scale);
+          context.save();
+          enterElement(context, { rotation: element.rotation }, frame);
+          chartPainters.get(element)?.(context, frame);
+          context.restore();
           break;
+        }
       }
     }
   });

@@ -27,6 +27,13 @@ export interface SheetObjectsHooks {
   onError(error: unknown): void;
 }
 
+interface FillingChart {
+  readonly chart: SheetChart;
+  readonly width: number;
+  readonly height: number;
+  readonly paint: ChartPainter;
+}
+
 const emuPerPixel = 9525;
 const pixelsPerPoint = 4 / 3;
 /** A larger chart is painted anew in each frame, of which only a part is in sight. */
@@ -38,6 +45,9 @@ export class SheetObjects {
   readonly #charts = new Map<SheetChart, ChartPainter>();
   /** Failed ones stay here: they are told once. */
   readonly #asked = new Map<object, number>();
+  /** The chart of a sheet that is nothing else. */
+  #filling: FillingChart | undefined;
+  #sizeAsked: string | undefined;
   #isReleased = false;
 
   constructor(hooks: SheetObjectsHooks) {
@@ -60,10 +70,26 @@ export class SheetObjects {
   paintChartSheet(context: Context2d, { worksheet }: OpenSheet, area: Area, scale: number): void {
     const [chart] = worksheet.charts;
     if (!chart) return;
-    const paint = this.#charts.get(chart);
-    const { x, y, width: w, height: h } = area;
-    if (paint) this.#try(() => paint(context, { x, y, w, h }, pixelsPerPoint));
-    else this.#prepareChart(chart, area, scale);
+    const { x, y, width, height } = area;
+    const known = this.#filling;
+    if (known?.chart === chart) {
+      // Until it is ready for a new size it is stretched.
+      context.save();
+      context.translate(x, y);
+      context.scale(width / known.width, height / known.height);
+      this.#try(() => known.paint(context, { x: 0, y: 0, w: known.width, h: known.height }));
+      context.restore();
+      if (known.width === width && known.height === height) return;
+    }
+    const size = `${width} ${height}`;
+    if (this.#sizeAsked === size) return;
+    this.#sizeAsked = size;
+    this.#preparePainter(chart, area, scale)
+      .then((paint) => {
+        this.#filling = { chart, width, height, paint };
+        this.#sizeAsked = undefined;
+      })
+      .then(this.#hooks.onReady, this.#hooks.onError);
   }
 
   /** After all panes of a frame. */
@@ -106,7 +132,9 @@ export class SheetObjects {
     const paint = this.#charts.get(chart);
     const { x, y, width, height } = area;
     if (!paint) {
-      this.#prepareChart(chart, area, scale);
+      this.#prepare(chart, 1, async () => {
+        this.#charts.set(chart, await this.#preparePainter(chart, area, scale));
+      });
       return;
     }
     const kept = this.#pictures.get(chart);
@@ -118,27 +146,26 @@ export class SheetObjects {
     const isSmall = across > 0 && down > 0 && across * down <= mostChartPixels;
     const surface = isSmall ? createSurface(across, down) : undefined;
     if (!surface) {
-      this.#try(() => paint(context, { x, y, w: width, h: height }, pixelsPerPoint));
+      this.#try(() => paint(context, { x, y, w: width, h: height }));
       return;
     }
     surface.context.scale(scale, scale);
-    this.#try(() => paint(surface.context, { x: 0, y: 0, w: width, h: height }, pixelsPerPoint));
+    this.#try(() => paint(surface.context, { x: 0, y: 0, w: width, h: height }));
     const release = () => releaseSurface(surface);
     const bytes = across * down * 4;
     this.#pictures.set(chart, { image: surface.canvas, scale, bytes, release });
     context.drawImage(surface.canvas, x, y, width, height);
   }
 
-  #prepareChart(chart: SheetChart, { width, height }: Area, scale: number): void {
-    this.#prepare(chart, 1, async () => {
-      const size = {
-        widthPt: width / pixelsPerPoint,
-        heightPt: height / pixelsPerPoint,
-        pixelsPerPt: pixelsPerPoint * scale,
-      };
-      const { onError: onFailure, ...sources } = this.#hooks;
-      this.#charts.set(chart, await prepareChart(chart.chart, size, { ...sources, onFailure }));
-    });
+  #preparePainter(chart: SheetChart, { width, height }: Area, scale: number) {
+    const size = {
+      widthPt: width / pixelsPerPoint,
+      heightPt: height / pixelsPerPoint,
+      unitsPerPt: pixelsPerPoint,
+      pixelsPerPt: pixelsPerPoint * scale,
+    };
+    const { onError: onFailure, ...sources } = this.#hooks;
+    return prepareChart(chart.chart, size, { ...sources, onFailure });
   }
 
   #prepare(object: object, scale: number, work: () => Promise<void>): void {
