@@ -1,0 +1,197 @@
+// Programs that people add by hand. `PROGRAM describe` tells of itself; `PROGRAM run`
+// gets one request as a line of JSON and answers with a record of JSON a line. How to
+// write one stands in docs/agent-adapters.md.
+
+import { randomUUID } from "node:crypto";
+import { createInterface } from "node:readline";
+import { type RunningProgram, startProgram } from "./lifeline.ts";
+import { usualLimits } from "./protocol-program.ts";
+import type { Surroundings } from "./surroundings.ts";
+import {
+  type AgentSession,
+  DEFAULT_MODEL,
+  type FoundProgram,
+  type Listener,
+  ProgramTrouble,
+  type PromptPart,
+  type SessionWish,
+  type Step,
+  type StepKind,
+  type TroubleKind,
+  troubleFrom,
+} from "./talk.ts";
+
+export const ADAPTER_PROTOCOL = "fleet-local-agent-v1";
+
+type Told = Readonly<Record<string, unknown>>;
+
+const textIn = (told: Told, name: string): string =>
+  typeof told[name] === "string" ? (told[name] as string) : "";
+
+export interface AdapterPlace {
+  readonly id: string;
+  readonly executable: string;
+  readonly surroundings: Surroundings;
+}
+
+export async function describeAdapter(
+  { id, executable, surroundings }: AdapterPlace,
+  folder: string,
+  limitMs: number,
+): Promise<FoundProgram> {
+  const running = startProgram({ command: executable, args: ["describe"], folder, surroundings });
+  const timer = setTimeout(() => running.end(), limitMs);
+  const lines: Told[] = [];
+  for await (const line of linesOf(running)) lines.push(line);
+  clearTimeout(timer);
+  const [about = {}] = lines;
+  const name = textIn(about, "name");
+  if (textIn(about, "protocol") !== ADAPTER_PROTOCOL || name === "")
+    throw new ProgramTrouble(
+      "other",
+      (await running.complaint()) || `${executable} doesn't speak ${ADAPTER_PROTOCOL}`,
+    );
+  const models = (Array.isArray(about.models) ? (about.models as Told[]) : [])
+    .map((model) => ({ id: textIn(model, "id"), name: textIn(model, "name") }))
+    .filter((model) => model.id !== "");
+  return {
+    id,
+    name: name.slice(0, 60),
+    version: textIn(about, "version"),
+    error: null,
+    models: models.length > 0 ? models : [{ id: DEFAULT_MODEL, name: "Default" }],
+    defaultModelId: models[0]?.id ?? DEFAULT_MODEL,
+    isCustom: true,
+  };
+}
+
+/** Each answer is a run of its own; the session's name ties them together. */
+export function adapterSession(place: AdapterPlace, wish: SessionWish): AgentSession {
+  const id = wish.sessionId ?? randomUUID();
+  let current: RunningProgram | undefined;
+  let isStopped = false;
+  return {
+    id,
+    isContinued: wish.sessionId !== null,
+    async prompt(parts, listener) {
+      isStopped = false;
+      const { folder } = wish;
+      const { executable: command, surroundings } = place;
+      current = startProgram({ command, args: ["run"], folder, surroundings });
+      try {
+        await converse(current, requestOf(id, wish, parts), listener);
+        return isStopped ? "stopped" : "done";
+      } catch (error) {
+        if (isStopped) return "stopped";
+        throw error;
+      } finally {
+        current.end();
+      }
+    },
+    stop() {
+      isStopped = true;
+      current?.end();
+    },
+  };
+}
+
+function requestOf(id: string, wish: SessionWish, parts: readonly PromptPart[]) {
+  const text = parts.flatMap((part) => (part.kind === "text" ? [part.text] : []));
+  return {
+    protocol: ADAPTER_PROTOCOL,
+    session: id,
+    folder: wish.folder,
+    model: wish.model === DEFAULT_MODEL ? null : wish.model,
+    thinking_level: wish.thinkingLevel,
+    prompt: text.join("\n\n"),
+    files: parts.flatMap((part) => (part.kind === "file" ? [part.path] : [])),
+  };
+}
+
+async function converse(running: RunningProgram, request: object, listener: Listener) {
+  const write = (record: object) => running.input.write(`${JSON.stringify(record)}\n`);
+  write(request);
+  let lastSign = Date.now();
+  let isSilent = false;
+  let openQuestions = 0;
+  const watch = setInterval(() => {
+    if (openQuestions > 0) lastSign = Date.now();
+    isSilent = Date.now() - lastSign >= usualLimits.silenceMs;
+    if (isSilent) running.end();
+  }, 1000);
+  try {
+    for await (const told of linesOf(running)) {
+      lastSign = Date.now();
+      switch (told.type) {
+        case "text":
+        case "thought":
+          listener.hear({ kind: told.type, text: textIn(told, "text") });
+          break;
+        case "step":
+          listener.hear({ kind: "step", step: stepOf(told) });
+          break;
+        case "question":
+          openQuestions += 1;
+          void listener.ask(stepOf(told)).then((allowed) => {
+            openQuestions -= 1;
+            write({ type: "answer", id: told.id, allowed });
+          });
+          break;
+        case "error":
+          throw adapterTrouble(told);
+        case "done":
+          return;
+        default:
+      }
+    }
+  } finally {
+    clearInterval(watch);
+  }
+  if (isSilent) throw new ProgramTrouble("silent", "The program fell silent");
+  throw new ProgramTrouble(
+    "crashed",
+    (await running.complaint()) || "The program ended without an end",
+  );
+}
+
+const codes: ReadonlyMap<unknown, TroubleKind> = new Map([
+  ["signed_out", "signed_out"],
+  ["quota", "quota"],
+  ["model", "model"],
+]);
+
+function adapterTrouble(told: Told): ProgramTrouble {
+  const kind = codes.get(told.code);
+  const message = textIn(told, "message");
+  return kind ? new ProgramTrouble(kind, message) : troubleFrom(message);
+}
+
+const stepKinds: readonly unknown[] = ["read", "search", "change", "command", "site"];
+
+function stepOf(told: Told): Step {
+  const path = textIn(told, "path");
+  const hasChange = typeof told.after === "string";
+  const before = typeof told.before === "string" ? told.before : null;
+  return {
+    id: textIn(told, "id"),
+    title: textIn(told, "title"),
+    kind: stepKinds.includes(told.kind) ? (told.kind as StepKind) : "other",
+    state: told.state === "done" || told.state === "failed" ? told.state : "running",
+    paths: path === "" ? [] : [path],
+    changes: hasChange ? [{ path, before, after: textIn(told, "after") }] : [],
+    command: textIn(told, "command") || null,
+  };
+}
+
+/** What isn't a record is talk of the program's own. */
+async function* linesOf({ output }: RunningProgram): AsyncGenerator<Told> {
+  for await (const line of createInterface({ input: output })) {
+    let told: unknown;
+    try {
+      told = JSON.parse(line);
+    } catch {
+      continue;
+    }
+    if (told !== null && typeof told === "object" && !Array.isArray(told)) yield told as Told;
+  }
+}

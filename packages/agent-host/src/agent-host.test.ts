@@ -1,0 +1,233 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { build } from "vite";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { AgentHost } from "./agent-host.ts";
+import { isInside } from "./folder.ts";
+import { personSurroundings, type Surroundings } from "./surroundings.ts";
+import type { AgentSession, Listener, ProgramEvent, SessionWish, Step } from "./talk.ts";
+import { installDocumentedAdapter, installDoubles } from "./test-programs.ts";
+
+let folder: string;
+let surroundings: Surroundings;
+let host: AgentHost;
+const executable = () => join(folder, "notary.mjs");
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "orvane-host-"));
+  surroundings = installDoubles(join(folder, "bin"), "opencode");
+  host = openHost();
+});
+afterEach(() => {
+  host.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+const openHost = (more: Surroundings = {}) =>
+  new AgentHost(
+    () => (existsSync(executable()) ? [{ id: "own", executable: executable() }] : []),
+    async () => ({ ...surroundings, ...more }),
+  );
+
+const wish = (more: Partial<SessionWish> = {}): SessionWish => ({
+  programId: "opencode",
+  folder: join(folder, "work"),
+  sessionId: null,
+  model: null,
+  thinkingLevel: null,
+  toolServers: [],
+  ...more,
+});
+
+class Heard implements Listener {
+  readonly events: ProgramEvent[] = [];
+  readonly questions: Step[] = [];
+
+  constructor(private readonly answer: boolean | Promise<boolean> = true) {}
+
+  hear(event: ProgramEvent): void {
+    this.events.push(event);
+  }
+
+  async ask(step: Step): Promise<boolean> {
+    this.questions.push(step);
+    return this.answer;
+  }
+
+  get text(): string {
+    return this.events.flatMap((event) => (event.kind === "text" ? [event.text] : [])).join("");
+  }
+}
+
+async function say(session: AgentSession, text: string, heard = new Heard()): Promise<Heard> {
+  await session.prompt([{ kind: "text", text }], heard);
+  return heard;
+}
+
+test("finds what is installed, with its models, and tells why something can't be used", async () => {
+  installDocumentedAdapter(folder);
+  const found = await host.find();
+  expect(found).toMatchObject([
+    { id: "opencode", version: "1.2.3", error: null, defaultModelId: "small" },
+    { id: "own", name: "Notary", isCustom: true, models: [{ id: "plain" }] },
+  ]);
+  expect(found[0]?.models[1]).toMatchObject({ id: "large", thinkingLevels: ["low", "high"] });
+
+  writeFileSync(executable(), "#!/bin/sh\necho out of order >&2\n");
+  const signedOut = openHost({ DOUBLE_SIGNED_OUT: "1" });
+  expect(await signedOut.find()).toMatchObject([
+    { id: "opencode", error: null, models: [{ id: "__default__" }] },
+    { id: "own", error: "out of order", models: [] },
+  ]);
+  await expect(signedOut.open(wish())).rejects.toMatchObject({ kind: "signed_out" });
+  signedOut.close();
+});
+
+test("answers with words, thoughts, steps and plans, and asks before it acts", async () => {
+  const session = await host.open(wish());
+  expect((await say(session, "say Good morning")).text).toBe("Good morning");
+  expect((await say(session, "think")).events[0]).toEqual({ kind: "thought", text: "Let me see." });
+  expect((await say(session, "plan")).events[0]).toEqual({
+    kind: "plan",
+    entries: [
+      { text: "Look around", state: "done" },
+      { text: "Tidy up", state: "pending" },
+    ],
+  });
+  const path = join(folder, "work", "a.txt");
+  const refused = await say(session, "write a.txt one", new Heard(false));
+  expect(refused.questions).toMatchObject([
+    { kind: "change", paths: [path], changes: [{ path, before: null, after: "one\n" }] },
+  ]);
+  expect(existsSync(path)).toBe(false);
+  const allowed = await say(session, "write a.txt one");
+  expect(readFileSync(path, "utf8")).toBe("one\n");
+  expect(allowed.events.at(-2)).toMatchObject({ step: { title: "Write a.txt", state: "done" } });
+  expect((await say(session, "run make")).questions).toMatchObject([{ command: "make" }]);
+});
+
+test("reads outside its folder only after a yes", async () => {
+  const session = await host.open(wish());
+  const outside = join(folder, "secret.txt");
+  writeFileSync(outside, "top");
+  writeFileSync(join(folder, "work", "own.txt"), "mine");
+  expect((await say(session, `read ${join(folder, "work", "own.txt")}`)).questions).toEqual([]);
+  const refused = await say(session, `read ${outside}`, new Heard(false));
+  expect(refused.text).not.toContain("top");
+  expect((await say(session, `read ${outside}`)).text).toBe("top");
+});
+
+test.each([
+  ["work/new/deep.txt", true],
+  ["work/../secret.txt", false],
+  ["work/way-out/secret.txt", false],
+  ["work/dangling", false],
+  ["work-too/a.txt", false],
+])("%s belongs to the folder: %s", async (path, isIn) => {
+  mkdirSync(join(folder, "work"));
+  symlinkSync(folder, join(folder, "work/way-out"));
+  symlinkSync(join(folder, "not-there"), join(folder, "work/dangling"));
+  expect(await isInside(join(folder, "work"), `${folder}/${path}`)).toBe(isIn);
+});
+
+test("goes on with a session after a restart, with another model", async () => {
+  const first = await host.open(wish());
+  await say(first, "say one");
+  host.close();
+  host = openHost();
+  const settings = { sessionId: first.id, model: "large", thinkingLevel: "high" };
+  const again = await host.open(wish(settings));
+  expect(again.isContinued).toBe(true);
+  expect((await say(again, "recall")).text).toBe("say one");
+  expect((await say(again, "settings")).text).toContain("large, high");
+  expect((await host.open(wish({ sessionId: "lost" }))).isContinued).toBe(false);
+  await expect(host.open(wish({ model: "gone" }))).rejects.toMatchObject({ kind: "model" });
+});
+
+test("stops when it is told to", async () => {
+  const session = await host.open(wish());
+  const heard = new Heard();
+  const answer = session.prompt([{ kind: "text", text: "count 100000" }], heard);
+  while (heard.events.length < 3) await new Promise((resolve) => setTimeout(resolve, 5));
+  session.stop();
+  expect(await answer).toBe("stopped");
+});
+
+test.each([
+  ["crash", "crashed"],
+  ["quota", "quota"],
+])("%s ends the answer with its reason, and the next one starts anew", async (order, kind) => {
+  await expect(say(await host.open(wish()), order)).rejects.toMatchObject({ kind });
+  expect((await say(await host.open(wish()), "say back")).text).toBe("back");
+});
+
+test("the adapter of the documentation works as it stands", async () => {
+  installDocumentedAdapter(folder);
+  const session = await host.open(wish({ programId: "own" }));
+  expect((await say(session, "Milk", new Heard(false))).text).toContain("Then I won't.");
+  expect((await say(session, "Milk")).text).toContain("It's in notes.txt.");
+  expect(readFileSync(join(folder, "work", "notes.txt"), "utf8")).toBe("Milk");
+});
+
+test("programs hear of the person's surroundings, and of none of ours", async () => {
+  const own = {
+    PATH: "/usr/bin:/bin",
+    SHELL: "/bin/sh",
+    HOME: folder,
+    ORVANE_MODELS_KEY: "secret",
+  };
+  writeFileSync(
+    join(folder, ".profile"),
+    "echo welcome; PATH=$PATH:/from/profile; export TOKEN=mine\n",
+  );
+  const found = await personSurroundings(own);
+  expect(found.PATH).toContain("/usr/bin");
+  expect(found.PATH).toContain("/from/profile");
+  expect(found.TOKEN).toBe("mine");
+  expect(JSON.stringify(found)).not.toContain("secret");
+});
+
+test("no program survives the application, however it ends", async () => {
+  const work = join(folder, "work");
+  mkdirSync(work);
+  // The program ignores a polite end, and has a child of its own.
+  const stubborn = `trap "" TERM; sleep 600 & echo $! > "${work}/child"; echo $$ > "${work}/self"; wait; sleep 600`;
+  await build({
+    configFile: false,
+    logLevel: "error",
+    build: { outDir: folder, emptyOutDir: false, ssr: join(import.meta.dirname, "lifeline.ts") },
+  });
+  const start = { command: "/bin/sh", args: ["-c", stubborn], folder: work, surroundings: {} };
+  const script = `import("${folder}/lifeline.js").then((it) => it.startProgram(${JSON.stringify(start)}))`;
+  const application = spawn(process.execPath, ["-e", script], { stdio: "inherit" });
+  const pids = () =>
+    ["self", "child"].map((name) => Number(readFileSync(join(work, name), "utf8")));
+  const until = async (isSo: () => boolean) => {
+    while (!isSo()) await new Promise((resolve) => setTimeout(resolve, 20));
+  };
+  await until(() => existsSync(join(work, "self")) && pids().every(Boolean));
+  application.kill("SIGKILL");
+  await once(application, "exit");
+  await until(() => !pids().some(isAlive));
+});
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    // Whoever ended but was not yet collected counts as gone.
+    return !/\) Z /.test(readFileSync(`/proc/${pid}/stat`, "utf8"));
+  } catch {
+    return false;
+  }
+}

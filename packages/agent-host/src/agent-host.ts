@@ -1,0 +1,146 @@
+// The agent programs of this computer: which there are, and sessions with them. A
+// program runs once for each folder that it works in, and ends when nobody has talked
+// to it for a while.
+
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { adapterSession, describeAdapter } from "./adapter-program.ts";
+import { installedPrograms, LOOK_LIMIT_MS, lookAt, startOf } from "./find-programs.ts";
+import { ProtocolProgram } from "./protocol-program.ts";
+import { isExecutable, personSurroundings, type Surroundings } from "./surroundings.ts";
+import { type AgentSession, type FoundProgram, ProgramTrouble, type SessionWish } from "./talk.ts";
+
+const IDLE_MS = 10 * 60_000;
+
+/** A program that was added by hand. */
+export interface OwnProgram {
+  readonly id: string;
+  readonly executable: string;
+}
+
+interface Used {
+  readonly program: Promise<ProtocolProgram>;
+  sessions: number;
+  idle?: NodeJS.Timeout;
+}
+
+export class AgentHost {
+  private readonly running = new Map<string, Used>();
+  private surroundings: Promise<Surroundings> | undefined;
+  private isClosed = false;
+
+  constructor(
+    private readonly ownPrograms: () => readonly OwnProgram[],
+    private readonly learnSurroundings: () => Promise<Surroundings> = personSurroundings,
+  ) {}
+
+  /** Everything anew: what was installed meanwhile may have changed where programs lie. */
+  async find(): Promise<FoundProgram[]> {
+    this.surroundings = this.learnSurroundings();
+    const surroundings = await this.surroundings;
+    const folder = mkdtempSync(join(tmpdir(), "orvane-programs-"));
+    try {
+      return await Promise.all([
+        ...installedPrograms(surroundings).map((program) => lookAt(program, folder, surroundings)),
+        ...this.ownPrograms().map((program) => this.lookAtOwn(program, folder)),
+      ]);
+    } finally {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+    }
+  }
+
+  private async lookAtOwn(own: OwnProgram, folder: string): Promise<FoundProgram> {
+    const surroundings = await this.known();
+    try {
+      return await describeAdapter({ ...own, surroundings }, folder, LOOK_LIMIT_MS);
+    } catch (error) {
+      const name = own.executable.split(/[\\/]/).at(-1) ?? own.executable;
+      const { message } = error as Error;
+      const found = { id: own.id, name, version: "", error: message, isCustom: true };
+      return { ...found, models: [], defaultModelId: null };
+    }
+  }
+
+  /** Refuses whatever doesn't describe itself. */
+  async describe(own: OwnProgram): Promise<FoundProgram> {
+    if (!isExecutable(own.executable))
+      throw new ProgramTrouble("missing", `${own.executable} can't be run`);
+    const surroundings = await this.known();
+    return describeAdapter({ ...own, surroundings }, tmpdir(), LOOK_LIMIT_MS);
+  }
+
+  private known(): Promise<Surroundings> {
+    this.surroundings ??= this.learnSurroundings();
+    return this.surroundings;
+  }
+
+  async open(wish: SessionWish): Promise<AgentSession> {
+    makeFolder(wish.folder);
+    const surroundings = await this.known();
+    const own = this.ownPrograms().find(({ id }) => id === wish.programId);
+    if (own) return adapterSession({ ...own, surroundings }, wish);
+    const key = JSON.stringify([wish.programId, wish.folder]);
+    const used = this.use(key, wish, surroundings);
+    const session = await (await used.program).open(wish);
+    return {
+      ...session,
+      prompt: async (parts, listener) => {
+        clearTimeout(used.idle);
+        used.sessions += 1;
+        try {
+          return await session.prompt(parts, listener);
+        } finally {
+          used.sessions -= 1;
+          if (used.sessions === 0) this.endLater(used);
+        }
+      },
+    };
+  }
+
+  private use(key: string, wish: SessionWish, surroundings: Surroundings): Used {
+    const known = this.running.get(key);
+    if (known) return known;
+    const installed = installedPrograms(surroundings).find(
+      (program) => program.known.id === wish.programId,
+    );
+    if (!installed) throw new ProgramTrouble("missing", "The program is no longer installed");
+    if (this.isClosed) throw new ProgramTrouble("other", "The application is closing");
+    const start = startOf(installed, wish.folder, surroundings);
+    const { askingMode } = installed.known;
+    const onOver = () => {
+      if (this.running.get(key) === used) this.running.delete(key);
+    };
+    const used: Used = {
+      program: ProtocolProgram.start(start, { askingMode, onOver }),
+      sessions: 0,
+    };
+    this.running.set(key, used);
+    return used;
+  }
+
+  private endLater(used: Used): void {
+    used.idle = setTimeout(() => {
+      void used.program.then((program) => program.end());
+    }, IDLE_MS);
+    used.idle.unref();
+  }
+
+  /** All programs, at once. */
+  close(): void {
+    this.isClosed = true;
+    for (const { program, idle } of this.running.values()) {
+      clearTimeout(idle);
+      program.then((running) => running.end()).catch(() => undefined);
+    }
+    this.running.clear();
+  }
+}
+
+function makeFolder(folder: string): void {
+  try {
+    mkdirSync(folder, { recursive: true });
+  } catch (error) {
+    throw new ProgramTrouble("folder", (error as Error).message);
+  }
+}

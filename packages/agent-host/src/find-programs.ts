@@ -1,0 +1,97 @@
+// Looks for the programs that a person has, and asks each what it can do. No message is
+// sent to any model, and none may take longer than its time.
+
+import { execFile } from "node:child_process";
+import { type KnownProgram, knownPrograms, type WayToStart } from "./known-programs.ts";
+import type { ProgramStart } from "./lifeline.ts";
+import { ProtocolProgram, usualLimits } from "./protocol-program.ts";
+import { modelsOf, ownModelOnly } from "./session-settings.ts";
+import { findCommand, type Surroundings } from "./surroundings.ts";
+import { DEFAULT_MODEL, type FoundProgram, ProgramTrouble } from "./talk.ts";
+
+export const LOOK_LIMIT_MS = 30_000;
+const VERSION_LIMIT_MS = 8000;
+
+export interface InstalledProgram {
+  readonly known: KnownProgram;
+  readonly command: string;
+  readonly way: WayToStart;
+}
+
+export function installedPrograms(surroundings: Surroundings): InstalledProgram[] {
+  const hasFetcher = findCommand(surroundings, "npx") !== undefined;
+  return knownPrograms.flatMap((known) => {
+    for (const way of known.ways) {
+      const command = findCommand(surroundings, way.command);
+      if (command && (!way.adapter || hasFetcher)) return [{ known, command, way }];
+    }
+    return [];
+  });
+}
+
+export function startOf(
+  { known, command, way }: InstalledProgram,
+  folder: string,
+  surroundings: Surroundings,
+): ProgramStart {
+  const start = way.adapter
+    ? { command: findCommand(surroundings, "npx") ?? "npx", args: ["--yes", way.adapter] }
+    : { command, args: way.args };
+  return { ...start, folder, surroundings: { ...surroundings, ...known.surroundings } };
+}
+
+export async function lookAt(
+  program: InstalledProgram,
+  folder: string,
+  surroundings: Surroundings,
+): Promise<FoundProgram> {
+  const { known, way } = program;
+  const [version, answer] = await Promise.all([
+    askVersion(program, surroundings),
+    // What has to be fetched first tells of its models once it is used.
+    way.adapter ? undefined : askModels(program, folder, surroundings),
+  ]);
+  const found = { id: known.id, name: known.name, version, isCustom: false };
+  if (answer instanceof ProgramTrouble)
+    return { ...found, error: answer.message, models: [], defaultModelId: null };
+  return {
+    ...found,
+    error: null,
+    ...(answer ?? { models: ownModelOnly, defaultModelId: DEFAULT_MODEL }),
+  };
+}
+
+async function askModels(
+  program: InstalledProgram,
+  folder: string,
+  surroundings: Surroundings,
+): Promise<ReturnType<typeof modelsOf> | ProgramTrouble | undefined> {
+  const limits = { ...usualLimits, startMs: LOOK_LIMIT_MS };
+  let running: ProtocolProgram | undefined;
+  try {
+    running = await ProtocolProgram.start(startOf(program, folder, surroundings), { limits });
+    return modelsOf(await running.look(folder));
+  } catch (error) {
+    if (!(error instanceof ProgramTrouble)) throw error;
+    // Whoever isn't signed in learns of it in the first conversation.
+    return error.kind === "signed_out" ? undefined : error;
+  } finally {
+    running?.end();
+  }
+}
+
+function askVersion(
+  { command, known }: InstalledProgram,
+  surroundings: Surroundings,
+): Promise<string> {
+  return new Promise((resolve) => {
+    const options = {
+      env: surroundings,
+      timeout: VERSION_LIMIT_MS,
+      killSignal: "SIGKILL",
+    } as const;
+    execFile(command, known.versionArgs, options, (_error, output) =>
+      resolve(/\d+(?:\.\d+)+\S*/.exec(output.slice(0, 500))?.[0] ?? ""),
+    );
+  });
+}

@@ -1,0 +1,4 @@
+export { AgentHost, type OwnProgram } from "./agent-host.ts";
+export { isInside } from "./folder.ts";
+export { knownPrograms } from "./known-programs.ts";
+export * from "./talk.ts";

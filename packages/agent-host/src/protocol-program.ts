@@ -1,0 +1,455 @@
+// A running program that speaks the Agent Client Protocol, with its sessions. It reads
+// and writes files through us where it offers that; outside its folder each of those
+// needs a yes.
+
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import { Readable, Writable } from "node:stream";
+import { pathToFileURL } from "node:url";
+import {
+  type ClientConnection,
+  type ContentBlock,
+  client,
+  type InitializeResponse,
+  methods,
+  ndJsonStream,
+  PROTOCOL_VERSION,
+  type RequestPermissionRequest,
+  type RequestPermissionResponse,
+  type SessionUpdate,
+} from "@agentclientprotocol/sdk";
+import { isInside } from "./folder.ts";
+import { type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
+import { planFrom, stepFrom } from "./protocol-steps.ts";
+import {
+  choiceOf,
+  modelChoice,
+  type SessionAnswer,
+  type SessionChoice,
+} from "./session-settings.ts";
+import type { Surroundings } from "./surroundings.ts";
+import {
+  type AgentSession,
+  DEFAULT_MODEL,
+  type Listener,
+  ProgramTrouble,
+  type PromptPart,
+  type SessionWish,
+  type Step,
+  type ToolServer,
+  troubleFrom,
+} from "./talk.ts";
+
+export interface ProgramLimits {
+  readonly startMs: number;
+  /** Without a word, a step or an open question, an answer is given up. */
+  readonly silenceMs: number;
+  readonly stopMs: number;
+}
+
+export const usualLimits: ProgramLimits = {
+  startMs: 60_000,
+  silenceMs: 20 * 60_000,
+  stopMs: 5000,
+};
+
+const SIGNED_OUT = -32_000;
+const PICTURE_BYTES = 5 * 1024 * 1024;
+
+export interface ProgramOptions {
+  readonly limits?: ProgramLimits;
+  /** The session mode in which it asks before it acts. */
+  readonly askingMode?: string | undefined;
+  /** It is gone, or was told to go. */
+  readonly onOver?: () => void;
+}
+
+interface Turn {
+  readonly folder: string;
+  readonly listener: Listener;
+  readonly steps: Map<string, Step>;
+  /** Outside the folder, but allowed in this turn. */
+  readonly allowedPaths: Set<string>;
+  openQuestions: number;
+  lastSign: number;
+  stoppedAt: number | null;
+}
+
+interface StopAnswer {
+  readonly stopReason: string;
+}
+
+export class ProtocolProgram {
+  private readonly turns = new Map<string, Turn>();
+  private connection!: ClientConnection;
+  private about!: InitializeResponse;
+  private isOver = false;
+
+  private constructor(
+    private readonly running: RunningProgram,
+    private readonly surroundings: Surroundings,
+    private readonly options: ProgramOptions,
+  ) {
+    void running.ended.then(() => this.end());
+  }
+
+  static async start(start: ProgramStart, options: ProgramOptions = {}): Promise<ProtocolProgram> {
+    const program = new ProtocolProgram(startProgram(start), start.surroundings, options);
+    try {
+      await program.connect();
+      return program;
+    } catch (error) {
+      program.end();
+      throw error;
+    }
+  }
+
+  private get limits(): ProgramLimits {
+    return this.options.limits ?? usualLimits;
+  }
+
+  private async connect(): Promise<void> {
+    const stream = ndJsonStream(
+      Writable.toWeb(this.running.input),
+      Readable.toWeb(this.running.output) as ReadableStream<Uint8Array>,
+    );
+    this.connection = client({ name: "orvane" })
+      .onNotification(methods.client.session.update, ({ params }) =>
+        this.hear(params.sessionId, params.update),
+      )
+      .onRequest(methods.client.session.requestPermission, ({ params }) => this.permit(params))
+      .onRequest(methods.client.fs.readTextFile, async ({ params }) => {
+        const { sessionId, path, line, limit } = params;
+        await this.requireAccess(sessionId, path, "read");
+        const text = await readFile(path, "utf8");
+        if (!line && !limit) return { content: text };
+        const from = Math.max(0, (line ?? 1) - 1);
+        return {
+          content: text
+            .split("\n")
+            .slice(from, limit ? from + limit : undefined)
+            .join("\n"),
+        };
+      })
+      .onRequest(methods.client.fs.writeTextFile, async ({ params }) => {
+        const { sessionId, path, content } = params;
+        await this.requireAccess(sessionId, path, "change", content);
+        await mkdir(dirname(path), { recursive: true });
+        await writeFile(path, content);
+      })
+      .connect(stream);
+    const about = this.ask<InitializeResponse>(methods.agent.initialize, {
+      protocolVersion: PROTOCOL_VERSION,
+      clientInfo: { name: "orvane", title: "Orvane", version: "1" },
+      clientCapabilities: { fs: { readTextFile: true, writeTextFile: true } },
+    });
+    this.about = await this.within(about, this.limits.startMs);
+  }
+
+  /** Whatever goes wrong arrives as a trouble with a kind; an end of the program does so at once. */
+  private async ask<Answer>(method: string, params: object): Promise<Answer> {
+    const crash = this.running.ended.then(async () => {
+      throw await this.crash();
+    });
+    try {
+      return await Promise.race([this.connection.agent.request<Answer>(method, params), crash]);
+    } catch (error) {
+      if (error instanceof ProgramTrouble) throw error;
+      if (this.isOver || this.connection.signal.aborted) throw await this.crash();
+      const { code, message, data } = error as { code?: number; message: string; data?: unknown };
+      if (code === SIGNED_OUT) throw new ProgramTrouble("signed_out", message);
+      const details = data === undefined ? "" : ` ${JSON.stringify(data)}`;
+      throw troubleFrom(message + details);
+    }
+  }
+
+  private async crash(): Promise<ProgramTrouble> {
+    this.end();
+    const complaint = await this.running.complaint();
+    const { kind } = troubleFrom(complaint);
+    const isExplained = kind === "signed_out" || kind === "quota";
+    return new ProgramTrouble(isExplained ? kind : "crashed", complaint || "The program ended");
+  }
+
+  private async within<T>(answer: Promise<T>, limitMs: number): Promise<T> {
+    let timer: NodeJS.Timeout | undefined;
+    const late = new Promise<never>((_, reject) => {
+      timer = setTimeout(
+        () => reject(new ProgramTrouble("silent", "The program doesn't answer")),
+        limitMs,
+      );
+    });
+    return Promise.race([answer, late]).finally(() => clearTimeout(timer));
+  }
+
+  /** Without a word to any model. */
+  async look(folder: string): Promise<SessionAnswer> {
+    const answer = await this.newSession(folder, []);
+    if (this.about.agentCapabilities?.sessionCapabilities?.close)
+      await this.ask(methods.agent.session.close, { sessionId: answer.sessionId }).catch(
+        () => null,
+      );
+    return answer;
+  }
+
+  private async newSession(folder: string, servers: readonly ToolServer[]): Promise<SessionAnswer> {
+    const open = () =>
+      this.within(
+        this.ask<SessionAnswer>(methods.agent.session.new, {
+          cwd: folder,
+          mcpServers: servers.map(toolServer),
+        }),
+        this.limits.startMs,
+      );
+    try {
+      return await open();
+    } catch (error) {
+      const methodId = this.keyMethod();
+      if (!(error instanceof ProgramTrouble) || error.kind !== "signed_out" || !methodId)
+        throw error;
+      await this.ask(methods.agent.authenticate, { methodId });
+      return open();
+    }
+  }
+
+  /** A way to sign in with a key that stands in the person's environment already. */
+  private keyMethod(): string | undefined {
+    interface WithKeys {
+      readonly id: string;
+      readonly vars?: readonly { readonly name: string }[];
+    }
+    const ways = (this.about.authMethods ?? []) as readonly WithKeys[];
+    return ways.find(
+      ({ vars = [] }) => vars.length > 0 && vars.every(({ name }) => this.surroundings[name]),
+    )?.id;
+  }
+
+  async open(wish: SessionWish): Promise<AgentSession> {
+    const continued = wish.sessionId === null ? undefined : await this.goOn(wish, wish.sessionId);
+    const answer = continued ?? (await this.newSession(wish.folder, wish.toolServers));
+    const id = continued ? wish.sessionId : answer.sessionId;
+    if (!id) throw new ProgramTrouble("other", "The program opened no session");
+    await this.choose(id, modelChoice(answer), wish.model === DEFAULT_MODEL ? null : wish.model);
+    await this.choose(id, choiceOf(answer, "thought_level"), wish.thinkingLevel);
+    await this.askBeforeActing(id, answer);
+    return {
+      id,
+      isContinued: continued !== undefined,
+      prompt: (parts, listener) => this.prompt(id, wish.folder, parts, listener),
+      stop: () => this.stop(id),
+    };
+  }
+
+  /** Undefined when the program has forgotten the session. */
+  private async goOn(
+    { folder, toolServers }: SessionWish,
+    sessionId: string,
+  ): Promise<SessionAnswer | undefined> {
+    const { loadSession, sessionCapabilities } = this.about.agentCapabilities ?? {};
+    const { resume, load } = methods.agent.session;
+    const method = sessionCapabilities?.resume ? resume : loadSession ? load : undefined;
+    if (!method) return undefined;
+    const request = { sessionId, cwd: folder, mcpServers: toolServers.map(toolServer) };
+    try {
+      return await this.within(this.ask<SessionAnswer>(method, request), this.limits.startMs);
+    } catch (error) {
+      if (error instanceof ProgramTrouble && error.kind === "other") return undefined;
+      throw error;
+    }
+  }
+
+  private async choose(
+    sessionId: string,
+    choice: SessionChoice | undefined,
+    wanted: string | null,
+  ): Promise<void> {
+    if (!choice || wanted === null || choice.current === wanted) return;
+    if (!choice.values.some(({ id }) => id === wanted))
+      throw new ProgramTrouble("model", `The program doesn't offer ${wanted}`);
+    if (choice.optionId === null)
+      await this.ask("session/set_model", { sessionId, modelId: wanted });
+    else
+      await this.ask(methods.agent.session.setConfigOption, {
+        sessionId,
+        configId: choice.optionId,
+        value: wanted,
+      });
+  }
+
+  private async askBeforeActing(sessionId: string, answer: SessionAnswer): Promise<void> {
+    const { modes } = answer;
+    const modeId = this.options.askingMode;
+    if (!modeId || modes?.currentModeId === modeId) return;
+    if (modes?.availableModes?.some(({ id }) => id === modeId))
+      await this.ask(methods.agent.session.setMode, { sessionId, modeId });
+    else await this.choose(sessionId, choiceOf(answer, "mode"), modeId);
+  }
+
+  private async prompt(
+    sessionId: string,
+    folder: string,
+    parts: readonly PromptPart[],
+    listener: Listener,
+  ): Promise<"done" | "stopped"> {
+    const prompt = (await Promise.all(parts.map((part) => this.contentOf(part)))).flat();
+    const turn: Turn = {
+      folder,
+      listener,
+      steps: new Map(),
+      allowedPaths: new Set(),
+      openQuestions: 0,
+      lastSign: Date.now(),
+      stoppedAt: null,
+    };
+    this.turns.set(sessionId, turn);
+    const watch = this.watch(turn);
+    try {
+      const answer = this.ask<StopAnswer>(methods.agent.session.prompt, { sessionId, prompt });
+      const { stopReason } = await Promise.race([answer, watch.givenUp]);
+      if (stopReason === "refusal") throw new ProgramTrouble("refused", "The model refused");
+      return stopReason === "cancelled" ? "stopped" : "done";
+    } finally {
+      watch.end();
+      this.turns.delete(sessionId);
+    }
+  }
+
+  /** A program that says nothing for too long, or that can't be stopped, is ended. */
+  private watch(turn: Turn): { readonly givenUp: Promise<StopAnswer>; readonly end: () => void } {
+    const { silenceMs, stopMs } = this.limits;
+    let timer: NodeJS.Timeout | undefined;
+    const givenUp = new Promise<StopAnswer>((resolve, reject) => {
+      const look = () => {
+        const now = Date.now();
+        if (turn.openQuestions > 0) turn.lastSign = now;
+        if (turn.stoppedAt !== null && now - turn.stoppedAt >= stopMs) {
+          this.end();
+          resolve({ stopReason: "cancelled" });
+        } else if (now - turn.lastSign >= silenceMs) {
+          this.end();
+          reject(new ProgramTrouble("silent", "The program fell silent"));
+        }
+      };
+      timer = setInterval(look, Math.min(1000, silenceMs, stopMs));
+    });
+    return { givenUp, end: () => clearInterval(timer) };
+  }
+
+  private async contentOf(part: PromptPart): Promise<ContentBlock[]> {
+    if (part.kind === "text") return [{ type: "text", text: part.text }];
+    const { path, name, mimeType } = part;
+    const link: ContentBlock = {
+      type: "resource_link",
+      uri: pathToFileURL(path).href,
+      name,
+      mimeType,
+    };
+    const showsPictures = this.about.agentCapabilities?.promptCapabilities?.image;
+    if (!showsPictures || !/^image\/(?:png|jpeg|gif|webp)$/.test(mimeType)) return [link];
+    const bytes = await readFile(path);
+    if (bytes.length > PICTURE_BYTES) return [link];
+    return [link, { type: "image", mimeType, data: bytes.toString("base64") }];
+  }
+
+  private stop(sessionId: string): void {
+    const turn = this.turns.get(sessionId);
+    if (!turn) return;
+    void this.connection.agent
+      .notify(methods.agent.session.cancel, { sessionId })
+      .catch(() => undefined);
+    turn.stoppedAt = Date.now();
+  }
+
+  private hear(sessionId: string, update: SessionUpdate): void {
+    const turn = this.turns.get(sessionId);
+    // What a loaded session repeats is known already.
+    if (!turn) return;
+    turn.lastSign = Date.now();
+    const { listener, steps } = turn;
+    switch (update.sessionUpdate) {
+      case "agent_message_chunk":
+        if (update.content.type === "text")
+          listener.hear({ kind: "text", text: update.content.text });
+        return;
+      case "agent_thought_chunk":
+        if (update.content.type === "text")
+          listener.hear({ kind: "thought", text: update.content.text });
+        return;
+      case "tool_call":
+      case "tool_call_update": {
+        const step = stepFrom(update, steps.get(update.toolCallId));
+        steps.set(step.id, step);
+        listener.hear({ kind: "step", step });
+        return;
+      }
+      case "plan":
+        listener.hear({ kind: "plan", entries: planFrom(update) });
+        return;
+      default:
+    }
+  }
+
+  private async permit(request: RequestPermissionRequest): Promise<RequestPermissionResponse> {
+    const { sessionId, toolCall, options } = request;
+    const turn = this.turns.get(sessionId);
+    const optionFor = (...wanted: readonly string[]) =>
+      wanted.map((kind) => options.find((option) => option.kind === kind)).find(Boolean);
+    if (!turn) return { outcome: { outcome: "cancelled" } };
+    const step = stepFrom(toolCall, turn.steps.get(toolCall.toolCallId));
+    const isAllowed = await this.askPerson(turn, step);
+    if (turn.stoppedAt !== null) return { outcome: { outcome: "cancelled" } };
+    // What is allowed for longer is kept on our side, where it can be taken back.
+    const chosen = isAllowed
+      ? optionFor("allow_once", "allow_always")
+      : optionFor("reject_once", "reject_always");
+    return chosen
+      ? { outcome: { outcome: "selected", optionId: chosen.optionId } }
+      : { outcome: { outcome: "cancelled" } };
+  }
+
+  private async askPerson(turn: Turn, step: Step): Promise<boolean> {
+    turn.openQuestions += 1;
+    try {
+      const isAllowed = await turn.listener.ask(step);
+      if (isAllowed)
+        for (const path of [...step.paths, ...step.changes.map((change) => change.path)])
+          turn.allowedPaths.add(path);
+      return isAllowed;
+    } finally {
+      turn.openQuestions -= 1;
+      turn.lastSign = Date.now();
+    }
+  }
+
+  private async requireAccess(
+    sessionId: string,
+    path: string,
+    kind: "read" | "change",
+    after = "",
+  ): Promise<void> {
+    const turn = this.turns.get(sessionId);
+    if (!turn) throw new Error("No question is being answered");
+    if (turn.allowedPaths.has(path) || (await isInside(turn.folder, path))) return;
+    const before = kind === "change" ? await readFile(path, "utf8").catch(() => null) : null;
+    const step: Step = {
+      id: "",
+      title: path,
+      kind,
+      state: "running",
+      paths: [path],
+      changes: kind === "change" ? [{ path, before, after }] : [],
+      command: null,
+    };
+    if (!(await this.askPerson(turn, step))) throw new Error(`The person didn't allow ${path}`);
+  }
+
+  end(): void {
+    this.isOver = true;
+    this.options.onOver?.();
+    this.running.end();
+  }
+}
+
+function toolServer({ name, url, headers }: ToolServer) {
+  return { type: "http", name, url, headers };
+}

@@ -1,0 +1,54 @@
+// The protocol's records of tools and plans, as the rest of this package names them.
+
+import type { Plan, ToolCallContent, ToolCallUpdate, ToolKind } from "@agentclientprotocol/sdk";
+import type { FileChange, PlanEntry, Step, StepKind } from "./talk.ts";
+
+const kinds: Partial<Record<ToolKind, StepKind>> = {
+  read: "read",
+  search: "search",
+  edit: "change",
+  delete: "change",
+  move: "change",
+  execute: "command",
+  fetch: "site",
+};
+
+const states = {
+  pending: "running",
+  in_progress: "running",
+  completed: "done",
+  failed: "failed",
+} as const;
+
+/** An update names only what is different from before. */
+export function stepFrom(update: ToolCallUpdate, before: Step | undefined): Step {
+  const { toolCallId: id, title, kind, status, content, locations, rawInput } = update;
+  const changes = content?.flatMap(changeFrom) ?? [];
+  return {
+    id,
+    title: title ?? before?.title ?? "",
+    kind: kind ? (kinds[kind] ?? "other") : (before?.kind ?? "other"),
+    state: status ? states[status] : (before?.state ?? "running"),
+    paths: locations?.map(({ path }) => path) ?? before?.paths ?? [],
+    changes: changes.length > 0 ? changes : (before?.changes ?? []),
+    command: commandFrom(rawInput) ?? before?.command ?? null,
+  };
+}
+
+function changeFrom(content: ToolCallContent): FileChange[] {
+  if (content.type !== "diff") return [];
+  return [{ path: content.path, before: content.oldText ?? null, after: content.newText }];
+}
+
+function commandFrom(rawInput: unknown): string | null {
+  const { command, cmd } = (rawInput ?? {}) as Readonly<Record<string, unknown>>;
+  const given = command ?? cmd;
+  if (Array.isArray(given)) return given.map(String).join(" ");
+  return typeof given === "string" ? given : null;
+}
+
+const planStates = { pending: "pending", in_progress: "running", completed: "done" } as const;
+
+export function planFrom({ entries }: Pick<Plan, "entries">): PlanEntry[] {
+  return entries.map(({ content, status }) => ({ text: content, state: planStates[status] }));
+}

@@ -1,0 +1,131 @@
+// What is said between a program and whoever uses it, in whichever protocol it speaks.
+
+export interface ProgramModel {
+  readonly id: string;
+  readonly name: string;
+  readonly description?: string;
+  readonly thinkingLevels?: readonly string[];
+  readonly defaultThinkingLevel?: string | null;
+}
+
+/** Stands for the program's own choice. */
+export const DEFAULT_MODEL = "__default__";
+
+export interface FoundProgram {
+  readonly id: string;
+  readonly name: string;
+  readonly version: string;
+  /** What kept it from telling more of itself. */
+  readonly error: string | null;
+  readonly models: readonly ProgramModel[];
+  readonly defaultModelId: string | null;
+  /** Added by hand. */
+  readonly isCustom: boolean;
+}
+
+export interface FileChange {
+  readonly path: string;
+  /** Null for a new file. */
+  readonly before: string | null;
+  readonly after: string;
+}
+
+export type StepKind = "read" | "search" | "change" | "command" | "site" | "other";
+
+/** One thing that a program does, or wants to do. */
+export interface Step {
+  readonly id: string;
+  readonly title: string;
+  readonly kind: StepKind;
+  readonly state: "running" | "done" | "failed";
+  readonly paths: readonly string[];
+  readonly changes: readonly FileChange[];
+  readonly command: string | null;
+}
+
+export interface PlanEntry {
+  readonly text: string;
+  readonly state: "pending" | "running" | "done";
+}
+
+export type ProgramEvent =
+  | { readonly kind: "text"; readonly text: string }
+  | { readonly kind: "thought"; readonly text: string }
+  | { readonly kind: "step"; readonly step: Step }
+  | { readonly kind: "plan"; readonly entries: readonly PlanEntry[] };
+
+export interface Listener {
+  hear(event: ProgramEvent): void;
+  /** Whether the program may do it. */
+  ask(step: Step): Promise<boolean>;
+}
+
+export type PromptPart =
+  | { readonly kind: "text"; readonly text: string }
+  | {
+      readonly kind: "file";
+      readonly path: string;
+      readonly name: string;
+      readonly mimeType: string;
+    };
+
+export type TroubleKind =
+  | "signed_out"
+  | "quota"
+  | "model"
+  | "folder"
+  | "crashed"
+  | "silent"
+  | "refused"
+  | "missing"
+  | "other";
+
+export class ProgramTrouble extends Error {
+  constructor(
+    readonly kind: TroubleKind,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** What a program's own words about a failure mean. */
+export function troubleFrom(message: string): ProgramTrouble {
+  const kinds: readonly (readonly [TroubleKind, RegExp])[] = [
+    ["quota", /quota|rate.?limit|too many requests|\b429\b|insufficient.{0,20}(?:credit|balance)/i],
+    ["signed_out", /authenticat|unauthori[sz]ed|log.?in|sign.?in|api.?key|credential|\b40[13]\b/i],
+    ["model", /model.{0,80}(?:not (?:found|exist|supported|available)|unavailable|unknown)/i],
+    ["folder", /\b(?:EACCES|EROFS|ENOSPC)\b/],
+  ];
+  const kind = kinds.find(([, pattern]) => pattern.test(message.slice(0, 2000)))?.[0] ?? "other";
+  return new ProgramTrouble(kind, message.slice(0, 2000));
+}
+
+/** How a session is to be. What is told again later holds from the next question on. */
+export interface SessionWish {
+  readonly programId: string;
+  /** Where it works. It must exist. */
+  readonly folder: string;
+  /** Of a session to go on with. */
+  readonly sessionId: string | null;
+  readonly model: string | null;
+  readonly thinkingLevel: string | null;
+  /** Tools that others offer it. */
+  readonly toolServers: readonly ToolServer[];
+}
+
+/** A tool server on this computer, which speaks the Model Context Protocol. */
+export interface ToolServer {
+  readonly name: string;
+  readonly url: string;
+  readonly headers: readonly { readonly name: string; readonly value: string }[];
+}
+
+export interface AgentSession {
+  readonly id: string;
+  /** It remembers what was said before. */
+  readonly isContinued: boolean;
+  /** Returns once the answer is whole, or was stopped; throws a `ProgramTrouble`. */
+  prompt(parts: readonly PromptPart[], listener: Listener): Promise<"done" | "stopped">;
+  stop(): void;
+}
