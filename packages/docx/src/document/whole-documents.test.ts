@@ -134,8 +134,11 @@ test("footnotes that begin anew on each page are numbered as they stand there", 
 });
 
 const count = Number(process.env.DOCUMENTS ?? 6);
-/** Endnotes under a float of later text; a note's table that ends in some cells only. */
-const found = [4473, 5068];
+/**
+ * Endnotes under a float of later text, and under one that reaches the foot of its page; a
+ * note's table that ends in some cells only; a frame above a table that no page can hold.
+ */
+const found = [4473, 4652, 5068, 4977];
 
 test("documents made at random are shown whole", {
   timeout: 10_000 * (count + found.length),

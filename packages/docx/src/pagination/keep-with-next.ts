@@ -28,7 +28,8 @@ export function keepChainFits(
   let previous: ParagraphBlockInput | undefined;
   const verdict = (totalPt: number): boolean => {
     const neededPt = Math.max(framePt, totalPt);
-    if (!fits(neededPt, freshPt)) return true;
+    // Text longer than a page is cut like any other, but a frame still needs its room.
+    if (!fits(neededPt, freshPt)) return !fits(framePt, freshPt) || fits(framePt, roomIn(page));
     const added = unplacedNotes(page, [...notes]);
     const hasRoom = fits(neededPt, roomIn(page));
     return (
@@ -85,8 +86,7 @@ export function keepChainFits(
       return verdict(extentPt + (last ? lineEndPt(last) - layout.flowBounds.yPt : blockExtentPt));
     }
     extentPt += blockExtentPt;
-    // Longer than a page: it is cut like any other text.
-    if (!fits(extentPt - block.spaceAfterPt, freshPt)) return true;
+    if (!fits(extentPt - block.spaceAfterPt, freshPt)) return verdict(extentPt);
     previous = block;
   }
   return verdict(extentPt);

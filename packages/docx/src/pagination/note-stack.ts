@@ -23,7 +23,7 @@ export function noteTops(page: PageDraft, planned?: NoteArea): Map<NoteArea, num
 /** Notes beneath the text rise until they meet it, those below each other together. */
 export function risenNoteTops(page: PageDraft): ReadonlyMap<NoteArea, number> {
   const tops = noteTops(page);
-  const ends = [...textEnds(page), ...floatEnds(page)];
+  const ends = [...textEnds(page), ...floatEndsAbove(page)];
   const gapPt = (area: NoteArea): number => {
     if (area.position !== "beneathText") return 0;
     return (tops.get(area) ?? 0) - lowestEndPt(ends, area.columns, page.contentTopPt);
@@ -91,7 +91,7 @@ export function noteRoom(
   const spans = [...columns, ...others.flatMap((area) => area.columns)];
   const region = page.regions.at(-1);
   const ownPt = Math.max(textEndPt, region?.endsPt[region.columnIndex] ?? 0);
-  const lowestPt = lowestEndPt([...textEnds(page), ...floatEnds(page)], spans, ownPt);
+  const lowestPt = lowestEndPt([...textEnds(page), ...floatEndsAbove(page)], spans, ownPt);
   const bottomPt = page.contentBottomPt - othersPt;
   return { roomPt: bottomPt - lowestPt, alonePt: bottomPt - ownPt };
 }
@@ -116,12 +116,16 @@ export function clearOfFloatsPt(page: PageDraft, column: Span, fromPt: number): 
   return lowestEndPt(floatEnds(page), [column], fromPt);
 }
 
-function floatEnds({ scene, contentBottomPt }: PageDraft): readonly SpanEnd[] {
-  return scene.floats.flatMap((float): SpanEnd[] => {
-    const { xPt, yPt, widthPt: wPt, heightPt } = float.bounds;
-    const endPt = yPt + heightPt;
-    return standsInText(float) && endPt <= contentBottomPt ? [{ xPt, wPt, endPt }] : [];
+function floatEnds({ scene }: PageDraft): readonly SpanEnd[] {
+  return scene.floats.filter(standsInText).map(({ bounds }) => {
+    const { xPt, yPt, widthPt: wPt, heightPt } = bounds;
+    return { xPt, wPt, endPt: yPt + heightPt };
   });
+}
+
+/** Notes make room for those that end in the text, not for what hangs into the margin. */
+function floatEndsAbove(page: PageDraft): readonly SpanEnd[] {
+  return floatEnds(page).filter(({ endPt }) => endPt <= page.contentBottomPt);
 }
 
 function standsInText(float: FloatRegistryEntry): boolean {

@@ -18,7 +18,9 @@ export function placeFlowingNote(
   const { xPt, widthPt } = locationOf(page).availableBounds;
   const region = regionOf(page);
   region.holdsEndnotes = true;
-  region.cursorPt = clearOfFloatsPt(page, columnOf(region), region.cursorPt);
+  const clearPt = clearOfFloatsPt(page, columnOf(region), region.cursorPt);
+  if (clearPt < page.contentBottomPt) region.cursorPt = clearPt;
+  else if (canRelocate(page)) return movedTo(cursor);
   const opens = isFirst || !region.columnHasContent;
   const drawn = opens
     ? noteSeparator(session, page, kind, { xPt, widthPt }, !isFirst || cursor !== undefined)
@@ -44,11 +46,8 @@ export function placeFlowingNote(
       },
     },
   );
-  const next = part.next && ({ kind: "note", note: part.next } as const);
-  if (part.blocks.length === 0) {
-    if (!next) return { kind: "placed" };
-    return { kind: "moved", to: "column", ...(cursor && { cursor: next }) };
-  }
+  const { next } = part;
+  if (part.blocks.length === 0) return next ? movedTo(cursor && next) : { kind: "placed" };
   const topPt = region.cursorPt;
   page.endnotes.push(
     ...separator.parts.map(({ story, origin }) => ({
@@ -65,5 +64,9 @@ export function placeFlowingNote(
     })),
   );
   moveCursor(page, separator.heightPt + part.advancePt);
-  return next ? { kind: "moved", to: "column", cursor: next } : { kind: "placed" };
+  return next ? movedTo(next) : { kind: "placed" };
+}
+
+function movedTo(note: FlowCursor | undefined): EntryResult {
+  return { kind: "moved", to: "column", ...(note && { cursor: { kind: "note", note } }) };
 }

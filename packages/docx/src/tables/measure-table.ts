@@ -75,7 +75,13 @@ function measureFloatingTable(
       cursor,
     );
 
-  const whole = cutAt({ xPt: 0, yPt: 0 }, Number.POSITIVE_INFINITY).fragment.flowBounds;
+  // All that is higher than the page is placed alike, so its rest isn't asked for.
+  const pagePt = frames.page.heightPt;
+  const upright = cutAt({ xPt: 0, yPt: 0 }, pagePt);
+  const whole = {
+    ...upright.fragment.flowBounds,
+    ...(upright.next && { heightPt: 2 * pagePt }),
+  };
   const name = `table:${source.path.join(".")}`;
   const occurrenceId = isContinued ? `${name}:${flowDomainId}` : name;
   const origin =
@@ -83,9 +89,9 @@ function measureFloatingTable(
     floatingTableOrigin(table, position, whole, location, frames, floats, isContinued);
   // It may reach into the margin as a whole, but what has to be cut ends with the text.
   const { notesTopPt } = request;
-  const fitsPage = isOnPage && origin.yPt + whole.heightPt <= frames.page.heightPt;
+  const fitsPage = isOnPage && origin.yPt + whole.heightPt <= pagePt;
   const bottomPt = fitsPage
-    ? frames.page.heightPt
+    ? pagePt
     : Math.min(notesTopPt, availableBounds.yPt + request.availableBlockExtentPt);
   const { fragment, next } = cutAt(origin, bottomPt - origin.yPt);
   const endPt = fragment.flowBounds.yPt + fragment.advancePt;
