@@ -1,10 +1,9 @@
 import type { Rect, View, ViewOptions } from "./host.ts";
 import { Signal } from "./signal.ts";
 
-/** A view in memory, which hangs, crashes and grows as a test wants it to. */
+/** A view in memory, which ends when a test wants it to. */
 export class MemoryView implements View {
   readonly loaded: string[] = [];
-  readonly evaluated: string[] = [];
   readonly gone = new Signal<[reason: string]>();
   readonly input = new Signal<["mouseDown" | "keyDown"]>();
   readonly escape = new Signal();
@@ -13,10 +12,6 @@ export class MemoryView implements View {
   placed: Rect | null = null;
   focused = false;
   picture: string | null = null;
-  memory: number | undefined;
-  crashed = false;
-  /** Never settles while the view hangs. */
-  answersPings = true;
   private closed = false;
 
   constructor(readonly options: ViewOptions) {}
@@ -28,15 +23,7 @@ export class MemoryView implements View {
     this.placed = bounds;
   }
   hasFocus = () => this.focused;
-  evaluate(script: string): Promise<unknown> {
-    this.evaluated.push(script);
-    return this.answersPings ? Promise.resolve(undefined) : new Promise(() => undefined);
-  }
   capture = async () => this.picture;
-  memoryKiB = async () => this.memory;
-  crash(): void {
-    this.crashed = true;
-  }
   close(): void {
     this.closed = true;
   }

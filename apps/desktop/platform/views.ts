@@ -35,16 +35,11 @@ export interface View {
   /** In the owner's own pixels, whatever its zoom. Null hides the view. */
   place(bounds: Rect | null): void;
   hasFocus(): boolean;
-  evaluate(script: string): Promise<unknown>;
   /** A data URL, or null when there is nothing to see. */
   capture(format: "png" | "jpeg"): Promise<string | null>;
-  /** Of all its processes; undefined while that can't be told. */
-  memoryKiB(): Promise<number | undefined>;
-  /** Ends its processes at once, also when they hang. */
-  crash(): void;
   close(): void;
   isClosed(): boolean;
-  /** Its process ended by itself. */
+  /** It crashed, or was ended: for more memory than a view may have, or for not answering. */
   onGone(callback: (reason: string) => void): void;
   onInput(callback: (kind: "mouseDown" | "keyDown") => void): void;
   /** Without modifiers, and as `escape` says. */

@@ -3,6 +3,12 @@
 
 import type { CoreResult, DomainEvent } from "./core-protocol.ts";
 
+/**
+ * Dispatched at a frame's element when the shell has ended the page in it: for the
+ * memory it took, for not answering, or because it crashed.
+ */
+export const FRAME_ENDED = "orvane-frame-ended";
+
 export type PlatformName = "macos" | "windows" | "linux";
 
 export type DomainEventListener = (event: DomainEvent) => void;

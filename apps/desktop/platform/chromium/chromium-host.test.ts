@@ -243,7 +243,7 @@ test("a card's scripts open no links and press no keys; a press of the person's 
     };
     document.querySelector("a").onclick = () => setTimeout(onmessage);
   </script>`;
-  host.profile.serve("https://card.artifact.invalid", async () => ({
+  host.profile.serve("https://card.invalid", async () => ({
     status: 200,
     headers: [["Content-Type", "text/html"]],
     body: new TextEncoder().encode(card),
@@ -254,7 +254,7 @@ test("a card's scripts open no links and press no keys; a press of the person's 
     { label: "Go", submenu: [{ label: "Next", accelerator: "CommandOrControl+K", click }] },
   ]);
   const { page } = await open(`<script>acted = 0; onmessage = () => { acted += 1; };</script>
-    <iframe sandbox="allow-scripts" src="https://card.artifact.invalid/"
+    <iframe sandbox="allow-scripts" src="https://card.invalid/"
       style="position: fixed; left: 0; top: 100px; border: 0"></iframe>`);
   page.onNewWindow((url) => heard.add(url));
   page.onNavigate(({ url }) => heard.add(url));
@@ -327,8 +327,8 @@ test("a film of 200 MB streams and seeks, and no page finds the port that it com
   await expect(fetch(String(used))).rejects.toThrow();
 
   const { host: port } = new URL(String(again));
-  const sandbox = host.views.create({
-    ...{ owner: page, host: "curious.artifact.invalid", background: "#fff", content: "active" },
+  const sandbox = running.openView({
+    ...{ owner: page, host: "curious.invalid", background: "#fff", content: "active" },
     escape: "taken",
     answer: async () => ({ status: 200, headers: [["Content-Type", "text/html"]], body: null }),
   });

@@ -7,9 +7,9 @@ import type { RelayReport } from "../page/relay-messages.ts";
 import type { Browser } from "./browser-process.ts";
 import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
 import type { Engine } from "./engine.ts";
+import { GuestWatch } from "./guests.ts";
 import type { PausedRequest, Verdict } from "./interception.ts";
 import { ChromiumPage } from "./page.ts";
-import { ProcessFinder } from "./processes.ts";
 import { Screens } from "./screens.ts";
 import type { ServedProfile } from "./serving.ts";
 import { ChromiumView } from "./view.ts";
@@ -33,7 +33,7 @@ export class OpenWindows {
   private connection: DevToolsConnection | undefined;
   private lastPageId = 0;
   readonly screens = new Screens();
-  private readonly processes = new ProcessFinder();
+  private readonly guestWatch = new GuestWatch(() => this.all.map(({ page }) => page));
 
   constructor(
     private readonly engine: Engine,
@@ -54,6 +54,7 @@ export class OpenWindows {
   listen({ connection }: Browser): void {
     this.connection = connection;
     const session = connection.browser;
+    this.guestWatch.start(session);
     session.on("Target.attachedToTarget", (attached) => this.attached(connection, attached));
     session.on("Target.detachedFromTarget", ({ sessionId, targetId }) => {
       connection.forget(sessionId);
@@ -70,7 +71,7 @@ export class OpenWindows {
       relay: readFileSync(this.relayScript, "utf8"),
       bridge: readFileSync(options.page.bridgeScript, "utf8"),
     };
-    const page = new ChromiumPage(this.lastPageId, scripts, this.profile, {
+    const page = new ChromiumPage(this.lastPageId, scripts, this.profile, this.guestWatch, {
       open: (url) => this.openPage(window, url),
       sessionOf: (id) => {
         if (!this.connection) throw new Error("The browser has not started");
@@ -98,7 +99,7 @@ export class OpenWindows {
   createView(options: ViewOptions): View {
     const window = this.all.find(({ page }) => page === options.owner);
     if (!window) throw new Error("A view needs the page of an open window");
-    const view = new ChromiumView(window.page, options, this.processes);
+    const view = new ChromiumView(window.page, options, this.guestWatch);
     window.page.views.add(view);
     return view;
   }

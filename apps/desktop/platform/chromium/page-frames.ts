@@ -1,8 +1,10 @@
 // The frames inside a page. Those of other sites run in processes of their own, with
 // a session each, which is caught before their first script.
 
+import { FRAME_ENDED } from "@orvane/protocol/bridge";
 import type { ConsoleMessage } from "../host.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { Guest, GuestWatch } from "./guests.ts";
 import { listenToConsole } from "./page-console.ts";
 import type { RelayLink } from "./relay-link.ts";
 import type { ServedProfile } from "./serving.ts";
@@ -27,12 +29,15 @@ export interface FrameHooks {
 export class PageFrames {
   /** What each frame was opened for. */
   private readonly origins = new Map<string, string>();
+  /** Those that belong to no view, by their session. */
+  readonly guests = new Map<DevToolsSession, Guest>();
   private mainFrame: string | undefined;
 
   constructor(
     private readonly relays: RelayLink,
     private readonly profile: ServedProfile,
     private readonly views: ReadonlySet<ChromiumView>,
+    private readonly watch: GuestWatch,
     private readonly hooks: FrameHooks,
   ) {}
 
@@ -66,19 +71,42 @@ export class PageFrames {
       } else {
         listenToConsole(frame, false, this.hooks.heard);
         void this.profile.watchPage(frame, this.mayShow);
+        this.receive(frame, targetInfo.targetId, session);
       }
       this.follow(frame, view);
       frame.tell("Page.enable");
       frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: openByLink });
       frame.tell("Runtime.runIfWaitingForDebugger");
     });
-    session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) =>
-      this.relays.forget(this.hooks.sessionOf(sessionId)),
-    );
+    session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) => {
+      const frame = this.hooks.sessionOf(sessionId);
+      this.relays.forget(frame);
+      this.guests.delete(frame);
+    });
     session.tell("Target.setAutoAttach", {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
+    });
+  }
+
+  /** The page hears of its end by an event of the frame's element. */
+  private receive(frame: DevToolsSession, id: string, owner: DevToolsSession): void {
+    this.watch.forget();
+    this.guests.set(frame, {
+      frames: new Set([id]),
+      ping: () => frame.call("Runtime.evaluate", { expression: "0" }),
+      end(reason) {
+        console.warn(`[Windows] a page in a card was ended: ${reason}`);
+        frame.tell("Page.crash");
+      },
+    });
+    frame.on("Inspector.targetCrashed", () => {
+      this.guests.delete(frame);
+      this.relays.forget(frame);
+      tellElement(owner, id).catch((error) =>
+        console.warn("[Windows] a page did not hear of its frame's end:", error),
+      );
     });
   }
 
@@ -94,4 +122,13 @@ export class PageFrames {
     const shown = this.origins.get(frameId);
     return shown === undefined || shown === new URL(url).origin;
   };
+}
+
+async function tellElement(owner: DevToolsSession, frameId: string): Promise<void> {
+  const { backendNodeId } = await owner.call("DOM.getFrameOwner", { frameId });
+  const { object } = await owner.call("DOM.resolveNode", { backendNodeId });
+  await owner.call("Runtime.callFunctionOn", {
+    objectId: object.objectId,
+    functionDeclaration: `function () { this.dispatchEvent(new Event("${FRAME_ENDED}")); }`,
+  });
 }

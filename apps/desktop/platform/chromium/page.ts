@@ -11,6 +11,7 @@ import type {
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { Guest, GuestWatch } from "./guests.ts";
 import { PageCalls, type Receive } from "./page-calls.ts";
 import { openByLink, PageFrames } from "./page-frames.ts";
 import { type Relay, RelayLink } from "./relay-link.ts";
@@ -69,6 +70,7 @@ export class ChromiumPage implements Page {
     readonly id: number,
     private readonly scripts: PageScripts,
     profile: ServedProfile,
+    guestWatch: GuestWatch,
     private readonly hooks: PageHooks,
   ) {
     // Both scripts share a name that no page can know before it has served its purpose.
@@ -76,12 +78,16 @@ export class ChromiumPage implements Page {
     const withKey = (source: string) => source.replaceAll("ORVANE_BRIDGE_KEY", key);
     this.scripts = { relay: withKey(scripts.relay), bridge: withKey(scripts.bridge) };
     this.relays = new RelayLink(this.scripts.relay, (report, from) => this.received(report, from));
-    this.frames = new PageFrames(this.relays, profile, this.views, {
+    this.frames = new PageFrames(this.relays, profile, this.views, guestWatch, {
       sessionOf: hooks.sessionOf,
       heard: (message) => this.console.fire(message),
       mayNavigate: (url) => this.mayNavigate(url),
     });
     this.calls = new PageCalls(this, this.relays, hooks.receive);
+  }
+
+  get guests(): readonly Guest[] {
+    return [...this.views, ...this.frames.guests.values()];
   }
 
   /** The browser made the page and holds it back until the last of these calls. */

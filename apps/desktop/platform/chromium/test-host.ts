@@ -6,9 +6,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
 import { findChromium } from "../../../../scripts/chromium.mjs";
-import type { HostWindow, WindowHost, WindowOptions } from "../host.ts";
+import type { HostWindow, ViewOptions, WindowHost, WindowOptions } from "../host.ts";
 import { createChromiumHost } from "./chromium-host.ts";
 import { ChromiumPage } from "./page.ts";
+import { ChromiumView } from "./view.ts";
 
 export const ORIGIN = "https://workbench.localhost";
 
@@ -32,6 +33,7 @@ export interface TestHost {
     html: string,
     options?: Partial<WindowOptions>,
   ): Promise<HostWindow & { readonly page: ChromiumPage }>;
+  openView(options: ViewOptions): ChromiumView;
   end(): Promise<void>;
 }
 
@@ -69,7 +71,7 @@ export async function startTestHost(): Promise<TestHost> {
       ["Content-Type", "text/html; charset=utf-8"],
       [
         "Content-Security-Policy",
-        "default-src 'self' 'unsafe-inline' data: https://*.localhost; frame-src https://*.artifact.invalid",
+        "default-src 'self' 'unsafe-inline' data: https://*.localhost; frame-src https://*.invalid",
       ],
     ],
     body: new TextEncoder().encode(documents.get(url)),
@@ -91,6 +93,11 @@ export async function startTestHost(): Promise<TestHost> {
       if (!(page instanceof ChromiumPage)) throw new Error("This is no page of Chromium");
       await page.load(url);
       return Object.assign(window, { page });
+    },
+    openView(options) {
+      const view = host.views.create(options);
+      if (!(view instanceof ChromiumView)) throw new Error("This is no view of Chromium");
+      return view;
     },
     async end() {
       await new Promise<void>((resolve) => {

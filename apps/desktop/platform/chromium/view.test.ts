@@ -3,9 +3,10 @@ import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { Readable } from "node:stream";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { HostRequest, View, ViewOptions } from "../host.ts";
+import type { HostRequest, ViewOptions } from "../host.ts";
 import type { ChromiumPage } from "./page.ts";
 import { startTestHost, type TestHost } from "./test-host.ts";
+import type { ChromiumView } from "./view.ts";
 
 let running: TestHost;
 let owner: ChromiumPage;
@@ -21,11 +22,11 @@ let lastView = 0;
 function openView(
   html: string,
   more: Partial<ViewOptions> = {},
-): { readonly view: View; readonly asked: HostRequest[] } {
+): { readonly view: ChromiumView; readonly asked: HostRequest[] } {
   lastView += 1;
-  const host = `${lastView}.artifact.invalid`;
+  const host = `view-${lastView}.invalid`;
   const asked: HostRequest[] = [];
-  const view = running.host.views.create({
+  const view = running.openView({
     owner,
     host,
     background: "#fff",
@@ -235,21 +236,33 @@ test("a PDF of 80 MB shows in the browser's own viewer", async () => {
   view.close();
 });
 
-test("a view that hangs is ended; the page stays usable, and the next view is measured", async () => {
-  const { view } = openView("x");
+test.each([
+  ["works without an end", "for (;;);", "unresponsive"],
+  ["fills the memory", "setInterval(() => kept.push(new Uint8Array(4e7).fill(1)), 50)", "memory"],
+])("a view that %s is ended alone", async (_name, script, reason) => {
+  const { view } = openView("<script>kept = []</script>");
+  const { view: calm } = openView("calm");
   const gone = vi.fn();
   view.onGone(gone);
-  await view.load("/");
-  void view.evaluate("for (;;);").catch(() => undefined);
-  const measured = view.memoryKiB();
-  expect(await owner.evaluate("1 + 1")).toBe(2);
-  view.crash();
-  await vi.waitFor(() => expect(gone).toHaveBeenCalledWith("crashed"));
-  expect(await owner.evaluate("1 + 1")).toBe(2);
-  await measured;
-  const { view: next } = openView("<script>kept = new Uint8Array(200e6).fill(1)</script>");
-  await next.load("/");
-  expect(await next.memoryKiB()).toBeGreaterThan(200_000);
+  calm.onGone(gone);
+  await Promise.all([view.load("/"), calm.load("/")]);
+  void view.evaluate(script).catch(() => undefined);
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledWith(reason), 50_000);
+  expect(await calm.evaluate("1 + 1")).toBe(2);
+  expect(gone).toHaveBeenCalledOnce();
+  calm.close();
+});
+
+test("a page in a card that never rests is ended, and its element hears of it", async () => {
+  await owner.evaluate(`
+    ended = 0;
+    card = document.createElement("iframe");
+    card.sandbox = "allow-scripts";
+    card.srcdoc = "<script>onload = () => setTimeout(() => { for (;;); }, 50)</script>";
+    card.addEventListener("orvane-frame-ended", () => { ended += 1; });
+    document.body.append(card); 1`);
+  await vi.waitFor(async () => expect(await owner.evaluate("ended")).toBe(1), 50_000);
+  await owner.evaluate("card.remove()");
 });
 
 test("a reload of the page closes its views", async () => {

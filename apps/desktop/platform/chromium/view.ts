@@ -5,14 +5,14 @@ import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
+import type { Guest, GuestWatch } from "./guests.ts";
 import type { PausedRequest, Verdict } from "./interception.ts";
 import type { ChromiumPage } from "./page.ts";
-import type { ProcessFinder } from "./processes.ts";
 
-export class ChromiumView implements View {
+export class ChromiumView implements View, Guest {
   private session: DevToolsSession | undefined;
   /** All its frames that have a process of their own, the view's main frame first. */
-  private readonly frames = new Set<string>();
+  readonly frames = new Set<string>();
   private closed = false;
   private focused = false;
   private bounds: Rect | null = null;
@@ -28,7 +28,7 @@ export class ChromiumView implements View {
   constructor(
     private readonly page: ChromiumPage,
     private readonly options: ViewOptions,
-    private readonly processes: ProcessFinder,
+    private readonly watch: GuestWatch,
   ) {}
 
   get host(): string {
@@ -92,7 +92,7 @@ export class ChromiumView implements View {
 
   attach(session: DevToolsSession, frame: string): void {
     this.frames.add(frame);
-    this.processes.forget();
+    this.watch.forget();
     session.on("Inspector.targetCrashed", () => this.lost("crashed"));
     if (frame !== this.mainFrame) return;
     this.session = session;
@@ -136,13 +136,13 @@ export class ChromiumView implements View {
     return data ? `data:image/${format};base64,${data}` : null;
   }
 
-  memoryKiB(): Promise<number | undefined> {
-    return this.processes.memoryKiB(this.page, this.frames);
+  async ping(): Promise<void> {
+    await this.evaluate("0");
   }
 
-  /** Also while its scripts hang. */
-  crash(): void {
+  end(reason: string): void {
     this.session?.tell("Page.crash");
+    this.lost(reason);
   }
 
   close(): void {
@@ -153,7 +153,6 @@ export class ChromiumView implements View {
     if (session && mainFrame) this.page.clearViewStorage(session, mainFrame, this.reached);
     this.page.relays.order({ kind: "closeView", view: this.host });
     this.page.views.delete(this);
-    this.processes.forget();
   }
 
   /** The owner's document is gone, and this frame with it. */

@@ -68,23 +68,11 @@ test("a page that loads again finds neither its views nor their places", async (
   expect((await open("a")).placed).toBeNull();
 });
 
-test.each([
-  ["memory", { memory: 600 * 1024 }, 600, false],
-  ["silence", { answersPings: false }, 4200, true],
-])("a view is stopped for its %s", async (_name, state, time, crashed) => {
+test("a view that ended is gone, and its page hears of it", async () => {
   const { open, stopped } = startShell();
-  const view = Object.assign(await open("a"), state);
-  await vi.advanceTimersByTimeAsync(time);
-  expect([view.isClosed(), view.crashed, stopped()]).toEqual([true, crashed, ["a"]]);
-});
-
-test("a view goes on when the machine slept before it could answer", async () => {
-  const { open } = startShell();
-  const view = Object.assign(await open("a"), { answersPings: false });
-  await vi.advanceTimersByTimeAsync(600);
-  vi.setSystemTime(Date.now() + 8 * 3_600_000);
-  await vi.advanceTimersByTimeAsync(600);
-  expect(view.isClosed()).toBe(false);
+  const view = await open("a");
+  view.gone.fire("memory");
+  expect([view.isClosed(), stopped()]).toEqual([true, ["a"]]);
 });
 
 test("only a person's click opens a link, and only one", async () => {

@@ -1,6 +1,5 @@
-// Shows what agents made in sandboxed views over the pages: at most three at a time,
-// each watched for its memory and for an answer now and then. A page names a view by
-// a slot of its own, places it, and hears when it was stopped.
+// Shows what agents made in sandboxed views over the pages, at most three at a time. A
+// page names a view by a slot of its own, places it, and hears when it was stopped.
 
 import { randomUUID } from "node:crypto";
 import type { ArtifactPlacement, ArtifactViewContent } from "@orvane/protocol/bridge";
@@ -32,16 +31,11 @@ interface ArtifactViewRecord {
   readonly view: View;
   readonly content: ArtifactViewContent;
   lastUsedAt: number;
-  /** Of the question that is still open, on a clock that neither sleeps nor is set. */
-  pingSentAt: number | undefined;
   lastInputAt: number;
   saving: boolean;
 }
 
 const MAX_VIEWS = 3;
-const MAX_MEMORY_KIB = 512 * 1024;
-const PATIENCE_MS = 3000;
-const WATCH_EVERY_MS = 500;
 /** A link opens only so soon after the person has clicked or typed. */
 const LINK_WINDOW_MS = 1000;
 
@@ -49,7 +43,6 @@ export class ArtifactSandboxPool {
   private readonly views = new Map<string, ArtifactViewRecord>();
   private readonly placements = new Map<string, ArtifactPlacement | null>();
   private readonly owners = new WeakSet<Page>();
-  private watchTimer: NodeJS.Timeout | undefined;
 
   constructor(private readonly parts: ViewPoolParts) {}
 
@@ -82,13 +75,11 @@ export class ArtifactSandboxPool {
       view,
       content,
       lastUsedAt: Date.now(),
-      pingSentAt: undefined,
       lastInputAt: 0,
       saving: false,
     };
     this.views.set(key, record);
     this.listen(record);
-    this.watchTimer ??= setInterval(() => this.watch(), WATCH_EVERY_MS).unref();
     this.applyPlacement(record);
     await view.load(startPath(content));
   }
@@ -114,8 +105,6 @@ export class ArtifactSandboxPool {
   }
 
   disposeAll(): void {
-    clearInterval(this.watchTimer);
-    this.watchTimer = undefined;
     for (const record of [...this.views.values()]) this.dispose(record);
   }
 
@@ -149,29 +138,6 @@ export class ArtifactSandboxPool {
     const hadFocus = record.view.hasFocus();
     record.view.place(null);
     if (hadFocus) record.owner.focus();
-  }
-
-  private watch(): void {
-    for (const record of [...this.views.values()]) {
-      const { view, pingSentAt } = record;
-      view
-        .memoryKiB()
-        .then((used = 0) => used > MAX_MEMORY_KIB && this.stop(record, "memory"))
-        .catch((error) => {
-          if (this.views.get(record.key) === record)
-            console.warn("[Orvane Main] a view can't be measured:", error);
-        });
-      if (pingSentAt === undefined) {
-        record.pingSentAt = performance.now();
-        const answered = () => {
-          record.pingSentAt = undefined;
-        };
-        view.evaluate("0").then(answered, answered);
-      } else if (performance.now() - pingSentAt > PATIENCE_MS) {
-        view.crash();
-        this.stop(record, "unresponsive");
-      }
-    }
   }
 
   private stop(record: ArtifactViewRecord, reason: string): void {

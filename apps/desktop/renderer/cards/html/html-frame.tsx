@@ -1,7 +1,10 @@
 // A small page that an agent wrote, with its scripts, in a frame that reaches neither
 // the application nor the network.
 
+import { FRAME_ENDED } from "@orvane/protocol/bridge";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { Button } from "../../design/button.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { useThreadsText } from "../node-env.ts";
 import type { UiNodeOf } from "../spec/nodes.ts";
 import { clampHeight } from "../spec/validate.ts";
@@ -34,9 +37,18 @@ interface UiHtmlFrameProps {
 
 export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
   const text = useThreadsText();
+  const { t } = useI18n();
   const dark = useSyncExternalStore(watchTheme, isDark);
   const frame = useRef<HTMLIFrameElement>(null);
   const [measured, setMeasured] = useState<number>();
+  const [isEnded, setEnded] = useState(false);
+
+  useEffect(() => {
+    const current = frame.current;
+    const ended = () => setEnded(true);
+    current?.addEventListener(FRAME_ENDED, ended);
+    return () => current?.removeEventListener(FRAME_ENDED, ended);
+  });
 
   useEffect(() => {
     const hear = ({ source, data }: MessageEvent) => {
@@ -54,6 +66,16 @@ export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
     return (
       <div className="flex h-24 items-center justify-center rounded-lg border border-dashed text-muted-foreground">
         {text("ui_html_building")}
+      </div>
+    );
+  }
+  if (isEnded) {
+    return (
+      <div className="flex flex-col items-center gap-3 rounded-lg border border-dashed p-6 text-center text-muted-foreground">
+        <p className="max-w-xs">{t("desktop.card.stopped")}</p>
+        <Button size="sm" variant="outline" onClick={() => setEnded(false)}>
+          {t("desktop.artifact.rerun")}
+        </Button>
       </div>
     );
   }

@@ -17,6 +17,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.artifact.rerun": "重新运行",
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "无法连接到 Orvane 核心。请重新安装 Orvane 或联系支持。",
+  "desktop.card.stopped": "此内容占用内存过多或停止响应，已被停止。",
   "desktop.card.unsupported_body":
     "此版本暂时无法显示这张卡片。请在浏览器中打开 orvane.app 处理，或更新应用后再查看。",
   "desktop.card.unsupported_title": "请在网页上处理",

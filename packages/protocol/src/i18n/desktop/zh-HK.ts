@@ -17,6 +17,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.artifact.rerun": "重新執行",
   "desktop.artifact.stopped": "此檔案佔用內存過多或停止回應，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "無法連接到 Orvane 核心。請重新安裝 Orvane 或聯絡支持。",
+  "desktop.card.stopped": "此內容佔用內存過多或停止回應，已被停止。",
   "desktop.card.unsupported_body":
     "此版本暫時無法顯示這張卡片。請在瀏覽器中開啟 orvane.app 處理，或更新應用程式後再查看。",
   "desktop.card.unsupported_title": "請在網頁上處理",

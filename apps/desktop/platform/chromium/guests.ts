@@ -1,0 +1,137 @@
+// Guests are frames of our pages whose content strangers wrote: views, and the small
+// pages in cards. Each has so much memory, and so much of a processor's time without an
+// answer, and is ended beyond that. A machine that is merely busy ends none.
+//
+// Only a trace tells which process shows which frame, and it holds all of them up for a
+// moment. So it is taken on suspicion: as long as all guests together stay within what
+// one may have, nobody asks.
+
+import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { ChromiumPage } from "./page.ts";
+import { residentKiB } from "./process-memory.ts";
+
+export interface Guest {
+  /** Those of its frames that have a process of their own. */
+  readonly frames: ReadonlySet<string>;
+  /** Settles when its page has a moment. */
+  ping(): Promise<unknown>;
+  /** Also while its scripts hang. */
+  end(reason: "memory" | "unresponsive"): void;
+}
+
+const MAX_MEMORY_KIB = 512 * 1024;
+const PATIENCE_SECONDS = 3;
+const LOOK_EVERY_MS = 500;
+/** Whoever has worked less since the last look can't have filled much. */
+const IDLE_SECONDS = 0.1;
+
+/** By the process. */
+type Seconds = ReadonlyMap<number, number>;
+
+export class GuestWatch {
+  /** What processes had worked when these were asked, who have not answered yet. */
+  private readonly asked = new Map<Guest, Seconds>();
+  /** Processes that show our own pages. */
+  private readonly ours = new Set<number>();
+  private traced = new Map<ChromiumPage, ReadonlyMap<string, number>>();
+  private memory:
+    | { readonly worked: number; readonly kib: ReadonlyMap<number, number> }
+    | undefined;
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly pages: () => readonly ChromiumPage[]) {}
+
+  /** Until the browser has ended. */
+  start(browser: DevToolsSession): void {
+    clearTimeout(this.timer);
+    this.asked.clear();
+    this.ours.clear();
+    this.memory = undefined;
+    this.forget();
+    const lookAgain = () => {
+      const timer = setTimeout(async () => {
+        await this.look(browser).catch((error) => {
+          if (timer === this.timer) console.warn("[Windows] no guest can be measured:", error);
+        });
+        if (timer === this.timer) lookAgain();
+      }, LOOK_EVERY_MS);
+      this.timer = timer.unref();
+    };
+    lookAgain();
+  }
+
+  /** Frames have come, or changed their process. */
+  forget(): void {
+    this.traced = new Map();
+  }
+
+  private async look(browser: DevToolsSession): Promise<void> {
+    const hosts = this.pages().filter(({ guests }) => guests.length > 0);
+    const guests = hosts.flatMap((page) => page.guests);
+    for (const guest of this.asked.keys()) if (!guests.includes(guest)) this.asked.delete(guest);
+    if (guests.length === 0) return;
+
+    const { processInfo } = await browser.call("SystemInfo.getProcessInfo");
+    const foreign = processInfo.filter(
+      ({ type, id }: ProtocolRecord) => type === "renderer" && !this.ours.has(id),
+    );
+    const seconds: Seconds = new Map(
+      foreign.map(({ id, cpuTime }: ProtocolRecord) => [id, cpuTime]),
+    );
+    const memory = await this.measure(seconds);
+    const used = (ids: readonly number[]) =>
+      ids.reduce((sum, id) => sum + (memory.get(id) ?? 0), 0);
+    /** Without the guest's having answered since. */
+    const hasWorked = (ids: readonly number[], guest: Guest) => {
+      const before = this.asked.get(guest);
+      return ids.some(
+        (id) => before && (seconds.get(id) ?? 0) - (before.get(id) ?? 0) > PATIENCE_SECONDS,
+      );
+    };
+
+    const all = [...seconds.keys()];
+    if (used(all) > MAX_MEMORY_KIB || guests.some((guest) => hasWorked(all, guest))) {
+      // Windows without guests have processes too, which are not to be suspected again.
+      for (const page of this.pages()) {
+        const processes = await this.processesOf(page);
+        for (const guest of page.guests) {
+          const ids = [
+            ...new Set([...guest.frames].flatMap((frame) => processes.get(frame) ?? [])),
+          ];
+          const own = ids.filter((id) => !this.ours.has(id));
+          if (used(own) > MAX_MEMORY_KIB) guest.end("memory");
+          else if (hasWorked(own, guest)) guest.end("unresponsive");
+        }
+      }
+    }
+    for (const guest of guests) {
+      if (this.asked.has(guest)) continue;
+      this.asked.set(guest, seconds);
+      const answered = () => this.asked.delete(guest);
+      guest.ping().then(answered, answered);
+    }
+  }
+
+  /** Asking the system costs far more than asking the browser who has worked. */
+  private async measure(seconds: Seconds): Promise<ReadonlyMap<number, number>> {
+    const worked = [...seconds.values()].reduce((sum, time) => sum + time, 0);
+    if (!this.memory || Math.abs(worked - this.memory.worked) > IDLE_SECONDS)
+      this.memory = { worked, kib: await residentKiB([...seconds.keys()]) };
+    return this.memory.kib;
+  }
+
+  private async processesOf(page: ChromiumPage): Promise<ReadonlyMap<string, number>> {
+    const known = this.traced.get(page);
+    if (known) return known;
+    const { traced } = this;
+    const found = new Map<string, number>();
+    await page.trace("disabled-by-default-devtools.timeline", (event: ProtocolRecord) => {
+      for (const { frame, processId } of event.args?.data?.frames ?? [])
+        found.set(frame, processId);
+    });
+    const own = found.get(page.mainFrame ?? "");
+    if (own !== undefined) this.ours.add(own);
+    traced.set(page, found);
+    return found;
+  }
+}
