@@ -12,6 +12,9 @@ test.each([
   ["e\u0301x", [2]],
   ["か\u3099き", [2]],
   ["👩‍👧", []],
+  ["กำ", []],
+  ["می‌شود", [1, 3, 4, 5]],
+  ["क्षि", []],
 ])("%j has characters at %j", (text, offsets) => {
   expect(graphemeClusterOffsets(text)).toEqual(offsets);
 });
@@ -25,8 +28,10 @@ test("a long text has the characters of its parts", () => {
     expected.push(text.length);
   }
   expect(graphemeClusterOffsets(text)).toEqual(expected.slice(0, -1));
-  const marks = `a${"\u0301".repeat(2000)}b`;
-  expect(graphemeClusterOffsets(marks)).toEqual([2001]);
+  for (const mark of ["\u0301", "\u094d"]) {
+    const marks = `क${mark.repeat(20_000)}b`;
+    expect(graphemeClusterOffsets(marks)).toEqual([20_001]);
+  }
 });
 
 test("characters are those of the Unicode Consortium's own tests", () => {

@@ -1,10 +1,26 @@
-// Where the characters that a reader sees begin. Latin, kana and the usual
-// ideographs need no segmenter: there every unit is a character of its own.
+// Where the characters that a reader sees begin. Most of them are a letter, or a letter
+// and its marks; the platform's segmenter, which takes far longer, is asked about the rest.
 
 import { segmentStarts } from "./segment-starts.ts";
 
-const needsSegmenter =
-  /[\u0100-\u2fff\u302a-\u302f\u3040\u3097-\u309a\u3100-\u33ff\u4dc0-\u4dff\ua000-\uff00\uff9e-\uffff]|\r\n/;
+const hangulParts = "\\u1100-\\u11ff\\ua960-\\ua97f\\ud7b0-\\ud7ff";
+/** What belongs to the character before it wherever it stands. */
+const marks = "\\p{M}\\u0e33\\u0eb3\\u200c\\u200d\\uff9e\\uff9f";
+/** Letters and pictures that join by rules of their own; some signs stand before their letter. */
+const ownRules = `${hangulParts}\\p{Regional_Indicator}\\p{Emoji_Modifier}\\u{e0020}-\\u{e007f}\\u0600-\\u0605\\u06dd\\u070f\\u0890\\u0891\\u08e2\\u0d4e\\u{110bd}\\u{110cd}\\u{111c2}\\u{111c3}\\u{1193f}\\u{11941}\\u{11a3a}\\u{11a84}-\\u{11a89}\\u{11d46}\\u{11f02}`;
+
+const joining = new RegExp(`[${marks}${ownRules}]|\\r\\n`, "u");
+const needsSegmenter = new RegExp(
+  `(?![\\u200c\\u200d])[${ownRules}\\p{Extended_Pictographic}\\p{Cc}\\p{Cf}\\p{Zl}\\p{Zp}]`,
+  "u",
+);
+
+/** They make two consonants one. */
+const linkers = "\\u094d\\u09cd\\u0acd\\u0b4d\\u0c4d\\u0d4d\\u1039\\u17d2\\u1b44\\ua9c0";
+const letters = new RegExp(
+  `(?:\\p{Lo}[\\p{Mn}\\u200d]{0,4}[${linkers}][\\p{Mn}\\u200d]{0,4}(?=\\p{Lo}))*[^][${marks}]*`,
+  "gu",
+);
 
 /** Undefined until first needed; null when the platform has none. */
 let segmenter: Intl.Segmenter | null | undefined;
@@ -23,20 +39,22 @@ function platformSegmenter(): Intl.Segmenter | null {
 /** Offsets in UTF-16 units, ascending, without 0 and without the text's length. */
 export function graphemeClusterOffsets(text: string): number[] {
   if (text.length < 2) return [];
-  if (!needsSegmenter.test(text)) {
-    return Array.from({ length: text.length - 1 }, (_, at) => at + 1);
-  }
-  try {
-    const own = platformSegmenter();
-    if (own) return segmentStarts(own, text);
-  } catch {
-    // Code points below are the next best thing.
-  }
+  if (!joining.test(text)) return startsOf(text);
+  const own = needsSegmenter.test(text) ? platformSegmenter() : null;
+  return own ? segmentStarts(own, text) : startsOf(text.match(letters) ?? []);
+}
+
+function startsOf(characters: Iterable<string>): number[] {
   const offsets: number[] = [];
   let offset = 0;
-  for (const character of text) {
+  for (const character of characters) {
     if (offset > 0) offsets.push(offset);
     offset += character.length;
   }
   return offsets;
+}
+
+/** Whether the two texts may have a character in common; most never do. */
+export function mayShareGrapheme(before: string, after: string): boolean {
+  return joining.test(before.slice(-2) + after.slice(0, 2));
 }

@@ -2,7 +2,7 @@
 // its last characters, up to the nearest place where it may end. A place on the line is
 // an item and an offset in its text; 0 is the place before the item.
 
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/sea-break";
 import { addToLine } from "./add-to-line.ts";
 import type {
   Breaker,
@@ -19,8 +19,6 @@ import { isNoBreakOffset, sliceSegment } from "./slice-segment.ts";
 const nothing: Retraction = { kind: "none" };
 /** No grapheme that matters is longer. */
 const longestGrapheme = 64;
-/** The first combining mark. */
-const firstMark = 0x300;
 
 /** For a text that no line may begin with. */
 export function retractCurrentLineForLeadingKinsoku(
@@ -78,7 +76,9 @@ export function requeueTail(queue: SegmentQueue, retraction: Retraction): void {
 
 /** How much of the text belongs to the last grapheme of the items before it. */
 export function continuedGraphemeLength(items: readonly MeasuredSegment[], text: string): number {
-  if (text === "" || text.charCodeAt(0) < firstMark) return 0;
+  const last = items.at(-1);
+  if (last?.kind !== "text" || text === "") return 0;
+  if (last.text !== "" && !mayShareGrapheme(last.text, text)) return 0;
   let before = "";
   for (let at = items.length - 1; at >= 0 && before.length < longestGrapheme; at--) {
     const item = items[at]!;
@@ -264,6 +264,6 @@ function continuesGrapheme(
   { index, offset }: LinePosition,
   codePoint: number,
 ): boolean {
-  if (offset > 0 || codePoint < firstMark) return false;
+  if (offset > 0) return false;
   return continuedGraphemeLength(items.slice(0, index), String.fromCodePoint(codePoint)) > 0;
 }
