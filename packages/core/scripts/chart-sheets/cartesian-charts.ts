@@ -250,6 +250,50 @@ export const cartesianCharts: readonly ChartModel[] = [
     categories: ["Scratches", "Dents", "Wrong size", "Late", "Missing parts", "Colour"],
     series: [{ name: "Complaints", values: [12, 45, 8, 70, 22, 3] }],
   }),
+  chart("A waterfall", {
+    ...axes,
+    chartType: "waterfall",
+    chartexWaterfall: { colors: ["4472C4", "ED7D31", "A5A5A5"] },
+    barGapWidth: 50,
+    categories: ["Start", "Sales", "Returns", "Rent", "Wages", "Grant", "End"],
+    subtotalIndices: [0, 6],
+    series: [{ values: [100, 60, -15, -40, -120, 35, 20], seriesDataLabels: { showVal: true } }],
+  }),
+  chart("A funnel", {
+    ...axes,
+    chartType: "funnel",
+    chartexSuppressGeometry: false,
+    barGapWidth: 6,
+    showLegend: false,
+    categories: ["Visitors", "Trials", "Talks", "Offers", "Customers"],
+    series: [{ values: [5000, 2400, 1300, 900, 420], seriesDataLabels: { showVal: true } }],
+  }),
+  chart("Boxes and whiskers", {
+    ...axes,
+    chartType: "boxWhisker",
+    barGapWidth: 60,
+    series: [],
+    chartexBox: {
+      categories: ["Mathematics", "Physics", "History"],
+      series: [
+        {
+          name: "Class A",
+          color: "4472C4",
+          showsMeanLine: true,
+          valuesByCategory: [
+            [63, 70, 71, 75, 80, 82, 95],
+            [50, 55, 58, 61, 63, 99],
+            [40, 77, 78],
+          ],
+        },
+        {
+          name: "Class B",
+          color: "ED7D31",
+          valuesByCategory: [[40, 71, 72, 74, 75, 80], [60, 65, 68, 71, 73], [70]],
+        },
+      ],
+    },
+  }),
   chart("With a data table", {
     ...axes,
     chartType: "clusteredColumn",

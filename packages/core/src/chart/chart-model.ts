@@ -168,7 +168,18 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
       readonly name?: string;
       readonly valuesByCategory: readonly (readonly number[])[];
       readonly color?: string;
+      /** Whether the median counts to both halves of which the quartiles are medians. */
+      readonly isMedianShared?: boolean;
+      readonly hidesMean?: boolean;
+      readonly hidesOutliers?: boolean;
+      readonly showsMeanLine?: boolean;
+      readonly showsInnerPoints?: boolean;
     }[];
+  };
+  readonly chartexWaterfall?: {
+    /** Of steps up, steps down and totals. */
+    readonly colors: readonly [string, string, string];
+    readonly hidesConnectors?: boolean;
   };
   readonly chartexSunburst?: { readonly rows: readonly HierarchyRow[] };
   readonly chartexTreemap?: {
@@ -285,6 +296,23 @@ export interface ChartSeries {
 
   readonly chartexStyle?: ChartexStyle;
   readonly chartexFormatIdx?: number;
+
+  /** Found while painting: where bars begin that don't stand on their axis. */
+  readonly starts?: readonly number[];
+  /** Found while painting: the boxes that stand for many values each. */
+  readonly spreads?: readonly (ValueSpread | undefined)[];
+}
+
+export interface ValueSpread {
+  /** The ends of the whiskers, and of the box and its line between them. */
+  readonly low: number;
+  readonly lowerQuartile: number;
+  readonly median: number;
+  readonly upperQuartile: number;
+  readonly high: number;
+  readonly mean: number | undefined;
+  /** Values that have a marker of their own. */
+  readonly points: readonly number[];
 }
 
 export interface ErrorBars {

@@ -25,6 +25,7 @@ import type { ChartScope } from "./chart-scope.ts";
 import { asIndex, choiceValue, numberValue, readNumber } from "./chart-values.ts";
 import { readExtendedAxes } from "./extended-axes.ts";
 import {
+  type BoxLook,
   boxData,
   type ExtendedData,
   hierarchyRows,
@@ -83,7 +84,7 @@ export function readExtendedChart(scope: ChartScope): ChartModel {
       },
     ],
     varyColors: false,
-    ...readKindData(chartType, bodies, lines[0]),
+    ...readKindData(chartType, bodies, lines[0], scope),
     ...readTitleMembers(child(chart, "cx:title"), look, scope),
     ...readLegend(child(chart, "cx:legend"), look, scope),
     ...readExtendedAxes(plotArea, first?.data.formatCode, look, scope),
@@ -225,6 +226,7 @@ function readKindData(
   chartType: ChartType,
   bodies: readonly ExtendedSeries[],
   shareLine: XmlElement | undefined,
+  { colors }: ChartScope,
 ): Partial<ChartModel> {
   const [first] = bodies;
   if (!first) return { authoredWithoutSeries: true };
@@ -237,12 +239,19 @@ function readKindData(
       return { chartexParetoOwnerIndex: numberAttribute(shareLine, "ownerIdx") };
     case "waterfall": {
       const totals = childrenOf(child(layout, "cx:subtotals"), "cx:idx");
+      const hasConnectors = booleanAttribute(child(layout, "cx:visibility"), "connectorLines");
       return {
         subtotalIndices: totals.flatMap((total) => asIndex(numberAttribute(total, "val")) ?? []),
+        chartexWaterfall: {
+          colors: [colors.at(0, 3), colors.at(1, 3), colors.at(2, 3)],
+          ...(hasConnectors === false && { hidesConnectors: true }),
+        },
       };
     }
     case "boxWhisker":
-      return { chartexBox: boxData(bodies) };
+      return {
+        chartexBox: boxData(bodies.map((body) => ({ ...body, look: boxLook(body.element) }))),
+      };
     case "sunburst":
       return { chartexSunburst: { rows: hierarchyRows(first.data) } };
     case "treemap":
@@ -264,6 +273,18 @@ function readKindData(
     default:
       return {};
   }
+}
+
+function boxLook(series: XmlElement): BoxLook {
+  const layout = child(series, "cx:layoutPr");
+  const shows = (part: string) => booleanAttribute(child(layout, "cx:visibility"), part);
+  return {
+    isMedianShared: attribute(child(layout, "cx:statistics"), "quartileMethod") === "inclusive",
+    hidesMean: shows("meanMarker") === false,
+    hidesOutliers: shows("outliers") === false,
+    showsMeanLine: shows("meanLine") === true,
+    showsInnerPoints: shows("nonoutliers") === true,
+  };
 }
 
 /** Thresholds may be "auto". */

@@ -86,8 +86,12 @@ export function sumsByCategory(data: ExtendedData): ExtendedData {
 
 const noValues: readonly number[] = [];
 
+type BoxSeries = NonNullable<ChartModel["chartexBox"]>["series"][number];
+export type BoxLook = Omit<BoxSeries, "name" | "color" | "valuesByCategory">;
+
 export function boxData(
   series: readonly {
+    readonly look: BoxLook;
     readonly data: ExtendedData;
     readonly series: Pick<ChartSeries, "name" | "color">;
   }[],
@@ -96,7 +100,8 @@ export function boxData(
   const categories = [...new Set(groups.flatMap((group) => [...group.keys()]))];
   return {
     categories,
-    series: series.map(({ series: { name, color } }, index) => ({
+    series: series.map(({ series: { name, color }, look }, index) => ({
+      ...look,
       name,
       color,
       valuesByCategory: categories.map((category) => groups[index]?.get(category) ?? noValues),

@@ -1,7 +1,7 @@
 // Reads the part that holds a chart into its record. There are two kinds of parts: that
 // of the older charts, and the newer one for kinds such as histograms and waterfalls.
 
-import type { ChartModel, ChartType } from "@orvane/core/chart/chart-model";
+import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { isDamage } from "../package/archive-call.ts";
 import type { OfficePackage } from "../package/office-package.ts";
@@ -30,18 +30,4 @@ export function readChart(
     if (isDamage(failure)) return undefined;
     throw failure;
   }
-}
-
-const unpaintedKinds: ReadonlySet<ChartType> = new Set<ChartType>([
-  "boxWhisker",
-  "funnel",
-  "regionMap",
-  "sunburst",
-  "treemap",
-  "waterfall",
-]);
-
-/** Files store a picture beside charts that not every program paints. */
-export function isPainted({ chartType }: ChartModel): boolean {
-  return !unpaintedKinds.has(chartType);
 }

@@ -2,7 +2,7 @@
 // the shapes that the file stores for them, and embedded objects by their picture.
 
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
-import { isPainted, readChart } from "../chart/read-chart.ts";
+import { readChart } from "../chart/read-chart.ts";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readFill } from "../drawing/fills.ts";
@@ -86,7 +86,7 @@ function readGraphicFrame(
   const diagram = child(content, "dgm:relIds");
   if (diagram) return readDiagram(attribute(diagram, "r:dm"), frame, place);
   const chart = child(content, "c:chart") ?? child(content, "cx:chart");
-  if (chart) return readChartFrame(chart, id, frame, place, drawing.fallback !== undefined);
+  if (chart) return readChartFrame(chart, id, frame, place);
   const object = child(content, "p:oleObj");
   return object ? readObject(object, id, frame, place) : [];
 }
@@ -96,7 +96,6 @@ function readChartFrame(
   id: string | undefined,
   frame: Frame,
   { view, scope, placement }: DrawingPlace,
-  hasPicture: boolean,
 ): readonly SlideElement[] {
   const part = view.relationships.partOf(attribute(reference, "r:id"));
   const chart = readChart(scope.deck.file, part, view.context);
@@ -104,7 +103,6 @@ function readChartFrame(
     scope.failures.push({ partPath: part, message: "A chart on the slide cannot be read" });
     return [];
   }
-  if (hasPicture && !isPainted(chart)) return [];
   return [{ type: "chart", id, ...placement(frame), chart }];
 }
 

@@ -167,12 +167,12 @@ test("shows ink and embedded objects by their stored pictures", () => {
   ]);
 });
 
-test("shows charts, and by their stored pictures those that nothing paints", () => {
+test("shows charts, and by its stored picture one that cannot be read", () => {
   const chartFrame = (id: string) => `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name=""/>
     </p:nvGraphicFramePr><p:xfrm><a:off x="5" y="6"/><a:ext cx="7" cy="8"/></p:xfrm><a:graphic>
     <a:graphicData><c:chart r:id="${id}"/></a:graphicData></a:graphic></p:graphicFrame>`;
-  const drawings = `${chartFrame("bars")}${chartFrame("damaged")}
-    <mc:AlternateContent><mc:Choice Requires="c">${chartFrame("funnel")}</mc:Choice>
+  const drawings = `${chartFrame("bars")}${chartFrame("funnel")}
+    <mc:AlternateContent><mc:Choice Requires="c">${chartFrame("damaged")}</mc:Choice>
     <mc:Fallback>${picture('r:embed="image"')}</mc:Fallback></mc:AlternateContent>`;
   const links = ["bars", "damaged", "funnel"].map((name) => `${name} chart ../charts/${name}.xml`);
   const funnel = `<cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="funnel"/>
@@ -188,6 +188,7 @@ test("shows charts, and by their stored pictures those that nothing paints", () 
   );
   expect(ownElements(slide)).toMatchObject([
     { type: "chart", id: "9", x: 5, width: 7, chart: { chartType: "clusteredColumn" } },
+    { type: "chart", chart: { chartType: "funnel" } },
     { type: "picture" },
   ]);
   expect(slide.partFailures).toMatchObject([{ partPath: "ppt/charts/damaged.xml" }]);

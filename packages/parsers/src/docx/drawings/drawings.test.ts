@@ -49,11 +49,11 @@ test("puts pictures into the line, and outlined ones as filled shapes", () => {
   ]);
 });
 
-test("shows charts, and those that nothing paints by their pictures", () => {
+test("shows charts, and one that cannot be read by its picture", () => {
   const chart = (id: string) => drawing(`<c:chart r:id="${id}"/>`);
   const waterfall = `<cx:chartSpace xmlns:cx="http://schemas.microsoft.com/office/drawing/2014/chartex">
     <cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="waterfall"/></cx:plotAreaRegion></cx:plotArea></cx:chart></cx:chartSpace>`;
-  const content = `<w:r>${chart("bars")}<mc:AlternateContent><mc:Choice Requires="c">${chart("steps")}
+  const content = `<w:r>${chart("bars")}${chart("steps")}<mc:AlternateContent><mc:Choice Requires="c">${chart("lost")}
     </mc:Choice><mc:Fallback>${drawing(picture())}</mc:Fallback></mc:AlternateContent></w:r>`;
   const document = readDocument(paragraph(content), {
     links: [...(parts.links ?? []), "bars chart charts/bars.xml", "steps chartEx charts/steps.xml"],
@@ -65,6 +65,7 @@ test("shows charts, and those that nothing paints by their pictures", () => {
   });
   expect(paragraphsOf(document).flatMap(({ runs }) => runs)).toMatchObject([
     { type: "chart", widthPt: 100, chart: { chartType: "clusteredColumn" } },
+    { type: "chart", chart: { chartType: "waterfall" } },
     { type: "image", widthPt: 100 },
   ]);
 });

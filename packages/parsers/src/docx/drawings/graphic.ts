@@ -10,7 +10,7 @@ import type {
   UnavailableRun,
 } from "@orvane/core/models/word-drawings";
 import type { Revision } from "@orvane/core/models/word-text";
-import { isPainted, readChart } from "../../chart/read-chart.ts";
+import { readChart } from "../../chart/read-chart.ts";
 import { readFill } from "../../drawing/fills.ts";
 import {
   type Frame,
@@ -162,7 +162,7 @@ function readContent(
       const { document, part } = place.story;
       const chartPart = part.relationships.partOf(attribute(content, "r:id"));
       const chart = readChart(document.file, chartPart, part.drawing);
-      return chart && isPainted(chart)
+      return chart
         ? { type: "chart", chart, ...size }
         : { type: "unavailableDrawing", resourceKind: "chart", ...size };
     }

@@ -1,10 +1,19 @@
-// Histograms and pareto charts are columns whose points have to be worked out first. What
-// comes out is a chart of plain columns and lines that is painted like any other.
+// Histograms, pareto charts and their like are columns whose points have to be worked out
+// first. What comes out is a chart of plain columns and lines that is painted like any other.
 
-import type { ChartModel, ChartSeries, SecondaryValAxis } from "../../chart-model.ts";
+import type { ChartModel, ChartSeries, ChartType, SecondaryValAxis } from "../../chart-model.ts";
 import { pickCategories } from "../statistics/category-side-data.ts";
 import { binHistogram } from "../statistics/histogram.ts";
 import { type ParetoResult, paretoOrder } from "../statistics/pareto.ts";
+import { boxColumns } from "../statistics/value-spread.ts";
+import { funnelBars, regionBars, waterfallColumns } from "./floating-bars.ts";
+
+const otherKinds: Readonly<Partial<Record<ChartType, (chart: ChartModel) => ChartModel>>> = {
+  waterfall: waterfallColumns,
+  funnel: funnelBars,
+  boxWhisker: boxColumns,
+  regionMap: regionBars,
+};
 
 export type ColumnGeometry =
   | { readonly kind: "columns"; readonly delegateChart: ChartModel }
@@ -15,6 +24,10 @@ const mostValues = 10_000;
 /** Nothing for charts whose points can be painted as they are. */
 export function chartexColumnGeometry(chart: ChartModel): ColumnGeometry | undefined {
   const { chartType, series, chartexShowUnpairedPercentageAxis: hasShareAxis } = chart;
+  const asColumns = otherKinds[chartType];
+  if (asColumns) {
+    return { kind: "columns", delegateChart: { ...asColumns(chart), varyColors: false } };
+  }
   const isPareto = chartType === "pareto";
   const isSorted = isPareto || chart.chartexParetoSortDescending !== undefined;
   const isColumns = chartType === "clusteredColumn" && (isSorted || hasShareAxis);

@@ -30,13 +30,15 @@ export function visibleBarBodies(space: PlotSpace, group: readonly PlottedSeries
     const first = categories.fractionOf(categories.xOf(index)) + direction * (margin - band / 2);
     for (const [place, bar] of group.entries()) {
       const [start, end] = [bar.starts[index]!, bar.ends[index]!];
-      if (start === end || bar.series.sourceHidden?.[index]) continue;
+      const isBox = bar.series.spreads?.[index] !== undefined;
+      if ((start === end && !isBox) || bar.series.sourceHidden?.[index]) continue;
       const near = first + direction * place * step;
       const along = interval(near, near + direction * barWidth);
-      const foot = values.frac(bar.grouping === "clustered" ? base : start);
+      const isOnAxis = bar.grouping === "clustered" && !bar.series.starts;
+      const foot = values.frac(isOnAxis ? base : start);
       const head = values.frac(end);
       const up = interval(foot, head);
-      if (along.size <= 0 || up.size <= 0) continue;
+      if (along.size <= 0 || (up.size <= 0 && !isBox)) continue;
       const box = bar.isHorizontal
         ? {
             x: plot.x + up.from * plot.w,

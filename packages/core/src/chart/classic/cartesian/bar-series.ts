@@ -1,6 +1,7 @@
 // Bars, with the lines that join the layers of a stack from one category to the next.
 
 import { paintPictureStack } from "../bars/picture-stack.ts";
+import { paintMeanLines, paintSpread } from "../bars/spread-box.ts";
 import { type BarBody, visibleBarBodies } from "../bars/visible-bodies.ts";
 import { traceRect } from "../styles/area-fill.ts";
 import { paintPoint } from "../styles/data-point.ts";
@@ -14,21 +15,45 @@ export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[])
   const { context, chart, scale, rotation } = space;
   const bodies = visibleBarBodies(space, group);
   paintSeriesLines(space, group, bodies);
+  paintConnectors(space, bodies);
   const isVaried = variesByPoint(chart);
   for (const body of bodies.flat()) {
-    if (paintPictureStack(space, body)) continue;
+    if (paintSpread(space, body) || paintPictureStack(space, body)) continue;
     const { bar, index, box, isBackward } = body;
     const color = isVaried ? paletteColor(index) : bar.color;
     const series = isBackward && bar.series.invertIfNegative ? inverted(bar) : bar.series;
     const trace = () => traceRect(context, box);
     paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
   }
+  paintMeanLines(space, bodies);
   return bodies;
 }
 
 /** White, with a border that keeps it visible. */
 function inverted({ series, color }: PlottedSeries): PlottedSeries["series"] {
   return { ...series, fill: { fillType: "solid", color: "FFFFFF" }, lineColor: color };
+}
+
+/** From where each step of a waterfall ends to where the next begins. */
+function paintConnectors(
+  { context, chart, scale }: PlotSpace,
+  bodies: readonly (readonly BarBody[])[],
+): void {
+  if (!chart.chartexWaterfall || chart.chartexWaterfall.hidesConnectors) return;
+  const steps = bodies.flat().sort((one, other) => one.index - other.index);
+  context.save();
+  context.strokeStyle = "#808080";
+  context.lineWidth = 0.75 * scale;
+  context.beginPath();
+  for (const [at, { box, isBackward }] of steps.entries()) {
+    const next = steps[at + 1];
+    if (!next) break;
+    const end = isBackward ? box.y + box.h : box.y;
+    context.moveTo(box.x + box.w, end);
+    context.lineTo(next.box.x, end);
+  }
+  context.stroke();
+  context.restore();
 }
 
 function paintSeriesLines(

@@ -41,7 +41,7 @@ function stackGroup(group: readonly SeriesRole[], count: number, whole: number) 
     for (let index = 0; index < count; index++) {
       const value = valueAt(role, index) * (factors?.[index] ?? 1);
       const pile = piles[kind === "bar" && value < 0 ? 1 : 0];
-      const start = grouping === "clustered" ? 0 : pile[index]!;
+      const start = role.series.starts?.[index] ?? (grouping === "clustered" ? 0 : pile[index]!);
       starts.push(start);
       ends.push(start + value);
       pile[index] = start + value;

@@ -33,10 +33,11 @@ export function valueExtent(
     high = Math.max(high, value);
     if (value > 0) smallest = Math.min(smallest, value);
   };
-  for (const { series, ends, kind, errorBars } of measured) {
+  for (const { series, starts, ends, kind, errorBars } of measured) {
     for (const [index, end] of ends.entries()) {
       if (series.values[index] === null || series.values[index] === undefined) continue;
       join(end);
+      if (series.starts) join(starts[index]!);
       for (const bars of errorBars)
         if (bars.direction !== "x") joinErrorBar(bars, index, end, join);
       // The whole is shown even where the axis would end with the data.

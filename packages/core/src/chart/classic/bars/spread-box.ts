@@ -1,0 +1,86 @@
+// Paints a box with its whiskers, where the bar of one value would stand.
+
+import { colorToCss } from "../../../drawingml/colours.ts";
+import type { PlotSpace } from "../cartesian/plot-space.ts";
+import { traceRect } from "../styles/area-fill.ts";
+import { paintPoint } from "../styles/data-point.ts";
+import type { BarBody } from "./visible-bodies.ts";
+
+const markerPt = 5;
+const linePt = 1;
+
+/** False for bars that stand for a single value. */
+export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boolean {
+  const spread = bar.series.spreads?.[index];
+  if (!spread) return false;
+  const { context, chart, plot, values, scale, rotation } = space;
+  const { low, lowerQuartile, median, upperQuartile, high, mean, points } = spread;
+  const yOf = (value: number) => plot.y + (1 - values.frac(value)) * plot.h;
+  const middle = box.x + box.w / 2;
+  const radius = Math.min((markerPt * scale) / 2, box.w / 4);
+
+  context.save();
+  context.beginPath();
+  context.rect(plot.x, plot.y - radius, plot.w, plot.h + 2 * radius);
+  context.clip();
+  context.strokeStyle = "#595959";
+  context.lineWidth = linePt * scale;
+  context.beginPath();
+  for (const [end, start] of [
+    [low, lowerQuartile],
+    [high, upperQuartile],
+  ] as const) {
+    context.moveTo(middle, yOf(start));
+    context.lineTo(middle, yOf(end));
+    context.moveTo(middle - box.w / 4, yOf(end));
+    context.lineTo(middle + box.w / 4, yOf(end));
+  }
+  context.stroke();
+
+  const [top, bottom] = [yOf(upperQuartile), yOf(lowerQuartile)];
+  const body = { x: box.x, y: Math.min(top, bottom), w: box.w, h: Math.abs(bottom - top) };
+  const trace = () => traceRect(context, body);
+  paintPoint(context, chart, bar.series, index, bar.color, body, trace, scale, rotation);
+  trace();
+  context.moveTo(body.x, yOf(median));
+  context.lineTo(body.x + body.w, yOf(median));
+  if (mean !== undefined) {
+    const y = yOf(mean);
+    context.moveTo(middle - radius, y - radius);
+    context.lineTo(middle + radius, y + radius);
+    context.moveTo(middle + radius, y - radius);
+    context.lineTo(middle - radius, y + radius);
+  }
+  context.stroke();
+
+  context.fillStyle = colorToCss(bar.color);
+  for (const value of points) {
+    context.beginPath();
+    context.arc(middle, yOf(value), radius, 0, 2 * Math.PI);
+    context.fill();
+    context.stroke();
+  }
+  context.restore();
+  return true;
+}
+
+/** From mean to mean of the series whose author wants it. */
+export function paintMeanLines(
+  { context, chart, plot, values, scale }: PlotSpace,
+  bodies: readonly (readonly BarBody[])[],
+): void {
+  for (const [place, boxes] of bodies.entries()) {
+    if (!chart.chartexBox?.series[place]?.showsMeanLine) continue;
+    context.save();
+    context.strokeStyle = colorToCss(boxes[0]?.bar.color ?? "595959");
+    context.lineWidth = linePt * scale;
+    context.beginPath();
+    for (const { bar, index, box } of boxes) {
+      const mean = bar.series.spreads?.[index]?.mean;
+      if (mean === undefined) continue;
+      context.lineTo(box.x + box.w / 2, plot.y + (1 - values.frac(mean)) * plot.h);
+    }
+    context.stroke();
+    context.restore();
+  }
+}
