@@ -54,15 +54,19 @@ function connectDialog(
   wantsComputerUse: boolean,
 ): MessageOptions {
   const isLinked = kind === "confirm";
+  // Where no service stands between, agents get files and programs.
+  const here = site === "" ? "_here" : "";
   const text = (linked: ConfirmKey, first: ConfirmKey) =>
     shellText(`desktop.host_confirm.${isLinked ? linked : first}`, { workspace, site });
   return {
     title: text("title", "title"),
-    message: text("confirm_message", "message"),
-    detail: text("confirm_detail", "detail"),
-    checkbox: isLinked
-      ? { label: shellText("desktop.computer.computer_use_title"), checked: computer_use }
-      : { label: text("computer_use", "computer_use"), checked: wantsComputerUse },
+    message: text("confirm_message", `message${here}`),
+    detail: text("confirm_detail", `detail${here}`),
+    ...(computer_use !== null && {
+      checkbox: isLinked
+        ? { label: shellText("desktop.computer.computer_use_title"), checked: computer_use }
+        : { label: text("computer_use", "computer_use"), checked: wantsComputerUse },
+    }),
     buttons: [text("confirm", "connect"), text("cancel", "cancel")],
     defaultId: CONNECT,
     cancelId: 1,

@@ -2,11 +2,13 @@
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Surroundings } from "@orvane/agent-host";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { AccountNews } from "./account/account-news.ts";
 import { accountById } from "./account/accounts.ts";
 import type { Call } from "./call.ts";
 import { Changes } from "./changes.ts";
+import { LocalPrograms } from "./computer/programs.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
 import { markRead } from "./conversation/read-marks.ts";
@@ -32,6 +34,8 @@ export interface CoreConfig {
   readonly version: string;
   readonly build: number;
   readonly systemLanguages: readonly string[];
+  /** In which programs of the person run, unless the login shell is to tell. */
+  readonly surroundings?: () => Promise<Surroundings>;
 }
 
 export class LocalCore {
@@ -42,6 +46,7 @@ export class LocalCore {
   readonly teammates: Teammates;
   readonly tasks: ScheduledTasks;
   readonly signIn: SignIn;
+  readonly programs: LocalPrograms;
   private readonly media: MediaStreams;
   private readonly events = new EventStream();
   private readonly news: AccountNews;
@@ -59,9 +64,11 @@ export class LocalCore {
       this.teammates = new Teammates(this);
       this.tasks = new ScheduledTasks(this);
       this.signIn = new SignIn(this);
+      this.programs = new LocalPrograms(this);
       failInterruptedStaging(this);
       this.teammates.resume();
       this.tasks.start();
+      this.programs.start();
     } catch (error) {
       this.store.noteFailure(error);
       this.store.close();
@@ -282,6 +289,7 @@ export class LocalCore {
     this.teammates.stop();
     this.tasks.stop();
     this.signIn.stop();
+    this.programs.stop();
     this.media.closeAll();
     this.store.close();
   }

@@ -1,7 +1,6 @@
-// This computer. The host program that would link it to a workspace, and speech
-// recognition, belong to a service that a local core does not have: it says so.
+// This computer, whose part as a host of agents the core plays itself. Speech recognition
+// belongs to a service that a local core does not have: it says so.
 
-import { randomUUID } from "node:crypto";
 import { statSync } from "node:fs";
 import { hostname } from "node:os";
 import { isAbsolute } from "node:path";
@@ -10,61 +9,94 @@ import type { SpeechCapabilities } from "@orvane/protocol/records/speech";
 import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
-import type { LocalCore } from "./core.ts";
+import { installId, isPaused } from "./computer/installation.ts";
+import { hasLinks, link, linkOf, linkToChange, unlink } from "./computer/links.ts";
 import { fail, notFound } from "./failure.ts";
 import { flag, optionalText, text, type Unchecked } from "./input.ts";
+import { requireRole } from "./workspace/access.ts";
 
-export function installId(core: LocalCore): string {
-  const known = core.state("install_id");
-  if (known) return known;
-  const made = randomUUID();
-  core.setState("install_id", made);
-  return made;
+/** Teammates work with files and commands here, and never with the screen. */
+export const screenMissing = (): never =>
+  fail("not_found", "host_not_running", "Agents can't use the screen of this computer");
+
+function statusOf({ core, store }: Pick<Call, "core" | "store">, workspaceId: string): HostStatus {
+  const link = linkOf(store, workspaceId);
+  return {
+    workspace_link: {
+      workspace_id: workspaceId,
+      state: link ? "linked" : "off",
+      computer_id: link?.id ?? null,
+      computer_use_enabled: link !== undefined,
+      active_computer_use: null,
+    },
+    install_state: "running",
+    machine_id: installId(core),
+    keep_awake_on_ac: false,
+    permissions: {},
+  };
 }
 
-export const hostMissing = (): never =>
-  fail("not_found", "host_not_running", "The host program is not installed on this computer");
+export const hostStatus: Query<"host.getStatus"> = (call, args) =>
+  statusOf(call, optionalText(args, "workspaceId") ?? "");
 
-export const hostStatus: Query<"host.getStatus"> = ({ core }, args): HostStatus => ({
-  workspace_link: {
-    workspace_id: optionalText(args, "workspaceId") ?? "",
-    state: "off",
-    computer_id: null,
-    computer_use_enabled: false,
-    active_computer_use: null,
-  },
-  install_state: "missing",
-  machine_id: installId(core),
-  keep_awake_on_ac: false,
-  permissions: {},
-});
+/** Nothing to ask where the link exists. */
+export const connectPrompt: Query<"host.getConnectPrompt"> = ({ store, account }, args) => {
+  const workspaceId = text(args, "workspaceId");
+  requireRole(store, workspaceId, account.id);
+  return {
+    kind: linkOf(store, workspaceId) ? "none" : "new",
+    site: "",
+    workspace_name:
+      store.value<string>("SELECT name FROM workspaces WHERE id = ?", workspaceId) ?? null,
+    computer_use: null,
+  };
+};
+
+export const connectSpace: Command<"host.connectSpace"> = (call, args, changes) => {
+  const workspaceId = text(args, "workspaceId");
+  requireRole(call.store, workspaceId, call.account.id);
+  link(call, workspaceId, changes);
+  tellHost(call, workspaceId, changes);
+};
+
+export const disconnectSpace: Command<"host.disconnectSpace"> = (call, args, changes) => {
+  const workspaceId = text(args, "workspaceId");
+  const found = linkOf(call.store, workspaceId) ?? notFound("The computer");
+  unlink(call, linkToChange(call, found.id));
+  tellHost(call, workspaceId, changes);
+};
+
+export function tellHost(call: Call, workspaceId: string, changes: Changes): void {
+  changes.tell("host", "host_status_changed", { ...statusOf(call, workspaceId) });
+  changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
+  changes.lists("/api/app/computers", "/api/app/me/computers");
+}
 
 const computerFlags = ["auto_allow_read", "auto_allow_all", "screen_enabled"] as const;
 
-export function thisComputer({ core }: Pick<Call, "core">): UserComputer {
+export function thisComputer({ core, store }: Pick<Call, "core" | "store">): UserComputer {
   const on = (name: string) => core.state(`computer_${name}`) === "1";
   const id = installId(core);
   return {
     id,
     install_id: id,
     name: hostname(),
-    // Nothing links it.
-    online: false,
+    online: hasLinks(store) && !isPaused(core),
     auto_allow_read: on("auto_allow_read"),
     auto_allow_all: on("auto_allow_all"),
     screen_enabled: on("screen_enabled"),
   };
 }
 
-export function computerStatus({ core }: Pick<Call, "core">): ComputerStatus {
-  const { id, ...facts } = thisComputer({ core });
-  const paused = core.state("computer_paused") === "1";
-  return { client_id: id, ...facts, connecting: false, paused };
+export function computerStatus(call: Pick<Call, "core" | "store">): ComputerStatus {
+  const { id, ...facts } = thisComputer(call);
+  return { client_id: id, ...facts, connecting: false, paused: isPaused(call.core) };
 }
 
 export const setPaused: Command<"computer.setPaused"> = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
+  changes.lists("/api/app/computers");
 };
 
 export function setComputerFlags(
@@ -80,9 +112,13 @@ export function setComputerFlags(
 }
 
 /** Shows a file in the system's file manager; only what lies on this very computer. */
-export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async ({ core }, args) => {
+export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async (call, args) => {
+  const { core, store } = call;
   const path = text(args, "filePath");
-  const isHere = text(args, "computerId") === installId(core) && isAbsolute(path);
+  const id = text(args, "computerId");
+  const isOurs =
+    id === installId(core) || store.value("SELECT 1 FROM computers WHERE id = ?", id) !== undefined;
+  const isHere = isOurs && isAbsolute(path);
   if (!isHere || !statSync(path, { throwIfNoEntry: false })) notFound("The file");
   await revealOutside(path);
   return {};

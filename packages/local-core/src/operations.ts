@@ -39,7 +39,7 @@ const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name> } = {
   "search.queryLocal": queryLocal,
   "speech.getCapabilities": machine.speechCapabilities,
   "host.getStatus": machine.hostStatus,
-  "host.getConnectPrompt": machine.hostMissing,
+  "host.getConnectPrompt": machine.connectPrompt,
   "computer.getStatus": machine.computerStatus,
   "api.request": apiRequestQuery,
 };
@@ -48,6 +48,7 @@ const nothing = () => ({});
 
 /** They wait for files or people, and make their own transactions. */
 const slowCommands = {
+  "api.request": apiRequestCommand,
   "auth.startBrowserSignIn": account.startBrowserSignIn,
   "conv.sendMessage": sendMessage,
   "conv.stageAttachment": staging.stage,
@@ -81,11 +82,11 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "inbox.loadMore": inbox.loadMore,
   "inbox.setPreference": inbox.setPreference,
   "computer.setPaused": machine.setPaused,
-  "host.connectSpace": machine.hostMissing,
-  "host.setComputerUse": machine.hostMissing,
-  "host.disconnectSpace": machine.hostMissing,
-  "host.setKeepAwakeOnAc": machine.hostMissing,
-  "host.openPermissionSettings": machine.hostMissing,
+  "host.connectSpace": machine.connectSpace,
+  "host.setComputerUse": machine.screenMissing,
+  "host.disconnectSpace": machine.disconnectSpace,
+  "host.setKeepAwakeOnAc": machine.screenMissing,
+  "host.openPermissionSettings": machine.screenMissing,
   "speech.start": machine.speechMissing,
   "speech.transcribeFile": machine.speechMissing,
   "speech.finish": nothing,
@@ -93,7 +94,6 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "speech.report": nothing,
   "analytics.screen": nothing,
   "analytics.record": nothing,
-  "api.request": apiRequestCommand,
 };
 
 type Answer = (call: Call, args: Arguments) => unknown;

@@ -4,6 +4,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Surroundings } from "@orvane/agent-host";
 import type { CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
@@ -14,7 +15,10 @@ export class TestCore {
   readonly events: DomainEvent[] = [];
   readonly folder: string;
 
-  constructor(folder = mkdtempSync(join(tmpdir(), "orvane-core-"))) {
+  constructor(
+    folder = mkdtempSync(join(tmpdir(), "orvane-core-")),
+    private readonly surroundings: Surroundings = { PATH: "" },
+  ) {
     this.folder = folder;
     this.core = this.open();
   }
@@ -26,6 +30,7 @@ export class TestCore {
       version: "1.0.0",
       build: 100,
       systemLanguages: ["en-US"],
+      surroundings: async () => this.surroundings,
     });
     core.onEvent((text) => this.events.push(JSON.parse(text)));
     return core;

@@ -23,6 +23,7 @@ import type { AvatarValue } from "./records/avatar.ts";
 import type { BillingMembersPage, LedgerFilter, LedgerPage } from "./records/billing.ts";
 import type {
   ComputerRecord,
+  ComputersAnswer,
   HostUpdateAnswer,
   PairingDetails,
   UserBrowser,
@@ -225,7 +226,7 @@ export type WebRoutes = Routes<{
 
   "GET /api/app/computers": {
     workspace: true;
-    answer: { readonly computers: readonly ComputerRecord[] };
+    answer: ComputersAnswer;
   };
   "POST /api/app/computers": {
     workspace: true;
@@ -257,8 +258,13 @@ export type WebRoutes = Routes<{
     workspace: true;
     body: { readonly executable: string };
     answer: Done;
+    errors: "computer_capability_missing";
   };
-  "DELETE /api/app/computers/{id}/agents/{agentId}": { workspace: true; answer: Done };
+  "DELETE /api/app/computers/{id}/agents/{agentId}": {
+    workspace: true;
+    answer: Done;
+    errors: "in_use";
+  };
 
   "GET /api/app/me/computers": {
     answer: { readonly computers: readonly UserComputer[] };

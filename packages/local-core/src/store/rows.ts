@@ -32,6 +32,10 @@ export interface AgentRow {
   readonly monthly_budget_credits: number | null;
   /** How it speaks. */
   readonly script: string;
+  /** The linked computer and the program there that thinks for it, and where it works. */
+  readonly computer_id: string | null;
+  readonly program: string | null;
+  readonly folder: string | null;
   readonly system_owned: number;
   readonly created_by: string | null;
   readonly created_at: number;

@@ -255,4 +255,32 @@ export const schemaSteps: readonly string[] = [
   );
   CREATE INDEX grants_of_account ON grants (account_id, workspace_id);
   `,
+  `
+  -- This computer, as each workspace knows it. Its folder holds those of the agents.
+  CREATE TABLE computers (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL UNIQUE REFERENCES workspaces ON DELETE CASCADE,
+    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    name TEXT NOT NULL, description TEXT NOT NULL DEFAULT '', logo_url TEXT,
+    auto_allow INTEGER NOT NULL DEFAULT 0, folder TEXT NOT NULL, created_at INTEGER NOT NULL
+  );
+  -- Agent programs that people added by hand.
+  CREATE TABLE own_programs (id TEXT PRIMARY KEY, executable TEXT NOT NULL);
+
+  -- Of agents that a program of a computer thinks for.
+  ALTER TABLE agents ADD COLUMN computer_id TEXT;
+  ALTER TABLE agents ADD COLUMN program TEXT;
+  ALTER TABLE agents ADD COLUMN folder TEXT;
+  CREATE INDEX agents_on_computer ON agents (computer_id) WHERE computer_id IS NOT NULL;
+  -- What a program knows of a conversation or thread.
+  CREATE TABLE program_sessions (
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    stream_id TEXT NOT NULL, program TEXT NOT NULL, session_id TEXT NOT NULL,
+    heard_seq INTEGER NOT NULL, told TEXT NOT NULL, PRIMARY KEY (agent_id, stream_id)
+  );
+
+  -- An answer that is being thought out: what it is about, and what there is of it.
+  ALTER TABLE turns ADD COLUMN note TEXT;
+  ALTER TABLE turns ADD COLUMN draft TEXT;
+  `,
 ];

@@ -1,7 +1,9 @@
-import type { AgentAssets, ModelCatalogue } from "@orvane/protocol/records/agents";
+import type { AgentAssets, AgentRecord, ModelCatalogue } from "@orvane/protocol/records/agents";
+import { isPaused } from "../computer/installation.ts";
+import { freeFolder, linkOf } from "../computer/links.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
-import { flag, optionalText, text, trimmedText, wholeNumber } from "../input.ts";
+import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } from "../input.ts";
 import { type AgentRow, toStored } from "../store/rows.ts";
 import { asksOf } from "../teammates/personas.ts";
 import { requireRole } from "../workspace/access.ts";
@@ -80,12 +82,30 @@ function tellFile({ changes, params }: WebRequest<"path">, agentId: string): voi
   changes.lists(`${path}/resources`, `${path}/resources/${encoded}`, `${path}/assets`);
 }
 
+/** Only who connected a computer puts agents on it. */
+function placeFrom({ call, workspaceId }: WebRequest, asked: AskedPlace) {
+  const link = linkOf(call.store, workspaceId);
+  if (!link || link.id !== asked.local_runtime_id || isPaused(call.core))
+    fail("conflict", "computer_offline", "That computer is not connected");
+  if (link.account_id !== call.account.id)
+    fail("permission", "computer_not_yours", "Somebody else connected this computer");
+  const program = optionalText(asked, "local_agent_driver") ?? "";
+  if (!call.core.programs.found.some(({ id }) => id === program))
+    fail("conflict", "computer_capability_missing", "This computer doesn't have that program");
+  return { link, program };
+}
+
+type AskedPlace = Unchecked<Pick<AgentRecord, "local_runtime_id" | "local_agent_driver">>;
+
+function newPlace(request: WebRequest & { readonly body: AskedPlace }, callsign: string) {
+  const { link, program } = placeFrom(request, request.body);
+  return { computerId: link.id, program, folder: freeFolder(link.folder, callsign) };
+}
+
 export const agentRoutes = {
   "POST /api/app/agents": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
-    if (body.runtime_kind === "local")
-      fail("conflict", "computer_offline", "No computer is linked to this workspace");
     const callsign = trimmedText(body, "callsign").slice(0, NAME_LENGTH);
     requireFreeCallsign(request, workspaceId, callsign);
     const agent = addAgent(call.store, workspaceId, {
@@ -93,6 +113,7 @@ export const agentRoutes = {
       tagline: optionalText(body, "tagline") ?? "",
       description: optionalText(body, "description") ?? "",
       script: "general",
+      ...(body.runtime_kind === "local" && { place: newPlace(request, callsign) }),
       avatar: null,
       model: optionalText(body, "model"),
       thinkingLevel: optionalText(body, "thinking_level"),
@@ -112,9 +133,14 @@ export const agentRoutes = {
     if (archived) refuseBuiltIn(agent);
     const changed = <T>(name: string, read: () => T, current: T) =>
       Object.hasOwn(body, name) ? read() : current;
+    const moves = agent.program !== null && Object.hasOwn(body, "local_agent_driver");
+    const place = moves
+      ? placeFrom({ ...request, workspaceId: agent.workspace_id }, body)
+      : { link: { id: agent.computer_id }, program: agent.program };
     call.store.run(
       `UPDATE agents SET callsign = ?, tagline = ?, description = ?, avatar = ?, model = ?,
-         thinking_level = ?, monthly_budget_credits = ?, archived_at = ? WHERE id = ?`,
+         thinking_level = ?, monthly_budget_credits = ?, archived_at = ?, computer_id = ?, program = ?
+       WHERE id = ?`,
       callsign,
       optionalText(body, "tagline") ?? agent.tagline,
       optionalText(body, "description") ?? agent.description,
@@ -127,6 +153,8 @@ export const agentRoutes = {
         agent.monthly_budget_credits,
       ),
       archived === undefined ? agent.archived_at : archived ? Date.now() : null,
+      place.link.id,
+      place.program,
       agent.id,
     );
     if (callsign !== agent.callsign) renameAuthor(call.store, agent.id, callsign);
@@ -158,7 +186,10 @@ export const agentRoutes = {
       skills: [],
     };
   },
-  "GET /api/app/agents/{id}/asks": (request) => ({ asks: asksOf(agentOf(request).script) }),
+  "GET /api/app/agents/{id}/asks": (request) => {
+    const { program, script } = agentOf(request);
+    return { asks: program === null ? asksOf(script) : [] };
+  },
   "GET /api/app/agents/{id}/learnings": (request) => {
     agentOf(request);
     return { learnings: [] };

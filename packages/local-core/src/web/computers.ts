@@ -1,30 +1,85 @@
-// Linked computers and browsers. Only this computer is known, and no program links
-// it: what would act on another one says that it is offline or not there.
+// Linked computers and browsers. Only this computer can be linked; what would act on
+// another one says that it is not there.
 
 import type { UserBrowser, UserComputer } from "@orvane/protocol/records/computers";
+import { computerRecord, linkById, linkOf, linkToChange, unlink } from "../computer/links.ts";
 import { fail, notFound } from "../failure.ts";
-import { setComputerFlags, thisComputer } from "../machine.ts";
+import { flag, optionalText, text, trimmedText } from "../input.ts";
+import { setComputerFlags, tellHost, thisComputer } from "../machine.ts";
 import { requireRole } from "../workspace/access.ts";
-import type { WebHandlers } from "./routes.ts";
+import type { WebHandlers, WebRequest } from "./routes.ts";
 
-const offline = () =>
-  fail("conflict", "computer_offline", "No computer is linked to this workspace");
+const onlyThisOne = () =>
+  fail("conflict", "computer_offline", "Only the computer that runs Orvane can be connected");
 const noBrowser = () => notFound("The browser");
+
+const NAME_LENGTH = 120;
+const DESCRIPTION_LENGTH = 1000;
+
+function tell({ call, workspaceId, changes }: WebRequest): void {
+  tellHost(call, workspaceId, changes);
+}
 
 export const computerRoutes = {
   "GET /api/app/computers": ({ call, workspaceId }) => {
     requireRole(call.store, workspaceId, call.account.id);
-    return { computers: [] };
+    const link = linkOf(call.store, workspaceId);
+    return { computers: link ? [computerRecord(call, link)] : [], can_pair: false };
   },
-  "POST /api/app/computers": offline,
-  "PATCH /api/app/computers/{id}": offline,
-  "DELETE /api/app/computers/{id}": offline,
-  "POST /api/app/computers/{id}/reconnect": offline,
-  "POST /api/app/computers/{id}/refresh": offline,
-  "POST /api/app/computers/{id}/update": offline,
-  "PUT /api/app/computers/{id}/auto-allow": offline,
-  "POST /api/app/computers/{id}/agents": offline,
-  "DELETE /api/app/computers/{id}/agents/{agentId}": offline,
+  "POST /api/app/computers": onlyThisOne,
+  "PATCH /api/app/computers/{id}": (request) => {
+    const { call, params, body } = request;
+    const link = linkToChange(call, params.id);
+    call.store.run(
+      "UPDATE computers SET name = ?, description = ?, logo_url = ? WHERE id = ?",
+      trimmedText(body, "name").slice(0, NAME_LENGTH),
+      (optionalText(body, "description") ?? link.description).slice(0, DESCRIPTION_LENGTH),
+      Object.hasOwn(body, "logo_url") ? optionalText(body, "logo_url") : link.logo_url,
+      link.id,
+    );
+    tell(request);
+    return {};
+  },
+  "DELETE /api/app/computers/{id}": (request) => {
+    unlink(request.call, linkToChange(request.call, request.params.id));
+    tell(request);
+    return {};
+  },
+  "POST /api/app/computers/{id}/reconnect": onlyThisOne,
+  "POST /api/app/computers/{id}/refresh": {
+    lasts: async ({ call, params }) => {
+      const link = linkToChange(call, params.id);
+      await call.core.programs.look();
+      return { computer: computerRecord(call, linkById(call, link.id)) };
+    },
+  },
+  /** The application is the host, and updates itself. */
+  "POST /api/app/computers/{id}/update": ({ call, params }) => {
+    linkToChange(call, params.id);
+    return { current: call.core.config.version };
+  },
+  "PUT /api/app/computers/{id}/auto-allow": (request) => {
+    const { call, params, body } = request;
+    const link = linkById(call, params.id);
+    if (link.account_id !== call.account.id)
+      fail("permission", "forbidden", "Only the computer's owner can allow that");
+    const enabled = Number(flag(body, "enabled") === true);
+    call.store.run("UPDATE computers SET auto_allow = ? WHERE id = ?", enabled, link.id);
+    tell(request);
+    return {};
+  },
+  "POST /api/app/computers/{id}/agents": {
+    lasts: async ({ call, params, body }) => {
+      linkToChange(call, params.id);
+      await call.core.programs.add(text(body, "executable"));
+      return {};
+    },
+  },
+  "DELETE /api/app/computers/{id}/agents/{agentId}": ({ call, params, changes }) => {
+    linkToChange(call, params.id);
+    call.core.programs.remove(params.agentId, changes);
+    return {};
+  },
 
   "GET /api/app/me/computers": ({ call }): { readonly computers: readonly UserComputer[] } => ({
     computers: [thisComputer(call)],

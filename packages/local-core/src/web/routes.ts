@@ -8,7 +8,7 @@ import type {
   WebRouteName,
   WebRoutes,
 } from "@orvane/protocol/web-routes";
-import type { Call, Command, Query } from "../call.ts";
+import type { Call, LastingCommand, Query } from "../call.ts";
 import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text, type Unchecked } from "../input.ts";
@@ -39,12 +39,15 @@ type Sent<Name extends WebRouteName, Key extends "query" | "body"> =
     ? Unchecked<NonNullable<Fields>>
     : never;
 
-type WebHandler<Name extends WebRouteName> = (
-  request: WebRequest<keyof RouteParams<Name>> & {
-    readonly query: Sent<Name, "query">;
-    readonly body: Sent<Name, "body">;
-  },
-) => RouteAnswer<Name>;
+type RequestTo<Name extends WebRouteName> = WebRequest<keyof RouteParams<Name>> & {
+  readonly query: Sent<Name, "query">;
+  readonly body: Sent<Name, "body">;
+};
+
+/** One that lasts waits for programs, and makes its own transactions. */
+type WebHandler<Name extends WebRouteName> =
+  | ((request: RequestTo<Name>) => RouteAnswer<Name>)
+  | { readonly lasts: (request: Omit<RequestTo<Name>, "changes">) => Promise<RouteAnswer<Name>> };
 
 /** What answers a route, by the route's name. */
 export type WebHandlers = { readonly [Name in WebRouteName]: WebHandler<Name> };
@@ -54,10 +57,10 @@ interface Route {
   readonly segments: readonly string[];
   /** Fixed parts of the query, which tell two routes of one path apart. */
   readonly fixed: Arguments;
-  readonly handle: (
-    request: WebRequest & { readonly query: object; readonly body: object },
-  ) => unknown;
+  readonly handle: Handle | { readonly lasts: Handle };
 }
+
+type Handle = (request: WebRequest & { readonly query: object; readonly body: object }) => unknown;
 
 /** A route that nobody answers doesn't compile. */
 const handlers: WebHandlers = {
@@ -116,13 +119,11 @@ function match({ segments }: Route, given: readonly string[]): Record<string, st
   return params;
 }
 
-function handle(
-  call: Call,
-  args: Unchecked<ApiRequest>,
-  changes: Changes,
-  readOnly: boolean,
-): unknown {
-  const method = readOnly ? "GET" : text(args, "method");
+interface Asked extends Omit<Parameters<Handle>[0], "changes"> {
+  readonly handle: Route["handle"];
+}
+
+function find(call: Call, args: Unchecked<ApiRequest>, method: string): Asked {
   const { segments, query: inPath } = readPath(text(args, "path"));
   const workspaceId = optionalText(args, "workspaceId") ?? "";
   if (workspaceId !== "") requireRole(call.store, workspaceId, call.account.id);
@@ -132,14 +133,21 @@ function handle(
       ([name, value]) => `${query[name]}` === value,
     );
     const params = route.method === method && isMeant ? match(route, segments) : undefined;
-    if (params)
-      return route.handle({ call, workspaceId, params, body: record(args.body), query, changes });
+    const { handle } = route;
+    if (params) return { handle, call, workspaceId, params, body: record(args.body), query };
   }
   return notFound(`${method} /${segments.join("/")}`);
 }
 
 /** Reading changes nothing, so there is nobody to tell. */
-export const apiRequestQuery: Query<"api.request"> = (call, args) =>
-  handle(call, args, new Changes(), true);
-export const apiRequestCommand: Command<"api.request"> = (call, args, changes) =>
-  handle(call, args, changes, false);
+export const apiRequestQuery: Query<"api.request"> = (call, args) => {
+  const { handle, ...request } = find(call, args, "GET");
+  return typeof handle === "function" && handle({ ...request, changes: new Changes() });
+};
+
+export const apiRequestCommand: LastingCommand<"api.request"> = async (call, args) => {
+  const { handle, ...request } = find(call, args, text(args, "method"));
+  return typeof handle === "function"
+    ? call.core.change((changes) => handle({ ...request, changes }))
+    : handle.lasts({ ...request, changes: new Changes() });
+};

@@ -338,7 +338,7 @@ describe("every path answers what it promises", () => {
     ["GET", "/api/app/billing/members", "members"],
     ["GET", "/api/auth/list-sessions", "0"],
     ["POST", "/api/app/computers", "computer_offline"],
-    ["POST", "/api/app/computers/c/refresh", "computer_offline"],
+    ["POST", "/api/app/computers/c/refresh", "not_found"],
     ["PUT", "/api/app/me/browsers/b/auto-allow", "not_found"],
     ["DELETE", "/api/app/connector-grants/g", "not_found"],
     ["GET", "/api/app/connector-requests/r", "not_found"],

@@ -40,11 +40,11 @@ export function agentRecord(agent: AgentRow, accountId: string, role: Role): Age
     greeting: agent.greeting,
     starter_prompts: JSON.parse(agent.starter_prompts) as string[],
     avatar: parseStored<AvatarValue>(agent.avatar),
-    runtime_kind: "cloud",
+    runtime_kind: agent.program === null ? "cloud" : "local",
     model: agent.model,
     thinking_level: agent.thinking_level,
-    local_runtime_id: null,
-    local_agent_driver: null,
+    local_runtime_id: agent.computer_id,
+    local_agent_driver: agent.program,
     monthly_budget_credits: agent.monthly_budget_credits,
     archived_at: agent.archived_at,
     system_owned: agent.system_owned === 1,
@@ -52,6 +52,13 @@ export function agentRecord(agent: AgentRow, accountId: string, role: Role): Age
     created_at: agent.created_at,
     can: { edit: leads(role) || agent.created_by === accountId, talk: agent.archived_at === null },
   };
+}
+
+/** Where an agent works whose thinking a program does. */
+export interface AgentPlace {
+  readonly computerId: string;
+  readonly program: string;
+  readonly folder: string;
 }
 
 export interface NewAgentRow {
@@ -64,6 +71,7 @@ export interface NewAgentRow {
   readonly model?: string | null;
   readonly thinkingLevel?: string | null;
   readonly script: string;
+  readonly place?: AgentPlace;
   readonly systemOwned?: boolean;
   readonly createdBy: string | null;
   readonly now: number;
@@ -72,8 +80,9 @@ export interface NewAgentRow {
 export function addAgent(store: Store, workspaceId: string, agent: NewAgentRow): AgentRow {
   return store.get<AgentRow>(
     `INSERT INTO agents (id, workspace_id, callsign, tagline, description, greeting,
-       starter_prompts, avatar, model, thinking_level, script, system_owned, created_by, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+       starter_prompts, avatar, model, thinking_level, script, computer_id, program, folder,
+       system_owned, created_by, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
     randomUUID(),
     workspaceId,
     agent.callsign,
@@ -85,6 +94,9 @@ export function addAgent(store: Store, workspaceId: string, agent: NewAgentRow):
     agent.model ?? null,
     agent.thinkingLevel ?? null,
     agent.script,
+    agent.place?.computerId ?? null,
+    agent.place?.program ?? null,
+    agent.place?.folder ?? null,
     Number(agent.systemOwned ?? false),
     agent.createdBy,
     agent.now,

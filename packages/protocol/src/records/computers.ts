@@ -34,6 +34,12 @@ export interface ComputerRecord {
   readonly capabilities: { readonly agents: readonly LocalAgentProgram[] };
 }
 
+export interface ComputersAnswer {
+  readonly computers: readonly ComputerRecord[];
+  /** False where only the computer that runs the application can be connected. */
+  readonly can_pair?: boolean;
+}
+
 /** An agent program that was found on a computer. */
 export interface LocalAgentProgram {
   readonly id: string;
@@ -107,7 +113,8 @@ export interface ConnectPrompt {
   readonly kind: string;
   readonly site: string;
   readonly workspace_name: string | null;
-  readonly computer_use: boolean;
+  /** Null where agents can't use the screen. */
+  readonly computer_use: boolean | null;
 }
 
 /** The program that links this computer to a workspace. */

@@ -171,6 +171,7 @@ function CreateAgentForm({
         selectedId={binding.computerId}
         onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
         onConnect={onConnectRuntime}
+        canConnectMore={computers.data?.can_pair !== false}
         disabled={submitting}
         loading={computers.isLoading && !computers.data}
       />

@@ -25,6 +25,7 @@ interface RuntimePickerProps {
   readonly selectedId: string;
   readonly onRuntimeSelect: (id: string) => void;
   readonly onConnect: () => void;
+  readonly canConnectMore: boolean;
   readonly disabled: boolean;
   readonly loading: boolean;
 }
@@ -71,6 +72,7 @@ function ComputerChoice({
   selectedId,
   onRuntimeSelect,
   onConnect,
+  canConnectMore,
   disabled,
   loading,
 }: ComputerChoiceProps) {
@@ -115,9 +117,11 @@ function ComputerChoice({
         />
       ))}
       <div className="flex gap-4 px-2 pt-1">
-        <Button variant="link" size="sm" className="px-0" disabled={disabled} onClick={onConnect}>
-          {text("create.runtime_connect_another")}
-        </Button>
+        {canConnectMore && (
+          <Button variant="link" size="sm" className="px-0" disabled={disabled} onClick={onConnect}>
+            {text("create.runtime_connect_another")}
+          </Button>
+        )}
         {selectedId && (
           <Button
             variant="link"

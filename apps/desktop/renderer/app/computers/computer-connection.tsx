@@ -46,20 +46,24 @@ export function ComputerConnection({ computer }: ComputerProps) {
   const { id, state, version, vyn_update: vynUpdate, host_update: hostUpdate } = computer;
   const isOutdated = isHostVersionOutdated(version, MANAGED_HOST_VERSION);
   const action = computerUpdateAction(state, isOutdated);
+  // Where the application itself is the host, it also brings the host up to date.
+  const hasUpdates = computer.client?.name !== "orvane-desktop" || Boolean(vynUpdate || hostUpdate);
   const condition = JSON.stringify([id, action, vynUpdate, hostUpdate]);
   return (
     <div className="flex flex-col gap-5">
-      {(state === "online" || state === "offline") && (
+      {(state === "offline" || (state === "online" && hasUpdates)) && (
         <section className="flex flex-col gap-2">
           <h2 className="font-medium">{text("actions_title")}</h2>
           {state === "offline" && (
             <RecoveryPanel key={`recovery ${condition}`} computer={computer} />
           )}
-          <UpdatePanel
-            key={`update ${condition}`}
-            computer={computer}
-            isWanted={action === "upgrade" || Boolean(vynUpdate || hostUpdate)}
-          />
+          {hasUpdates && (
+            <UpdatePanel
+              key={`update ${condition}`}
+              computer={computer}
+              isWanted={action === "upgrade" || Boolean(vynUpdate || hostUpdate)}
+            />
+          )}
         </section>
       )}
       {computer.can.auto_allow && <CloudAgentsAccess computer={computer} />}

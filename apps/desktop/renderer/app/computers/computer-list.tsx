@@ -90,7 +90,11 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
       <PageHeader
         title={t("settings.computers.title")}
         description={t("settings.computers.description")}
-        actions={<ConnectComputerDialog open={connecting} onOpenChange={setConnecting} />}
+        actions={
+          data?.can_pair !== false && (
+            <ConnectComputerDialog open={connecting} onOpenChange={setConnecting} />
+          )
+        }
       />
       <SearchField
         value={typed}

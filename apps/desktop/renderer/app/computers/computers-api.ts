@@ -1,14 +1,12 @@
 // The workspace's computers as the service keeps them. One shared list tells every
 // screen what changed; no call changes it by itself.
 
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { ComputersAnswer } from "@orvane/protocol/records/computers";
 import { useEffect, useRef } from "react";
 import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 
-export function useComputersList(
-  enabled = true,
-): QueryResult<{ readonly computers: readonly ComputerRecord[] }> {
+export function useComputersList(enabled = true): QueryResult<ComputersAnswer> {
   return useApiQuery("GET /api/app/computers", { workspaceId: useWorkspaceId() }, { enabled });
 }
 

@@ -8,6 +8,7 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { platformName } from "../../design/keys.ts";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ComputerDetail } from "./computer-detail.tsx";
@@ -51,7 +52,10 @@ function useThisComputer(host: HostStatus | undefined): ThisComputerEntry | unde
     computers.find(({ id }) => id === link?.computer_id) ??
     computers.find(({ machine_id: machine }) => machine && machine === host?.machine_id);
   if (!found) return undefined;
-  const entry = { id: found.id, label: t("desktop.computer.badge") };
+  const entry = {
+    id: found.id,
+    label: t(platformName === "macos" ? "desktop.computer.badge" : "desktop.computer.title"),
+  };
   if (found.id !== link?.computer_id && link?.state !== "linked") return entry;
   const disconnect = async () => {
     const result = await disconnectSpace({ workspaceId });

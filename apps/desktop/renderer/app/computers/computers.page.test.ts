@@ -48,9 +48,9 @@ test("This computer comes first, and programs find the computers that have them"
   ];
   core.answers["host.getStatus"] = hostStatus({ computer_id: "gone" }, { machine_id: "here" });
   await openComputers();
-  await expect.element(page.getByText("This Mac")).toBeVisible();
+  await expect.element(page.getByText("This computer")).toBeVisible();
   expect(cards()).toEqual([
-    expect.stringMatching(/^WillowThis Mac.*Online$/),
+    expect.stringMatching(/^WillowThis computer.*Online$/),
     expect.stringMatching(/^Birch.*Found Gemini, Claude Code and 3 local agents in all$/),
     expect.stringMatching(/^Alder.*Needs reconnecting$/),
     expect.stringMatching(/^Aspen.*Connecting$/),

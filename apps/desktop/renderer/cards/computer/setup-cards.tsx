@@ -12,6 +12,7 @@ import { AppWindow, Check, Monitor } from "lucide-react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { Button } from "../../design/button.tsx";
+import { platformName } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import { CardFrame, Waiting } from "../actions/card-frame.tsx";
@@ -44,6 +45,9 @@ export function setupState(
   return other ? { kind: "elsewhere", name: other.name } : { kind: "missing" };
 }
 
+/** The words for a Mac are its own; the others hear what agents need of them. */
+const isMac = platformName === "macos";
+
 const hints = {
   control_off: "desktop.setup.control_off",
   host_trouble: "desktop.setup.host_unavailable",
@@ -74,7 +78,10 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   const hint = state.kind in hints && !busy ? hints[state.kind as keyof typeof hints] : undefined;
   const after = <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>;
   const body = () => {
-    if (busy) return <Waiting text={t("desktop.setup.connecting")} />;
+    if (busy)
+      return (
+        <Waiting text={t(isMac ? "desktop.setup.connecting" : "desktop.my_computer.connecting")} />
+      );
     switch (state.kind) {
       case "control_off":
         return (
@@ -88,7 +95,9 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
       case "connected":
         return (
           <>
-            <ConnectedLabel name={state.name ?? t("desktop.setup.this_mac")} />
+            <ConnectedLabel
+              name={state.name ?? t(isMac ? "desktop.setup.this_mac" : "desktop.computer.title")}
+            />
             <MissingPermissions host={host} />
           </>
         );
@@ -107,7 +116,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
         return (
           <>
             <Button className="w-fit" onClick={connect}>
-              {t("desktop.setup.connect")}
+              {t(isMac ? "desktop.setup.connect" : "desktop.computer.connect")}
             </Button>
             {after}
           </>
@@ -118,7 +127,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
     <CardFrame
       icon={<Monitor />}
       title={t("settings.computers.setup.title_computer")}
-      hint={t(hint ?? "desktop.setup.hint_computer")}
+      hint={t(hint ?? (isMac ? "desktop.setup.hint_computer" : "desktop.setup.hint_files"))}
     >
       {body()}
     </CardFrame>

@@ -118,7 +118,10 @@ export const desktopEnglish = {
   "desktop.host_confirm.connect": "Connect",
   "desktop.host_confirm.detail":
     "Once connected, agents can help with files and apps on this Mac whenever you ask.\n\nUnapproved actions will ask for your confirmation first. Disconnect anytime in Settings › Local computers.",
+  "desktop.host_confirm.detail_here":
+    "Once connected, agents can work with files and run programs on this computer whenever you ask. Each agent has a folder of its own, inside “Orvane” in your home folder.\n\nUnapproved actions will ask for your confirmation first. Disconnect anytime in Settings › Space computers.",
   "desktop.host_confirm.message": "Connect this computer to “{workspace}” on {site}?",
+  "desktop.host_confirm.message_here": "Connect this computer to “{workspace}”?",
   "desktop.host_confirm.title": "Connect This Computer",
   "desktop.identity.guest": "Guest",
   "desktop.inbox.draft_prefix": "Draft: ",
@@ -308,6 +311,8 @@ export const desktopEnglish = {
     "This Mac is connected, but the agent isn't allowed to control it yet.",
   "desktop.setup.hint_computer":
     "This needs the apps and files on your Mac. Connect this Mac to this space; unapproved actions will ask for your confirmation first.",
+  "desktop.setup.hint_files":
+    "This needs the files and programs on your computer. Connect it to this space; unapproved actions will ask for your confirmation first.",
   "desktop.setup.host_unavailable": "Orvane Host isn't responding on this Mac.",
   "desktop.setup.open_settings": "Open System Settings",
   "desktop.setup.permissions_missing": "Still needs permission in System Settings: {items}",

@@ -123,7 +123,10 @@ export const spanish: DesktopTranslation = {
   "desktop.host_confirm.connect": "Conectar",
   "desktop.host_confirm.detail":
     "Una vez conectado, los agentes pueden ayudarte con archivos y aplicaciones de este Mac cuando lo pidas.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
+  "desktop.host_confirm.detail_here":
+    "Una vez conectado, los agentes pueden trabajar con archivos y ejecutar programas en este equipo cuando lo pidas. Cada agente tiene su propia carpeta, dentro de «Orvane» en tu carpeta personal.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Ajustes › Equipos locales.",
   "desktop.host_confirm.message": "¿Conectar este equipo con «{workspace}» en {site}?",
+  "desktop.host_confirm.message_here": "¿Conectar este equipo con «{workspace}»?",
   "desktop.host_confirm.title": "Conectar este equipo",
   "desktop.identity.guest": "Invitado",
   "desktop.inbox.draft_prefix": "Borrador: ",
@@ -313,6 +316,8 @@ export const spanish: DesktopTranslation = {
   "desktop.setup.control_off": "Este Mac está conectado, pero el agente aún no puede controlarlo.",
   "desktop.setup.hint_computer":
     "Hacen falta las aplicaciones y los archivos de tu Mac. Conecta este Mac a este espacio; las acciones sin aprobar te pedirán confirmación antes.",
+  "desktop.setup.hint_files":
+    "Hacen falta los archivos y programas de tu equipo. Conéctalo a este espacio; las acciones sin aprobar te pedirán confirmación antes.",
   "desktop.setup.host_unavailable": "Orvane Host no responde en este Mac.",
   "desktop.setup.open_settings": "Abrir Ajustes del Sistema",
   "desktop.setup.permissions_missing": "Aún falta el permiso en Ajustes del Sistema: {items}",

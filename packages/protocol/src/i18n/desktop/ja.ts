@@ -125,7 +125,10 @@ export const japanese: DesktopTranslation = {
   "desktop.host_confirm.connect": "接続",
   "desktop.host_confirm.detail":
     "接続すると、エージェントは頼まれたときにこの Mac のファイルやアプリで作業できます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
+  "desktop.host_confirm.detail_here":
+    "接続すると、エージェントは頼まれたときにこのコンピュータのファイルを扱い、プログラムを実行できます。各エージェントは、ホームフォルダの「Orvane」の中に専用のフォルダを持ちます。\n\n承認されていない操作は、先に確認を求めます。「設定」›「ローカルコンピュータ」でいつでも解除できます。",
   "desktop.host_confirm.message": "このコンピュータを {site} の「{workspace}」に接続しますか？",
+  "desktop.host_confirm.message_here": "このコンピュータを「{workspace}」に接続しますか？",
   "desktop.host_confirm.title": "このコンピュータを接続",
   "desktop.identity.guest": "ゲスト",
   "desktop.inbox.draft_prefix": "下書き：",
@@ -317,6 +320,8 @@ export const japanese: DesktopTranslation = {
     "この Mac は接続されていますが、エージェントによる操作はまだ許可されていません。",
   "desktop.setup.hint_computer":
     "Mac のアプリとファイルが必要です。この Mac をこのスペースに接続してください。承認されていない操作は、先に確認を求めます。",
+  "desktop.setup.hint_files":
+    "コンピュータのファイルとプログラムが必要です。このスペースに接続してください。承認されていない操作は、先に確認を求めます。",
   "desktop.setup.host_unavailable": "この Mac の Orvane Host が応答しません。",
   "desktop.setup.open_settings": "システム設定を開く",
   "desktop.setup.permissions_missing": "システム設定でまだ許可が必要です：{items}",

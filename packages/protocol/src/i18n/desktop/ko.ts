@@ -117,7 +117,10 @@ export const korean: DesktopTranslation = {
   "desktop.host_confirm.connect": "연결",
   "desktop.host_confirm.detail":
     "연결하면 필요할 때 에이전트가 이 Mac의 파일과 앱으로 도와줄 수 있습니다.\n\n승인되지 않은 작업은 먼저 확인을 요청합니다. 설정 › 로컬 컴퓨터에서 언제든지 연결을 해제할 수 있습니다.",
+  "desktop.host_confirm.detail_here":
+    "연결하면 필요할 때 에이전트가 이 컴퓨터의 파일을 다루고 프로그램을 실행할 수 있습니다. 각 에이전트는 홈 폴더의 ‘Orvane’ 안에 자신만의 폴더를 가집니다.\n\n승인되지 않은 작업은 먼저 확인을 요청합니다. 설정 › 로컬 컴퓨터에서 언제든지 연결을 해제할 수 있습니다.",
   "desktop.host_confirm.message": "이 컴퓨터를 {site}의 ‘{workspace}’에 연결할까요?",
+  "desktop.host_confirm.message_here": "이 컴퓨터를 ‘{workspace}’에 연결할까요?",
   "desktop.host_confirm.title": "이 컴퓨터 연결",
   "desktop.identity.guest": "게스트",
   "desktop.inbox.draft_prefix": "임시 저장: ",
@@ -307,6 +310,8 @@ export const korean: DesktopTranslation = {
     "이 Mac은 연결되었지만 에이전트가 제어하도록 아직 허용되지 않았습니다.",
   "desktop.setup.hint_computer":
     "Mac의 앱과 파일이 필요합니다. 이 Mac을 이 스페이스에 연결하세요. 승인되지 않은 작업은 먼저 확인을 요청합니다.",
+  "desktop.setup.hint_files":
+    "컴퓨터의 파일과 프로그램이 필요합니다. 이 스페이스에 연결하세요. 승인되지 않은 작업은 먼저 확인을 요청합니다.",
   "desktop.setup.host_unavailable": "이 Mac의 Orvane Host가 응답하지 않습니다.",
   "desktop.setup.open_settings": "시스템 설정 열기",
   "desktop.setup.permissions_missing": "시스템 설정에서 아직 권한이 필요합니다: {items}",

@@ -125,7 +125,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.host_confirm.connect": "Conectar",
   "desktop.host_confirm.detail":
     "Depois de conectado, os agentes podem ajudar com arquivos e aplicativos deste Mac quando você pedir.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Ajustes › Computadores locais.",
+  "desktop.host_confirm.detail_here":
+    "Depois de conectado, os agentes podem trabalhar com arquivos e executar programas neste computador quando você pedir. Cada agente tem uma pasta própria, dentro de “Orvane” na sua pasta pessoal.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Ajustes › Computadores locais.",
   "desktop.host_confirm.message": "Conectar este computador a “{workspace}” em {site}?",
+  "desktop.host_confirm.message_here": "Conectar este computador a “{workspace}”?",
   "desktop.host_confirm.title": "Conectar este computador",
   "desktop.identity.guest": "Convidado",
   "desktop.inbox.draft_prefix": "Rascunho: ",
@@ -315,6 +318,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.setup.control_off": "Este Mac está conectado, mas o agente ainda não pode controlá-lo.",
   "desktop.setup.hint_computer":
     "É preciso usar os aplicativos e arquivos do seu Mac. Conecte este Mac a este espaço; ações não aprovadas pedirão sua confirmação antes.",
+  "desktop.setup.hint_files":
+    "É preciso usar os arquivos e programas do seu computador. Conecte-o a este espaço; ações não aprovadas pedirão sua confirmação antes.",
   "desktop.setup.host_unavailable": "O Orvane Host não está respondendo neste Mac.",
   "desktop.setup.open_settings": "Abrir Ajustes do Sistema",
   "desktop.setup.permissions_missing": "Ainda falta permissão nos Ajustes do Sistema: {items}",

@@ -113,7 +113,10 @@ export const thai: DesktopTranslation = {
   "desktop.host_confirm.connect": "เชื่อมต่อ",
   "desktop.host_confirm.detail":
     "เมื่อเชื่อมต่อแล้ว เอเจนต์จะช่วยเรื่องไฟล์และแอปบน Mac เครื่องนี้ได้ทุกเมื่อที่คุณขอ\n\nการกระทำที่ยังไม่อนุมัติจะขอให้คุณยืนยันก่อน ยกเลิกการเชื่อมต่อได้ทุกเมื่อที่การตั้งค่า › คอมพิวเตอร์ในเครื่อง",
+  "desktop.host_confirm.detail_here":
+    "เมื่อเชื่อมต่อแล้ว เอเจนต์จะจัดการไฟล์และเรียกใช้โปรแกรมบนคอมพิวเตอร์นี้ได้ทุกเมื่อที่คุณขอ เอเจนต์แต่ละตัวมีโฟลเดอร์ของตัวเองภายใน “Orvane” ในโฟลเดอร์หลักของคุณ\n\nการกระทำที่ยังไม่อนุมัติจะขอให้คุณยืนยันก่อน ยกเลิกการเชื่อมต่อได้ทุกเมื่อที่การตั้งค่า › คอมพิวเตอร์ในเครื่อง",
   "desktop.host_confirm.message": "เชื่อมต่อคอมพิวเตอร์นี้กับ “{workspace}” บน {site} หรือไม่",
+  "desktop.host_confirm.message_here": "เชื่อมต่อคอมพิวเตอร์นี้กับ “{workspace}” หรือไม่",
   "desktop.host_confirm.title": "เชื่อมต่อคอมพิวเตอร์นี้",
   "desktop.identity.guest": "ผู้เยี่ยมชม",
   "desktop.inbox.draft_prefix": "ฉบับร่าง: ",
@@ -295,6 +298,8 @@ export const thai: DesktopTranslation = {
   "desktop.setup.control_off": "Mac เครื่องนี้เชื่อมต่อแล้ว แต่ยังไม่อนุญาตให้เอเจนต์ควบคุม",
   "desktop.setup.hint_computer":
     "งานนี้ต้องใช้แอปและไฟล์บน Mac ของคุณ เชื่อมต่อ Mac เครื่องนี้กับสเปซนี้ การกระทำที่ยังไม่อนุมัติจะขอให้คุณยืนยันก่อน",
+  "desktop.setup.hint_files":
+    "งานนี้ต้องใช้ไฟล์และโปรแกรมบนคอมพิวเตอร์ของคุณ เชื่อมต่อเครื่องกับสเปซนี้ การกระทำที่ยังไม่อนุมัติจะขอให้คุณยืนยันก่อน",
   "desktop.setup.host_unavailable": "Orvane Host บน Mac เครื่องนี้ไม่ตอบสนอง",
   "desktop.setup.open_settings": "เปิดการตั้งค่าระบบ",
   "desktop.setup.permissions_missing": "ยังต้องให้สิทธิ์ในการตั้งค่าระบบ: {items}",

@@ -110,7 +110,10 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.host_confirm.connect": "连接",
   "desktop.host_confirm.detail":
     "连接后，Agent 可以在你需要时处理这台 Mac 上的文件和应用。\n\n未经批准的操作会先请你确认。你可以随时在“设置”›“本地电脑”中断开。",
+  "desktop.host_confirm.detail_here":
+    "连接后，Agent 可以在你需要时处理这台电脑上的文件并运行程序。每个 Agent 在你主文件夹的“Orvane”中都有自己的文件夹。\n\n未经批准的操作会先请你确认。你可以随时在“设置”›“本地电脑”中断开。",
   "desktop.host_confirm.message": "将这台电脑连接到 {site} 上的“{workspace}”？",
+  "desktop.host_confirm.message_here": "将这台电脑连接到“{workspace}”？",
   "desktop.host_confirm.title": "连接这台电脑",
   "desktop.identity.guest": "访客",
   "desktop.inbox.draft_prefix": "草稿：",
@@ -293,6 +296,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.setup.control_off": "这台 Mac 已连接，但尚未允许 Agent 控制它。",
   "desktop.setup.hint_computer":
     "这需要用到你 Mac 上的应用和文件。请将这台 Mac 连接到此空间；未经批准的操作会先请你确认。",
+  "desktop.setup.hint_files":
+    "这需要用到你电脑上的文件和程序。请将它连接到此空间；未经批准的操作会先请你确认。",
   "desktop.setup.host_unavailable": "这台 Mac 上的 Orvane Host 没有响应。",
   "desktop.setup.open_settings": "打开系统设置",
   "desktop.setup.permissions_missing": "仍需在系统设置中授权：{items}",

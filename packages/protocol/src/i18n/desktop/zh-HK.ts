@@ -110,7 +110,10 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.host_confirm.connect": "連接",
   "desktop.host_confirm.detail":
     "連接後，Agent 可以在你需要時處理這台 Mac 上的檔案和應用程式。\n\n未經批准的操作會先請你確認。你可以隨時在「設定」›「本地電腦」中斷開。",
+  "desktop.host_confirm.detail_here":
+    "連接後，Agent 可以在你需要時處理這台電腦上的檔案並執行程式。每個 Agent 在你個人資料夾的「Orvane」中都有自己的資料夾。\n\n未經批准的操作會先請你確認。你可以隨時在「設定」›「本地電腦」中斷開。",
   "desktop.host_confirm.message": "將這台電腦連接到 {site} 上的「{workspace}」？",
+  "desktop.host_confirm.message_here": "將這台電腦連接到「{workspace}」？",
   "desktop.host_confirm.title": "連接這台電腦",
   "desktop.identity.guest": "訪客",
   "desktop.inbox.draft_prefix": "草稿：",
@@ -295,6 +298,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.setup.control_off": "這台 Mac 已連接，但尚未允許 Agent 控制它。",
   "desktop.setup.hint_computer":
     "這需要用到你 Mac 上的應用程式和檔案。請將這台 Mac 連接到此空間；未經批准的操作會先請你確認。",
+  "desktop.setup.hint_files":
+    "這需要用到你電腦上的檔案和程式。請將它連接到此空間；未經批准的操作會先請你確認。",
   "desktop.setup.host_unavailable": "這台 Mac 上的 Orvane Host 沒有回應。",
   "desktop.setup.open_settings": "開啟系統設定",
   "desktop.setup.permissions_missing": "仍需在系統設定中授權：{items}",

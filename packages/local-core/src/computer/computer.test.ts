@@ -1,0 +1,90 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { installDocumentedAdapter, installDoubles } from "@orvane/agent-host/test-programs";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerRecord, HostStatus } from "@orvane/protocol/records/computers";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestCore } from "../test-core.ts";
+
+let core: TestCore;
+let workspaceId: string;
+
+beforeEach(async () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-computer-"));
+  vi.stubEnv("HOME", folder);
+  core = new TestCore(folder, installDoubles(join(folder, "bin"), "opencode"));
+  workspaceId = await core.signIn();
+});
+afterEach(() => core.discard());
+
+const computers = async () =>
+  (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
+const connect = () => core.run("host.connectSpace", { workspaceId });
+
+/** Once its programs are known. */
+async function linked(): Promise<ComputerRecord> {
+  await connect();
+  await core.until(async () => (await computers())[0]?.capabilities.agents.length === 1);
+  return (await computers())[0] as ComputerRecord;
+}
+
+const newAgent = (computer: ComputerRecord, more: object = {}) =>
+  core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", {
+    callsign: "Coder",
+    runtime_kind: "local",
+    local_runtime_id: computer.id,
+    local_agent_driver: "opencode",
+    model: "large",
+    ...more,
+  });
+
+test("a linked computer has its programs, and goes once no agent needs it", async () => {
+  expect(await computers()).toEqual([]);
+  const computer = await linked();
+  expect(computer).toMatchObject({ state: "online", can: { delete: true, bind_agent: true } });
+  expect(computer.capabilities.agents).toMatchObject([
+    { id: "opencode", version: "1.2.3", ready: true, default_model_id: "small", custom: false },
+  ]);
+  const status = await core.get<HostStatus>("host.getStatus", { workspaceId });
+  expect(status.workspace_link).toMatchObject({ state: "linked", computer_id: computer.id });
+
+  const { agent } = await newAgent(computer);
+  expect(agent).toMatchObject({ runtime_kind: "local", local_agent_driver: "opencode" });
+  expect((await computers())[0]?.can.delete).toBe(false);
+  await expect(core.run("host.disconnectSpace", { workspaceId })).rejects.toThrow("in_use");
+  await core.call("DELETE", `/api/app/agents/${agent.id}`);
+  await core.run("host.disconnectSpace", { workspaceId });
+  expect(await computers()).toEqual([]);
+});
+
+test("agents come only to a computer that is there, with programs that it has", async () => {
+  const computer = await linked();
+  const refusal = (more: object) =>
+    newAgent(computer, more).then(
+      () => "",
+      ({ message }) => message,
+    );
+  expect(await refusal({ local_runtime_id: "other" })).toBe("computer_offline");
+  expect(await refusal({ local_agent_driver: "other" })).toBe("computer_capability_missing");
+  await core.run("computer.setPaused", { paused: true });
+  expect((await computers())[0]?.state).toBe("offline");
+  expect(await refusal({})).toBe("computer_offline");
+});
+
+test("a program added by hand stays until an agent no longer works with it", async () => {
+  const computer = await linked();
+  const path = `/api/app/computers/${computer.id}/agents`;
+  await expect(core.call("POST", path, { executable: "/bin/true" })).rejects.toThrow(
+    "computer_capability_missing",
+  );
+  await core.call("POST", path, { executable: installDocumentedAdapter(core.folder) });
+  await core.restart();
+  const own = (await computers())[0]?.capabilities.agents.find(({ custom }) => custom);
+  expect(own).toMatchObject({ name: "Notary", ready: true });
+  const { agent } = await newAgent(computer, { local_agent_driver: own?.id, model: "plain" });
+  await expect(core.call("DELETE", `${path}/${own?.id}`)).rejects.toThrow("in_use");
+  await core.call("DELETE", `/api/app/agents/${agent.id}`);
+  await core.call("DELETE", `${path}/${own?.id}`);
+  expect((await computers())[0]?.capabilities.agents).toHaveLength(1);
+});

@@ -1,0 +1,17 @@
+// This installation among others, and whether agents may use its computer.
+
+import { randomUUID } from "node:crypto";
+import type { LocalCore } from "../core.ts";
+
+export function installId(core: LocalCore): string {
+  const known = core.state("install_id");
+  if (known) return known;
+  const made = randomUUID();
+  core.setState("install_id", made);
+  return made;
+}
+
+/** The person has turned access to the computer off. */
+export function isPaused(core: LocalCore): boolean {
+  return core.state("computer_paused") === "1";
+}

@@ -1,0 +1,120 @@
+// The agent programs of this computer, as the last look found them. Looking takes
+// seconds and starts each of them, so it happens beside everything else.
+
+import { randomUUID } from "node:crypto";
+import { AgentHost, type FoundProgram, ProgramTrouble } from "@orvane/agent-host";
+import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
+import type { Changes } from "../changes.ts";
+import type { LocalCore } from "../core.ts";
+import { fail, notFound } from "../failure.ts";
+import { hasLinks } from "./links.ts";
+
+interface OwnProgramRow {
+  readonly id: string;
+  readonly executable: string;
+}
+
+export class LocalPrograms {
+  readonly host: AgentHost;
+  private looking: Promise<void> | undefined;
+  private lastFound: readonly LocalAgentProgram[] | undefined;
+
+  constructor(private readonly core: LocalCore) {
+    const own = () => core.store.all<OwnProgramRow>("SELECT * FROM own_programs ORDER BY rowid");
+    this.host = new AgentHost(own, core.config.surroundings);
+  }
+
+  start(): void {
+    if (hasLinks(this.core.store)) this.lookAgain();
+  }
+
+  get found(): readonly LocalAgentProgram[] {
+    this.lastFound ??= JSON.parse(this.core.state("found_programs") ?? "[]");
+    return this.lastFound ?? [];
+  }
+
+  lookAgain(): void {
+    this.look().catch((error) => console.error("[Core] programs could not be looked for:", error));
+  }
+
+  /** One look at a time: whoever asks meanwhile waits for it. */
+  look(): Promise<void> {
+    this.looking ??= this.findAll().finally(() => {
+      this.looking = undefined;
+    });
+    return this.looking;
+  }
+
+  private async findAll(): Promise<void> {
+    const found = await this.host.find();
+    if (this.core.isClosed) return;
+    const programs = found.map((program) => this.withKnownModels(program));
+    this.core.change((changes) => this.keep(programs, changes));
+  }
+
+  /** What a program can't tell today, it told before. */
+  private withKnownModels(found: FoundProgram): LocalAgentProgram {
+    const program = programRecord(found);
+    const known = this.found.find(({ id }) => id === program.id);
+    if (program.error === null || !known) return program;
+    const { models, default_model_id } = known;
+    return { ...program, models, default_model_id };
+  }
+
+  private keep(programs: readonly LocalAgentProgram[], changes: Changes): void {
+    this.core.setState("found_programs", JSON.stringify(programs));
+    this.lastFound = programs;
+    changes.lists("/api/app/computers");
+  }
+
+  async add(executable: string): Promise<void> {
+    const own = { id: `own-${randomUUID()}`, executable };
+    let program: FoundProgram;
+    try {
+      program = await this.host.describe(own);
+    } catch (error) {
+      if (!(error instanceof ProgramTrouble)) throw error;
+      fail("validation", "computer_capability_missing", error.message);
+    }
+    this.core.change((changes) => {
+      this.core.store.run(
+        "INSERT INTO own_programs (id, executable) VALUES (?, ?)",
+        own.id,
+        executable,
+      );
+      this.keep([...this.found, programRecord(program)], changes);
+    });
+  }
+
+  remove(id: string, changes: Changes): void {
+    const { store } = this.core;
+    if (store.value("SELECT 1 FROM agents WHERE program = ? LIMIT 1", id) !== undefined)
+      fail("conflict", "in_use", "Agents still work with this program");
+    if (store.run("DELETE FROM own_programs WHERE id = ?", id) === 0) notFound("The program");
+    this.keep(
+      this.found.filter((program) => program.id !== id),
+      changes,
+    );
+  }
+
+  stop(): void {
+    this.host.close();
+  }
+}
+
+const programRecord = (found: FoundProgram): LocalAgentProgram => ({
+  id: found.id,
+  name: found.name,
+  version: found.version,
+  ready: found.models.length > 0,
+  error: found.error,
+  models: found.models.map(({ thinkingLevels, defaultThinkingLevel, ...model }) => ({
+    ...model,
+    ...(thinkingLevels && {
+      supported_reasoning_efforts: thinkingLevels,
+      default_reasoning_effort: defaultThinkingLevel ?? null,
+    }),
+  })),
+  default_model_id: found.defaultModelId,
+  custom: found.isCustom,
+});
