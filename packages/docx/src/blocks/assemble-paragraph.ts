@@ -11,7 +11,7 @@ import {
   markOnlyLinePlacement,
   shiftContinuationRanges,
 } from "../text/retained-lines.ts";
-import { mapRunStartsAndLengths } from "../text/source-ranges.ts";
+import { mapRunStarts } from "../text/source-ranges.ts";
 import { borderLineOf, borderWidthByStyle } from "./border-lines.ts";
 import { textBandOf } from "./layout-paragraph-lines.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
@@ -114,7 +114,12 @@ export function assembleLines(
   }
   const retained = acquireRetainedLines({
     ...base,
-    occurrences: mapRunStartsAndLengths(paragraph, measured, environment.showTrackedChanges),
+    runStarts: mapRunStarts(
+      paragraph,
+      measured,
+      environment.showTrackedChanges,
+      continuesFromPrevious,
+    ),
     ...(numbering && { numbering }),
   });
   const shifted =

@@ -14,7 +14,7 @@ test("fonts are asked for wherever text stands", () => {
         <w:footnote w:id="1" w:type="separator">${set("Separator")}</w:footnote>`,
     },
   );
-  const named = [...documentFontDemand(document)].flatMap(({ fontFamilies }) => fontFamilies);
+  const named = documentFontDemand(document).flatMap(({ fontFamilies }) => fontFamilies);
   expect([...new Set(named)]).toEqual(
     expect.arrayContaining(["Cell", "Body", "Header", "Note", "Separator"]),
   );

@@ -1,5 +1,4 @@
-// Which fonts the text of a document asks for, as long as someone wants to know: the walk
-// stops where its reader does. One font may come up many times.
+// Which fonts the text of a document asks for. One font may come up many times.
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import {
@@ -7,16 +6,17 @@ import {
   noteSeparatorFontDemand,
   paragraphFontDemand,
 } from "../text/font-demand.ts";
-import { walkParagraphs } from "./walk-document.ts";
+import { visitParagraphs } from "./walk-document.ts";
 
-export function* documentFontDemand(document: DocModel): Generator<FontDemandEntry, void> {
-  for (const [paragraph] of walkParagraphs(document)) {
-    yield* paragraphFontDemand(paragraph);
+export function documentFontDemand(document: DocModel): readonly FontDemandEntry[] {
+  const demand: FontDemandEntry[] = [];
+  visitParagraphs(document, (paragraph) => {
+    for (const entry of paragraphFontDemand(paragraph)) demand.push(entry);
     for (const run of paragraph.runs) {
       if (run.type !== "shape" || !run.textPath) continue;
       const { string: text, fontFamily, bold = false, italic = false } = run.textPath;
-      yield { text, fontFamilies: [fontFamily], bold, italic };
+      demand.push({ text, fontFamilies: [fontFamily], bold, italic });
     }
-  }
-  yield* noteSeparatorFontDemand(document.__noteLayoutSettings ?? {});
+  });
+  return [...demand, ...noteSeparatorFontDemand(document.__noteLayoutSettings ?? {})];
 }

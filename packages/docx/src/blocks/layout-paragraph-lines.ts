@@ -7,10 +7,12 @@ import { isClosingPairAdvanceAdmitted } from "../text/closing-pairs.ts";
 import { skipTopAndBottomWrapBands } from "../text/float-windows.ts";
 import { kashidaLineFit, kashidaLineFitEligible } from "../text/line-edge-policy.ts";
 import type { BreakRequest, JustifiedCompression, MeasuredLine } from "../text/line-records.ts";
-import type { MeasuredSegment } from "../text/segment-records.ts";
+import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segment-records.ts";
 import { type AdvancedLine, allocateLineAdvances } from "./line-advances.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
+import { breakWithinReach, isLongText } from "./long-text.ts";
 import { layoutMarkLine } from "./mark-line.ts";
+import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 import type {
@@ -19,7 +21,6 @@ import type {
   ParagraphPlacement,
   PositionedLine,
 } from "./paragraph-line-layout.ts";
-import { breakWithinReach, paragraphSegments } from "./paragraph-segments.ts";
 import { wrapContextOf } from "./paragraph-wrap.ts";
 
 /** One paragraph at one place: what every step of laying out its lines reads. */
@@ -47,23 +48,23 @@ export function layoutParagraphLines(
     ...(continuation && { continuation }),
   };
   const startYPt = firstLineTop(placement, requestedSpaceBeforePt);
-  const segments = paragraphSegments(request);
-  if (segments.length === 0) return { ...layoutMarkLine(request, startYPt, true), ...spaces };
+  const segments = isLongText(request)
+    ? undefined
+    : withObjectLineHeights(segmentsOf(request), request);
+  if (segments?.length === 0) return { ...layoutMarkLine(request, startYPt, true), ...spaces };
 
   const wrap = placement.wrap && wrapContextOf(request, placement.wrap, startYPt);
-  const { lines, goesOn } = breakWithinReach(
-    request,
-    segments,
-    (own, startBoundary) =>
-      breakParagraphLines({
-        ...breakRequest(request, own),
-        ...(startBoundary && { startBoundary }),
-        ...(wrap && { wrap }),
-      }),
-    (own) => endOf(own, request, startYPt) > placement.neededYPt,
-  );
+  const breakLines = (own: readonly MeasuredSegment[], startBoundary?: SourceBoundary) =>
+    breakParagraphLines({
+      ...breakRequest(request, own),
+      ...(startBoundary && { startBoundary }),
+      ...(wrap && { wrap }),
+    });
+  const { lines, goesOn = false } = segments
+    ? { lines: breakLines(segments, continuation?.boundary) }
+    : breakWithinReach(request, breakLines, (own) => endOf(own, request, startYPt));
   if (lines.length === 0) {
-    const isEmpty = !segments.some((segment) => segment.kind === "picture" && segment.anchor);
+    const isEmpty = !segments?.some((segment) => segment.kind === "picture" && segment.anchor);
     return { ...layoutMarkLine(request, startYPt, isEmpty), ...spaces };
   }
   const { advanced, uniformRubyAdvancePt } = allocateLineAdvances(lines, request);
@@ -115,9 +116,13 @@ export function textBandOf(
   };
 }
 
-export function segmentsOf({ paragraph, context, environment }: LinesRequest): MeasuredSegment[] {
+/** Of all runs, or of some that nothing joins to the others. */
+export function segmentsOf(
+  { paragraph, context, environment }: LinesRequest,
+  part?: RunSpan,
+): MeasuredSegment[] {
   const { compat } = environment;
-  return buildSegments(paragraph.runs, {
+  const settings = {
     ...environment,
     ...(context.lineSpacing && { lineSpacing: context.lineSpacing }),
     lineGridActive: context.grid.linePitchPt !== undefined,
@@ -128,7 +133,8 @@ export function segmentsOf({ paragraph, context, environment }: LinesRequest): M
     characterSpacingKeepsPunctuationCells:
       compat.characterSpacingKeepsPunctuationCells && !context.isJustified,
     closingPairAdvanceAdmitted: isClosingPairAdvanceAdmitted(paragraph, context, environment),
-  });
+  };
+  return buildSegments(paragraph.runs, settings, part);
 }
 
 export function breakRequest(

@@ -10,12 +10,14 @@ import { pictureBulletHeight } from "./line-advances.ts";
 
 type ObjectRun = Extract<ParagraphRun, { type: "image" | "shape" | "unavailableDrawing" }>;
 
-/** The segments, with a first one for the picture that stands for the paragraph's bullet. */
+/** The first of a paragraph follow one for the picture that stands for its bullet. */
 export function withObjectLineHeights(
   segments: MeasuredSegment[],
   request: LinesRequest,
+  opensParagraph = true,
 ): MeasuredSegment[] {
-  const bulletPt = segments.length > 0 ? pictureBulletHeight(request) : undefined;
+  const hasBullet = opensParagraph && segments.length > 0;
+  const bulletPt = hasBullet ? pictureBulletHeight(request) : undefined;
   const all = bulletPt === undefined ? segments : [pictureBullet(bulletPt), ...segments];
   const pictures = all.filter((segment) => segment.kind === "picture" && !segment.anchor);
   if (pictures.length === 0) return all;

@@ -4,6 +4,7 @@
 
 import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models/word-document";
 import type { Table, TableRow } from "@orvane/core/models/word-tables";
+import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { standsApart } from "../tables/cell-margins.ts";
 import { outerRulePt } from "../tables/table-rules.ts";
 import { isHiddenParagraph, noteAnchorCarriers } from "./anchor-carriers.ts";
@@ -27,7 +28,8 @@ export function prepareBody(document: DocModel): DocModel {
       switch (block.type) {
         case "paragraph": {
           const [previous, next] = at === undefined ? [] : [visible[at - 1], visible[at + 1]];
-          return prepareTextBoxes(resolveAutoSpacing(block, isPlain, { previous, next, edges }));
+          const spaced = resolveAutoSpacing(block, isPlain, { previous, next, edges });
+          return prepareTextBoxes(withShortRuns(spaced));
         }
         case "table":
           return {
@@ -83,6 +85,21 @@ export function prepareBody(document: DocModel): DocModel {
     ...(footnotes && { footnotes: prepareNotes(footnotes) }),
     ...(endnotes && { endnotes: prepareNotes(endnotes) }),
   };
+}
+
+/** Up to a space behind which a new word begins. */
+const shortText = /.{2000,}?[!-~] (?=[A-Za-z0-9])|.+/gs;
+const LONG_TEXT = 4000;
+
+/** Long paragraphs are laid out run by run, so none of these may hold a whole chapter. */
+function withShortRuns(paragraph: Paragraph): Paragraph {
+  const isLong = (run: Run): run is TextRun =>
+    run.type === "text" && run.text.length > LONG_TEXT && !run.__noBreakHyphenOffsets && !run.ruby;
+  if (!paragraph.runs.some(isLong)) return paragraph;
+  const runs = paragraph.runs.flatMap((run): Run[] =>
+    isLong(run) ? run.text.match(shortText)!.map((text) => ({ ...run, text })) : [run],
+  );
+  return { ...paragraph, runs };
 }
 
 /** Without a paragraph between them, tables of the same make are one. */

@@ -4,13 +4,13 @@
 import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
 import { areSameExclusions, type WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
+import { showsSameText } from "../blocks/long-text.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type {
   ParagraphLayoutRequest,
   ReflowedParagraph,
 } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
-import { showsSameText } from "../blocks/paragraph-segments.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 
 interface Remembered {

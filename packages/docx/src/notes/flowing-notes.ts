@@ -26,6 +26,7 @@ export class FlowingNotes {
 
   collect(block: Block, section: number): void {
     for (const kind of kinds) {
+      if (this.#unseen[kind].size === 0) continue;
       const position = this.#positionOf(kind, section);
       if (position !== "sectEnd" && position !== "docEnd") continue;
       const waiting = position === "sectEnd" ? this.#atSectionEnd : this.#atDocumentEnd;

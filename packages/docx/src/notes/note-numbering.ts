@@ -17,6 +17,7 @@ export function computeNoteNumbers(
 
   function countNotes(kind: NoteKind): void {
     const known = new Set((document[`${kind}s`] ?? []).map(({ id }) => id));
+    if (known.size === 0) return;
     let section = 0;
     let countedSection = 0;
     let last: number | undefined;

@@ -8,17 +8,23 @@ import {
   imageResourceKey,
   mathResourceKey,
 } from "../blocks/resource-keys.ts";
-import { walkParagraphs } from "../blocks/walk-document.ts";
+import { visitParagraphs } from "../blocks/walk-document.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 
 export function collectPaintResources(document: DocModel): PaintResources {
   const resources = new Map<string, PaintResource>();
-  for (const [{ runs, numbering }, source] of walkParagraphs(document)) {
+  visitParagraphs(document, ({ runs, numbering }, sourceOf) => {
     if (numbering?.picBulletImagePath) {
       const { picBulletImagePath: imagePath, picBulletMimeType: mimeType = "" } = numbering;
-      resources.set(imageResourceKey(source, imagePath), { kind: "bullet", imagePath, mimeType });
+      resources.set(imageResourceKey(sourceOf(), imagePath), {
+        kind: "bullet",
+        imagePath,
+        mimeType,
+      });
     }
     for (const [index, run] of runs.entries()) {
+      if (run.type === "text") continue;
+      const source = sourceOf();
       const own = { ...source, path: [...source.path, index] };
       switch (run.type) {
         case "image":
@@ -37,7 +43,7 @@ export function collectPaintResources(document: DocModel): PaintResources {
           }
       }
     }
-  }
+  });
   for (const [index, picture] of (document.__pageBackground?.fills ?? []).entries()) {
     if (picture.fillType !== "image") continue;
     resources.set(backgroundResourceKey(index, picture.imagePath), { kind: "fill", picture });

@@ -4,13 +4,16 @@
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
+import { defaultFontSizePt, isComplexScriptRun } from "../text/run-format.ts";
 
 /** Behind it, letters join, combine or run the other way. */
 const LAST_PLAIN_LETTER = 0x24f;
+const SPACE = 0x20;
 
 export class LetterWidths {
   readonly #measure: (paragraph: Paragraph) => number;
   readonly #fonts = new Map<string, Map<string, number>>();
+  #last: { readonly look: readonly unknown[]; readonly letters: Map<string, number> } | undefined;
 
   /** `measure`: of a paragraph on one line. */
   constructor(measure: (paragraph: Paragraph) => number) {
@@ -52,13 +55,17 @@ export class LetterWidths {
   #lettersOf(run: TextRun, { styleId, defaultFontFamily, defaultFontSize }: Paragraph) {
     const { fontFamily, fontFamilyHighAnsi, fontSlots, fontSize, bold, italic, lang } = run;
     const { allCaps, smallCaps, vertAlign, charSpacing, charScale, kerning } = run;
-    const key = JSON.stringify([
+    const look = [
       ...[styleId, defaultFontFamily, defaultFontSize, fontFamily, fontFamilyHighAnsi, fontSlots],
       ...[fontSize, bold, italic, lang, allCaps, smallCaps, vertAlign, charSpacing, charScale],
       kerning,
-    ]);
+    ];
+    // Most cells look like the one before.
+    if (this.#last?.look.every((one, at) => one === look[at])) return this.#last.letters;
+    const key = JSON.stringify(look);
     const letters = this.#fonts.get(key) ?? new Map<string, number>();
     this.#fonts.set(key, letters);
+    this.#last = { look, letters };
     return letters;
   }
 
@@ -71,6 +78,39 @@ export class LetterWidths {
       });
     return letter === " " ? widthOf("n n") - widthOf("nn") : widthOf(letter);
   }
+}
+
+/** Of the font's size; no plain letter is wider. */
+const WIDEST_LETTER = 1.1;
+
+/** What the longest word can take at most, seen without its font. */
+export function mostWordPt(blocks: readonly Block[]): number {
+  let mostPt = 0;
+  for (const block of blocks) {
+    if (block.type !== "paragraph" || hasOwnIndents(block)) return Number.POSITIVE_INFINITY;
+    let wordPt = 0;
+    for (const run of block.runs) {
+      const isPlain =
+        run.type === "text" &&
+        !run.charSpacing &&
+        !run.charScale &&
+        !isComplexScriptRun(run) &&
+        !hasOwnWidth(run);
+      if (!isPlain) return Number.POSITIVE_INFINITY;
+      const letterPt = WIDEST_LETTER * (run.fontSize ?? defaultFontSizePt);
+      for (let at = 0; at < run.text.length; at += 1) {
+        const code = run.text.charCodeAt(at);
+        if (code < SPACE || code > LAST_PLAIN_LETTER) return Number.POSITIVE_INFINITY;
+        wordPt = code === SPACE ? 0 : wordPt + letterPt;
+        if (wordPt > mostPt) mostPt = wordPt;
+      }
+    }
+  }
+  return mostPt;
+}
+
+function hasOwnIndents({ numbering, indentLeft, indentRight, indentFirst }: Paragraph): boolean {
+  return Boolean(numbering || indentLeft || indentRight || indentFirst);
 }
 
 function hasOwnWidth(run: TextRun): boolean {

@@ -2,7 +2,7 @@
 
 import type { PreferredWidth, Table } from "@orvane/core/models/word-tables";
 import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
-import { cellGap, cellMargins } from "./cell-margins.ts";
+import { cellGap, cellMargins, standsApart } from "./cell-margins.ts";
 import {
   columnLimits,
   type MeasuredCell,
@@ -11,6 +11,7 @@ import {
   widenedForSpans,
 } from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
+import { mostWordPt } from "./letter-widths.ts";
 import type { GridCell } from "./table-grid.ts";
 import {
   authoredWidth,
@@ -58,7 +59,7 @@ function fixedWidths(
   const wantedPt = authoredWidth(table, band);
   const tablePt = wantedPt ?? band.widthPt;
   const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
-  const cells = authoredCells(table, grid, () => nothing);
+  const cells = authoredCells(table, grid);
   let isAuthored = false;
   for (const { columnStart, columnSpan, ...own } of cells) {
     const ownPt = own.widthPt ?? (own.widthPct ?? 0) * tablePt;
@@ -89,7 +90,7 @@ function fittedWidths(
   const { wantedPt, mostPt } = wantedWidth(table, band);
   const stated = statedWidths(table, grid, wantedPt ?? mostPt, measureCell);
   if (stated) return widenedTo(stated, wantedPt);
-  const cells = authoredCells(table, grid, measureCell);
+  const cells = measuredCells(table, grid, measureCell);
   const known = columnLimits(table, cells, columnCount(table, grid));
   const isFree = wantedPt === undefined && !band.isNested;
   const columns = (isFree && widenedForSpans(known, cells, mostPt)) || known;
@@ -104,8 +105,9 @@ function statedWidths(
   mostPt: number,
   measureCell: MeasureCell,
 ): readonly number[] | undefined {
+  if (grid[0]?.some(({ cell }) => cell.widthPt === undefined)) return undefined;
   const widths = Array.from({ length: columnCount(table, grid) }, () => 0);
-  const cells = authoredCells(table, grid, () => nothing);
+  const cells = authoredCells(table, grid);
   for (const { columnStart, columnSpan, widthPt } of cells) {
     if (widthPt === undefined) return undefined;
     if (columnSpan === 1) widths[columnStart] = Math.max(widths[columnStart] ?? 0, widthPt);
@@ -119,7 +121,10 @@ function statedWidths(
   const isLegible = (place: GridCell) => {
     const { left, right } = cellMargins(table, place);
     const marginsPt = Math.max(0, left) + Math.max(0, right);
-    return measureCell(place, marginsPt).minWidthPt <= roomFor(place) - marginsPt + TOLERANCE_PT;
+    const roomPt = roomFor(place) - marginsPt + TOLERANCE_PT;
+    return (
+      mostWordPt(place.cell.content) <= roomPt || measureCell(place, marginsPt).minWidthPt <= roomPt
+    );
   };
   return hasRoom && grid.every((places) => places.every(isLegible)) ? widths : undefined;
 }
@@ -141,7 +146,7 @@ export function tableIntrinsicWidths(
     const widthPt = sumOf(fixedWidths(table, grid, band), Number);
     return { minWidthPt: widthPt, maxWidthPt: widthPt };
   }
-  const cells = authoredCells(table, grid, measureCell);
+  const cells = measuredCells(table, grid, measureCell);
   const columns = columnLimits(table, cells, columnCount(table, grid));
   const minWidthPt = Math.max(
     sumOf(columns, ({ minPt }) => minPt),
@@ -153,46 +158,60 @@ export function tableIntrinsicWidths(
 
 const nothing: IntrinsicWidths = { minWidthPt: 0, maxWidthPt: 0 };
 
+interface AuthoredCell extends Pick<GridCell, "columnStart" | "columnSpan">, PreferredWidth {
+  /** Absent for columns that a row skips. */
+  readonly place?: GridCell;
+}
+
 /** With the columns that rows skip, where they have a width of their own. */
 function authoredCells(
   table: Table,
   grid: readonly (readonly GridCell[])[],
-  measureCell: MeasureCell,
-): readonly MeasuredCell[] {
-  return grid.flatMap((places, rowIndex) => {
-    const cells = places.map((place) => measuredCell(table, place, measureCell));
+): readonly AuthoredCell[] {
+  const isSpaced = standsApart(table);
+  const authored: AuthoredCell[] = [];
+  for (const [rowIndex, places] of grid.entries()) {
+    for (const place of places) {
+      const { columnStart, columnSpan, cell } = place;
+      const { widthPt, widthPct } = cell;
+      const own: AuthoredCell = { columnStart, columnSpan, widthPt, widthPct, place };
+      authored.push(isSpaced && widthPt !== undefined ? withGaps(table, own, place) : own);
+    }
     const { gridAfter = 0, widthBefore, widthAfter } = table.rows[rowIndex] ?? {};
     const [first, last] = [places[0], places.at(-1)];
-    if (!first || !last) return cells;
+    if (!first || !last) continue;
     const end = last.columnStart + last.columnSpan;
     if (widthBefore && first.columnStart > 0)
-      cells.push(skipped(0, first.columnStart, widthBefore));
+      authored.push({ columnStart: 0, columnSpan: first.columnStart, ...widthBefore });
     if (widthAfter && gridAfter > 0 && end + gridAfter <= table.colWidths.length)
-      cells.push(skipped(end, gridAfter, widthAfter));
-    return cells;
+      authored.push({ columnStart: end, columnSpan: gridAfter, ...widthAfter });
+  }
+  return authored;
+}
+
+/** Authored is the cell itself, without the gaps beside it. */
+function withGaps(table: Table, own: AuthoredCell, place: GridCell): AuthoredCell {
+  const { left, right } = cellGap(table, place);
+  return { ...own, widthPt: (own.widthPt ?? 0) + left + right };
+}
+
+function measuredCells(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  measureCell: MeasureCell,
+): readonly MeasuredCell[] {
+  return authoredCells(table, grid).map((authored): MeasuredCell => {
+    const { place, columnStart, columnSpan, widthPt, widthPct } = authored;
+    if (!place) return { ...authored, ...nothing, insetPt: 0 };
+    const { noWrap = false } = place.cell;
+    const { left, right } = cellMargins(table, place);
+    const insetPt = Math.max(0, left) + Math.max(0, right);
+    const content = measureCell(place, insetPt);
+    const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
+    return {
+      ...{ columnStart, columnSpan, widthPt, widthPct, insetPt },
+      minWidthPt: minWidthPt + insetPt,
+      maxWidthPt: content.maxWidthPt + insetPt,
+    };
   });
-}
-
-function skipped(columnStart: number, columnSpan: number, width: PreferredWidth): MeasuredCell {
-  return { columnStart, columnSpan, ...width, ...nothing, insetPt: 0 };
-}
-
-function measuredCell(table: Table, place: GridCell, measureCell: MeasureCell): MeasuredCell {
-  const { columnStart, columnSpan, cell } = place;
-  const { widthPt, widthPct, noWrap = false } = cell;
-  const { left, right } = cellMargins(table, place);
-  const gap = cellGap(table, place);
-  const insetPt = Math.max(0, left) + Math.max(0, right);
-  const content = measureCell(place, insetPt);
-  const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
-  return {
-    columnStart,
-    columnSpan,
-    // Authored is the cell itself, without the gaps beside it.
-    ...(widthPt !== undefined && { widthPt: widthPt + gap.left + gap.right }),
-    ...(widthPct !== undefined && { widthPct }),
-    insetPt,
-    minWidthPt: minWidthPt + insetPt,
-    maxWidthPt: content.maxWidthPt + insetPt,
-  };
 }

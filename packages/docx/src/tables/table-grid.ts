@@ -14,47 +14,33 @@ export interface GridCell {
   readonly mergedInto?: GridCell;
 }
 
+type OpenCell = { -readonly [Key in keyof GridCell]: GridCell[Key] };
+
 export function tableGrid({ rows, colWidths }: Table): readonly (readonly GridCell[])[] {
-  const grid: GridCell[][] = [];
-  for (const [rowIndex, { cells, gridBefore = 0 }] of rows.entries()) {
+  let above: readonly GridCell[] = [];
+  return rows.map(({ cells, gridBefore = 0 }, rowIndex) => {
     // Some writers skip columns that the table does not have.
     let columnStart = colWidths.length > 0 && gridBefore > colWidths.length ? 0 : gridBefore;
-    const above = new Map((grid.at(-1) ?? []).map((cell) => [cell.columnStart, cell]));
+    let aboveAt = 0;
     const placed = cells.map((cell, cellIndex): GridCell => {
       const columnSpan = Math.max(1, cell.colSpan ?? 1);
-      const place = { cell, cellIndex, rowIndex, columnStart, columnSpan };
+      const place: OpenCell = { cell, cellIndex, rowIndex, columnStart, columnSpan, rowSpan: 1 };
       columnStart += columnSpan;
-      const opener = cell.vMerge === false ? mergeAbove(above, place) : undefined;
-      return opener ? { ...place, rowSpan: 0, mergedInto: opener } : { ...place, rowSpan: 1 };
-    });
-    grid.push(placed);
-  }
-  return withRowSpans(grid);
-}
-
-function mergeAbove(
-  above: ReadonlyMap<number, GridCell>,
-  { columnStart, columnSpan }: Pick<GridCell, "columnStart" | "columnSpan">,
-): GridCell | undefined {
-  const cell = above.get(columnStart);
-  if (cell?.cell.vMerge === undefined || cell.columnSpan !== columnSpan) return undefined;
-  return cell.mergedInto ?? cell;
-}
-
-function withRowSpans(grid: readonly (readonly GridCell[])[]): readonly (readonly GridCell[])[] {
-  const openers = new Map<GridCell, { -readonly [Key in keyof GridCell]: GridCell[Key] }>();
-  return grid.map((cells) =>
-    cells.map((cell): GridCell => {
-      const { mergedInto } = cell;
-      if (!mergedInto) {
-        const own = { ...cell };
-        openers.set(cell, own);
-        return own;
-      }
-      const opener = openers.get(mergedInto);
-      if (!opener) return cell;
+      if (cell.vMerge !== false) return place;
+      while ((above[aboveAt]?.columnStart ?? columnStart) < place.columnStart) aboveAt += 1;
+      const opener: OpenCell | undefined = openerOf(above[aboveAt], place);
+      if (!opener) return place;
       opener.rowSpan += 1;
-      return { ...cell, mergedInto: opener };
-    }),
-  );
+      return { ...place, rowSpan: 0, mergedInto: opener };
+    });
+    above = placed;
+    return placed;
+  });
+}
+
+function openerOf(above: GridCell | undefined, place: GridCell): GridCell | undefined {
+  const isAligned =
+    above?.columnStart === place.columnStart && above.columnSpan === place.columnSpan;
+  if (!isAligned || above.cell.vMerge === undefined) return undefined;
+  return above.mergedInto ?? above;
 }

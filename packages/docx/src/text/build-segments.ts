@@ -12,7 +12,7 @@ import { compressPunctuation } from "./punctuation-compression.ts";
 import { defaultFontSizePt } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
 import { joinSegments } from "./segment-joins.ts";
-import type { MeasuredSegment } from "./segment-records.ts";
+import type { MeasuredSegment, RunSpan } from "./segment-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 import { metricProbes, textRunSegments } from "./text-run-segments.ts";
 import { startRun } from "./text-segments.ts";
@@ -21,11 +21,12 @@ import { balanceWidths } from "./width-balance.ts";
 export function buildSegments(
   runs: readonly ParagraphRun[],
   environment: SegmentEnvironment,
+  span: RunSpan = { firstRun: 0, endRun: runs.length },
 ): MeasuredSegment[] {
   const segments: MeasuredSegment[] = [];
   const fitTextRegions: FitTextRegions = { count: 0 };
   let joinsNext = false;
-  for (const merged of mergeRuns(runs, environment)) {
+  for (const merged of mergeRuns(runs, environment, span)) {
     const { run } = merged;
     if (run.type === "text") {
       const added = textRunSegments(
@@ -48,7 +49,7 @@ export function buildSegments(
       joinsNext = false;
     }
   }
-  findExplicitBreaks(runs, segments);
+  findExplicitBreaks(runs, segments, span);
   balanceWidths(segments, environment);
   joinSegments(segments);
   compressPunctuation(segments, environment);

@@ -5,7 +5,7 @@
 import { lineBreakClassOf } from "@orvane/core/text/unicode/character-properties";
 import { capitalized } from "./capitals.ts";
 import type { ParagraphRun } from "./paragraph-run.ts";
-import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
+import type { MeasuredSegment, RunSpan, TextSegment } from "./segment-records.ts";
 
 /** Neighbouring segments of text, and where in the text each begins. */
 interface Stretch {
@@ -17,8 +17,10 @@ interface Stretch {
 export function findExplicitBreaks(
   runs: readonly ParagraphRun[],
   segments: readonly MeasuredSegment[],
+  { firstRun, endRun }: RunSpan,
 ): void {
-  for (const [index, run] of runs.entries()) {
+  for (let index = firstRun; index < endRun; index += 1) {
+    const run = runs[index]!;
     if (run.type === "text" && run.noBreakRanges?.length) protectRanges(run, index, segments);
   }
   if (segments.some((segment) => segment.kind === "text" && segment.text.includes("-"))) {

@@ -148,7 +148,7 @@ export function kashidaLineFitEligible(
   isHorizontal: boolean,
 ): boolean {
   const { alignment, compat, baseRtl, wordWrap } = facts;
-  const [run, ...others] = runs;
+  const [run] = runs;
   return (
     compat.kashidaLineFitMode15 &&
     baseRtl &&
@@ -157,7 +157,7 @@ export function kashidaLineFitEligible(
     isHorizontal &&
     !paragraph.numbering &&
     !paragraph.__complexFieldBoundaries?.length &&
-    others.length === 0 &&
+    runs.length === 1 &&
     run?.type === "text" &&
     !run.rtl &&
     !run.cs &&

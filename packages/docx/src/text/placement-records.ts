@@ -287,8 +287,5 @@ export type RetainedObjectSegment = (
   readonly clipToLine?: true;
 };
 
-/** Where each run begins in the paragraph's text, and how long it is there. */
-export interface RunOccurrences {
-  readonly runStarts: readonly number[];
-  readonly runLengths: readonly number[];
-}
+/** Where each run that is shown begins in the text, by its index. */
+export type RunStarts = ReadonlyMap<number, number>;

@@ -13,7 +13,7 @@ import type { ParagraphRun } from "./paragraph-run.ts";
 import type { RetainedLine } from "./placement-records.ts";
 import { acquireRetainedLines, type RetainedLinesRequest } from "./retained-lines.ts";
 import { segmentEnvironment, textRun } from "./segments-of.fixture.ts";
-import { mapRunStartsAndLengths } from "./source-ranges.ts";
+import { mapRunStarts } from "./source-ranges.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 
 export interface ParagraphSettings {
@@ -74,7 +74,7 @@ export function retainedLinesOf(
     source: { story: "body", storyInstance: "body", path: [0] },
     context,
     environment,
-    occurrences: mapRunStartsAndLengths(paragraph, measured, environment.showTrackedChanges),
+    runStarts: mapRunStarts(paragraph, measured, environment.showTrackedChanges),
     textXPt: 0,
     availableWidthPt: widthPt,
     ...settings.request,

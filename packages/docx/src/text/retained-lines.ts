@@ -20,7 +20,7 @@ import type {
   DecorationLine,
   RetainedLine,
   RetainedSegment,
-  RunOccurrences,
+  RunStarts,
 } from "./placement-records.ts";
 import { retainMath, retainPicture, retainTab } from "./retained-objects.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
@@ -37,7 +37,7 @@ export interface RetainedLinesRequest {
   readonly source: StorySource;
   readonly context: ParagraphLineContext;
   readonly environment: LayoutEnvironment;
-  readonly occurrences: RunOccurrences;
+  readonly runStarts: RunStarts;
   /** Between the paragraph's indents. */
   readonly textXPt: number;
   readonly availableWidthPt: number;
@@ -48,7 +48,7 @@ export interface RetainedLinesRequest {
 
 export function acquireRetainedLines(request: RetainedLinesRequest): readonly RetainedLine[] {
   const { lines } = request.measured;
-  const ranges = createSourceRanges(request.occurrences);
+  const ranges = createSourceRanges(request.runStarts);
   const decimalTabPt = automaticDecimalTab(request);
   const retained = lines.map((line, index) =>
     retainLine(request, { line, index, ranges, decimalTabPt }),

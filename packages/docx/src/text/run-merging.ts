@@ -7,7 +7,7 @@ import { fieldDisplayText } from "./field-text.ts";
 import { normalizeLanguageTag } from "./language-tags.ts";
 import type { ParagraphFieldRun, ParagraphRun, ParagraphTextRun } from "./paragraph-run.ts";
 import { hasSymbolFont, isComplexScriptRun, trackChangesMarkup } from "./run-format.ts";
-import type { SourcePiece } from "./segment-records.ts";
+import type { RunSpan, SourcePiece } from "./segment-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 
 /** Fields have become the text that they show. */
@@ -45,6 +45,7 @@ interface OpenRun {
 export function mergeRuns(
   runs: readonly ParagraphRun[],
   environment: SegmentEnvironment,
+  { firstRun, endRun }: RunSpan,
 ): MergedRun[] {
   const merged: MergedRun[] = [];
   let open: OpenRun | undefined;
@@ -53,7 +54,8 @@ export function mergeRuns(
     open = undefined;
   };
 
-  for (const [runIndex, source] of runs.entries()) {
+  for (let runIndex = firstRun; runIndex < endRun; runIndex += 1) {
+    const source = runs[runIndex]!;
     if (isHiddenRevision(source, environment)) continue;
     const run = settleField(source, environment);
     if (open && run.type === "text" && run.optionalHyphen) {

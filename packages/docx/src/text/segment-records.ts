@@ -204,6 +204,12 @@ export interface SnapGridPlace {
   readonly clusterCells?: readonly number[];
 }
 
+/** Some runs of a paragraph that nothing joins to those around them. */
+export interface RunSpan {
+  readonly firstRun: number;
+  readonly endRun: number;
+}
+
 export interface SourcePiece extends TextRange {
   readonly runIndex: number;
 }

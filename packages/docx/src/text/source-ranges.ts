@@ -4,15 +4,17 @@
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
 import type { ParagraphRun } from "./paragraph-run.ts";
-import type { RunOccurrences, SourceRun } from "./placement-records.ts";
+import type { RunStarts, SourceRun } from "./placement-records.ts";
 import type { MeasuredSegment, SourcePiece, TextSegment } from "./segment-records.ts";
 import type { TextRange } from "./shaping-records.ts";
 
-export function mapRunStartsAndLengths(
+/** Counts from the paragraph's start, or from the first of the lines where they go on with it. */
+export function mapRunStarts(
   { runs }: Pick<ParagraphAcquisitionInput, "runs">,
   { lines }: Pick<ParagraphLineLayout, "lines">,
   showTrackedChanges: boolean,
-): RunOccurrences {
+  goesOn = false,
+): RunStarts {
   const shown = new Map<number, number>();
   let lastSequence: readonly SourcePiece[] | undefined;
   for (const { layout } of lines) {
@@ -28,15 +30,19 @@ export function mapRunStartsAndLengths(
       }
     }
   }
-  const runStarts: number[] = [];
+  const runStarts = new Map<number, number>();
+  let [first, last] = [goesOn ? runs.length : 0, 0];
+  for (const index of shown.keys()) {
+    first = Math.min(first, index);
+    last = Math.max(last, index);
+  }
   let start = 0;
-  const runLengths = runs.map((run, index) => {
-    const length = isHidden(run, showTrackedChanges) ? 0 : (shown.get(index) ?? ownLength(run));
-    runStarts.push(start);
-    start += length;
-    return length;
-  });
-  return { runStarts, runLengths };
+  for (let index = first; index <= last && index < runs.length; index += 1) {
+    const run = runs[index]!;
+    runStarts.set(index, start);
+    start += isHidden(run, showTrackedChanges) ? 0 : (shown.get(index) ?? ownLength(run));
+  }
+  return runStarts;
 }
 
 function isHidden(run: ParagraphRun, showTrackedChanges: boolean): boolean {
@@ -84,19 +90,19 @@ export interface SourceRanges {
   sourceRuns(segment: TextSegment, range: TextRange): SourceRun[] | undefined;
 }
 
-export function createSourceRanges({ runStarts }: RunOccurrences): SourceRanges {
+export function createSourceRanges(runStarts: RunStarts): SourceRanges {
   const consumed = new Map<number, number>();
   let reached = 0;
   let line: TextRange | undefined;
 
   function startOf(segment: MeasuredSegment, length: number): number {
     const sequence = sequenceOf(segment);
-    if (sequence) return (runStarts[sequence[0]!.runIndex] ?? reached) + offsetIn(segment);
+    if (sequence) return (runStarts.get(sequence[0]!.runIndex) ?? reached) + offsetIn(segment);
     const { sourceRunIndex } = segment;
     if (sourceRunIndex === undefined) return reached;
     const before = consumed.get(sourceRunIndex) ?? 0;
     consumed.set(sourceRunIndex, before + length);
-    return (runStarts[sourceRunIndex] ?? reached) + before;
+    return (runStarts.get(sourceRunIndex) ?? reached) + before;
   }
 
   return {
