@@ -92,21 +92,19 @@ export const MessageProse = memo(function MessageProse({
         onClick={openDiagram}
         onWheel={keepDiagramWheel}
       >
-        {passages.map(({ start, text, head = "", kind }, index) => {
-          // Readers begin at the start of a text, or come to its end.
-          const isFirst = index === 0 || index === passages.length - 1;
-          return kind === "markdown" ? (
+        {passages.map(({ start, text, head = "", kind }) =>
+          kind === "markdown" ? (
             <MarkdownPassage
               key={start}
               text={head + text}
               variant={variant}
               mentions={mentionsWithin(mentions, start, text.length, head.length)}
-              isNearAtFirst={isFirst}
+              isNearAtFirst={passages.length === 1}
             />
           ) : (
             <WrittenPassage key={start} text={text} isCode={kind === "code"} />
-          );
-        })}
+          ),
+        )}
       </div>
     </MessageProseContext>
   );

@@ -1,6 +1,7 @@
-// Tells an element once that it is about to come into sight, wherever it scrolls.
+// Tells an element once that it is in sight, or about to come there, wherever it scrolls.
 
-import { type RefObject, startTransition, useEffect, useState } from "react";
+import { type RefObject, startTransition, useEffect, useLayoutEffect, useState } from "react";
+import { flushSync } from "react-dom";
 
 const callbacks = new WeakMap<Element, () => void>();
 let observer: IntersectionObserver | undefined;
@@ -21,9 +22,33 @@ function watch(element: Element, onNear: () => void): () => void {
   return () => shared.unobserve(element);
 }
 
-/** Stays true. What follows from it is drawn in steps that hold nobody up. */
+function isInSight(element: Element): boolean {
+  const { top, bottom, height } = element.getBoundingClientRect();
+  return height > 0 && bottom > 0 && top < innerHeight;
+}
+
+let added: { readonly element: Element; readonly onNear: () => void }[] = [];
+
+/** By then the lists around it have scrolled to their places, and nothing is painted yet. */
+function lookBeforePaint(element: Element, onNear: () => void): void {
+  added.push({ element, onNear });
+  if (added.length > 1) return;
+  queueMicrotask(() => {
+    const inSight = added.filter((one) => isInSight(one.element));
+    added = [];
+    if (inSight.length > 0)
+      flushSync(() => {
+        for (const one of inSight) one.onNear();
+      });
+  });
+}
+
+/** Stays true. What only comes near is drawn in steps that hold nobody up. */
 export function useNearView(element: RefObject<Element | null>, isNearAtFirst: boolean): boolean {
   const [isNear, setIsNear] = useState(isNearAtFirst);
+  useLayoutEffect(() => {
+    if (!isNear && element.current) lookBeforePaint(element.current, () => setIsNear(true));
+  }, [element, isNear]);
   useEffect(() => {
     if (isNear || !element.current) return undefined;
     return watch(element.current, () => startTransition(() => setIsNear(true)));

@@ -135,6 +135,17 @@ test("Only rows near the view are drawn, and the newest is in it", async () => {
   expect(stage.drawnIds().length).toBeLessThanOrEqual(inView.length + 17);
 });
 
+test("A list opens with the rows in sight, and draws those around them after that", () => {
+  stage = new Stage(5000, { estimateSize: () => 200 });
+  const { list } = stage;
+  const rows = [...list.querySelectorAll("[data-message-id]")];
+  const bottoms = rows.map((row) => row.getBoundingClientRect().bottom);
+  const { top } = list.getBoundingClientRect();
+  expect(rows[0]?.getBoundingClientRect().top).toBeLessThanOrEqual(top);
+  expect(bottoms.filter((bottom) => bottom < top).length).toBeLessThanOrEqual(1);
+  return vi.waitFor(() => expect(stage?.drawnIds().length).toBeGreaterThanOrEqual(rows.length + 7));
+});
+
 test("What grows above the line in the same frame as a scroll doesn't move the text", async () => {
   stage = new Stage(200);
   await settled();

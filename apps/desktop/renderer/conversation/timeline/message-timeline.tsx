@@ -3,6 +3,7 @@
 import {
   type ReactNode,
   type RefObject,
+  startTransition,
   useCallback,
   useEffect,
   useLayoutEffect,
@@ -28,7 +29,7 @@ import { useOlderPages } from "./older-pages.ts";
 import type { Reading } from "./reading.ts";
 import { ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
-import { type RowRange, rowsAround } from "./virtual-rows.ts";
+import { OVERSCAN, type RowRange, rowsAround } from "./virtual-rows.ts";
 import "./message-timeline.css";
 
 /** What the surface around a timeline decides, whatever its messages look like. */
@@ -60,11 +61,22 @@ function rowsToDraw(
   ids: readonly string[],
   starts: Float64Array,
   viewHeight: number,
+  beyond: number,
 ): RowRange {
-  if (reading.at === "end") return rowsAround(starts, ids.length - 1, "end", viewHeight);
+  if (reading.at === "end") return rowsAround(starts, ids.length - 1, "end", viewHeight, beyond);
   // What isn't in the list stands above it.
   const index = Math.max(0, ids.indexOf(reading.id));
-  return rowsAround(starts, index, reading.at === "line" ? "top" : "middle", viewHeight);
+  return rowsAround(starts, index, reading.at === "line" ? "top" : "middle", viewHeight, beyond);
+}
+
+/** A list shows what is in sight at once, and draws the rows around it when that is painted. */
+function useRowsBeyond(): number {
+  const [beyond, setBeyond] = useState(0);
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => startTransition(() => setBeyond(OVERSCAN)));
+    return () => cancelAnimationFrame(frame);
+  }, []);
+  return beyond;
 }
 
 export function MessageTimeline({
@@ -88,14 +100,15 @@ export function MessageTimeline({
   const content = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const rows = useRef<HTMLDivElement>(null);
-  const [viewHeight, setViewHeight] = useState(innerHeight);
   const [keeper] = useState(() => new ScrollKeeper());
 
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
   const starts = keeper.layOut(cacheKey, ids, estimateSize);
   const reading = useSyncExternalStore(keeper.subscribe, keeper.getReading);
   const isFarUp = useSyncExternalStore(keeper.subscribe, keeper.getIsFarUp);
-  const { from, to } = rowsToDraw(reading, ids, starts, viewHeight);
+  useSyncExternalStore(keeper.subscribe, keeper.getShortfalls);
+  const beyond = useRowsBeyond();
+  const { from, to } = rowsToDraw(reading, ids, starts, keeper.viewHeight, beyond);
   const drawn = ids.slice(from, to);
 
   const older = useOlderPages({ firstId: ids[0], firstDrawn: from, hasOlder, onLoadOlder });
@@ -116,7 +129,6 @@ export function MessageTimeline({
     };
     if (!elements.scroller || !elements.content || !elements.list || !elements.rows)
       return undefined;
-    setViewHeight(elements.scroller.clientHeight || innerHeight);
     return keeper.attach(elements as { [Name in keyof typeof elements]: HTMLDivElement });
   }, [keeper, scrollerRef]);
   useLayoutEffect(() => keeper.drawn(from));

@@ -12,7 +12,7 @@ import {
   restoreScrollAnchor,
   type ScrollAnchor,
 } from "./scroll-anchor.ts";
-import { measuredSizeCache, rowAt, rowStarts } from "./virtual-rows.ts";
+import { measuredSizeCache, rowAt, rowStarts, rowsAround } from "./virtual-rows.ts";
 
 const END_REACHED = 64;
 const FAR_UP = 240;
@@ -32,16 +32,22 @@ function endOf({ scrollHeight, clientHeight }: Element): number {
   return scrollHeight - clientHeight;
 }
 
+function topOf(element: Element): number {
+  return element.getBoundingClientRect().top;
+}
+
 export class ScrollKeeper {
   private reading: Reading = atEnd;
   /** The very piece of text at the reading line, once it is known. */
   private anchor: ScrollAnchor | null = null;
   private isFarUp = false;
+  private shortfalls = 0;
   private readonly listeners = new Set<() => void>();
 
   private elements: Elements | undefined;
   private ids: readonly string[] = [];
   private from = 0;
+  viewHeight = innerHeight;
   private heights = new Map<string, number>();
   private estimate: (index: number) => number = () => 0;
   private starts: Float64Array = new Float64Array(1);
@@ -66,6 +72,9 @@ export class ScrollKeeper {
   getReading = (): Reading => this.reading;
   /** So far above the end that a way back is offered. */
   getIsFarUp = (): boolean => this.isFarUp;
+
+  /** Goes up when rows turned out lower than estimated, and more of them are needed. */
+  getShortfalls = (): number => this.shortfalls;
 
   private notify(): void {
     for (const listener of [...this.listeners]) listener();
@@ -166,6 +175,7 @@ export class ScrollKeeper {
       this.lastEnd = Number.NaN;
       return;
     }
+    this.viewHeight = scroller.clientHeight;
     this.checkWidth(scroller);
     this.measure(elements);
     if (reading.at === "end") this.shift = 0;
@@ -189,11 +199,15 @@ export class ScrollKeeper {
     const end = endOf(scroller);
     if (this.mustGlide) {
       this.mustGlide = false;
-      const { top } = rows.getBoundingClientRect();
-      const firstDrawn = scroller.scrollTop + top - scroller.getBoundingClientRect().top;
+      const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
       this.scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
       scroller.scrollTo({ top: end, behavior: "smooth" });
     } else if (end !== this.lastEnd) this.scrollTo(end);
+    const needed = rowsAround(this.starts, this.ids.length - 1, "end", this.viewHeight, 0);
+    if (needed.from < this.from) {
+      this.shortfalls += 1;
+      this.notify();
+    }
   }
 
   private keepLine(elements: Elements): void {
@@ -210,9 +224,8 @@ export class ScrollKeeper {
     } else {
       this.correct(elements, anchorDrift(scroller, content, this.anchor) ?? 0);
     }
-    const line = scroller.getBoundingClientRect().top + READING_LINE;
     // Rows turned out lower than estimated, and more of them are needed.
-    if (this.from > 0 && elements.rows.getBoundingClientRect().top > line) this.readLine();
+    if (this.from > 0 && topOf(elements.rows) > topOf(scroller) + READING_LINE) this.readLine();
   }
 
   private correct(elements: Elements, drift: number): void {

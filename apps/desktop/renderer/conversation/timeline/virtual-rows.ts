@@ -2,6 +2,7 @@
 // is drawn and kept, so that a conversation opened again is laid out at once.
 
 const CONVERSATIONS_KEPT = 24;
+/** Rows that are drawn beyond each edge of the window. */
 export const OVERSCAN = 8;
 
 const measured = new Map<string, Map<string, number>>();
@@ -39,19 +40,24 @@ export interface RowRange {
   readonly to: number;
 }
 
-/** The rows of a window that has the given row at its top, in its middle or, for the last, at its end. */
+/**
+ * The rows of a window that has the given row at its top or in its middle, or ends with it,
+ * and so many beyond its edges.
+ */
 export function rowsAround(
   starts: Float64Array,
   index: number,
   place: "top" | "middle" | "end",
   viewHeight: number,
+  beyond: number,
 ): RowRange {
   const count = starts.length - 1;
   const start = starts[index] ?? 0;
-  const above = { top: 0, middle: viewHeight / 2, end: viewHeight }[place];
-  const below = viewHeight - above + ((starts[index + 1] ?? start) - start);
+  const end = starts[index + 1] ?? start;
+  const top = { top: start, middle: start - viewHeight / 2, end: end - viewHeight }[place];
+  const bottom = { top: end + viewHeight, middle: end + viewHeight / 2, end }[place];
   return {
-    from: Math.max(0, rowAt(starts, start - above) - OVERSCAN),
-    to: Math.min(count, rowAt(starts, start + below) + 1 + OVERSCAN),
+    from: Math.max(0, rowAt(starts, top) - beyond),
+    to: Math.min(count, rowAt(starts, bottom) + 1 + beyond),
   };
 }
