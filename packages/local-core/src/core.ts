@@ -69,6 +69,7 @@ export class LocalCore {
       this.teammates.resume();
       this.tasks.start();
       this.programs.start();
+      this.signIn.listen().catch((error) => console.error("[Core] no page for signing in:", error));
     } catch (error) {
       this.store.noteFailure(error);
       this.store.close();

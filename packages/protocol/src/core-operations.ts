@@ -16,6 +16,7 @@ import type {
   UploadSource,
 } from "./records/drafts.ts";
 import type { InboxSnapshot, SearchHit, TopicSession } from "./records/inbox.ts";
+import type { InviteRefusal } from "./records/members.ts";
 import type { SpeechCapabilities, SpokenDraft } from "./records/speech.ts";
 import type {
   BillingStatus,
@@ -148,7 +149,8 @@ type HostErrors = "in_use" | "host_not_running" | "host_unresponsive";
 export type CoreCommands = Operations<{
   "auth.startBrowserSignIn": {
     params: { readonly origin: string; readonly inviteCode?: string | null };
-    answer: Done;
+    /** Where the browser was sent, for those whose browser did not open. */
+    answer: { readonly address?: string };
   };
   "auth.setPendingInviteCode": {
     params: { readonly code: string | null };
@@ -157,7 +159,7 @@ export type CoreCommands = Operations<{
   "auth.checkInviteCode": {
     params: { readonly code: string };
     /** Null when it cannot be told. */
-    answer: { readonly valid: boolean | null };
+    answer: { readonly valid: boolean | null; readonly refusal?: InviteRefusal };
   };
   "auth.signOut": { params: { readonly accountKey?: string }; answer: Done };
   "settings.setAppearance": {

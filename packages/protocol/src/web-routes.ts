@@ -93,7 +93,11 @@ export type WebRoutes = Routes<{
     answer: Done;
     errors: "foreign_member";
   };
-  "DELETE /api/app/groups/{id}/members/{memberId}": { workspace: true; answer: Done };
+  "DELETE /api/app/groups/{id}/members/{memberId}": {
+    workspace: true;
+    answer: Done;
+    errors: "last_member";
+  };
   "PUT /api/app/groups/{id}/seats/{agentId}": {
     workspace: true;
     body: { readonly muted: boolean };

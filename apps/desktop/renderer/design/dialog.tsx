@@ -1,11 +1,93 @@
 import { Dialog as Kit } from "@base-ui/react/dialog";
 import { X } from "lucide-react";
-import type { ComponentProps, ReactNode } from "react";
-import { useComponentText } from "../i18n/provider.tsx";
+import {
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useState,
+} from "react";
+import { useComponentText, useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 
-export const Dialog = Kit.Root;
+interface DialogProps extends Omit<Kit.Root.Props, "children"> {
+  readonly children?: ReactNode;
+}
+
+/** What is written inside and not saved. */
+const UnsavedContext = createContext<Set<object>>(new Set());
+
+/** While something is unsaved, a key or a click that closes the dialog around it asks first. */
+export function useUnsaved(isUnsaved: boolean): void {
+  const unsaved = useContext(UnsavedContext);
+  useEffect(() => {
+    if (!isUnsaved) return undefined;
+    const mark = {};
+    unsaved.add(mark);
+    return () => void unsaved.delete(mark);
+  }, [isUnsaved, unsaved]);
+}
+
+export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
+  const [unsaved] = useState(() => new Set<object>());
+  const [close, setClose] = useState<() => void>();
+  const change = (open: boolean, details: Kit.Root.ChangeEventDetails) => {
+    if (open || unsaved.size === 0 || !isStray(details)) return onOpenChange?.(open, details);
+    details.cancel();
+    return setClose(() => () => onOpenChange?.(false, details));
+  };
+  return (
+    <Kit.Root onOpenChange={change} {...props}>
+      <UnsavedContext value={unsaved}>
+        {children}
+        <DiscardQuestion onDiscard={close} onKeep={() => setClose(undefined)} />
+      </UnsavedContext>
+    </Kit.Root>
+  );
+}
+
+/** "Cancel" says what it does; Escape, the cross and a click beside the dialog may be meant otherwise. */
+function isStray({ reason, event }: Kit.Root.ChangeEventDetails): boolean {
+  const isCross =
+    event.target instanceof Element && event.target.closest("[data-slot=dialog-close]") !== null;
+  return reason === "escape-key" || reason === "outside-press" || isCross;
+}
+
+interface DiscardQuestionProps {
+  readonly onDiscard: (() => void) | undefined;
+  readonly onKeep: () => void;
+}
+
+function DiscardQuestion({ onDiscard, onKeep }: DiscardQuestionProps) {
+  const { t } = useI18n();
+  return (
+    <Kit.Root open={onDiscard !== undefined} onOpenChange={onKeep}>
+      <DialogContent showCloseButton={false} className="sm:max-w-sm">
+        <DialogHeader className="pr-0">
+          <DialogTitle>{t("desktop.unsaved.title")}</DialogTitle>
+          <DialogDescription>{t("desktop.unsaved.body")}</DialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <Button
+            variant="destructive"
+            onClick={() => {
+              onKeep();
+              onDiscard?.();
+            }}
+          >
+            {t("desktop.unsaved.discard")}
+          </Button>
+          <Button autoFocus onClick={onKeep}>
+            {t("desktop.unsaved.keep")}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Kit.Root>
+  );
+}
+
 export const DialogTrigger = Kit.Trigger;
 export const DialogClose = Kit.Close;
 

@@ -3,7 +3,7 @@ import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
-import { openInvite } from "../workspace/invites.ts";
+import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/workspaces.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
 
@@ -35,8 +35,7 @@ export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = asy
   { core },
   args,
 ) => {
-  await core.signIn.start(optionalText(args, "inviteCode"));
-  return {};
+  return { address: await core.signIn.start(optionalText(args, "inviteCode")) };
 };
 
 export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
@@ -50,9 +49,10 @@ export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
   return { code };
 };
 
-export const checkInviteCode: Command<"auth.checkInviteCode"> = ({ store }, args) => ({
-  valid: openInvite(store, text(args, "code")) !== undefined,
-});
+export const checkInviteCode: Command<"auth.checkInviteCode"> = ({ store }, args) => {
+  const refusal = inviteRefusal(store, text(args, "code"));
+  return refusal ? { valid: false, refusal } : { valid: true };
+};
 
 export const signOut: Command<"auth.signOut"> = (call, args, changes) => {
   const leaving = optionalText(args, "accountKey") ?? call.account.id;

@@ -40,6 +40,7 @@ button:hover, .button:hover { filter: brightness(1.08); }
 summary { margin: 18px 0 0; padding: 6px 0; border-radius: 8px; font-weight: 600; color: var(--accent); cursor: pointer; }
 details[open] summary { margin-bottom: 14px; }
 .note { margin-bottom: 20px; padding: 10px 14px; border-radius: 12px; font-size: 14px; color: var(--bad); background: var(--bad-soft); overflow-wrap: anywhere; }
+.good { color: inherit; background: var(--page); }
 `;
 
 type Box = readonly [x: number, y: number, width: number, height: number];

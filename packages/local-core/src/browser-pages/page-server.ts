@@ -19,10 +19,13 @@ export interface PageRequest {
 export interface PageAnswer {
   readonly status: number;
   readonly html: string;
+  /** Where the browser goes instead. */
+  readonly location?: string;
 }
 
 export class PageServer {
   private server: Server | undefined;
+  private origin: Promise<string> | undefined;
 
   constructor(
     private readonly answer: (request: PageRequest) => Promise<PageAnswer>,
@@ -30,10 +33,13 @@ export class PageServer {
     private readonly refusal: () => string,
   ) {}
 
-  /** Where the pages are. */
-  start(): Promise<string> {
-    const running = this.server?.address() as AddressInfo | null | undefined;
-    if (running) return Promise.resolve(originOf(running.port));
+  /** Where the pages are: at this port, while nobody else has it. */
+  start(port = 0): Promise<string> {
+    this.origin ??= this.listen(port).catch(() => this.listen(0));
+    return this.origin;
+  }
+
+  private listen(port: number): Promise<string> {
     const server = createServer((request, response) => {
       this.serve(request, response).catch((error) => {
         console.error("[Core] a page for the browser failed:", error);
@@ -44,7 +50,7 @@ export class PageServer {
     server.unref();
     return new Promise((resolve, reject) => {
       server.once("error", reject);
-      server.listen(0, "127.0.0.1", () =>
+      server.listen(port, "127.0.0.1", () =>
         resolve(originOf((server.address() as AddressInfo).port)),
       );
     });
@@ -54,13 +60,15 @@ export class PageServer {
     this.server?.close();
     this.server?.closeAllConnections();
     this.server = undefined;
+    this.origin = undefined;
   }
 
   private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const origin = originOf(request.socket.localPort ?? 0);
     const nonce = oneTimeSecret();
-    const send = ({ status, html }: PageAnswer) => {
+    const send = ({ status, html, location }: PageAnswer) => {
       response.writeHead(status, {
+        ...(location && { Location: location }),
         "Content-Type": "text/html; charset=utf-8",
         "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; script-src 'nonce-${nonce}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`,
         "Cache-Control": "no-store",

@@ -4,7 +4,7 @@
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { leadsGroup } from "../workspace/groups.ts";
+import { isLastPersonOf, leadsGroup } from "../workspace/groups.ts";
 import { avatarFrom } from "./messages.ts";
 
 export function groupMeta(store: Store, group: GroupRow, accountId: string): GroupMeta {
@@ -20,7 +20,7 @@ export function groupMeta(store: Store, group: GroupRow, accountId: string): Gro
       can: {
         mention_everyone: true,
         edit: canLead,
-        delete: canLead,
+        delete: canLead || isLastPersonOf(store, group, accountId),
         manage_members: canLead,
         set_visibility: canLead,
       },

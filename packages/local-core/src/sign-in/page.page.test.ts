@@ -2,7 +2,14 @@ import axe from "axe-core";
 import { expect, test } from "vitest";
 import { donePage, expiredPage, returningPage, signInPage } from "./page.ts";
 
-const ada = { id: "a", email: "ada@example.com", name: "Ada", avatar_url: null, created_at: 0 };
+const ada = {
+  id: "a",
+  email: "ada@example.com",
+  name: "Ada",
+  avatar_url: null,
+  created_at: 0,
+  gone_at: null,
+};
 const refused = { name: "Ada", email: "ada" };
 
 /** In a frame, whose dark styles apply when they are asked for. */

@@ -2,6 +2,7 @@
 // nothing, and works without a script.
 
 import { translate } from "@orvane/protocol/i18n/messages";
+import type { InviteRefusal } from "@orvane/protocol/records/members";
 import { escapeHtml, page, textsOf } from "../browser-pages/layout.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { signInTexts } from "./texts.ts";
@@ -12,23 +13,37 @@ export interface SignInPageFacts {
   readonly locale: string;
   /** Accounts that were here before. */
   readonly known: readonly AccountRow[];
+  /** The workspace that an invitation opens, or why it doesn't. */
+  readonly invitedTo?: string | undefined;
+  readonly refusal?: InviteRefusal | undefined;
   /** What was typed, when it wasn't enough. */
   readonly refused?: { readonly name: string; readonly email: string };
 }
 
-export function signInPage({ locale, known, refused }: SignInPageFacts): string {
+export function signInPage({
+  locale,
+  known,
+  invitedTo,
+  refusal,
+  refused,
+}: SignInPageFacts): string {
   const t = textIn(locale);
+  const invitation =
+    (invitedTo !== undefined
+      ? `<div class="note good">${t("invited", { name: invitedTo })}</div>`
+      : "") +
+    (refusal ? `<div class="note">${t(`invite_${refusal}`)} ${t("without_invite")}</div>` : "");
   const form = nameForm(locale, refused, known.length === 0);
   if (known.length === 0) {
     const title = translate(signInTexts, locale, "title");
-    return page(locale, title, `<p>${t("intro")}</p>${form}`);
+    return page(locale, title, `<p>${t("intro")}</p>${invitation}${form}`);
   }
   const title = translate(signInTexts, locale, "back_title");
   const accounts = known.map(knownAccount).join("");
   return page(
     locale,
     title,
-    `<p>${t("back")}</p>${accounts}<details${refused ? " open" : ""}><summary>${t("other")}</summary>${form}</details>`,
+    `<p>${t("back")}</p>${invitation}${accounts}<details${refused ? " open" : ""}><summary>${t("other")}</summary>${form}</details>`,
   );
 }
 
@@ -62,6 +77,12 @@ export function returningPage(locale: string, link: string, nonce: string): stri
 export function donePage(locale: string, name: string): string {
   const title = translate(signInTexts, locale, "done_title", { name });
   return page(locale, title, `<p>${textIn(locale)("done")}</p>`);
+}
+
+export function refusedPage(locale: string, refusal: InviteRefusal): string {
+  const t = textIn(locale);
+  const title = translate(signInTexts, locale, "refused_title");
+  return page(locale, title, `<p>${t(`invite_${refusal}`)} ${t("ask_again")}</p>`);
 }
 
 export function expiredPage(locale: string): string {

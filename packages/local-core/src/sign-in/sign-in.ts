@@ -1,6 +1,7 @@
 // Signing in through the browser. The core sends the browser a one-time state to a
 // page of its own on this machine; the page comes back with a code that only fits
-// that state. Both work once, for ten minutes, and are never logged.
+// that state. Both work once, for ten minutes, and are never logged. Links of
+// invitations lead to the same page, which keeps its address from run to run.
 
 import { randomUUID } from "node:crypto";
 import { arch, platform } from "node:os";
@@ -17,13 +18,19 @@ import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
-import { joinByCode } from "../workspace/invites.ts";
+import { inviteRefusal, joinByCode, openInvite } from "../workspace/invites.ts";
 import { isLinkSchemeKnown } from "./link-scheme.ts";
-import { donePage, expiredPage, returningPage, signInPage } from "./page.ts";
+import {
+  donePage,
+  expiredPage,
+  refusedPage,
+  returningPage,
+  type SignInPageFacts,
+  signInPage,
+} from "./page.ts";
 
 const LIFE_MS = 10 * 60_000;
-/** Long enough for the browser to fetch the last page. */
-const FAREWELL_MS = 5000;
+const PORT = "web_port";
 
 interface Person {
   readonly name: string;
@@ -49,14 +56,34 @@ export class SignIn {
 
   constructor(private readonly core: LocalCore) {}
 
-  async start(inviteCode: string | null): Promise<void> {
-    const state = oneTimeSecret();
-    this.attempt = { state, endsAt: Date.now() + LIFE_MS, inviteCode };
-    const address = `${await this.pages.start()}/sign-in?state=${state}`;
+  /** Keeps the pages where the links of invitations say that they are. */
+  async listen(): Promise<string> {
+    const { core } = this;
+    const known = core.state(PORT);
+    const origin = await this.pages.start(Number(known ?? 0));
+    const { port } = new URL(origin);
+    if (port === known || core.isClosed) return origin;
+    core.setState(PORT, port);
+    // Windows that show already learn of it.
+    if (core.activeAccount) core.change(() => undefined);
+    return origin;
+  }
+
+  /** Gives the address that the browser is sent to. */
+  async start(inviteCode: string | null): Promise<string> {
+    const path = this.begin(inviteCode);
+    const address = (await this.listen()) + path;
     // For the terminal alone: what the console says is also logged.
     openOutside(address).catch(() =>
       process.stderr.write(`[Core] no browser was found. Open this address yourself: ${address}\n`),
     );
+    return address;
+  }
+
+  private begin(inviteCode: string | null): string {
+    const state = oneTimeSecret();
+    this.attempt = { state, endsAt: Date.now() + LIFE_MS, inviteCode };
+    return `/sign-in?state=${state}`;
   }
 
   stop(): void {
@@ -78,9 +105,6 @@ export class SignIn {
     const { person, inviteCode } = attempt;
     this.core.change((changes) => this.signInAs(person, inviteCode, changes));
     this.done = { link, name: firstNameOf(person) };
-    setTimeout(() => {
-      if (!this.attempt) this.stop();
-    }, FAREWELL_MS).unref();
   }
 
   private signInAs({ name, email }: Person, inviteCode: string | null, changes: Changes): void {
@@ -122,6 +146,13 @@ export class SignIn {
         ? { status: 200, html: donePage(locale, done.name) }
         : expired;
     }
+    const [, invited] = /^\/app\/join\/([\w-]+)$/.exec(address.pathname) ?? [];
+    if (invited) {
+      const refusal = inviteRefusal(this.core.store, invited);
+      return refusal
+        ? { status: 410, html: refusedPage(locale, refusal) }
+        : { status: 303, html: "", location: this.begin(invited) };
+    }
     const { attempt } = this;
     const isOpen =
       address.pathname === "/sign-in" &&
@@ -129,7 +160,7 @@ export class SignIn {
       Date.now() <= attempt.endsAt &&
       isSameSecret(address.searchParams.get("state"), attempt.state);
     if (!isOpen) return expired;
-    const facts = { locale, known: this.knownAccounts() };
+    const facts = { locale, known: this.knownAccounts(), ...this.invitation(attempt) };
     if (!form) return { status: 200, html: signInPage(facts) };
     const person = this.personFrom(form);
     if (!isComplete(person))
@@ -145,8 +176,23 @@ export class SignIn {
     return { status: 200, html: donePage(locale, firstNameOf(person)) };
   }
 
+  private invitation({ inviteCode }: Attempt): Pick<SignInPageFacts, "invitedTo" | "refusal"> {
+    const { store } = this.core;
+    if (inviteCode === null) return {};
+    const invite = openInvite(store, inviteCode);
+    if (!invite) return { refusal: inviteRefusal(store, inviteCode) };
+    return {
+      invitedTo: store.value<string>(
+        "SELECT name FROM workspaces WHERE id = ?",
+        invite.workspace_id,
+      ),
+    };
+  }
+
   private knownAccounts(): AccountRow[] {
-    return this.core.store.all<AccountRow>("SELECT * FROM accounts ORDER BY created_at");
+    return this.core.store.all<AccountRow>(
+      "SELECT * FROM accounts WHERE gone_at IS NULL ORDER BY created_at",
+    );
   }
 
   private personFrom(form: URLSearchParams): Person {

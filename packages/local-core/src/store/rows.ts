@@ -9,6 +9,7 @@ export interface AccountRow {
   readonly name: string;
   readonly avatar_url: string | null;
   readonly created_at: number;
+  readonly gone_at: number | null;
 }
 
 export interface WorkspaceRow {

@@ -283,4 +283,15 @@ export const schemaSteps: readonly string[] = [
   ALTER TABLE turns ADD COLUMN note TEXT;
   ALTER TABLE turns ADD COLUMN draft TEXT;
   `,
+  `
+  -- An account that was deleted leaves its row to what it wrote and shared with others.
+  ALTER TABLE accounts ADD COLUMN gone_at INTEGER;
+  -- Groups that nobody could enter any more go to the owners of their workspaces.
+  INSERT INTO group_members (member_id, group_id, kind, person_id)
+    SELECT lower(hex(randomblob(16))), g.id, 'user', o.account_id
+    FROM groups g JOIN members o ON o.workspace_id = g.workspace_id AND o.role = 'owner'
+    WHERE g.visibility = 'private' AND NOT EXISTS (
+      SELECT 1 FROM group_members s JOIN members m ON m.account_id = s.person_id
+      WHERE s.group_id = g.id AND s.kind = 'user' AND m.workspace_id = g.workspace_id);
+  `,
 ];

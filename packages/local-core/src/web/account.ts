@@ -1,5 +1,6 @@
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
 import { endSignIns } from "../account/operations.ts";
+import { removeAccount } from "../account/removal.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
@@ -58,7 +59,10 @@ export const accountRoutes = {
     endSignIns(call, id, changes);
     for (const workspace of workspaces_to_delete)
       call.store.run("DELETE FROM workspaces WHERE id = ?", workspace.id);
-    call.store.run("DELETE FROM accounts WHERE id = ?", id);
+    for (const workspaceId of removeAccount(call.store, id)) {
+      changes.members(workspaceId);
+      changes.inbox(workspaceId);
+    }
     call.core.tasks.pauseOrphans();
     return {};
   },

@@ -1,6 +1,7 @@
 import type { GroupRecord } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
 import { placeIn, takesPart } from "../conversation/access.ts";
+import { groupPeople } from "../conversation/group-people.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
@@ -8,7 +9,13 @@ import { flag, optionalText, texts, trimmedText, type Unchecked } from "../input
 import { type ConversationRow, type GroupRow, parseStored, toStored } from "../store/rows.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn } from "../workspace/agents.ts";
-import { addGroup, addGroupMember, groupById, leadsGroup } from "../workspace/groups.ts";
+import {
+  addGroup,
+  addGroupMember,
+  groupById,
+  isLastPersonOf,
+  leadsGroup,
+} from "../workspace/groups.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const NAME_LENGTH = 100;
@@ -134,15 +141,19 @@ export const groupRoutes = {
       body.avatar === undefined ? group.avatar : toStored(body.avatar),
       group.id,
     );
-    // Whoever closes a group to others must still be in it.
-    addGroupMember(call.store, group.id, "user", call.account.id);
+    // Whoever belonged to it while it was everybody's still does.
+    if (group.visibility === "public" && groupById(call.store, group.id).visibility === "private")
+      for (const { kind, id } of groupPeople(call.store, group))
+        addGroupMember(call.store, group.id, kind, id);
     tell(request, group);
     return {};
   },
   "DELETE /api/app/groups/{id}": (request) => {
-    const group = groupToChange(request);
+    const { store, account } = request.call;
+    const group = groupOf(request);
+    if (!isLastPersonOf(store, group, account.id)) groupToChange(request);
     tell(request, group);
-    request.call.store.run("DELETE FROM groups WHERE id = ?", group.id);
+    store.run("DELETE FROM groups WHERE id = ?", group.id);
     return {};
   },
   "POST /api/app/groups/{id}/members": (request) => {
@@ -162,6 +173,8 @@ export const groupRoutes = {
         memberId,
       ) ?? notFound("The member");
     if (personId !== account.id) groupToChange(request);
+    if (isLastPersonOf(store, group, personId))
+      fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
     tell(request, group);
     return {};

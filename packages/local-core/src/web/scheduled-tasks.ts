@@ -31,7 +31,7 @@ export const scheduledTaskRoutes = {
       fail("permission", "forbidden", "Only administrators see these tasks");
     return {
       tasks: store.all<OrphanedTask>(
-        `SELECT t.id, a.callsign AS agent_callsign, o.name AS owner_name, t.schedule, t.prompt
+        `SELECT t.id, a.callsign AS agent_callsign, nullif(o.name, '') AS owner_name, t.schedule, t.prompt
          FROM scheduled_tasks t JOIN agents a ON a.id = t.agent_id
          LEFT JOIN accounts o ON o.id = t.owner_id
          WHERE t.workspace_id = ? AND NOT EXISTS (

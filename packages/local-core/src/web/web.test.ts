@@ -27,7 +27,7 @@ test("an invited person joins once the code allows it, and the roles keep their 
   const check = () => core.run("auth.checkInviteCode", { code: invite.code });
   expect(await check()).toEqual({ valid: true });
   expect(await core.signIn("b@x.y", "Ben", invite.code)).toBe(workspaceId);
-  expect(await check()).toEqual({ valid: false });
+  expect(await check()).toMatchObject({ valid: false });
   const all = await members(workspaceId);
   const [ann, ben] = ["Ann", "Ben"].map((name) => all.find((one) => one.name === name)?.user_id);
   const member = (id?: string) => `${path}/members/${id}`;

@@ -7,6 +7,7 @@ import { toStored } from "../store/rows.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
+import { leaveGroups } from "../workspace/groups.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
 import { membersOf } from "../workspace/members.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
@@ -132,12 +133,7 @@ export const workspaceRoutes = {
     if (role === "owner")
       fail("conflict", "owner_must_transfer", "The owner has to hand the workspace over first");
     store.run("DELETE FROM members WHERE workspace_id = ? AND account_id = ?", workspaceId, userId);
-    store.run(
-      `DELETE FROM group_members WHERE kind = 'user' AND person_id = ?
-         AND group_id IN (SELECT id FROM groups WHERE workspace_id = ?)`,
-      userId,
-      workspaceId,
-    );
+    leaveGroups(store, workspaceId, userId);
     core.tasks.pauseOrphans();
     const person = accountById(store, userId);
     if (person) requireWorkspaceOf(core, person, Date.now());

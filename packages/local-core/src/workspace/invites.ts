@@ -1,7 +1,7 @@
 // Links by which other accounts of this store join a workspace.
 
 import { randomBytes, randomUUID } from "node:crypto";
-import type { InviteJoin, WorkspaceInvite } from "@orvane/protocol/records/members";
+import type { InviteJoin, InviteRefusal, WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Changes } from "../changes.ts";
 import type { Store } from "../store/store.ts";
 
@@ -19,6 +19,18 @@ export function openInvite(store: Store, code: string): OpenInvite | undefined {
     code,
     Date.now(),
   );
+}
+
+/** Why the code lets nobody in. */
+export function inviteRefusal(store: Store, code: string): InviteRefusal | undefined {
+  if (openInvite(store, code)) return undefined;
+  const invite = store.get<{ revoked_at: number | null; expires_at: number | null }>(
+    "SELECT revoked_at, expires_at FROM invites WHERE code = ?",
+    code,
+  );
+  if (!invite) return "unknown";
+  if (invite.revoked_at !== null) return "revoked";
+  return (invite.expires_at ?? Number.POSITIVE_INFINITY) <= Date.now() ? "expired" : "used_up";
 }
 
 /** The workspace that the account now belongs to, if the code is good. */

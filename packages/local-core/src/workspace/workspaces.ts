@@ -55,10 +55,11 @@ export function shellOf(
   account: AccountRow,
   unread = unreadByWorkspace(store, account.id),
 ): WorkspaceShell {
+  const port = store.value<string>("SELECT value FROM state WHERE key = 'web_port'");
   const loss = store.value<string>("SELECT value FROM state WHERE key = 'store_loss'");
   return {
     workspaces: workspacesOf(store, account.id, unread),
-    identity: identityOf(account),
+    identity: { ...identityOf(account), ...(port && { join_origin: `http://127.0.0.1:${port}` }) },
     active_workspace_id: activeWorkspaceOf(store, account.id),
     online: true,
     auth_state: "signed_in",

@@ -27,6 +27,9 @@ export interface WorkspaceInvite {
   readonly expires_at: number | null;
 }
 
+/** Why an invitation lets nobody in. */
+export type InviteRefusal = "unknown" | "revoked" | "expired" | "used_up";
+
 export interface InviteJoin {
   readonly user_id: string;
   readonly invite_id: string;

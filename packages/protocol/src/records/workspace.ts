@@ -57,6 +57,8 @@ export interface WorkspaceRights {
 
 export interface WorkspaceIdentity {
   readonly origin: string;
+  /** Where invitations lead when only this computer knows the workspaces. */
+  readonly join_origin?: string;
   readonly account_key: string;
   readonly user_id: string;
   readonly name: string;

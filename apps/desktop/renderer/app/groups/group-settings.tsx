@@ -4,8 +4,9 @@ import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { GroupChanges, GroupVisibility } from "@orvane/protocol/records/groups";
 import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
-import { createElement, type ReactNode, useState } from "react";
+import { createElement, useEffect, useState } from "react";
 import { useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import {
   useWorkbenchActions,
@@ -16,7 +17,13 @@ import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
-import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  useUnsaved,
+} from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
@@ -75,22 +82,6 @@ function GroupSettings({ record, open, onOpenChange }: GroupSettingsProps) {
     onOpenChange(next);
   };
   const close = () => change(false);
-  const views: Record<GroupSettingsView, ReactNode> = {
-    settings: <SettingsView record={record} onMembers={() => setView("members")} onClose={close} />,
-    members: (
-      <GroupMembers
-        record={record}
-        onBack={() => setView("settings")}
-        onAdd={() => setView("add")}
-        onInvite={() => {
-          close();
-          setIsInviting(true);
-        }}
-        onClose={close}
-      />
-    ),
-    add: <AddMembers record={record} onBack={() => setView("members")} />,
-  };
   const { id, name } = record.group;
   return (
     <>
@@ -102,7 +93,16 @@ function GroupSettings({ record, open, onOpenChange }: GroupSettingsProps) {
               : "h-[min(640px,calc(100vh-2rem))] overflow-hidden sm:max-w-lg"
           }
         >
-          {views[view]}
+          <Views
+            record={record}
+            view={view}
+            onView={setView}
+            onInvite={() => {
+              close();
+              setIsInviting(true);
+            }}
+            onClose={close}
+          />
         </DialogContent>
       </Dialog>
       <InviteDialog
@@ -115,8 +115,72 @@ function GroupSettings({ record, open, onOpenChange }: GroupSettingsProps) {
   );
 }
 
+interface ViewsProps {
+  readonly record: GroupMeta;
+  readonly view: GroupSettingsView;
+  readonly onView: (view: GroupSettingsView) => void;
+  readonly onInvite: () => void;
+  readonly onClose: () => void;
+}
+
+/** Lives while the dialog is open: what is written stays on the way to the members and back. */
+function Views({ record, view, onView, onInvite, onClose }: ViewsProps) {
+  const name = useState(record.group.name);
+  const rules = useRules(record);
+  switch (view) {
+    case "settings":
+      return (
+        <SettingsView
+          record={record}
+          name={name}
+          rules={rules}
+          onMembers={() => onView("members")}
+          onClose={onClose}
+        />
+      );
+    case "members":
+      return (
+        <GroupMembers
+          record={record}
+          onBack={() => onView("settings")}
+          onAdd={() => onView("add")}
+          onInvite={onInvite}
+          onClose={onClose}
+        />
+      );
+    case "add":
+      return <AddMembers record={record} onBack={() => onView("members")} />;
+  }
+}
+
+type TextState = readonly [text: string, setText: (text: string) => void];
+
+interface Rules {
+  readonly text: string;
+  readonly setText: (text: string) => void;
+  readonly save: () => void;
+}
+
+/** Kept when the field is left, in whichever way: also when the dialog closes around it. */
+function useRules({ group }: GroupMeta): Rules {
+  const { change } = useGroupChange(group.id);
+  const stored = (group.standing_instructions ?? "").trim();
+  const [text, setText] = useState(stored);
+  const [saved, setSaved] = useState(stored);
+  const save = useLatest(() => {
+    const wanted = text.trim();
+    if (wanted === saved) return;
+    setSaved(wanted);
+    void change({ standing_instructions: wanted }).then((isSaved) => !isSaved && setSaved(saved));
+  });
+  useEffect(() => save, [save]);
+  return { text, setText, save };
+}
+
 interface SettingsViewProps {
   readonly record: GroupMeta;
+  readonly name: TextState;
+  readonly rules: Rules;
   readonly onMembers: () => void;
   readonly onClose: () => void;
 }
@@ -149,7 +213,7 @@ function useGroupChange(id: string) {
   return { change, pending };
 }
 
-function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
+function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewProps) {
   const { t } = useI18n();
   const { group, members } = record;
   const { change } = useGroupChange(group.id);
@@ -160,17 +224,11 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
   const [replyMode, setReplyMode] = useOptimistic(group.reply_mode ?? "stream", (next) =>
     change({ reply_mode: next }),
   );
-  const [rules, setRules] = useState(group.standing_instructions ?? "");
   const [isOpening, setIsOpening] = useState(false);
   const Icon = visibilityIcons[visibility];
   const chooseVisibility = (next: GroupVisibility) => {
     if (next === "public" && visibility === "private") setIsOpening(true);
     else void setVisibility(next);
-  };
-  const saveRules = () => {
-    const text = rules.trim();
-    if (canEdit && text !== (group.standing_instructions ?? "").trim())
-      void change({ standing_instructions: text });
   };
   return (
     <>
@@ -178,7 +236,7 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
         <Icon className="size-4 text-muted-foreground" />
         {t("settings.chat.group_settings")}
       </DialogTitle>
-      <NameField record={record} canEdit={canEdit} />
+      <NameField record={record} name={name} canEdit={canEdit} />
       <SettingsBox>
         <LabeledControlRow
           label={t("settings.chat.group_visibility_label")}
@@ -217,11 +275,11 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
           <Textarea
             id={RULES_ID}
             rows={2}
-            value={rules}
+            value={rules.text}
             readOnly={!canEdit}
             placeholder={t("settings.chat.group_agent_instructions_placeholder")}
-            onChange={(event) => setRules(event.target.value)}
-            onBlur={saveRules}
+            onChange={(event) => rules.setText(event.target.value)}
+            onBlur={rules.save}
           />
         </div>
         <button
@@ -260,18 +318,18 @@ function SettingsView({ record, onMembers, onClose }: SettingsViewProps) {
   );
 }
 
-function NameField({
-  record: { group },
-  canEdit,
-}: {
+interface NameFieldProps {
   readonly record: GroupMeta;
+  readonly name: TextState;
   readonly canEdit: boolean;
-}) {
+}
+
+function NameField({ record: { group }, name: [name, setName], canEdit }: NameFieldProps) {
   const { t } = useI18n();
   const { change, pending } = useGroupChange(group.id);
-  const [name, setName] = useState(group.name);
   const wanted = name.trim();
   const isNew = canEdit && wanted !== "" && wanted !== group.name;
+  useUnsaved(isNew);
   const save = () => {
     if (isNew && !pending) void change({ name: wanted });
   };
@@ -357,6 +415,8 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
   const leaving = useCoreCommand("DELETE /api/app/groups/{id}/members/{memberId}", failed);
   const deleting = useCoreCommand("DELETE /api/app/groups/{id}", failed);
   const [isAsking, setIsAsking] = useState(false);
+  const [isLeavingLast, setIsLeavingLast] = useState(false);
+  const isLast = members.filter(({ kind }) => kind !== "agent").length === 1;
   const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
   const membership = visibility === "private" ? own?.member_id : undefined;
   if (!membership && !group.can?.delete) return null;
@@ -376,7 +436,11 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
   return (
     <DialogFooter>
       {membership && (
-        <Button variant="outline" loading={leaving.pending} onClick={() => void leave(membership)}>
+        <Button
+          variant="outline"
+          loading={leaving.pending}
+          onClick={() => (isLast ? setIsLeavingLast(true) : void leave(membership))}
+        >
           {t("settings.chat.group_leave")}
         </Button>
       )}
@@ -390,6 +454,15 @@ function Farewells({ record: { group, members }, visibility, onClose }: Farewell
         onOpenChange={setIsAsking}
         title={t("settings.chat.group_delete")}
         body={t("settings.chat.group_delete_confirm")}
+        cancelLabel={t("settings.chat.group_cancel")}
+        confirmLabel={t("settings.chat.group_delete")}
+        onConfirm={remove}
+      />
+      <ConfirmDialog
+        open={isLeavingLast}
+        onOpenChange={setIsLeavingLast}
+        title={t("desktop.group.last_title", { name: group.name })}
+        body={t("desktop.group.last_body")}
         cancelLabel={t("settings.chat.group_cancel")}
         confirmLabel={t("settings.chat.group_delete")}
         onConfirm={remove}

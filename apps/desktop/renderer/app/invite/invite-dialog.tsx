@@ -4,7 +4,7 @@ import { type ReactNode, useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceRecord } from "../../data/workspace.ts";
+import { useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -65,6 +65,7 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
   const workspaceId = useWorkspaceId();
   const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord()?.name ?? "";
+  const isLocal = useWorkspaceIdentity()?.join_origin !== undefined;
   const { execute: send } = useCoreCommand(
     "POST /api/app/workspaces/{id}/invites",
     t("workspace.invite_failed"),
@@ -201,6 +202,9 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
               ]}
             />
           </Row>
+        )}
+        {isLocal && (
+          <p className="text-muted-foreground">{t("desktop.invite.local_hint", { workspace })}</p>
         )}
         {openness.length > 0 && (
           <p className="text-warning text-xs">

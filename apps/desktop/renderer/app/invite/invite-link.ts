@@ -41,8 +41,9 @@ export function inviteRequestBody(choices: InviteChoices): InviteRequest | null 
 
 export function useInviteLinkBuilder(): (invite: InviteCode) => string {
   const activeWorkspaceId = useWorkspaceId();
-  const origin = useWorkspaceShell(activeWorkspaceId)?.identity.origin;
-  return useCallback(({ code }) => `${origin || webOrigin()}/app/join/${code}`, [origin]);
+  const identity = useWorkspaceShell(activeWorkspaceId)?.identity;
+  const origin = identity?.join_origin || identity?.origin || webOrigin();
+  return useCallback(({ code }) => `${origin}/app/join/${code}`, [origin]);
 }
 
 export function useCopyInviteLink(): (invite: InviteCode, successText: string) => Promise<boolean> {

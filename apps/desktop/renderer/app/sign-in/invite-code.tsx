@@ -1,6 +1,7 @@
 // An invitation may come with the sign-in. The code is checked when the typing
 // rests; an answer to an older code changes nothing.
 
+import type { InviteRefusal } from "@orvane/protocol/records/members";
 import { Check, ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
@@ -13,7 +14,13 @@ export const INVITE_CODE_PATTERN = /^[\w-]{3,32}$/;
 const INVITE_CHECK_DELAY_MS = 400;
 const CODE_LENGTH = 32;
 
-type Status = "idle" | "checking" | "valid" | "invalid";
+/** The code of a whole link, or what was typed of one. */
+export function codeFrom(text: string): string {
+  const [, linked] = /\/app\/join\/([\w-]+)/.exec(text) ?? [];
+  return (linked ?? text).slice(0, CODE_LENGTH);
+}
+
+type Status = "idle" | "checking" | "valid" | "invalid" | Exclude<InviteRefusal, "unknown">;
 
 function useInviteCheck(code: string, edited: boolean): Status {
   const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
@@ -40,9 +47,10 @@ function useInviteCheck(code: string, edited: boolean): Status {
     const timer = setTimeout(async () => {
       const result = await check({ code: wanted });
       if (latest.current !== wanted) return;
-      const valid = result.ok ? result.data.valid : null;
+      const { valid, refusal = "unknown" } = result.ok ? result.data : { valid: null };
       if (valid === false) store(null);
-      setStatus(valid === null ? "idle" : valid ? "valid" : "invalid");
+      const refused = refusal === "unknown" ? "invalid" : refusal;
+      setStatus(valid === null ? "idle" : valid ? "valid" : refused);
     }, INVITE_CHECK_DELAY_MS);
     return () => clearTimeout(timer);
   }, [keep, check, code]);
@@ -81,7 +89,7 @@ export function InviteCodeEntry({ code, onChange }: InviteCodeEntryProps) {
             value={code}
             onChange={(event) => {
               setEdited(true);
-              onChange(event.currentTarget.value.slice(0, CODE_LENGTH));
+              onChange(codeFrom(event.currentTarget.value));
             }}
             placeholder={t("common.sign.invite_placeholder")}
             aria-label={t("common.sign.invite_placeholder")}
@@ -89,15 +97,19 @@ export function InviteCodeEntry({ code, onChange }: InviteCodeEntryProps) {
             autoCapitalize="characters"
             spellCheck={false}
           />
-          <div aria-live="polite" className="mt-2 flex h-5 items-center gap-1.5 text-xs">
+          <div aria-live="polite" className="mt-2 flex min-h-5 items-center gap-1.5 text-xs">
             {status === "checking" && <Spinner size={12} />}
             {status === "valid" && (
               <span className="flex items-center gap-1 text-success">
                 <Check className="size-3.5" /> {t("common.sign.invite_valid")}
               </span>
             )}
-            {status === "invalid" && (
-              <span className="text-destructive">{t("common.sign.invite_invalid")}</span>
+            {status !== "idle" && status !== "checking" && status !== "valid" && (
+              <span className="text-destructive">
+                {t(
+                  status === "invalid" ? "common.sign.invite_invalid" : `desktop.invite.${status}`,
+                )}
+              </span>
             )}
           </div>
         </div>

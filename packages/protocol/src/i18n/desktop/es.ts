@@ -113,6 +113,9 @@ export const spanish: DesktopTranslation = {
   "desktop.forward.search_placeholder": "Buscar agentes, grupos o miembros…",
   "desktop.forward.sent_to_composer": "Añadido al cuadro de mensaje de {target}",
   "desktop.forward.title": "Reenviar a una conversación",
+  "desktop.group.last_body":
+    "Eres la última persona de este grupo. Si te vas, nadie podrá abrirlo, así que se eliminará con todos sus mensajes.",
+  "desktop.group.last_title": "¿Eliminar «{name}»?",
   "desktop.host_confirm.cancel": "Cancelar",
   "desktop.host_confirm.computer_use": "Permitir también el uso del equipo",
   "desktop.host_confirm.confirm": "Confirmar",
@@ -131,6 +134,11 @@ export const spanish: DesktopTranslation = {
   "desktop.identity.guest": "Invitado",
   "desktop.inbox.draft_prefix": "Borrador: ",
   "desktop.inbox.open_new_window": "Abrir en una ventana nueva",
+  "desktop.invite.expired": "Esta invitación ha caducado.",
+  "desktop.invite.local_hint":
+    "El enlace solo funciona en este ordenador: {workspace} se guarda aquí, no en un servidor.",
+  "desktop.invite.revoked": "Esta invitación se ha revocado.",
+  "desktop.invite.used_up": "Ya se han unido todas las personas que permite esta invitación.",
   "desktop.legacy.replaced_body":
     "La versión nueva la ha sustituido y conserva tu sesión, tus equipos locales y tus ajustes. Puedes recuperarla de la Papelera si la necesitas.",
   "desktop.legacy.replaced_title": "La versión anterior de Orvane está en la Papelera",
@@ -366,6 +374,11 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.switch_space": "Cambiar de espacio",
   "desktop.shortcuts.title": "Atajos de teclado",
   "desktop.sign.continue_browser": "Iniciar sesión con el navegador",
+  "desktop.sign.copy_address": "Copiar dirección",
+  "desktop.sign.try_again": "Volver a intentarlo",
+  "desktop.sign.waiting_body":
+    "La página de inicio de sesión se ha abierto allí. Si no es así, copia su dirección en cualquier navegador de este ordenador.",
+  "desktop.sign.waiting_title": "Continúa en tu navegador",
   "desktop.startup.disk_full": "El disco está lleno. Libera espacio y vuelve a abrir Orvane.",
   "desktop.startup.failed_body":
     "Algunos componentes de la aplicación no se cargaron. Reinstala Orvane.",
@@ -400,6 +413,10 @@ export const spanish: DesktopTranslation = {
   "desktop.tray.state_linked": "Conectado",
   "desktop.ui.resize_hint": "Arrastra para cambiar el tamaño. Haz doble clic para restablecerlo.",
   "desktop.ui.select_placeholder": "Elegir…",
+  "desktop.unsaved.body": "Todavía no se ha guardado.",
+  "desktop.unsaved.discard": "Descartar",
+  "desktop.unsaved.keep": "Seguir escribiendo",
+  "desktop.unsaved.title": "¿Descartar lo que has escrito?",
   "desktop.update.all_changelog": "Historial de cambios completo",
   "desktop.update.card_fallback": "Descargada y lista. Mira las novedades antes de reiniciar.",
   "desktop.update.card_title": "Orvane {version} está listo",

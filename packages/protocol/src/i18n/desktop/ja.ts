@@ -115,6 +115,9 @@ export const japanese: DesktopTranslation = {
   "desktop.forward.search_placeholder": "エージェント、グループ、メンバーを検索…",
   "desktop.forward.sent_to_composer": "{target} の入力欄に追加しました",
   "desktop.forward.title": "会話に転送",
+  "desktop.group.last_body":
+    "このグループに残っているのはあなただけです。退出すると誰も開けなくなるため、すべてのメッセージとともに削除されます。",
+  "desktop.group.last_title": "「{name}」を削除しますか？",
   "desktop.host_confirm.cancel": "キャンセル",
   "desktop.host_confirm.computer_use": "コンピュータの操作も許可",
   "desktop.host_confirm.confirm": "確認",
@@ -133,6 +136,11 @@ export const japanese: DesktopTranslation = {
   "desktop.identity.guest": "ゲスト",
   "desktop.inbox.draft_prefix": "下書き：",
   "desktop.inbox.open_new_window": "新しいウインドウで開く",
+  "desktop.invite.expired": "この招待は期限切れです。",
+  "desktop.invite.local_hint":
+    "このリンクはこのコンピューターでのみ使えます。{workspace} はサーバーではなく、ここに保存されています。",
+  "desktop.invite.revoked": "この招待は取り消されました。",
+  "desktop.invite.used_up": "この招待で参加できる人数に達しました。",
   "desktop.legacy.replaced_body":
     "新しいバージョンに置き換わり、サインイン、ローカルコンピュータ、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
   "desktop.legacy.replaced_title": "以前のバージョンの Orvane をゴミ箱に入れました",
@@ -369,6 +377,11 @@ export const japanese: DesktopTranslation = {
   "desktop.shortcuts.switch_space": "スペースを切り替える",
   "desktop.shortcuts.title": "キーボードショートカット",
   "desktop.sign.continue_browser": "ブラウザでサインイン",
+  "desktop.sign.copy_address": "アドレスをコピー",
+  "desktop.sign.try_again": "もう一度試す",
+  "desktop.sign.waiting_body":
+    "サインインページがブラウザで開きます。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",
+  "desktop.sign.waiting_title": "ブラウザで続けてください",
   "desktop.startup.disk_full":
     "ディスクがいっぱいです。空きを作ってから、Orvane を開き直してください。",
   "desktop.startup.failed_body":
@@ -405,6 +418,10 @@ export const japanese: DesktopTranslation = {
   "desktop.tray.state_linked": "接続済み",
   "desktop.ui.resize_hint": "ドラッグでサイズを変更、ダブルクリックで元に戻します。",
   "desktop.ui.select_placeholder": "選択…",
+  "desktop.unsaved.body": "まだ保存されていません。",
+  "desktop.unsaved.discard": "破棄",
+  "desktop.unsaved.keep": "入力を続ける",
+  "desktop.unsaved.title": "入力した内容を破棄しますか？",
   "desktop.update.all_changelog": "すべての更新履歴",
   "desktop.update.card_fallback": "ダウンロードが済みました。再起動の前に新機能を確認できます。",
   "desktop.update.card_title": "Orvane {version} の準備ができました",

@@ -107,6 +107,9 @@ export const korean: DesktopTranslation = {
   "desktop.forward.search_placeholder": "에이전트, 그룹 또는 멤버 검색…",
   "desktop.forward.sent_to_composer": "{target} 입력창에 추가했습니다",
   "desktop.forward.title": "대화로 전달",
+  "desktop.group.last_body":
+    "이 그룹에 남은 사람은 회원님뿐입니다. 나가면 아무도 열 수 없으므로 모든 메시지와 함께 삭제됩니다.",
+  "desktop.group.last_title": "“{name}”을(를) 삭제할까요?",
   "desktop.host_confirm.cancel": "취소",
   "desktop.host_confirm.computer_use": "컴퓨터 사용도 허용",
   "desktop.host_confirm.confirm": "확인",
@@ -125,6 +128,11 @@ export const korean: DesktopTranslation = {
   "desktop.identity.guest": "게스트",
   "desktop.inbox.draft_prefix": "임시 저장: ",
   "desktop.inbox.open_new_window": "새 창에서 열기",
+  "desktop.invite.expired": "이 초대는 만료되었습니다.",
+  "desktop.invite.local_hint":
+    "이 링크는 이 컴퓨터에서만 작동합니다. {workspace}은(는) 서버가 아니라 여기에 저장됩니다.",
+  "desktop.invite.revoked": "이 초대는 취소되었습니다.",
+  "desktop.invite.used_up": "이 초대로 참여할 수 있는 인원이 모두 찼습니다.",
   "desktop.legacy.replaced_body":
     "새 버전이 이전 버전을 대체하고 로그인, 로컬 컴퓨터 및 설정을 가져왔습니다. 필요하면 휴지통에서 되돌릴 수 있습니다.",
   "desktop.legacy.replaced_title": "이전 버전의 Orvane을 휴지통으로 옮겼습니다",
@@ -359,6 +367,11 @@ export const korean: DesktopTranslation = {
   "desktop.shortcuts.switch_space": "스페이스 전환",
   "desktop.shortcuts.title": "키보드 단축키",
   "desktop.sign.continue_browser": "브라우저로 로그인",
+  "desktop.sign.copy_address": "주소 복사",
+  "desktop.sign.try_again": "다시 시도",
+  "desktop.sign.waiting_body":
+    "로그인 페이지가 브라우저에서 열립니다. 열리지 않으면 주소를 복사해 이 컴퓨터의 브라우저에 붙여 넣으세요.",
+  "desktop.sign.waiting_title": "브라우저에서 계속하세요",
   "desktop.startup.disk_full": "디스크가 가득 찼습니다. 공간을 확보한 뒤 Orvane을 다시 여세요.",
   "desktop.startup.failed_body":
     "앱의 일부 구성 요소를 불러오지 못했습니다. Orvane을 다시 설치하세요.",
@@ -392,6 +405,10 @@ export const korean: DesktopTranslation = {
   "desktop.tray.state_linked": "연결됨",
   "desktop.ui.resize_hint": "드래그하여 크기를 조절하고, 두 번 클릭하여 되돌리세요.",
   "desktop.ui.select_placeholder": "선택…",
+  "desktop.unsaved.body": "아직 저장되지 않았습니다.",
+  "desktop.unsaved.discard": "버리기",
+  "desktop.unsaved.keep": "계속 작성",
+  "desktop.unsaved.title": "작성한 내용을 버릴까요?",
   "desktop.update.all_changelog": "전체 변경 내역",
   "desktop.update.card_fallback":
     "다운로드가 끝났습니다. 다시 시작하기 전에 새로운 기능을 확인하세요.",

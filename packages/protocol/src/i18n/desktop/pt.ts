@@ -115,6 +115,9 @@ export const portuguese: DesktopTranslation = {
   "desktop.forward.search_placeholder": "Buscar agentes, grupos ou membros…",
   "desktop.forward.sent_to_composer": "Adicionado à caixa de mensagem de {target}",
   "desktop.forward.title": "Encaminhar para uma conversa",
+  "desktop.group.last_body":
+    "Você é a última pessoa deste grupo. Se sair, ninguém poderá abri-lo; por isso, ele será excluído com todas as mensagens.",
+  "desktop.group.last_title": "Excluir “{name}”?",
   "desktop.host_confirm.cancel": "Cancelar",
   "desktop.host_confirm.computer_use": "Permitir também o uso do computador",
   "desktop.host_confirm.confirm": "Confirmar",
@@ -133,6 +136,11 @@ export const portuguese: DesktopTranslation = {
   "desktop.identity.guest": "Convidado",
   "desktop.inbox.draft_prefix": "Rascunho: ",
   "desktop.inbox.open_new_window": "Abrir em nova janela",
+  "desktop.invite.expired": "Este convite expirou.",
+  "desktop.invite.local_hint":
+    "O link funciona apenas neste computador: {workspace} fica salvo aqui, não em um servidor.",
+  "desktop.invite.revoked": "Este convite foi revogado.",
+  "desktop.invite.used_up": "Todas as pessoas permitidas por este convite já entraram.",
   "desktop.legacy.replaced_body":
     "A nova versão a substituiu e trouxe sua sessão, seus computadores locais e seus ajustes. Se precisar, você pode recuperá-la do Lixo.",
   "desktop.legacy.replaced_title": "A versão antiga do Orvane foi movida para o Lixo",
@@ -367,6 +375,11 @@ export const portuguese: DesktopTranslation = {
   "desktop.shortcuts.switch_space": "Trocar de espaço",
   "desktop.shortcuts.title": "Atalhos de teclado",
   "desktop.sign.continue_browser": "Entrar pelo navegador",
+  "desktop.sign.copy_address": "Copiar endereço",
+  "desktop.sign.try_again": "Tentar novamente",
+  "desktop.sign.waiting_body":
+    "A página de login foi aberta lá. Se não abriu, copie o endereço para qualquer navegador deste computador.",
+  "desktop.sign.waiting_title": "Continue no navegador",
   "desktop.startup.disk_full": "O disco está cheio. Libere espaço e abra o Orvane de novo.",
   "desktop.startup.failed_body":
     "Alguns componentes do aplicativo não foram carregados. Reinstale o Orvane.",
@@ -401,6 +414,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.tray.state_linked": "Conectado",
   "desktop.ui.resize_hint": "Arraste para redimensionar. Clique duas vezes para redefinir.",
   "desktop.ui.select_placeholder": "Escolher…",
+  "desktop.unsaved.body": "Ainda não foi salvo.",
+  "desktop.unsaved.discard": "Descartar",
+  "desktop.unsaved.keep": "Continuar escrevendo",
+  "desktop.unsaved.title": "Descartar o que você escreveu?",
   "desktop.update.all_changelog": "Histórico de mudanças completo",
   "desktop.update.card_fallback": "Baixada e pronta. Veja as novidades antes de reiniciar.",
   "desktop.update.card_title": "O Orvane {version} está pronto",

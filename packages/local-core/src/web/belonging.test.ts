@@ -1,0 +1,141 @@
+// What belongs to several people outlives each of them.
+
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ChatSnapshot, GroupMeta } from "@orvane/protocol/records/conversation";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { TestCore } from "../test-core.ts";
+
+let core: TestCore;
+beforeEach(() => {
+  core = new TestCore();
+});
+afterEach(() => core.discard());
+
+const as = (name: string, invite?: string) =>
+  core.signIn(`${name.toLowerCase()}@x.y`, name, invite);
+const idOf = async () => (await core.get<WorkspaceShell>("workspace.getShell")).identity.user_id;
+
+interface Invite {
+  readonly id: string;
+  readonly code: string;
+}
+
+async function invite(workspaceId: string, terms: object = {}): Promise<Invite> {
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const body = { max_uses: 1, expires_in_hours: 24, ...terms };
+  return (await core.call<{ invite: Invite }>("POST", path, body)).invite;
+}
+
+const groups = async () =>
+  (await core.call<{ groups: { id: string; name: string }[] }>("GET", "/api/app/groups")).groups;
+
+async function membersOf(workspaceId: string, groupId: string): Promise<GroupMeta["members"]> {
+  const group = await core.get<{ meta: GroupMeta }>("conv.open", {
+    workspaceId,
+    convStreamId: `group:${groupId}`,
+  });
+  return group.meta.members;
+}
+
+test("a group that closes keeps its people, and its last person can't leave it behind", async () => {
+  const workspaceId = await as("Ann");
+  const ann = await idOf();
+  const { code } = await invite(workspaceId);
+  await as("Ben", code);
+  const [launch] = await groups();
+  const path = `/api/app/groups/${launch?.id}`;
+  await as("Ann");
+  const before = await membersOf(workspaceId, launch?.id ?? "");
+  await core.call("PATCH", path, { visibility: "private" });
+  const after = await membersOf(workspaceId, launch?.id ?? "");
+  expect(after.map(({ id }) => id).sort()).toEqual(before.map(({ id }) => id).sort());
+
+  const own = (id: string) => after.find((member) => member.id === id)?.member_id;
+  await core.call("DELETE", `${path}/members/${own(ann)}`);
+  await as("Ben");
+  const last = core.call("DELETE", `${path}/members/${own(await idOf())}`);
+  await expect(last).rejects.toThrow("last_member");
+  // Ben leads nothing here, but nobody else is left to delete it.
+  await core.call("DELETE", path);
+  expect(await groups()).toEqual([]);
+});
+
+test("what nobody could enter any more goes to the workspace's owner", async () => {
+  const workspaceId = await as("Ann");
+  await as("Ben", (await invite(workspaceId)).code);
+  const ben = await idOf();
+  await core.call("POST", "/api/app/groups", { name: "Ben's own", visibility: "private" });
+  await as("Ann");
+  expect((await groups()).map(({ name }) => name)).not.toContain("Ben's own");
+  await core.call("DELETE", `/api/app/workspaces/${workspaceId}/members/${ben}`);
+  expect((await groups()).map(({ name }) => name)).toContain("Ben's own");
+});
+
+test("an account that is deleted leaves others what it wrote to them", async () => {
+  const workspaceId = await as("Ann");
+  const ann = await idOf();
+  await as("Ben", (await invite(workspaceId)).code);
+  const { convStreamId } = await core.run<{ convStreamId: string }>("conv.prepareDirect", {
+    workspaceId,
+    peer: { user_id: ann },
+  });
+  await core.send(workspaceId, convStreamId, "Hello Ann");
+  await as("Ann");
+  await core.send(workspaceId, convStreamId, "Hello Ben");
+  await as("Ben");
+  const own = await core.session(workspaceId);
+  await core.send(workspaceId, own, "Between us");
+  await core.call("DELETE", "/api/app/me");
+
+  await as("Ann");
+  const { messages, meta } = await core.get<ChatSnapshot>("conv.open", {
+    workspaceId,
+    convStreamId,
+  });
+  expect(messages.map(({ blocks }) => blocks[0])).toMatchObject([
+    { text: "Hello Ann" },
+    { text: "Hello Ben" },
+  ]);
+  expect(meta).toMatchObject({ peer: { name: "", member: false } });
+  const { store } = core.core;
+  expect(store.value("SELECT 1 FROM conversations WHERE id = ?", own)).toBeUndefined();
+  // The address is free for a new beginning, which knows nothing of the old one.
+  const fresh = await as("Ben");
+  expect(fresh).not.toBe(workspaceId);
+});
+
+test("a link admits who opens it on this computer, and says why it doesn't", async () => {
+  const workspaceId = await as("Ann");
+  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  const open = ({ code }: Invite) => fetch(`${identity.join_origin}/app/join/${code}`);
+  const good = await invite(workspaceId);
+  const page = await open(good);
+  expect(await page.text()).toContain("invited to Ann&#39;s workspace");
+  const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
+  const { withoutPrograms } = await import("../test-core.ts");
+  await withoutPrograms(() => fetch(page.url, { method: "POST", body }));
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  expect(agents).not.toEqual([]);
+
+  await as("Ann");
+  const revoked = await invite(workspaceId);
+  await core.call("DELETE", `/api/app/workspaces/${workspaceId}/invites/${revoked.id}`);
+  const expired = await invite(workspaceId);
+  core.core.store.run("UPDATE invites SET expires_at = 1 WHERE id = ?", expired.id);
+  for (const [link, refusal, words] of [
+    [good, "used_up", "As many people"],
+    [revoked, "revoked", "was revoked"],
+    [expired, "expired", "has expired"],
+    [{ id: "", code: "nothing" }, "unknown", "no invitation here"],
+  ] as const) {
+    const answer = await open(link);
+    expect([answer.status, await answer.text()]).toEqual([410, expect.stringContaining(words)]);
+    expect(await core.run("auth.checkInviteCode", { code: link.code })).toMatchObject({ refusal });
+  }
+  // The address stays, so that links do.
+  await core.restart();
+  await core.core.signIn.listen();
+  const again = await core.get<WorkspaceShell>("workspace.getShell");
+  expect(again.identity.join_origin).toBe(identity.join_origin);
+});
