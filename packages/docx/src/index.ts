@@ -1,4 +1,16 @@
 // What pages that show documents work with.
 
+export {
+  isOoxmlDecodedImageLimitError,
+  isTiffDecodeError,
+  OoxmlDecodedImageLimitError,
+  OoxmlError,
+  OoxmlResourceLimitError,
+  TiffDecodeError,
+} from "@orvane/core/errors/coded-errors";
+export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 export { DocxDocument } from "./document/docx-document.ts";
 export { DocxScrollViewer } from "./viewer/docx-scroll-viewer.ts";
+export { DocxViewer } from "./viewer/docx-viewer.ts";
+export { readDocxTextSelectionContext } from "./viewer/page-context.ts";
+export { buildDocxHighlightLayer, buildDocxTextLayer } from "./viewer/page-layers.ts";

@@ -3,11 +3,11 @@
 // document that has been replaced. The callback may cause further failures or
 // loads; what it causes waits in the queue.
 
-import type { PartFailure, PartFailureLog } from "./part-failure-log.ts";
+import type { PartFailure, PartFailures } from "./part-failure-log.ts";
 
 interface Delivery<Failure extends PartFailure> {
   readonly generation: number;
-  readonly log: PartFailureLog<Failure>;
+  readonly log: PartFailures<Failure>;
   readonly key: unknown;
   readonly failure: Failure;
 }
@@ -16,7 +16,7 @@ export class PartFailureDispatcher<Failure extends PartFailure> {
   readonly #viewerName: string;
   readonly #callback: ((failure: Failure) => unknown) | undefined;
   readonly #keyOf: (failure: Failure) => unknown;
-  readonly #delivered = new WeakMap<PartFailureLog<Failure>, Set<unknown>>();
+  readonly #delivered = new WeakMap<PartFailures<Failure>, Set<unknown>>();
   readonly #queue: Delivery<Failure>[] = [];
   /** Raised whenever another log, or none, takes over. */
   #failureGeneration = 0;
@@ -35,7 +35,7 @@ export class PartFailureDispatcher<Failure extends PartFailure> {
     this.#keyOf = keyOf;
   }
 
-  attach(log: PartFailureLog<Failure> | undefined): void {
+  attach(log: PartFailures<Failure> | undefined): void {
     if (this.#closed) return;
     const generation = ++this.#failureGeneration;
     this.#unsubscribe?.();
@@ -52,7 +52,7 @@ export class PartFailureDispatcher<Failure extends PartFailure> {
   }
 
   /** Does nothing for a load that a later one has overtaken. */
-  endLoad(load: number, log: PartFailureLog<Failure> | undefined): void {
+  endLoad(load: number, log: PartFailures<Failure> | undefined): void {
     if (!this.#closed && load === this.#latestLoad) this.attach(log);
   }
 
@@ -65,7 +65,7 @@ export class PartFailureDispatcher<Failure extends PartFailure> {
     this.#queue.length = 0;
   }
 
-  #offer(generation: number, log: PartFailureLog<Failure>, failure: Failure): void {
+  #offer(generation: number, log: PartFailures<Failure>, failure: Failure): void {
     if (this.#closed || generation !== this.#failureGeneration) return;
     this.#queue.push({ generation, log, key: this.#keyOf(failure), failure });
     if (!this.#draining) this.#drain();

@@ -8,10 +8,18 @@ export interface PartFailure {
   readonly message: string;
 }
 
+/** What is known of the failed parts of a document. */
+export interface PartFailures<Failure extends PartFailure> {
+  readonly list: readonly Failure[];
+  subscribe(listener: (failure: Failure) => void): () => void;
+}
+
 /** Message bytes that one log keeps; later failures are kept without their message. */
 const retainedMessageBytes = 1024 * 1024;
 
-export class PartFailureLog<Failure extends PartFailure, Key = unknown> {
+export class PartFailureLog<Failure extends PartFailure, Key = unknown>
+  implements PartFailures<Failure>
+{
   readonly #keyOf: (failure: Failure) => Key;
   readonly #compare: (a: Failure, b: Failure) => number;
   readonly #records = new Map<Key, Failure>();

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { graphemeClusterOffsets } from "../text/sea-break.ts";
 import { clampPartFailureMessage } from "../text/text-measures.ts";
 import { sheetErrorOverlay } from "./sheet-error-painter.ts";
-import { parseErrorPlaceholder } from "./slide-error-painter.ts";
+import { parseErrorPlaceholder } from "./unit-error-painter.ts";
 
 const tools = { clampPartFailureMessage, graphemeClusterOffsets };
 
@@ -17,9 +17,9 @@ test("a long message on a slide shows four lines, the last cut between character
   const measureText = vi.spyOn(context, "measureText");
   const message = "文書WWWWWWWWWW👨‍👩‍👧‍👦WWWWWWWWWW🇯🇵".repeat(20);
   const paint = parseErrorPlaceholder(tools);
-  paint(context, 960, 540, 7, message);
+  paint(context, 960, 540, "Slide 7", message);
   const [sign, title, ...detail] = fillText.mock.calls.map(([text]) => text);
-  expect([sign, title]).toEqual(["⚠", "Slide 7 could not be displayed"]);
+  expect([sign, title]).toEqual(["⚠", "Slide 7"]);
   expect(detail).toHaveLength(4);
   expect(detail.at(-1)).toMatch(/…$/);
   const characters = new Set(
@@ -30,11 +30,11 @@ test("a long message on a slide shows four lines, the last cut between character
   }
 
   measureText.mockClear();
-  paint(context, 960, 540, 7, message);
+  paint(context, 960, 540, "Slide 7", message);
   expect(measureText).not.toHaveBeenCalled();
-  for (let other = 0; other < 8; other++) paint(context, 960, 540, other, "other");
+  for (let other = 0; other < 8; other++) paint(context, 960, 540, `Slide ${other}`, "other");
   measureText.mockClear();
-  paint(context, 960, 540, 7, message);
+  paint(context, 960, 540, "Slide 7", message);
   expect(measureText).toHaveBeenCalled();
 });
 

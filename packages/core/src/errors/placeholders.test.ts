@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { graphemeClusterOffsets } from "../text/sea-break.ts";
 import { clampPartFailureMessage } from "../text/text-measures.ts";
-import { parseErrorPageLayout } from "./error-page-layout.ts";
 import {
   type ErrorPlaceholderWire,
   errorPlaceholderToWire,
@@ -76,34 +75,4 @@ test.each<[string, string, number, string[]]>([
   ["nothing", " ", 4, []],
 ])("%s", (_name, text, width, lines) => {
   expect(writer.wrapErrorPlaceholderText(text, width, 2, characters)).toEqual(lines);
-});
-
-test("the error page is a page like any other, its texts inside the frame", () => {
-  const layOut = parseErrorPageLayout({ ...tools, createPageLayers: (roots) => ({ roots }) });
-  const textService = {
-    shape: ({ text, fontSizePt }: { text: string; fontSizePt: number }) => ({
-      advancePt: (characters(text) * fontSizePt) / 2,
-    }),
-    resolve: () => ({ route: "route" }),
-  };
-  const layout = layOut("word ".repeat(400), { widthPt: 600, heightPt: 800 }, textService, {
-    title: "title ".repeat(30),
-  });
-  const [page] = layout.pages;
-  const node = page?.layers.roots[0]?.node;
-  const texts = node?.commands.flatMap((command) => (command.kind === "text" ? [command] : []));
-  expect(page?.readingOrder).toEqual([node?.id]);
-  expect(texts).toHaveLength(6);
-  expect(texts?.at(1)?.text).toMatch(/^title.*…$/);
-  expect(texts?.at(-1)?.text).toMatch(/^word.*…$/);
-  expect(texts?.at(-1)?.rect).toEqual({
-    xPt: 72,
-    yPt: 400 + 3 * 1.4 * 12,
-    widthPt: 456,
-    heightPt: 1.4 * 12,
-  });
-  expect(layout.diagnostics).toMatchObject([{ code: "UNSUPPORTED_FEATURE", severity: "error" }]);
-  expect(() => layOut("m", { widthPt: 0, heightPt: 800 }, textService)).toThrow(
-    new RangeError("Error page size must be positive"),
-  );
 });

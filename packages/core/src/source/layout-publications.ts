@@ -11,18 +11,13 @@ export interface LayoutPublication {
   readonly error?: Error;
 }
 
-type Listener<Publication> = (publication: Publication) => void;
+type Listener = (publication: LayoutPublication) => void;
 
-export class LayoutPublications<Publication extends LayoutPublication> {
-  readonly #listeners = new Set<Listener<Publication>>();
-  readonly #begin = Promise.withResolvers<void>();
-  readonly #end = Promise.withResolvers<void>();
-
-  constructor() {
-    // Not everybody waits, and a failure is published as well.
-    this.#begin.promise.catch(() => {});
-    this.#end.promise.catch(() => {});
-  }
+export class LayoutPublications {
+  readonly #listeners = new Set<Listener>();
+  readonly #begin = quietPromise();
+  #end = quietPromise();
+  #hasEnded = false;
 
   /** Settles with the first publication, and fails when that is a failure. */
   get begun(): Promise<void> {
@@ -34,8 +29,9 @@ export class LayoutPublications<Publication extends LayoutPublication> {
     return this.#end.promise;
   }
 
-  publish(publication: Publication): void {
+  publish(publication: LayoutPublication): void {
     const { complete, error } = publication;
+    this.#hasEnded = complete || error !== undefined;
     if (error) {
       this.#begin.reject(error);
       this.#end.reject(error);
@@ -46,9 +42,15 @@ export class LayoutPublications<Publication extends LayoutPublication> {
     for (const listener of [...this.#listeners]) listener(publication);
   }
 
+  /** The layout begins anew; whoever waits for its end waits for the new one. */
+  restart(): void {
+    if (this.#hasEnded) this.#end = quietPromise();
+    this.#hasEnded = false;
+  }
+
   /** What a listener throws goes to `onError`. */
-  subscribe(listener: Listener<Publication>, onError: (error: Error) => void): () => void {
-    const tell = (publication: Publication) => {
+  subscribe(listener: Listener, onError: (error: Error) => void): () => void {
+    const tell = (publication: LayoutPublication) => {
       try {
         listener(publication);
       } catch (error) {
@@ -68,14 +70,33 @@ export class LayoutPublications<Publication extends LayoutPublication> {
   }
 }
 
-/** Tells the listener of the present state first, which the snapshot gives. */
-export function subscribeLayoutPublications<Publication extends LayoutPublication>(
-  document: { readonly publications: LayoutPublications<Publication> },
-  snapshot: () => Publication,
-  listener: Listener<Publication>,
-  onError: (error: Error) => void,
-): () => void {
-  const unsubscribe = document.publications.subscribe(listener, onError);
-  listener(snapshot());
-  return unsubscribe;
+/** Not everybody waits, and a failure is published as well. */
+function quietPromise(): PromiseWithResolvers<void> {
+  const settled = Promise.withResolvers<void>();
+  settled.promise.catch(() => {});
+  return settled;
+}
+
+export interface LayoutCallbacks {
+  onLayoutProgress?(progress: { readonly committedUnits: number }): void;
+  onLayoutPartial?(partial: { readonly availableUnits: number; readonly exact: boolean }): void;
+  /** With an error when the rest cannot be had. */
+  onLayoutComplete?(error?: Error): void;
+}
+
+/** Tells whoever loads a document how far it has come. */
+export function tellOfLayout(
+  document: { readonly publications: LayoutPublications },
+  availableUnits: () => number,
+  { onLayoutProgress, onLayoutPartial, onLayoutComplete }: LayoutCallbacks,
+): void {
+  document.publications.subscribe(
+    ({ exact, complete, error }) => {
+      if (error) return onLayoutComplete?.(error);
+      onLayoutProgress?.({ committedUnits: availableUnits() });
+      if (complete) onLayoutComplete?.();
+      else onLayoutPartial?.({ availableUnits: availableUnits(), exact });
+    },
+    (error) => console.error("[ooxml] layout callback failed:", error),
+  );
 }

@@ -1,77 +1,122 @@
-// Paints slots on the page's thread.
+// Paints slots. Nothing is ever cancelled: a paint that was overtaken by the time it ends
+// has no effect.
 
-import { createUnitCanvas, type PageShadow, releaseCanvas, type UnitSlot } from "./page-slot.ts";
-import { RenderDispatcher } from "./render-dispatcher.ts";
+import { resetLayerTransform } from "./overlay-layers.ts";
 import {
-  beginSlotRender,
-  commitSlotRender,
-  isCurrentRender,
-  type SlotRender,
-  type SlotRenderHooks,
-} from "./slot-currency.ts";
+  createUnitCanvas,
+  defaultPageShadow,
+  type PageShadow,
+  releaseCanvas,
+  type UnitSlot,
+} from "./page-slot.ts";
 
-export interface CanvasSlotHooks<Slot extends UnitSlot, Run> extends SlotRenderHooks<Slot, Run> {
-  /** Paints the unit into the render's canvas and hands every text run to `onRun`. */
-  render(
-    render: SlotRender<Slot>,
-    onRun: ((run: Run) => void) | undefined,
-    settling: boolean,
-  ): Promise<unknown>;
-  shadow(): PageShadow;
+/** Lengths are CSS pixels. */
+export interface SlotRender {
+  readonly unit: number;
+  /** What there is to paint. */
+  readonly content: unknown;
+  readonly canvas: HTMLCanvasElement;
+  readonly width: number;
+  readonly height: number;
+  /** Device pixels to a CSS pixel. */
+  readonly dpr: number;
 }
 
-export class CanvasSlotRenderer<Slot extends UnitSlot, Run> {
-  readonly #hooks: CanvasSlotHooks<Slot, Run>;
-  /** The canvases that were last painted to take a slot's over. */
-  readonly #successors = new WeakMap<Slot, HTMLCanvasElement>();
+export interface CanvasSlotHooks<Run> {
+  scale(): number;
+  /** Of a unit as it is shown. */
+  width(unit: number): number;
+  height(unit: number): number;
+  dpr(): number;
+  readonly shadow?: PageShadow | undefined;
+  /** Nothing while the unit is still to come. */
+  contentOf(unit: number): unknown;
+  /** Whether the text of a slot's unit is of use. */
+  wantsRuns(slot: UnitSlot): boolean;
+  /** Paints the unit into the canvas and hands every text run to `onRun`. */
+  paint(render: SlotRender, onRun: ((run: Run) => void) | undefined): Promise<unknown>;
+  /** A paint is on the page, with its text if that was wanted. */
+  onPainted(slot: UnitSlot, runs: readonly Run[] | undefined, render: SlotRender): void;
+  reportError(error: unknown): void;
+}
 
-  constructor(hooks: CanvasSlotHooks<Slot, Run>) {
+export class CanvasSlotRenderer<Run> {
+  readonly #hooks: CanvasSlotHooks<Run>;
+  /** The canvases that were last painted to take a slot's over. */
+  readonly #successors = new WeakMap<UnitSlot, HTMLCanvasElement>();
+
+  constructor(hooks: CanvasSlotHooks<Run>) {
     this.#hooks = hooks;
   }
 
-  /** Paints into the slot's own canvas. Without `report` a failure rejects. */
-  async render(unit: number, slot: Slot, report = true): Promise<void> {
-    const render = beginSlotRender(this.#hooks, unit, slot);
-    try {
-      const runs = await this.#paint(render, false);
-      if (isCurrentRender(this.#hooks, render)) commitSlotRender(this.#hooks, render, runs);
-    } catch (error) {
-      if (!isCurrentRender(this.#hooks, render)) return;
-      if (!report) throw error;
-      this.#hooks.reportError(error);
+  /**
+   * Shows a unit in the slot; nothing when it is shown already, or still to come. Without
+   * `report` a failure rejects.
+   */
+  show(unit: number, slot: UnitSlot, report = true): Promise<void> | undefined {
+    const content = this.#hooks.contentOf(unit);
+    slot.loading?.setLoading(content === undefined);
+    if (content === undefined || (slot.unit === unit && slot.requested === content)) {
+      return undefined;
     }
+    return this.render(unit, slot, report);
+  }
+
+  /** Paints into the slot's own canvas. */
+  async render(unit: number, slot: UnitSlot, report = true): Promise<void> {
+    await this.#paint(unit, slot, slot.canvas, report);
+  }
+
+  /** Whether the slot shows the unit as it is now, and as sharp as it can be. */
+  isSettled({ unit, shown, renderedScale }: UnitSlot): boolean {
+    return renderedScale === this.#hooks.scale() && shown === this.#hooks.contentOf(unit);
   }
 
   /** Paints a fresh canvas, which takes the old one's place when it is finished. */
-  async settle(unit: number, slot: Slot): Promise<void> {
-    const canvas = createUnitCanvas(slot.wrapper.ownerDocument, this.#hooks.shadow());
-    const dispatcher = new RenderDispatcher(canvas, false);
+  async settle(slot: UnitSlot): Promise<void> {
+    if (slot.requested === undefined) return;
+    const { shadow = defaultPageShadow } = this.#hooks;
+    const canvas = createUnitCanvas(slot.wrapper.ownerDocument, shadow);
+    const painted = this.#paint(slot.unit, slot, canvas, true);
+    this.#successors.set(slot, canvas);
+    await painted;
+    if (slot.canvas !== canvas) releaseCanvas(canvas);
+  }
+
+  async #paint(
+    unit: number,
+    slot: UnitSlot,
+    canvas: HTMLCanvasElement,
+    report: boolean,
+  ): Promise<void> {
+    const hooks = this.#hooks;
     const overtaken = this.#successors.get(slot);
     if (overtaken && overtaken !== slot.canvas) releaseCanvas(overtaken);
-    this.#successors.set(slot, canvas);
-    const render = beginSlotRender(this.#hooks, unit, slot, { canvas, dispatcher });
+    this.#successors.delete(slot);
+    const turn = ++slot.turn;
+    const content = hooks.contentOf(unit);
+    slot.unit = unit;
+    slot.requested = content;
+    const scale = hooks.scale();
+    const [width, height, dpr] = [hooks.width(unit), hooks.height(unit), hooks.dpr()];
+    const render: SlotRender = { unit, content, canvas, width, height, dpr };
+    const runs: Run[] | undefined = hooks.wantsRuns(slot) ? [] : undefined;
     try {
-      const runs = await this.#paint(render, true);
-      if (isCurrentRender(this.#hooks, render)) {
-        slot.dispatcher.destroy();
+      await hooks.paint(render, runs && ((run) => runs.push(run)));
+      if (turn !== slot.turn) return;
+      if (slot.canvas !== canvas) {
         slot.canvas.replaceWith(canvas);
         releaseCanvas(slot.canvas);
         slot.canvas = canvas;
-        slot.dispatcher = dispatcher;
-        commitSlotRender(this.#hooks, render, runs);
       }
+      slot.shown = content;
+      slot.renderedScale = scale;
+      if (slot.textLayer) resetLayerTransform(slot.textLayer);
+      hooks.onPainted(slot, runs, render);
     } catch (error) {
-      if (isCurrentRender(this.#hooks, render)) this.#hooks.reportError(error);
+      if (turn !== slot.turn) return;
+      if (!report) throw error;
+      hooks.reportError(error);
     }
-    if (slot.canvas !== canvas) {
-      dispatcher.destroy();
-      releaseCanvas(canvas);
-    }
-  }
-
-  async #paint(render: SlotRender<Slot>, settling: boolean): Promise<Run[] | undefined> {
-    const runs: Run[] | undefined = this.#hooks.wantRuns(render.slot) ? [] : undefined;
-    await this.#hooks.render(render, runs && ((run) => runs.push(run)), settling);
-    return runs;
   }
 }

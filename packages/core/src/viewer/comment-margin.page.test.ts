@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CommentMargin } from "./comment-margin.ts";
 import { ConnectorPainter } from "./connector-painter.ts";
-import { createCommentLayers, createPageSlot, type UnitSlot } from "./page-slot.ts";
-import { RenderDispatcher } from "./render-dispatcher.ts";
+import { createCommentLayers, createPageSlot } from "./page-slot.ts";
 import { ScrollViewport } from "./scroll-viewport.ts";
 
 let container: HTMLElement;
@@ -13,7 +12,7 @@ beforeEach(() => {
   container = document.createElement("div");
   container.style.cssText = "width:500px;height:300px";
   document.body.append(container);
-  frame = new ScrollViewport(container, { comments: true, onScroll: () => {}, onOutsideComment });
+  frame = new ScrollViewport(container, { onScroll: () => {}, onOutsideComment });
 });
 
 afterEach(() => {
@@ -21,16 +20,13 @@ afterEach(() => {
   container.remove();
 });
 
-function createMargin(hasDisplayableComments: () => boolean, zoom = 1): CommentMargin {
-  const { scrollHost, spacer } = frame;
+function createMargin(isShown: () => boolean, zoom = 1): CommentMargin {
+  const { scrollHost } = frame;
   return new CommentMargin({
     container,
     scrollHost,
-    spacer,
-    enabled: () => true,
-    cards: () => true,
-    hasDisplayableComments,
-    requestedSide: () => undefined,
+    isShown,
+    requestedSide: undefined,
     zoom: () => zoom,
     gapPx: 12,
     widthPx: 280,
@@ -61,11 +57,12 @@ test("a margin on the left leaves the units where they are on the screen", () =>
   unit.style.cssText =
     "position:absolute;top:0;left:calc(16px + var(--ooxml-review-origin-x, 0px));width:800px;height:100px";
   frame.scrollHost.append(unit);
-  margin.syncSpacerWidth(800, 16, 16);
+  frame.spacer.style.width = "1500px";
+  margin.syncOrigin();
   frame.scrollHost.scrollLeft = 100;
   const { left } = unit.getBoundingClientRect();
   hasComments = true;
-  margin.syncSpacerWidth(800, 16, 16);
+  margin.syncOrigin();
   expect(margin.originPx).toBe(292);
   expect(frame.scrollHost.scrollLeft).toBe(392);
   expect(unit.getBoundingClientRect().left).toBe(left);
@@ -85,52 +82,40 @@ test("only a press outside of comments is told", () => {
   expect(onOutsideComment).toHaveBeenCalledTimes(2);
 });
 
-test("redraws of a unit are joined in one frame, and dropped with its slot", async () => {
-  const parts = createPageSlot(frame.scrollHost, false, false);
-  const { margin, decorationLayer } = createCommentLayers(
-    parts.wrapper,
-    true,
-    true,
-    true,
-    () => {},
-  );
-  const slot: UnitSlot = {
-    ...parts,
-    elementLayer: parts.highlightLayer,
-    commentMargin: margin,
-    commentDecorationLayer: decorationLayer,
-    commentGeometry: { threads: [], scrollTop: 0 },
-    dispatcher: new RenderDispatcher(parts.canvas, false),
-    renderedScale: 1,
-  };
-  const other = { ...slot };
-  const slots = new Map([0, 1, 2].map((unit) => [unit, slot]));
+test("redraws of a unit are joined in one frame, and dropped with it", async () => {
+  const createComments = (wrapper: HTMLElement) =>
+    createCommentLayers(wrapper, { cards: true, connectors: true });
+  const slots = [0, 1, 2].map((unit) => {
+    const slot = createPageSlot(document, false, { createComments });
+    return Object.assign(slot, {
+      ...{ unit, renderedScale: 1 },
+      commentGeometry: { threads: [], scrollTop: 0 },
+    });
+  });
   const redrawn: string[] = [];
   const buildReadOnlyCommentDecoration = vi.fn(() => redrawn.push("connectors"));
   const painter = new ConnectorPainter({
-    slots: () => slots,
-    scale: () => 1,
-    ownerWindow: () => window,
+    zoom: () => 1,
     width: () => 800,
     height: () => 600,
-    side: () => "left",
-    marginExtent: () => 292,
-    connectorOptions: () => ({ stroke: "dotted" }),
+    margin: { side: () => "left", extent: () => 292 },
+    options: { stroke: "dotted" },
     runtime: () => ({
       buildReadOnlyCommentDecoration,
       projectReadOnlyCommentMarginScroll: ({ threads }) => threads,
     }),
-    redrawComments: (unit) => redrawn.push(`comments of ${unit}`),
+    redrawComments: ({ unit }) => redrawn.push(`comments of ${unit}`),
   });
-  painter.schedule(0, slot, true);
-  painter.schedule(0, slot);
-  painter.schedule(0, slot, true);
-  painter.schedule(1, slot, true);
-  painter.schedule(2, other);
+  painter.schedule(slots[0]!, true);
+  painter.schedule(slots[0]!);
+  painter.schedule(slots[0]!, true);
+  painter.schedule(slots[1]!, true);
+  painter.schedule(slots[2]!);
+  slots[2]!.unit = -1;
   await new Promise(requestAnimationFrame);
   expect(redrawn).toEqual(["comments of 0", "connectors"]);
   expect(buildReadOnlyCommentDecoration).toHaveBeenCalledWith(
-    decorationLayer,
+    slots[1]!.comments.decorationLayer,
     expect.objectContaining({ surfaceBounds: { x: -292, y: 0, width: 1092, height: 600 } }),
     { route: "bezier", stroke: "dotted" },
   );

@@ -7,12 +7,10 @@ import type { MarginSide } from "./comments/comment-geometry.ts";
 export interface CommentMarginHooks {
   readonly container: HTMLElement;
   readonly scrollHost: HTMLElement;
-  readonly spacer: HTMLElement;
-  enabled(): boolean;
-  cards(): boolean;
-  hasDisplayableComments(): boolean;
+  /** Whether there are cards to show. */
+  isShown(): boolean;
   /** Otherwise the reading direction decides. */
-  requestedSide(): MarginSide | undefined;
+  readonly requestedSide: MarginSide | undefined;
   zoom(): number;
   /** At zoom 1. The font size holds at every zoom. */
   readonly gapPx: number;
@@ -33,29 +31,24 @@ export class CommentMargin {
     return this.#originPx;
   }
 
-  hasMargin(): boolean {
-    const hooks = this.#hooks;
-    return hooks.enabled() && hooks.cards() && hooks.hasDisplayableComments();
-  }
-
   side(): MarginSide {
-    const requested = this.#hooks.requestedSide();
-    if (requested) return requested;
-    return getComputedStyle(this.#hooks.container).direction === "rtl" ? "left" : "right";
+    const { requestedSide, container } = this.#hooks;
+    if (requestedSide) return requestedSide;
+    return getComputedStyle(container).direction === "rtl" ? "left" : "right";
   }
 
   extent(): number {
-    const { gapPx, widthPx } = this.#hooks;
-    return this.hasMargin() ? (gapPx + widthPx) * this.#hooks.zoom() : 0;
+    const { gapPx, widthPx, isShown, zoom } = this.#hooks;
+    return isShown() ? (gapPx + widthPx) * zoom() : 0;
   }
 
   syncMargin(margin: HTMLElement | undefined): void {
     if (!margin) return;
-    const { gapPx, widthPx, fontSizePx } = this.#hooks;
+    const { gapPx, widthPx, fontSizePx, isShown } = this.#hooks;
     const zoom = this.#hooks.zoom();
     const distance = `calc(100% + ${gapPx * zoom}px)`;
     const isLeft = this.side() === "left";
-    margin.hidden = !this.hasMargin();
+    margin.hidden = !isShown();
     margin.style.left = isLeft ? "auto" : distance;
     margin.style.right = isLeft ? distance : "auto";
     margin.style.width = `${widthPx * zoom}px`;
@@ -63,20 +56,14 @@ export class CommentMargin {
     margin.dataset.ooxmlCommentZoom = String(zoom);
   }
 
-  syncSpacerWidth(unitWidth: number, padLeft: number, padRight: number): void {
-    const { scrollHost, spacer } = this.#hooks;
-    const extent = this.extent();
-    spacer.style.width = `${unitWidth + extent + padLeft + padRight}px`;
-
-    const origin = extent > 0 && this.side() === "left" ? extent : 0;
+  /** Makes room for the margin, after every change of its extent. */
+  syncOrigin(): void {
+    const { scrollHost } = this.#hooks;
+    const origin = this.side() === "left" ? this.extent() : 0;
     const shift = origin - this.#originPx;
     if (shift === 0) return;
     this.#originPx = origin;
     scrollHost.style.setProperty("--ooxml-review-origin-x", `${origin}px`);
     scrollHost.scrollLeft = Math.max(0, scrollHost.scrollLeft + shift);
-  }
-
-  destroy(): void {
-    this.#originPx = 0;
   }
 }

@@ -1,6 +1,7 @@
 // Redraws comments and the lines that join them to their cards, at most once a frame for
 // every unit.
 
+import type { CommentMargin } from "./comment-margin.ts";
 import type {
   CommentGeometry,
   CommentRect,
@@ -41,84 +42,71 @@ export interface ConnectorRuntime {
   ): readonly CommentThreadGeometry[];
 }
 
-export interface ConnectorHooks<Slot extends UnitSlot> {
-  slots(): ReadonlyMap<number, Slot>;
-  scale(): number;
-  ownerWindow(): Window;
+export interface ConnectorHooks {
+  readonly margin: Pick<CommentMargin, "side" | "extent">;
+  zoom(): number;
+  /** Nothing where no connectors are wanted. */
+  readonly options: ConnectorOptions | undefined;
   width(unit: number): number;
   height(unit: number): number;
-  side(): MarginSide;
-  marginExtent(): number;
-  connectorOptions(): ConnectorOptions | undefined;
   /** Nothing until the comment module is loaded. */
   runtime(): ConnectorRuntime | undefined;
-  redrawComments(unit: number, slot: Slot): void;
+  redrawComments(slot: UnitSlot): void;
 }
 
-interface RedrawRequest<Slot> {
-  readonly slot: Slot;
-  readonly connectorsOnly: boolean;
-}
-
-export class ConnectorPainter<Slot extends UnitSlot> {
-  readonly #hooks: ConnectorHooks<Slot>;
-  readonly #requests = new Map<number, RedrawRequest<Slot>>();
+export class ConnectorPainter {
+  readonly #hooks: ConnectorHooks;
+  /** Whether only the connectors of a slot are to be drawn again. */
+  readonly #requests = new Map<UnitSlot, boolean>();
   #frame: number | undefined;
 
-  constructor(hooks: ConnectorHooks<Slot>) {
+  constructor(hooks: ConnectorHooks) {
     this.#hooks = hooks;
   }
 
-  drawConnectors(unit: number, slot: Slot): void {
+  drawConnectors({ unit, comments, commentGeometry }: UnitSlot): void {
     const hooks = this.#hooks;
-    const { commentDecorationLayer, commentMargin, commentGeometry } = slot;
-    const options = hooks.connectorOptions();
+    const { decorationLayer, margin } = comments;
+    const { options } = hooks;
     const runtime = hooks.runtime();
-    if (!commentDecorationLayer || !commentMargin || !commentGeometry) return;
-    if (!options || !runtime) return;
+    if (!decorationLayer || !margin || !commentGeometry || !options || !runtime) return;
 
-    const side = hooks.side();
-    const extent = hooks.marginExtent();
+    const side = hooks.margin.side();
+    const extent = hooks.margin.extent();
     const contentBounds = { x: 0, y: 0, width: hooks.width(unit), height: hooks.height(unit) };
     const surfaceBounds = {
       ...contentBounds,
       x: side === "left" ? -extent : 0,
       width: contentBounds.width + extent,
     };
-    const threads = runtime.projectReadOnlyCommentMarginScroll(
-      commentGeometry,
-      commentMargin.scrollTop,
-    );
+    const threads = runtime.projectReadOnlyCommentMarginScroll(commentGeometry, margin.scrollTop);
     runtime.buildReadOnlyCommentDecoration(
-      commentDecorationLayer,
+      decorationLayer,
       { surfaceBounds, contentBounds, side, threads },
       { ...options, route: options.route ?? "bezier", stroke: options.stroke ?? "solid" },
     );
   }
 
   /** A request for everything is never narrowed by a later one for connectors. */
-  schedule(unit: number, slot: Slot, connectorsOnly = false): void {
-    const earlier = this.#requests.get(unit);
-    const isNarrow = connectorsOnly && (earlier?.slot !== slot || earlier.connectorsOnly);
-    this.#requests.set(unit, { slot, connectorsOnly: isNarrow });
-    this.#frame ??= this.#hooks.ownerWindow().requestAnimationFrame(() => this.#redraw());
+  schedule(slot: UnitSlot, connectorsOnly = false): void {
+    this.#requests.set(slot, connectorsOnly && (this.#requests.get(slot) ?? true));
+    this.#frame ??= requestAnimationFrame(() => this.#redraw());
   }
 
   destroy(): void {
-    if (this.#frame !== undefined) this.#hooks.ownerWindow().cancelAnimationFrame(this.#frame);
-    this.#frame = undefined;
+    if (this.#frame !== undefined) cancelAnimationFrame(this.#frame);
     this.#requests.clear();
   }
 
   #redraw(): void {
-    const hooks = this.#hooks;
     const requests = [...this.#requests];
     this.#requests.clear();
     this.#frame = undefined;
-    for (const [unit, { slot, connectorsOnly }] of requests) {
-      if (hooks.slots().get(unit) !== slot || slot.renderedScale !== hooks.scale()) continue;
-      if (connectorsOnly) this.drawConnectors(unit, slot);
-      else hooks.redrawComments(unit, slot);
+    for (const [slot, connectorsOnly] of requests) {
+      // After zooming all is drawn again anyway.
+      if (slot.unit < 0 || slot.renderedScale !== this.#hooks.zoom()) continue;
+      if (connectorsOnly) this.drawConnectors(slot);
+      else this.#hooks.redrawComments(slot);
     }
   }
 }

@@ -1,30 +1,24 @@
-// Keeps the highlights of found text on the mounted units, and takes the reader to the
-// active one.
+// Keeps the highlights of found text on the mounted units.
 
-import type { FindMatch } from "./find-controller.ts";
 import type { TextWidth } from "./layer-measures.ts";
 import type { UnitSlot } from "./page-slot.ts";
 
 /** Gives a measure for a CSS font. */
 export type MeasureFactory = (font: string) => TextWidth;
 
-export interface FindHighlightHooks<Slot extends UnitSlot, Run, Location> {
-  slots(): ReadonlyMap<number, Slot>;
-  /** Whether something is being looked for. */
-  active(): boolean;
+export interface FindHighlightHooks<Run> {
+  slots(): ReadonlyMap<number, UnitSlot>;
+  /** Nothing unless something is being looked for. */
   runs(unit: number): readonly Run[] | undefined;
-  setRuns(unit: number, runs: readonly Run[]): void;
   /** Fills the slot's highlight layer. */
-  paint(unit: number, slot: Slot, runs: readonly Run[], measure: MeasureFactory): void;
-  reveal(unit: number): void;
-  unitOf(location: Location): number;
+  paint(unit: number, slot: UnitSlot, runs: readonly Run[], measure: MeasureFactory): void;
 }
 
-export class FindHighlightPainter<Slot extends UnitSlot, Run, Location> {
-  readonly #hooks: FindHighlightHooks<Slot, Run, Location>;
+export class FindHighlightPainter<Run> {
+  readonly #hooks: FindHighlightHooks<Run>;
   #context: CanvasRenderingContext2D | null | undefined;
 
-  constructor(hooks: FindHighlightHooks<Slot, Run, Location>) {
+  constructor(hooks: FindHighlightHooks<Run>) {
     this.#hooks = hooks;
   }
 
@@ -32,22 +26,10 @@ export class FindHighlightPainter<Slot extends UnitSlot, Run, Location> {
     for (const [unit, slot] of this.#hooks.slots()) this.redrawSlot(unit, slot);
   }
 
-  redrawSlot(unit: number, slot: Slot): void {
-    const runs = this.#hooks.active() ? this.#hooks.runs(unit) : undefined;
+  redrawSlot(unit: number, slot: UnitSlot): void {
+    const runs = this.#hooks.runs(unit);
     if (runs) this.#hooks.paint(unit, slot, runs, this.measure);
     else slot.highlightLayer.replaceChildren();
-  }
-
-  /** Takes the runs that a render has brought. */
-  refreshRuns(unit: number, runs: readonly Run[]): void {
-    if (this.#hooks.active()) this.#hooks.setRuns(unit, runs);
-  }
-
-  /** Shows the match, which it gives back. */
-  activate(match: FindMatch<Location> | undefined): FindMatch<Location> | undefined {
-    if (match) this.#hooks.reveal(this.#hooks.unitOf(match.location));
-    this.redrawAll();
-    return match;
   }
 
   readonly measure: MeasureFactory = (font) => {
@@ -59,8 +41,4 @@ export class FindHighlightPainter<Slot extends UnitSlot, Run, Location> {
       return context.measureText(text).width;
     };
   };
-
-  destroy(): void {
-    this.#context = undefined;
-  }
 }

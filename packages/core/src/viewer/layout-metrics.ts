@@ -1,7 +1,5 @@
 // The room a viewer has, from its options and its container. Lengths are CSS pixels.
 
-import type { VerticalPadding } from "./unit-range.ts";
-
 export interface ViewerLayoutOptions {
   /** Between units; also every inset that is not given. 16 by default. */
   readonly gap?: number | undefined;
@@ -38,7 +36,7 @@ export class ViewerLayoutMetrics {
     return this.#hooks.options.overscan ?? 1;
   }
 
-  verticalPadding(): VerticalPadding {
+  verticalPadding(): { readonly leading: number; readonly trailing: number } {
     const { paddingTop = this.gap(), paddingBottom = this.gap() } = this.#hooks.options;
     return { leading: paddingTop, trailing: paddingBottom };
   }

@@ -4,8 +4,9 @@
 
 import { supersedePaints } from "../canvas/paint-turns.ts";
 import type { CommentGeometry } from "./comments/comment-geometry.ts";
+import { createElementLayer } from "./element-layer.ts";
+import type { LoadingOverlay } from "./loading-overlay.ts";
 import { createOverlay, createTextLayers } from "./overlay-layers.ts";
-import type { RenderDispatcher } from "./render-dispatcher.ts";
 
 export interface UnitSlot {
   readonly wrapper: HTMLElement;
@@ -14,13 +15,20 @@ export interface UnitSlot {
   readonly textLayer: HTMLElement | undefined;
   readonly highlightLayer: HTMLElement;
   readonly elementLayer: HTMLElement;
-  readonly commentMargin: HTMLElement | undefined;
-  readonly commentDecorationLayer: HTMLElement | undefined;
+  readonly comments: CommentLayers;
   commentGeometry: CommentGeometry | undefined;
+  /** Covers a unit that is still to come. */
+  readonly loading: LoadingOverlay | undefined;
+  /** The unit that is shown or being painted; -1 for none. */
+  unit: number;
+  /** What of the unit is on the canvas. A unit that changes has another content. */
+  shown: unknown;
+  /** The same of the paint that began last. */
+  requested: unknown;
   /** The zoom at which the canvas was painted; -1 for an empty one. */
   renderedScale: number;
-  /** Belongs to the canvas. */
-  dispatcher: RenderDispatcher;
+  /** Raised by whatever makes running paints pointless: only the last to begin counts. */
+  turn: number;
 }
 
 /** A CSS shadow, or false for none. */
@@ -28,17 +36,46 @@ export type PageShadow = string | false;
 
 export const defaultPageShadow = "0 1px 3px rgba(0,0,0,0.2)";
 
-/** The wrapper is not attached yet, and the element layer is still to come. */
+export interface SlotFeatures {
+  readonly textSelection?: boolean | undefined;
+  readonly elementSelection?: boolean | undefined;
+  createComments?(wrapper: HTMLElement): CommentLayers;
+  createLoading?(wrapper: HTMLElement): LoadingOverlay;
+}
+
+/** Lays everything over the canvas, which lies in the wrapper already. */
+export function createUnitSlot(
+  wrapper: HTMLElement,
+  canvas: HTMLCanvasElement,
+  { textSelection = false, elementSelection = false, ...create }: SlotFeatures,
+): UnitSlot {
+  return {
+    wrapper,
+    canvas,
+    ...createTextLayers(wrapper, textSelection),
+    comments: create.createComments?.(wrapper) ?? {},
+    loading: create.createLoading?.(wrapper),
+    elementLayer: createElementLayer(wrapper, elementSelection),
+    commentGeometry: undefined,
+    unit: -1,
+    shown: undefined,
+    requested: undefined,
+    renderedScale: -1,
+    turn: 0,
+  };
+}
+
+/** With a canvas of its own. The wrapper is not attached yet. */
 export function createPageSlot(
-  scrollHost: HTMLElement,
-  textSelection: boolean,
+  document: Document,
   shadow: PageShadow,
-): Pick<UnitSlot, "wrapper" | "canvas" | "textLayer" | "highlightLayer"> {
-  const wrapper = scrollHost.ownerDocument.createElement("div");
+  features: SlotFeatures = {},
+): UnitSlot {
+  const wrapper = document.createElement("div");
   wrapper.style.cssText = "position:absolute;contain:layout style";
-  const canvas = createUnitCanvas(wrapper.ownerDocument, shadow);
+  const canvas = createUnitCanvas(document, shadow);
   wrapper.append(canvas);
-  return { wrapper, canvas, ...createTextLayers(wrapper, textSelection) };
+  return createUnitSlot(wrapper, canvas, features);
 }
 
 /**
@@ -67,22 +104,21 @@ export interface CommentLayers {
   readonly decorationLayer?: HTMLElement;
 }
 
-/** `syncMargin` sizes and places the margin before it is shown. */
+export interface CommentLayerKinds {
+  readonly cards: boolean;
+  readonly connectors: boolean;
+}
+
 export function createCommentLayers(
   wrapper: HTMLElement,
-  comments: boolean,
-  cards: boolean,
-  connectors: boolean,
-  syncMargin: (margin: HTMLElement) => void,
+  { cards, connectors }: CommentLayerKinds,
 ): CommentLayers {
-  if (!comments) return {};
   const markerLayer = createOverlay(wrapper, "comment-marker");
   if (!cards) return { markerLayer };
 
   const margin = wrapper.ownerDocument.createElement("div");
   margin.style.cssText =
     "position:absolute;top:0;height:100%;box-sizing:border-box;overflow:hidden auto";
-  syncMargin(margin);
   if (!connectors) {
     wrapper.append(margin);
     return { markerLayer, margin };

@@ -9,8 +9,8 @@ const container = document.createElement("div");
 container.style.cssText = "position:fixed;inset:0;width:1300px;height:800px";
 document.body.append(container);
 const viewer = new PaintedUnitsViewer(container);
-await viewer.load(new PaintedDocument(500));
-const { scrollHost } = viewer.frame;
+await viewer.show(new PaintedDocument(500));
+const { scrollHost } = viewer.list.viewport;
 /** All that ever belonged to a slot, mounted or not. */
 const canvases = new Set<HTMLCanvasElement>();
 
@@ -29,7 +29,7 @@ async function countLateFrames(frames: number, step: (index: number) => void): P
     longest = Math.max(longest, now - last);
     last = now;
     let held = 0;
-    for (const { canvas } of viewer.pool.slots.values()) canvases.add(canvas);
+    for (const { canvas } of viewer.list.slots.values()) canvases.add(canvas);
     for (const { width, height } of canvases) held += width * height;
     pixels = Math.max(pixels, held);
   }

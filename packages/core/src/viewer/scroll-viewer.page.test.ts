@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { PaintedDocument, type PaintedSlot, PaintedUnitsViewer } from "./painted-units.fixture.ts";
+import type { UnitSlot } from "./page-slot.ts";
+import { PaintedDocument, PaintedUnitsViewer } from "./painted-units.fixture.ts";
 
 let container: HTMLElement;
 let viewer: PaintedUnitsViewer | undefined;
@@ -22,7 +23,7 @@ async function open(
   options: ConstructorParameters<typeof PaintedUnitsViewer>[1] = {},
 ): Promise<PaintedUnitsViewer> {
   viewer = new PaintedUnitsViewer(container, { width: 960, dpr: 1, ...options });
-  await viewer.load(document);
+  await viewer.show(document);
   return viewer;
 }
 
@@ -31,16 +32,16 @@ function frame(): Promise<number> {
 }
 
 /** The units that have a slot, and that it shows them. */
-function mountedUnits({ pool }: PaintedUnitsViewer): number[] {
-  const units = [...pool.slots.keys()].sort((one, other) => one - other);
+function mountedUnits({ list }: PaintedUnitsViewer): number[] {
+  const units = [...list.slots.keys()].sort((one, other) => one - other);
   for (const unit of units) {
-    expect(pool.slots.get(unit)!.textLayer?.textContent).toBe(`Unit ${unit + 1}`);
+    expect(list.slots.get(unit)!.textLayer?.textContent).toBe(`Unit ${unit + 1}`);
   }
   return units;
 }
 
-function isSettled({ pool, zoom }: PaintedUnitsViewer): boolean {
-  return [...pool.slots.values()].every(
+function isSettled({ list: { slots, zoom } }: PaintedUnitsViewer): boolean {
+  return [...slots.values()].every(
     ({ renderedScale, canvas }) =>
       renderedScale === zoom.scale && canvas.width === Math.round(960 * zoom.scale),
   );
@@ -48,15 +49,15 @@ function isSettled({ pool, zoom }: PaintedUnitsViewer): boolean {
 
 test("a long document holds slots and pixels only for what is near the viewport", async () => {
   const seen = vi.fn();
-  const { frame: parts, pool } = await open(new PaintedDocument(500), { onVisibleUnit: seen });
+  const { list } = await open(new PaintedDocument(500), { onVisibleUnit: seen });
   expect(mountedUnits(viewer!)).toEqual([0, 1, 2]);
   expect(seen.mock.lastCall).toEqual([0, 500, true]);
 
-  const everMounted = new Set<PaintedSlot>(pool.slots.values());
+  const everMounted = new Set<UnitSlot>(list.slots.values());
   for (let step = 1; step <= 40; step++) {
-    parts.scrollHost.scrollTop += 137 * step;
+    list.viewport.scrollHost.scrollTop += 137 * step;
     await frame();
-    for (const slot of pool.slots.values()) everMounted.add(slot);
+    for (const slot of list.slots.values()) everMounted.add(slot);
   }
   // 137 × (1 + … + 40) px lie 202 units of 556 px below the top.
   await expect.poll(() => mountedUnits(viewer!)).toEqual([201, 202, 203, 204]);
@@ -66,69 +67,69 @@ test("a long document holds slots and pixels only for what is near the viewport"
   const pixelsHeld = () =>
     [...everMounted].reduce((sum, { canvas }) => sum + canvas.width * canvas.height, 0);
   await expect.poll(pixelsHeld).toBe(4 * 960 * 540);
-  expect(parts.scrollHost.querySelectorAll("canvas").length).toBe(4);
+  expect(list.viewport.scrollHost.querySelectorAll("canvas").length).toBe(4);
 
-  viewer!.navigator.scrollToUnit(999);
-  expect(viewer!.pool.lastRange).toMatchObject({ topIndex: 498, end: 499 });
+  viewer!.list.goTo(999);
+  expect(viewer!.list.topUnit).toBe(498);
+  await expect.poll(() => mountedUnits(viewer!)).toEqual([497, 498, 499]);
 });
 
-test.each(["main", "worker"] as const)(
-  "with mode %s, wheel zoom keeps the point under the pointer and paints once it rests",
-  async (mode) => {
-    const onScaleChange = vi.fn();
-    const document = new PaintedDocument(500);
-    await open(document, { mode, onScaleChange });
-    viewer!.navigator.scrollToUnit(100);
-    await expect.poll(() => isSettled(viewer!)).toBe(true);
-    const paint = vi.spyOn(document, "beforePaint");
+test("wheel zoom keeps the point under the pointer, and paints once it rests", async () => {
+  const onScaleChange = vi.fn();
+  const document = new PaintedDocument(500);
+  await open(document, { onScaleChange });
+  viewer!.list.goTo(100);
+  await expect.poll(() => isSettled(viewer!)).toBe(true);
+  const paint = vi.spyOn(document, "beforePaint");
 
-    const pointer = { clientX: 600, clientY: 300 };
-    const slot = viewer!.pool.slots.get(100)!;
-    const shareUnderPointer = () => {
-      const { left, top, width, height } = slot.wrapper.getBoundingClientRect();
-      return [(pointer.clientX - left) / width, (pointer.clientY - top) / height];
-    };
-    const wheel = (init: WheelEventInit) => {
-      const event = new WheelEvent("wheel", { ...pointer, cancelable: true, ...init });
-      viewer!.frame.scrollHost.dispatchEvent(event);
-      return event.defaultPrevented;
-    };
-    expect(wheel({ deltaY: -100 })).toBe(false);
-    expect(wheel({ deltaX: 5, ctrlKey: true })).toBe(true);
-    expect(onScaleChange).not.toHaveBeenCalled();
+  const pointer = { clientX: 600, clientY: 300 };
+  const slot = viewer!.list.slots.get(100)!;
+  const shareUnderPointer = () => {
+    const { left, top, width, height } = slot.wrapper.getBoundingClientRect();
+    return [(pointer.clientX - left) / width, (pointer.clientY - top) / height];
+  };
+  const wheel = (init: WheelEventInit) => {
+    const event = new WheelEvent("wheel", { ...pointer, cancelable: true, ...init });
+    viewer!.list.viewport.scrollHost.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  expect(wheel({ deltaY: -100 })).toBe(false);
+  expect(wheel({ deltaX: 5, ctrlKey: true })).toBe(true);
+  expect(onScaleChange).not.toHaveBeenCalled();
 
-    // Out, which centres the unit, and in until it is wider than the host.
-    for (const deltaY of [60, 60, -200, -50]) {
-      const [x, y] = shareUnderPointer();
-      expect(wheel({ deltaY, ctrlKey: true })).toBe(true);
-      const [nowX, nowY] = shareUnderPointer();
-      expect(nowY).toBeCloseTo(y!, 2);
-      if (viewer!.zoom.scale > 1) expect(nowX).toBeCloseTo(x!, 2);
-      expect(slot.canvas.getBoundingClientRect().width).toBeCloseTo(960 * viewer!.zoom.scale, 0);
-    }
-    expect(onScaleChange).toHaveBeenCalledTimes(4);
-    expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([]);
-    await expect.poll(() => isSettled(viewer!)).toBe(true);
-    expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([[100, viewer!.zoom.scale]]);
-    expect(mountedUnits(viewer!)).toContain(100);
-  },
-);
+  // Out, which centres the unit, and in until it is wider than the host.
+  for (const deltaY of [60, 60, -200, -50]) {
+    const [x, y] = shareUnderPointer();
+    expect(wheel({ deltaY, ctrlKey: true })).toBe(true);
+    const [nowX, nowY] = shareUnderPointer();
+    expect(nowY).toBeCloseTo(y!, 2);
+    if (viewer!.list.zoom.scale > 1) expect(nowX).toBeCloseTo(x!, 2);
+    expect(slot.canvas.getBoundingClientRect().width).toBeCloseTo(960 * viewer!.list.zoom.scale, 0);
+  }
+  expect(onScaleChange).toHaveBeenCalledTimes(4);
+  expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([]);
+  await expect.poll(() => isSettled(viewer!)).toBe(true);
+  expect(paint.mock.calls.filter(([unit]) => unit === 100)).toEqual([
+    [100, Math.round(960 * viewer!.list.zoom.scale)],
+  ]);
+  expect(mountedUnits(viewer!)).toContain(100);
+});
 
 test("the zoom follows the container's width, and a zoom asked for early waits for one", async () => {
   container.style.width = "0px";
   const onScaleChange = vi.fn();
   await open(new PaintedDocument(5), { width: 0, onScaleChange });
-  viewer!.zoom.setScale(1.5);
-  expect(viewer!.zoom.getScale()).toBe(1.5);
-  expect(viewer!.pool.slots.size).toBe(0);
+  viewer!.list.zoom.setScale(1.5);
+  expect(viewer!.list.zoom.getScale()).toBe(1.5);
+  expect(viewer!.list.slots.size).toBe(0);
 
   const resize = async (width: number) => {
     container.style.width = `${width}px`;
-    await expect.poll(() => viewer!.pool.slots.size > 0 && isSettled(viewer!)).toBe(true);
-    return viewer!.zoom.scale;
+    await expect.poll(() => viewer!.list.slots.size > 0 && isSettled(viewer!)).toBe(true);
+    return viewer!.list.zoom.scale;
   };
   const fitted = (width: number) => {
-    const { scrollHost } = viewer!.frame;
+    const { scrollHost } = viewer!.list.viewport;
     expect(scrollHost.offsetWidth).toBe(width);
     return (scrollHost.clientWidth - 32) / 960;
   };
@@ -136,7 +137,7 @@ test("the zoom follows the container's width, and a zoom asked for early waits f
   expect(onScaleChange.mock.calls).toEqual([[1.5]]);
   const ratio = 1.5 / fitted(800);
   await resize(1000);
-  await expect.poll(() => viewer!.zoom.scale).toBeCloseTo(ratio * fitted(1000));
+  await expect.poll(() => viewer!.list.zoom.scale).toBeCloseTo(ratio * fitted(1000));
 });
 
 test.each([
@@ -145,30 +146,26 @@ test.each([
   ["the width can be fitted below the lower limit", 2, 0.01, 0.08],
 ])("%s", async (_name, zoomMax, requested, expected) => {
   await open(new PaintedDocument(5), { width: expected === 0.08 ? 0.08 * 960 : 960, zoomMax });
-  if (requested) viewer!.zoom.setScale(requested);
-  expect(viewer!.zoom.getScale()).toBeCloseTo(expected);
+  if (requested) viewer!.list.zoom.setScale(requested);
+  expect(viewer!.list.zoom.getScale()).toBeCloseTo(expected);
 });
 
-test("a unit that a worker renders is rendered again, once, when the zoom has moved on", async () => {
+test("a unit that changes while it is painted anew shows what it is at the end", async () => {
   const document = new PaintedDocument(1);
-  await open(document, { mode: "worker" });
-  const paints: { scale: number; finish: () => void }[] = [];
-  document.beforePaint = (_unit, scale) => new Promise((finish) => paints.push({ scale, finish }));
-  const close = vi.spyOn(ImageBitmap.prototype, "close");
-
-  viewer!.zoom.setScale(2);
-  await expect.poll(() => paints.length).toBe(1);
-  viewer!.zoom.setScale(3);
-  viewer!.pool.settle();
-  expect(paints.length).toBe(1);
-  paints[0]!.finish();
-  await expect.poll(() => paints.length).toBe(2);
-  expect(viewer!.pool.slots.get(0)!.canvas.width).toBe(960);
-  expect(close).toHaveBeenCalledOnce();
-  paints[1]!.finish();
-  await expect.poll(() => isSettled(viewer!)).toBe(true);
-  expect(paints.map(({ scale }) => scale)).toEqual([2, 3]);
-  close.mockRestore();
+  await open(document);
+  const finish: (() => void)[] = [];
+  document.beforePaint = () => new Promise((resolve) => finish.push(resolve));
+  viewer!.setScale(2);
+  await expect.poll(() => finish.length).toBe(1);
+  const changed = {};
+  document.contents = [changed];
+  document.publications.publish({ exact: true, complete: true });
+  expect(finish).toHaveLength(2);
+  finish[0]!();
+  await frame();
+  finish[1]!();
+  await expect.poll(() => viewer!.list.slots.get(0)!.shown).toBe(changed);
+  expect(isSettled(viewer!)).toBe(true);
 });
 
 test("a paint that ends after its unit has scrolled away leaves the slot alone", async () => {
@@ -177,15 +174,15 @@ test("a paint that ends after its unit has scrolled away leaves the slot alone",
   const finish: (() => void)[] = [];
   document.beforePaint = (unit) =>
     unit < 3 ? new Promise((resolve) => finish.push(resolve)) : undefined;
-  viewer!.zoom.setScale(0.9);
+  viewer!.list.zoom.setScale(0.9);
   await expect.poll(() => finish.length).toBe(3);
-  viewer!.navigator.scrollToUnit(50);
+  viewer!.list.goTo(50);
   await expect.poll(() => isSettled(viewer!)).toBe(true);
-  const canvases = [...viewer!.pool.slots.values()].map(({ canvas }) => canvas);
+  const canvases = [...viewer!.list.slots.values()].map(({ canvas }) => canvas);
   for (const resolve of finish) resolve();
   await frame();
   expect(mountedUnits(viewer!)).toEqual([49, 50, 51, 52]);
-  expect([...viewer!.pool.slots.values()].map(({ canvas }) => canvas)).toEqual(canvases);
+  expect([...viewer!.list.slots.values()].map(({ canvas }) => canvas)).toEqual(canvases);
 });
 
 test("a unit that fails to render fails the opening, and is reported later on", async () => {
@@ -196,18 +193,18 @@ test("a unit that fails to render fails the opening, and is reported later on", 
   };
   await expect(open(document, { onError })).rejects.toThrow("no paint for 1");
   expect(onError).not.toHaveBeenCalled();
-  viewer!.navigator.scrollToUnit(50);
+  viewer!.list.goTo(50);
   await expect.poll(() => onError.mock.calls).toEqual([[new Error("no paint for 50")]]);
 });
 
 test("of two loads the later one wins, and a destroyed viewer loads nothing", async () => {
   await open(new PaintedDocument(1));
   const [first, second] = [new PaintedDocument(2), new PaintedDocument(3)];
-  await Promise.all([viewer!.load(first), viewer!.load(second)]);
+  await Promise.all([viewer!.show(first), viewer!.show(second)]);
   expect(mountedUnits(viewer!)).toEqual([0, 1, 2]);
   expect([first.isDestroyed, second.isDestroyed]).toEqual([true, false]);
 
-  const late = viewer!.load(new PaintedDocument(4));
+  const late = viewer!.show(new PaintedDocument(4));
   viewer!.destroy();
   await expect(late).rejects.toThrow("PaintedUnitsViewer is destroyed");
   expect(second.isDestroyed).toBe(true);
@@ -216,17 +213,18 @@ test("of two loads the later one wins, and a destroyed viewer loads nothing", as
 test("found text is highlighted wherever it is mounted, and stepping shows it", async () => {
   await open(new PaintedDocument(200));
   const marks = () =>
-    Array.from(viewer!.frame.scrollHost.querySelectorAll("mark"), (mark) => mark.dataset.active);
+    Array.from(
+      viewer!.list.viewport.scrollHost.querySelectorAll("mark"),
+      (mark) => mark.dataset.active,
+    );
   const overtaken = viewer!.findText("nothing");
-  expect(await viewer!.findText("unit 15")).toEqual([
-    14, 149, 150, 151, 152, 153, 154, 155, 156, 157, 158,
-  ]);
+  const found = (await viewer!.findText("unit 15")).map(({ location }) => location.unit);
+  expect(found).toEqual([14, 149, 150, 151, 152, 153, 154, 155, 156, 157, 158]);
   expect(await overtaken).toEqual([]);
   expect(marks()).toEqual([]);
-  const { find, highlights } = viewer!;
-  expect(highlights.activate(find.prev())?.location).toBe(158);
+  expect(viewer!.findPrev()?.location).toEqual({ unit: 158 });
   await expect.poll(marks).toEqual(["false", "true"]);
-  expect(highlights.activate(find.next())?.location).toBe(14);
+  expect(viewer!.findNext()?.location).toEqual({ unit: 14 });
   await expect.poll(marks).toEqual(["true"]);
   expect(await viewer!.findText("")).toEqual([]);
   expect(marks()).toEqual([]);
@@ -240,12 +238,12 @@ test("a paint of an old zoom that ends late is stretched like any other", async 
       finish = resolve;
     });
   viewer = new PaintedUnitsViewer(container, { width: 960, dpr: 1 });
-  const opened = viewer.load(document);
-  await expect.poll(() => viewer!.pool.slots.size).toBe(1);
-  viewer.zoom.setScale(2);
+  const opened = viewer.show(document);
+  await expect.poll(() => viewer!.list.slots.size).toBe(1);
+  viewer.list.zoom.setScale(2);
   finish();
   await opened;
-  const { canvas, renderedScale } = viewer.pool.slots.get(0)!;
+  const { canvas, renderedScale } = viewer.list.slots.get(0)!;
   expect([canvas.width, renderedScale]).toEqual([960, -1]);
   expect(canvas.getBoundingClientRect()).toMatchObject({ width: 1920, height: 1080 });
 });

@@ -3,10 +3,9 @@
 
 export interface ScrollViewportOptions {
   readonly background?: string | undefined;
-  /** Whether presses outside of comments are told. */
-  readonly comments: boolean;
   readonly onScroll: () => void;
-  readonly onOutsideComment: () => void;
+  /** The reader has pressed something that is no comment. */
+  readonly onOutsideComment?: (() => void) | undefined;
 }
 
 export class ScrollViewport {
@@ -32,10 +31,11 @@ export class ScrollViewport {
 
     const { signal } = this.#listeners;
     this.scrollHost.addEventListener("scroll", options.onScroll, { signal, passive: true });
-    if (!options.comments) return;
+    const { onOutsideComment } = options;
+    if (!onOutsideComment) return;
     const onPointerDown = ({ target }: PointerEvent): void => {
       const comment = target instanceof Element && target.closest("[data-ooxml-comment-id]");
-      if (!comment || !this.wrapper.contains(comment)) options.onOutsideComment();
+      if (!comment || !this.wrapper.contains(comment)) onOutsideComment();
     };
     document.addEventListener("pointerdown", onPointerDown, { signal });
   }

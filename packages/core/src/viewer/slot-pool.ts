@@ -4,67 +4,51 @@
 //
 // Hooks are the questions and requests by which the pieces of a viewer reach the viewer.
 
+import { supersedePaints } from "../canvas/paint-turns.ts";
 import { releaseCanvas, type UnitSlot } from "./page-slot.ts";
 import type { UnitRange } from "./unit-range.ts";
 
 /** Renders that the opening of a document waits for. */
 export type WaitList = Promise<unknown>[];
 
-export interface SlotPoolHooks<Slot extends UnitSlot> {
-  readonly spacer: HTMLElement;
+export interface SlotPoolHooks {
+  readonly scrollHost: HTMLElement;
   /** Positions of the stack. */
   count(): number;
   /** What the viewport shows at the moment. */
   range(): UnitRange;
-  /** The unit at a position, where the two differ. */
-  unitAt?(position: number): number;
-  scale(): number;
-  syncSpacerWidth(): void;
-  /** The slot is attached already. */
-  createSlot(): Slot;
-  attachSlot(slot: Slot): void;
-  /** Empties the slot and detaches it. */
-  resetSlot(slot: Slot): void;
-  positionSlot(unit: number, slot: Slot): void;
+  /** The unit at a position. */
+  unitAt(position: number): number;
+  /** The slot is not attached yet. */
+  createSlot(): UnitSlot;
+  /** Lets go of all that belongs to the slot's unit. */
+  emptySlot(slot: UnitSlot): void;
+  placeSlot(unit: number, slot: UnitSlot): void;
   /** With `report`, failures are told to the viewer's user; without it they reject. */
-  renderSlot(unit: number, slot: Slot, report: boolean): Promise<unknown> | undefined;
-  /** Puts the slot in its place and stretches what it shows. */
-  previewSlot(unit: number, slot: Slot): void;
+  showUnit(unit: number, slot: UnitSlot, report: boolean): Promise<unknown> | undefined;
+  /** Stretches what the slot shows to its new size. */
+  stretchSlot(slot: UnitSlot): void;
+  isSettled(slot: UnitSlot): boolean;
   /** Paints the slot anew at the zoom of the moment. */
-  settleSlot(unit: number, slot: Slot): void;
+  settleSlot(slot: UnitSlot): Promise<unknown>;
   onRange(range: UnitRange): void;
-  onNewSlot?(unit: number, slot: Slot): void;
-  onExistingSlot?(unit: number, slot: Slot): Promise<unknown> | undefined;
-  /** Whether the opening waits for the unit; it does by default. */
-  awaitInitialRender?(unit: number): boolean;
-  afterMount?(range: UnitRange): void;
-  shouldSettle?(unit: number, slot: Slot): boolean;
 }
 
 /** While the reader scrolls, a slot that is free will be wanted again at once. */
 const restMs = 500;
 
-export class SlotPool<Slot extends UnitSlot> {
+export class SlotPool {
   /** The mounted slots by unit. */
-  readonly slots = new Map<number, Slot>();
+  readonly slots = new Map<number, UnitSlot>();
   lastRange: UnitRange | undefined;
-  /** Raised by the viewer to make every running render stale. */
-  renderEpoch = 0;
-  readonly #hooks: SlotPoolHooks<Slot>;
-  readonly #free: Slot[] = [];
+  readonly #hooks: SlotPoolHooks;
+  readonly #free: UnitSlot[] = [];
   #settleTimer: ReturnType<typeof setTimeout> | undefined;
   #restTimer: ReturnType<typeof setTimeout> | undefined;
   #isDestroyed = false;
 
-  constructor(hooks: SlotPoolHooks<Slot>) {
+  constructor(hooks: SlotPoolHooks) {
     this.#hooks = hooks;
-  }
-
-  /** Gives the scroll host the size of the whole stack. */
-  syncSpacer(): void {
-    this.lastRange = this.#hooks.range();
-    this.#hooks.spacer.style.height = `${this.lastRange.totalHeight}px`;
-    this.#hooks.syncSpacerWidth();
   }
 
   /**
@@ -73,31 +57,41 @@ export class SlotPool<Slot extends UnitSlot> {
    */
   mount(waitList?: WaitList, refreshExisting = true): void {
     this.#place(waitList, (unit, slot) => {
-      if (!refreshExisting) return;
-      this.#hooks.positionSlot(unit, slot);
-      const refreshed = this.#hooks.onExistingSlot?.(unit, slot);
-      if (refreshed) waitList?.push(refreshed);
+      if (refreshExisting) this.#hooks.placeSlot(unit, slot);
     });
   }
 
   /** Shows a changed zoom at once, with what is painted already. */
   preview(): void {
-    this.#place(undefined, (unit, slot) => this.#hooks.previewSlot(unit, slot));
+    this.#place(undefined, (unit, slot) => {
+      this.#hooks.placeSlot(unit, slot);
+      this.#hooks.stretchSlot(slot);
+    });
   }
 
-  unitsIn({ start, end }: UnitRange): number[] {
-    const units: number[] = [];
-    for (let position = start; position <= end; position++) {
-      units.push(this.#hooks.unitAt?.(position) ?? position);
-    }
-    return units;
+  /** What is being painted comes too late. */
+  invalidate(): void {
+    for (const slot of this.slots.values()) slot.turn++;
   }
 
-  recycleSlot(unit: number, slot: Slot): void {
+  recycleSlot(unit: number, slot: UnitSlot): void {
     this.slots.delete(unit);
-    this.#hooks.resetSlot(slot);
-    slot.dispatcher.clear();
+    slot.turn++;
+    slot.unit = -1;
+    slot.shown = undefined;
+    slot.requested = undefined;
+    slot.renderedScale = -1;
+    this.#hooks.emptySlot(slot);
+    slot.wrapper.remove();
+    // A painted canvas keeps its memory for the next paint, since getting it anew can cost
+    // several frames. It shows an empty page meanwhile.
+    supersedePaints(slot.canvas);
+    slot.canvas.getContext("2d")?.reset();
     this.#free.push(slot);
+  }
+
+  recycleAll(): void {
+    for (const [unit, slot] of this.slots) this.recycleSlot(unit, slot);
   }
 
   /** Every call starts the wait anew, so that a series of zoom steps is painted once. */
@@ -107,11 +101,9 @@ export class SlotPool<Slot extends UnitSlot> {
   }
 
   settle(): void {
-    const hooks = this.#hooks;
-    if (this.#isDestroyed || hooks.count() === 0) return;
-    for (const [unit, slot] of this.slots) {
-      if (slot.renderedScale === hooks.scale()) continue;
-      if (hooks.shouldSettle?.(unit, slot) ?? true) hooks.settleSlot(unit, slot);
+    if (this.#isDestroyed) return;
+    for (const slot of this.slots.values()) {
+      if (!this.#hooks.isSettled(slot)) void this.#hooks.settleSlot(slot);
     }
   }
 
@@ -120,48 +112,42 @@ export class SlotPool<Slot extends UnitSlot> {
     this.#isDestroyed = true;
     clearTimeout(this.#settleTimer);
     clearTimeout(this.#restTimer);
-    for (const [unit, slot] of this.slots) this.recycleSlot(unit, slot);
+    this.recycleAll();
     this.#releaseFreeCanvases();
     this.#free.length = 0;
   }
 
-  #place(waitList: WaitList | undefined, keep: (unit: number, slot: Slot) => void): void {
+  #place(waitList: WaitList | undefined, refresh: (unit: number, slot: UnitSlot) => void): void {
     const hooks = this.#hooks;
     if (this.#isDestroyed || hooks.count() === 0) return;
     const range = hooks.range();
     this.lastRange = range;
-    const units = this.unitsIn(range);
+    const units: number[] = [];
+    for (let position = range.start; position <= range.end; position++) {
+      units.push(hooks.unitAt(position));
+    }
     const wanted = new Set(units);
     for (const [unit, slot] of this.slots) if (!wanted.has(unit)) this.recycleSlot(unit, slot);
 
     for (const unit of units) {
       const mounted = this.slots.get(unit);
       if (mounted) {
-        keep(unit, mounted);
+        refresh(unit, mounted);
         continue;
       }
-      const slot = this.#acquireSlot();
-      hooks.positionSlot(unit, slot);
+      const slot = this.#free.pop() ?? hooks.createSlot();
+      hooks.scrollHost.append(slot.wrapper);
+      hooks.placeSlot(unit, slot);
       this.slots.set(unit, slot);
-      hooks.onNewSlot?.(unit, slot);
-      const isAwaited = waitList !== undefined && (hooks.awaitInitialRender?.(unit) ?? true);
-      const rendered = hooks.renderSlot(unit, slot, !isAwaited);
-      if (isAwaited && rendered) waitList.push(rendered);
+      const painted = hooks.showUnit(unit, slot, waitList === undefined);
+      if (painted) waitList?.push(painted);
     }
     clearTimeout(this.#restTimer);
     this.#restTimer = setTimeout(() => this.#releaseFreeCanvases(), restMs);
-    hooks.afterMount?.(range);
     hooks.onRange(range);
   }
 
   #releaseFreeCanvases(): void {
     for (const { canvas } of this.#free) releaseCanvas(canvas);
-  }
-
-  #acquireSlot(): Slot {
-    const slot = this.#free.pop();
-    if (!slot) return this.#hooks.createSlot();
-    this.#hooks.attachSlot(slot);
-    return slot;
   }
 }

@@ -1,14 +1,17 @@
 import { expect, test } from "vitest";
-import { computeScrollGeometry, uniformUnitRange, visibleRangeOf } from "./unit-range.ts";
+import { UnitColumn } from "./unit-range.ts";
 
-const padding = { leading: 16, trailing: 64 };
-const gap = 10;
-const geometryOf = (count: number) =>
-  computeScrollGeometry(
-    Array.from({ length: count }, () => 100),
-    gap,
-    padding,
-  );
+const metrics = {
+  gap: () => 10,
+  verticalPadding: () => ({ leading: 16, trailing: 64 }),
+  dpr: () => 1,
+};
+
+function columnOf(heights: readonly number[], scale = 1): UnitColumn {
+  const column = new UnitColumn({ metrics, scale: () => scale });
+  column.setSizes(heights.map((contentHeight) => ({ contentWidth: 80, contentHeight })));
+  return column;
+}
 
 // Five units of 100 px begin at 16, 126, 236, 346 and 456.
 test.each([
@@ -27,15 +30,13 @@ test.each([
   ["as far as there are any", 5, 456, 300, 9, { start: 0, end: 4, topIndex: 4 }],
   ["an empty stack needs nothing", 0, 0, 100, 1, { start: 0, end: -1, topIndex: 0 }],
 ])("%s", (_name, count, scrollTop, height, overscan, expected) => {
-  const geometry = geometryOf(count);
-  const range = uniformUnitRange(count, 100, gap, scrollTop, height, overscan, padding);
-  expect(range).toEqual({ ...expected, totalHeight: geometry.totalHeight });
-  expect(visibleRangeOf(geometry, scrollTop, height, overscan)).toEqual(range);
+  const column = columnOf(Array.from({ length: count }, () => 100));
+  expect(column.rangeAt(scrollTop, height, overscan)).toEqual(expected);
 });
 
-test("units of different heights lie below each other", () => {
-  expect(computeScrollGeometry([100, 50], gap, padding)).toEqual({
-    offsets: [16, 126],
-    totalHeight: 240,
-  });
+test("units of different heights lie below each other, and only they grow with the zoom", () => {
+  expect([0, 1].map(columnOf([100, 50]).offset)).toEqual([16, 126]);
+  expect(columnOf([100, 50]).totalHeight()).toBe(240);
+  expect([0, 1].map(columnOf([100, 50], 2).offset)).toEqual([16, 226]);
+  expect(columnOf([100, 50], 2).totalHeight()).toBe(390);
 });

@@ -1,19 +1,15 @@
 // Where the units of a stack lie, and which of them a viewport needs. Positions count
 // the places of the stack from 0; lengths are CSS pixels from the top of the stack.
 
+import type { ViewerLayoutMetrics } from "./layout-metrics.ts";
+import type { ContentSize } from "./zoom-steps.ts";
+
 export interface UnitRange {
   /** The first and the last position to mount; nothing when `end` is below `start`. */
   readonly start: number;
   readonly end: number;
   /** The position at the top of the viewport. */
   readonly topIndex: number;
-  /** Of the whole stack, with its insets. */
-  readonly totalHeight: number;
-}
-
-export interface VerticalPadding {
-  readonly leading: number;
-  readonly trailing: number;
 }
 
 /** What zooming and navigation ask about the stack. */
@@ -36,78 +32,95 @@ export function shareAbove(stack: UnitStack, position: number, offset: number): 
 /** Scrolled to a unit's top, browsers may stop a fraction of a pixel above it. */
 const scrollRounding = 1;
 
-/** The range of units that all have the same height. */
-export function uniformUnitRange(
-  count: number,
-  unitHeight: number,
-  gap: number,
-  scrollTop: number,
-  viewportHeight: number,
-  overscan: number,
-  { leading, trailing }: VerticalPadding,
-): UnitRange {
-  const pitch = Math.max(unitHeight + gap, 1);
-  const indexAt = (offset: number) =>
-    Math.max(0, Math.min(Math.floor((offset - leading) / pitch), count - 1));
-  const content = count > 0 ? count * (unitHeight + gap) - gap : 0;
-  return rangeOf(count, indexAt, scrollTop, viewportHeight, overscan, leading + content + trailing);
+export interface UnitColumnHooks {
+  readonly metrics: Pick<ViewerLayoutMetrics, "gap" | "verticalPadding" | "dpr">;
+  scale(): number;
 }
 
-/** Units of different heights, one below the other. */
-export interface ScrollGeometry {
-  readonly offsets: readonly number[];
-  readonly totalHeight: number;
-}
+/**
+ * Units one below the other, each in its own size. Every length is a whole number of device
+ * pixels: a canvas that is stretched by a part of one is blurred.
+ */
+export class UnitColumn implements UnitStack {
+  readonly #hooks: UnitColumnHooks;
+  #sizes: readonly ContentSize[] = [];
+  /** The heights of all units before each one, and at the end of all, at zoom 1. */
+  #above: readonly number[] = [0];
+  #widest: ContentSize | undefined;
 
-export function computeScrollGeometry(
-  heights: readonly number[],
-  gap: number,
-  { leading, trailing }: VerticalPadding,
-): ScrollGeometry {
-  const offsets: number[] = [];
-  let next = leading;
-  for (const height of heights) {
-    offsets.push(next);
-    next += height + gap;
+  constructor(hooks: UnitColumnHooks) {
+    this.#hooks = hooks;
   }
-  return { offsets, totalHeight: next - (heights.length > 0 ? gap : 0) + trailing };
-}
 
-/** The last position whose top is not below the offset; 0 when there is none. */
-export function positionAt({ offsets }: ScrollGeometry, offset: number): number {
-  let low = 0;
-  let high = offsets.length - 1;
-  while (low < high) {
-    const middle = Math.ceil((low + high) / 2);
-    if (offsets[middle]! <= offset) low = middle;
-    else high = middle - 1;
+  /** At zoom 1. */
+  setSizes(sizes: readonly ContentSize[]): void {
+    const above = [0];
+    let widest: ContentSize | undefined;
+    for (const size of sizes) {
+      above.push(above.at(-1)! + size.contentHeight);
+      if (!widest || size.contentWidth > widest.contentWidth) widest = size;
+    }
+    this.#sizes = sizes;
+    this.#above = above;
+    this.#widest = widest;
   }
-  return low;
-}
 
-export function visibleRangeOf(
-  geometry: ScrollGeometry,
-  scrollTop: number,
-  viewportHeight: number,
-  overscan: number,
-): UnitRange {
-  const indexAt = (offset: number) => positionAt(geometry, offset);
-  const { offsets, totalHeight } = geometry;
-  return rangeOf(offsets.length, indexAt, scrollTop, viewportHeight, overscan, totalHeight);
-}
+  /** At zoom 1. */
+  get first(): ContentSize | undefined {
+    return this.#sizes[0];
+  }
 
-function rangeOf(
-  count: number,
-  indexAt: (offset: number) => number,
-  scrollTop: number,
-  viewportHeight: number,
-  overscan: number,
-  totalHeight: number,
-): UnitRange {
-  return {
-    start: Math.max(0, indexAt(scrollTop) - overscan),
-    end: Math.min(count - 1, indexAt(scrollTop + viewportHeight) + overscan),
-    topIndex: indexAt(scrollTop + scrollRounding),
-    totalHeight,
+  /** At zoom 1. */
+  get widest(): ContentSize | undefined {
+    return this.#widest;
+  }
+
+  readonly count = (): number => this.#sizes.length;
+  readonly width = (position: number): number =>
+    this.#shown(this.#sizes[position]?.contentWidth ?? 0);
+  readonly height = (position: number): number =>
+    this.#shown(this.#sizes[position]?.contentHeight ?? 0);
+
+  readonly offset = (position: number): number => {
+    const { metrics, scale } = this.#hooks;
+    const above = this.#above[Math.min(position, this.count())] ?? 0;
+    const { leading } = metrics.verticalPadding();
+    return this.#onDevicePixel(leading + position * metrics.gap() + above * scale());
   };
+
+  readonly totalHeight = (): number => {
+    const { metrics } = this.#hooks;
+    const { leading, trailing } = metrics.verticalPadding();
+    if (this.count() === 0) return leading + trailing;
+    return this.offset(this.count()) - metrics.gap() + trailing;
+  };
+
+  /** The last position whose top is not below the offset; 0 when there is none. */
+  readonly indexAt = (offset: number): number => {
+    let low = 0;
+    let high = Math.max(0, this.count() - 1);
+    while (low < high) {
+      const middle = Math.ceil((low + high) / 2);
+      if (this.offset(middle) <= offset) low = middle;
+      else high = middle - 1;
+    }
+    return low;
+  };
+
+  rangeAt(scrollTop: number, viewportHeight: number, overscan: number): UnitRange {
+    return {
+      start: Math.max(0, this.indexAt(scrollTop) - overscan),
+      end: Math.min(this.count() - 1, this.indexAt(scrollTop + viewportHeight) + overscan),
+      topIndex: this.indexAt(scrollTop + scrollRounding),
+    };
+  }
+
+  #shown(length: number): number {
+    return this.#onDevicePixel(length * this.#hooks.scale());
+  }
+
+  #onDevicePixel(length: number): number {
+    const dpr = this.#hooks.metrics.dpr();
+    return Math.round(length * dpr) / dpr;
+  }
 }

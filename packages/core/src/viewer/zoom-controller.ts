@@ -2,10 +2,10 @@
 // viewport, stays where it is while the zoom changes. The base is the zoom at which the
 // content fits the width; until it is known, requests wait.
 
-import { shareAbove, type UnitStack } from "./unit-range.ts";
+import type { ViewerLayoutMetrics } from "./layout-metrics.ts";
+import { shareAbove, type UnitColumn } from "./unit-range.ts";
 import {
   anchorScrollLeft,
-  type ContentSize,
   clampZoom,
   fitZoom,
   wheelZoomStep,
@@ -14,28 +14,30 @@ import {
   zoomOutStep,
 } from "./zoom-steps.ts";
 
-export interface ZoomHooks extends UnitStack {
-  readonly scrollHost: HTMLElement;
-  readonly spacer: HTMLElement;
+export interface ZoomOptions {
   /** 0.1 and 4 by default. */
   readonly zoomMin?: number | undefined;
   readonly zoomMax?: number | undefined;
-  /** Keeps the zoom relative to the base when the container's width changes; the default. */
+  /** Zooms by the wheel while Ctrl is held; on by default. */
+  readonly enableZoom?: boolean | undefined;
+  /** Keeps the zoom relative to the viewer's width; on by default. */
   readonly refitOnResize?: boolean | undefined;
-  /** The zoom that fits the width; 0 while it cannot be told. */
-  baseScale(): number;
-  fitWidthPx(): number;
-  /** At zoom 1. */
-  fitContentSize(fit: ZoomFit): ContentSize | undefined;
-  padLeft(): number;
-  recomputeHeights(): void;
-  syncSpacerWidth(): void;
-  invalidateRender(): void;
-  preview(): void;
-  scheduleSettle(): void;
-  relayout(): void;
-  mountVisible(): void;
-  onScaleChange?(scale: number): void;
+  readonly onScaleChange?: ((scale: number) => void) | undefined;
+}
+
+export interface ZoomHooks {
+  readonly options: ZoomOptions;
+  readonly container: HTMLElement;
+  readonly scrollHost: HTMLElement;
+  readonly spacer: HTMLElement;
+  readonly column: UnitColumn;
+  readonly metrics: ViewerLayoutMetrics;
+  /** Gives the scroll host the size of the whole stack. */
+  syncSpacer(): void;
+  /** The zoom has changed, and everything lies where it should. */
+  onZoom(): void;
+  /** There is a width now, or another one, at which the zoom stays. */
+  onResize(): void;
 }
 
 interface Anchor {
@@ -46,15 +48,25 @@ interface Anchor {
 export class ZoomController {
   readonly #hooks: ZoomHooks;
   readonly #listeners = new AbortController();
-  #resizeObserver: ResizeObserver | undefined;
+  readonly #resizeObserver = new ResizeObserver(() => this.onResize());
   #scale = 1;
   #established = false;
   #pendingScale: number | undefined;
   #prevBase = 0;
-  #lastFitWidth = 0;
 
   constructor(hooks: ZoomHooks) {
     this.#hooks = hooks;
+  }
+
+  /** Begins to follow the wheel and the container's size. */
+  bind(): void {
+    const { options, container, scrollHost } = this.#hooks;
+    if (options.enableZoom !== false) {
+      const { signal } = this.#listeners;
+      const onWheel = (event: WheelEvent) => this.#onWheel(event);
+      scrollHost.addEventListener("wheel", onWheel, { signal, passive: false });
+    }
+    this.#resizeObserver.observe(container);
   }
 
   get scale(): number {
@@ -65,27 +77,25 @@ export class ZoomController {
     return this.#established;
   }
 
-  bind(container: HTMLElement, wheelZoom: boolean): void {
-    if (wheelZoom) {
-      const { signal } = this.#listeners;
-      const onWheel = (event: WheelEvent) => this.#onWheel(event);
-      this.#hooks.scrollHost.addEventListener("wheel", onWheel, { signal, passive: false });
-    }
-    this.#resizeObserver = new ResizeObserver(() => this.onResize());
-    this.#resizeObserver.observe(container);
-  }
-
-  /** False while the viewer has no width or no content yet. */
-  establishBase(): boolean {
-    const base = this.#hooks.baseScale();
+  /**
+   * Takes the width and the content as they are now. The zoom keeps its ratio to the base,
+   * and where everything lies is the caller's matter. False while there is no width or no
+   * content yet.
+   */
+  rebase(): boolean {
+    const base = this.#baseScale();
     if (base <= 0) return false;
+    const { onScaleChange } = this.#hooks.options;
+    const previous = this.#established ? this.#scale : this.#clamp(base);
+    if (this.#established) {
+      if (base !== this.#prevBase) this.#scale = this.#clamp((base * this.#scale) / this.#prevBase);
+    } else {
+      this.#established = true;
+      this.#scale = this.#clamp(this.#pendingScale ?? base);
+      this.#pendingScale = undefined;
+    }
     this.#prevBase = base;
-    this.#lastFitWidth = this.#hooks.fitWidthPx();
-    this.#established = true;
-    const opening = this.#clamp(base);
-    this.#scale = this.#clamp(this.#pendingScale ?? base);
-    this.#pendingScale = undefined;
-    if (this.#scale !== opening) this.#hooks.onScaleChange?.(this.#scale);
+    if (this.#scale !== previous) onScaleChange?.(this.#scale);
     return true;
   }
 
@@ -96,46 +106,48 @@ export class ZoomController {
   /** Keeps the top of the viewport in place, or the point of the host that is given. */
   setScale(requested: number, anchor?: Anchor): void {
     const hooks = this.#hooks;
+    const { scrollHost, column, metrics } = hooks;
     const scale = this.#clamp(requested);
-    if (!this.#established || hooks.count() === 0) {
+    if (!this.#established || column.count() === 0) {
       this.#pendingScale = scale;
       return;
     }
     const previous = this.#scale;
     if (scale === previous) return;
 
-    const { scrollHost, spacer } = hooks;
     const { scrollLeft, scrollTop } = scrollHost;
     const anchorY = anchor?.y ?? 0;
     const anchorOffset = scrollTop + anchorY;
-    const position = hooks.indexAt(anchorOffset);
-    const share = shareAbove(hooks, position, anchorOffset);
+    const position = column.indexAt(anchorOffset);
+    const share = shareAbove(column, position, anchorOffset);
     // Above the first unit lies its inset, which does not grow.
-    const isInTopInset = position === 0 && anchorOffset < hooks.offset(0);
+    const isInTopInset = position === 0 && anchorOffset < column.offset(0);
+    /** Where the widest unit begins: it is centred while there is room beside it. */
+    const contentLeft = () => {
+      const width = (column.widest?.contentWidth ?? 0) * this.#scale;
+      return Math.max(metrics.horizontalPadding().left, (scrollHost.clientWidth - width) / 2);
+    };
+    const previousLeft = contentLeft();
 
-    hooks.invalidateRender();
     this.#scale = scale;
-    hooks.recomputeHeights();
-    spacer.style.height = `${hooks.totalHeight()}px`;
-    hooks.syncSpacerWidth();
-
+    hooks.syncSpacer();
     const top = isInTopInset
       ? scrollTop
-      : hooks.offset(position) + share * hooks.height(position) - anchorY;
-    scrollHost.scrollTop = Math.min(top, hooks.totalHeight() - scrollHost.clientHeight);
+      : column.offset(position) + share * column.height(position) - anchorY;
+    scrollHost.scrollTop = Math.min(top, column.totalHeight() - scrollHost.clientHeight);
     if (anchor) {
-      const left = this.#contentLeft(scale);
+      const left = contentLeft();
+      const maxScroll = Math.max(0, hooks.spacer.offsetWidth - scrollHost.clientWidth);
       scrollHost.scrollLeft = anchorScrollLeft(
-        scrollLeft + left - this.#contentLeft(previous),
+        scrollLeft + left - previousLeft,
         anchor.x - left,
         previous,
         scale,
-        { maxScroll: Math.max(0, spacer.offsetWidth - scrollHost.clientWidth) },
+        { maxScroll },
       );
     }
-    hooks.preview();
-    hooks.scheduleSettle();
-    hooks.onScaleChange?.(scale);
+    hooks.onZoom();
+    hooks.options.onScaleChange?.(scale);
   }
 
   zoomIn(): void {
@@ -148,44 +160,42 @@ export class ZoomController {
 
   /** Never above the base, so that the width can always be fitted. */
   effectiveMin(): number {
-    const { zoomMin = 0.1 } = this.#hooks;
-    const base = this.#established ? this.#hooks.baseScale() : 0;
+    const { zoomMin = 0.1 } = this.#hooks.options;
+    const base = this.#baseScale();
     return base > 0 ? Math.min(zoomMin, base) : zoomMin;
   }
 
   fit(fit: ZoomFit): void {
-    const content = this.#hooks.count() > 0 && this.#hooks.fitContentSize(fit);
+    const { column, metrics, scrollHost } = this.#hooks;
+    const content = fit === "width" ? column.widest : column.first;
     if (!content) return;
-    const containerWidth = this.#hooks.fitWidthPx();
-    const containerHeight = this.#hooks.scrollHost.clientHeight;
+    const containerWidth = metrics.fitWidth();
+    const containerHeight = scrollHost.clientHeight;
     const zoom = fitZoom({ ...content, containerWidth, containerHeight }, fit);
     if (zoom > 0) this.setScale(zoom);
   }
 
   onResize(): void {
-    const hooks = this.#hooks;
-    if (hooks.count() === 0) return;
-    if (!this.#established) {
-      hooks.relayout();
-      return;
+    const { column, options, onResize } = this.#hooks;
+    if (column.count() === 0) return;
+    const base = this.#baseScale();
+    if (this.#established && base > 0 && base !== this.#prevBase) {
+      const ratio = this.#scale / this.#prevBase;
+      this.#prevBase = base;
+      if (options.refitOnResize !== false) this.setScale(base * ratio);
     }
-    const fitWidth = hooks.fitWidthPx();
-    if (hooks.refitOnResize !== false) {
-      const base = hooks.baseScale();
-      if (base <= 0) return;
-      if (fitWidth !== this.#lastFitWidth) {
-        const ratio = this.#scale / this.#prevBase;
-        this.#prevBase = base;
-        this.setScale(base * ratio);
-      }
-    }
-    this.#lastFitWidth = fitWidth;
-    hooks.mountVisible();
+    onResize();
   }
 
   destroy(): void {
     this.#listeners.abort();
-    this.#resizeObserver?.disconnect();
+    this.#resizeObserver.disconnect();
+  }
+
+  #baseScale(): number {
+    const { column, metrics } = this.#hooks;
+    const { contentWidth = 0 } = column.widest ?? {};
+    return contentWidth > 0 ? metrics.fitWidth() / contentWidth : 0;
   }
 
   #onWheel(event: WheelEvent): void {
@@ -200,12 +210,6 @@ export class ZoomController {
   }
 
   #clamp(scale: number): number {
-    return clampZoom(scale, this.effectiveMin(), this.#hooks.zoomMax ?? 4);
-  }
-
-  /** Where the widest unit begins: it is centred while there is room beside it. */
-  #contentLeft(scale: number): number {
-    const width = (this.#hooks.fitContentSize("width")?.contentWidth ?? 0) * scale;
-    return Math.max(this.#hooks.padLeft(), (this.#hooks.scrollHost.clientWidth - width) / 2);
+    return clampZoom(scale, this.effectiveMin(), this.#hooks.options.zoomMax ?? 4);
   }
 }

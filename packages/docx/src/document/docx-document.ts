@@ -3,10 +3,13 @@
 
 import { preloadClassicChartRenderer } from "@orvane/core/chart/classic-chart-loader";
 import { asError } from "@orvane/core/errors/coded-errors";
+import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
+import type { Comment } from "@orvane/core/models/word-document";
 import {
-  type LayoutPublication,
+  type LayoutCallbacks,
   LayoutPublications,
+  tellOfLayout,
 } from "@orvane/core/source/layout-publications";
 import {
   type ResourceMetrics,
@@ -14,32 +17,44 @@ import {
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { DocumentView } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import type { PictureSources } from "../paint/page-pictures.ts";
+import { type CommentAnchors, resolveCommentAnchors } from "./comment-anchors.ts";
 import { layOutInSlices } from "./lay-out-in-slices.ts";
 import { type OpenDocument, type OpenDocumentOptions, openDocument } from "./open-document.ts";
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
 
-export interface DocxLoadOptions extends OpenDocumentOptions {
+export interface DocxLoadOptions extends OpenDocumentOptions, LayoutCallbacks {
   /** The document is loaded when its first page is there; the others follow. */
   readonly progressiveLayout?: boolean;
 }
 
-export interface PagePublication extends LayoutPublication {
-  /** Of the pages that are there. */
-  readonly pageCount: number;
+/** What a reader can change without loading the document again. */
+export interface ViewChange {
+  readonly showTrackedChanges?: boolean;
+  readonly currentDate?: Date;
 }
 
 export class DocxDocument {
-  readonly publications = new LayoutPublications<PagePublication>();
+  readonly publications = new LayoutPublications();
+  /** The layout fails as a whole. */
+  readonly partFailureLog = new PartFailureLog<PartFailure, string>(
+    () => "document",
+    () => 0,
+  );
+  readonly commentAnchors: CommentAnchors;
   readonly #opened: OpenDocument;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #pictures: PictureSources;
-  readonly #keeper = new PageKeeper();
+  readonly #keeper: PageKeeper;
+  #view: DocumentView;
+  /** Raised by whatever makes a running layout pointless. */
+  #layoutTurn = 0;
   #pages: readonly StoredPage[] = [];
   #isComplete = false;
-  #isDestroyed = false;
+  #layoutFailure: Error | undefined;
 
   /** The signal ends the loading, and does nothing to a loaded document. */
   static async load(
@@ -59,13 +74,15 @@ export class DocxDocument {
     let document: DocxDocument | undefined;
     try {
       const opened = await openDocument(source, options, policy, recorder, signal);
-      document = new DocxDocument(opened, recorder, options);
+      const opening = new DocxDocument(opened, recorder, options);
+      document = opening;
       signal?.throwIfAborted();
-      void document.#layOut();
-      const { begun, ended } = document.publications;
+      tellOfLayout(opening, () => opening.pageCount, options);
+      void opening.#layOut();
+      const { begun, ended } = opening.publications;
       await Promise.race([options.progressiveLayout ? begun : ended, rejectOnAbort(signal)]);
-      recorder.succeed({ pages: document.pageCount });
-      return document;
+      recorder.succeed({ pages: opening.pageCount });
+      return opening;
     } catch (error) {
       document?.destroy();
       recorder.fail(error);
@@ -80,6 +97,7 @@ export class DocxDocument {
   ) {
     this.#opened = opened;
     this.#recorder = recorder;
+    this.#view = opened.view;
     const { source, formulas, fetchImage, regionalFormat } = opened;
     const { resources } = source;
     const renderers = { threeD, regionMap, chartEx };
@@ -87,6 +105,8 @@ export class DocxDocument {
     this.#pictures = { resources, formulas, ...loading };
     const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
     if (hasCharts) preloadClassicChartRenderer();
+    this.commentAnchors = resolveCommentAnchors(source.document);
+    this.#keeper = new PageKeeper(this.commentAnchors);
   }
 
   /** Grows until the layout is complete. */
@@ -98,24 +118,58 @@ export class DocxDocument {
     return this.#isComplete;
   }
 
+  get layoutFailure(): Error | undefined {
+    return this.#layoutFailure;
+  }
+
   /** Fails when the remaining pages cannot be had. */
   waitUntilLayoutComplete(): Promise<void> {
     return this.publications.ended;
   }
 
-  /** Another record when the page has changed, as page counts do. */
   pageAt(index: number): LaidOutPage | undefined {
     const stored = this.#pages[index];
     return stored && this.#keeper.open(stored);
   }
 
-  pageSizeAt(index: number): Pick<LaidOutPage, "widthPt" | "heightPt"> | undefined {
+  /** Another record when the page has changed, as page counts do. */
+  pageSizeAt(index: number): Pick<StoredPage, "widthPt" | "heightPt"> | undefined {
     return this.#pages[index];
   }
 
-  pageOfBookmark(name: string): number | undefined {
-    const page = this.#pages.findIndex(({ bookmarks }) => bookmarks.includes(name));
-    return page < 0 ? undefined : page;
+  getBookmarkPage(name: string): number | undefined {
+    return this.#pageWhere(({ bookmarks }) => bookmarks.includes(name));
+  }
+
+  get comments(): readonly Comment[] {
+    return this.#opened.source.document.comments ?? [];
+  }
+
+  /** The first page on which something is seen of what the comment is about. */
+  getCommentPage(id: string): number | undefined {
+    return this.#pageWhere(({ comments }) => comments.includes(id));
+  }
+
+  get view(): DocumentView {
+    return this.#view;
+  }
+
+  /** Lays the document out again, unless it looks like that already. Ends with the layout. */
+  async changeView({ showTrackedChanges, currentDate }: ViewChange): Promise<void> {
+    const { view } = this;
+    const next: DocumentView = {
+      showTrackedChanges: showTrackedChanges ?? view.showTrackedChanges,
+      currentDateMs: currentDate?.getTime() ?? view.currentDateMs,
+    };
+    const isSame =
+      next.showTrackedChanges === view.showTrackedChanges &&
+      next.currentDateMs === view.currentDateMs;
+    if (!isSame) {
+      this.#view = next;
+      this.publications.restart();
+      void this.#layOut();
+    }
+    await this.waitUntilLayoutComplete();
   }
 
   /** What paints the pictures of its pages. */
@@ -128,43 +182,51 @@ export class DocxDocument {
   }
 
   destroy(): void {
-    this.#isDestroyed = true;
+    this.#layoutTurn++;
     this.#opened.reader.close();
     releaseRegisteredFaces(this.#opened.fonts.loaded);
     this.publications.close();
+    this.partFailureLog.close();
   }
 
   async #layOut(): Promise<void> {
-    const { source, view } = this.#opened;
+    const turn = ++this.#layoutTurn;
+    const isWanted = () => turn === this.#layoutTurn;
+    const { source } = this.#opened;
+    this.#isComplete = false;
+    this.#layoutFailure = undefined;
     try {
-      const walk = paginateDocument(openLayoutSession(source, view), source.showsTotalPages);
-      const layout = await layOutInSlices(
-        walk,
-        (page) => this.#keeper.store(page),
-        () => !this.#isDestroyed,
-        (pages) => this.#publish(pages, false),
-      );
+      const walk = paginateDocument(openLayoutSession(source, this.#view), source.showsTotalPages);
+      const layout = await layOutInSlices(walk, {
+        store: (page) => this.#keeper.store(page),
+        isWanted,
+        onPages: (pages) => this.#publish(pages, false),
+        // Whoever reads the last page stays there when the document is laid out again.
+        announceFrom: Math.max(1, this.pageCount),
+      });
       if (!layout) return;
       const failure = layout.diagnostics.find(({ severity }) => severity === "error");
       this.#keeper.keepOnly(layout.pages);
       this.#publish(layout.pages, !failure);
       if (failure) throw new Error(failure.message);
-    } catch (error) {
-      if (this.#isDestroyed) return;
-      const pageCount = this.pageCount;
-      this.publications.publish({
-        pageCount,
-        exact: false,
-        complete: false,
-        error: asError(error),
-      });
+    } catch (failure) {
+      if (!isWanted()) return;
+      const error = asError(failure);
+      this.#layoutFailure = error;
+      this.partFailureLog.add({ message: error.message });
+      this.publications.publish({ exact: false, complete: false, error });
     }
   }
 
   #publish(pages: readonly StoredPage[], complete: boolean): void {
     this.#pages = pages;
     this.#isComplete = complete;
-    this.publications.publish({ pageCount: pages.length, exact: complete, complete });
+    this.publications.publish({ exact: complete, complete });
+  }
+
+  #pageWhere(holds: (page: StoredPage) => boolean): number | undefined {
+    const page = this.#pages.findIndex(holds);
+    return page < 0 ? undefined : page;
   }
 }
 

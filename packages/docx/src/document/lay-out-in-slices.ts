@@ -11,18 +11,22 @@ export interface LaidOutDocument<Page> {
   readonly diagnostics: readonly LayoutDiagnostic[];
 }
 
-/**
- * Tells of the first page at once and then each time that there are twice as many. Ends
- * without a layout when it is no longer wanted.
- */
+export interface SliceHooks<Page> {
+  store(page: FreshPage): Page;
+  /** Ends without a layout when it is not. */
+  isWanted(): boolean;
+  onPages(pages: readonly Page[]): void;
+  /** The number of pages that is told first. */
+  readonly announceFrom: number;
+}
+
+/** Tells of the first pages at once and then each time that there are twice as many. */
 export async function layOutInSlices<Page>(
   walk: Generator<FreshPage, readonly LayoutDiagnostic[]>,
-  store: (page: FreshPage) => Page,
-  isWanted: () => boolean,
-  onPages: (pages: readonly Page[]) => void,
+  { store, isWanted, onPages, announceFrom }: SliceHooks<Page>,
 ): Promise<LaidOutDocument<Page> | undefined> {
   let pages: Page[] = [];
-  let announceAt = 1;
+  let announceAt = announceFrom;
   let sliceEnd = performance.now() + sliceMs;
   while (isWanted()) {
     const step = walk.next();

@@ -3,28 +3,35 @@
 
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
+import { commentAreas } from "../paint/comment-areas.ts";
+import type { CommentAnchors } from "./comment-anchors.ts";
 
 /** A page takes up to a megabyte. */
 const MOST_KEPT = 300;
 
 export interface StoredPage extends Pick<LaidOutPage, "widthPt" | "heightPt"> {
   readonly bookmarks: readonly string[];
+  /** Of which something is seen that they are about. */
+  readonly comments: readonly string[];
   layOutAgain(): LaidOutPage;
 }
 
 export class PageKeeper {
   /** The one that was opened last stands last. */
   readonly #kept = new Map<StoredPage, LaidOutPage>();
+  readonly #commentAnchors: CommentAnchors;
   readonly #mostKept: number;
 
-  constructor(mostKept = MOST_KEPT) {
+  constructor(commentAnchors: CommentAnchors, mostKept = MOST_KEPT) {
+    this.#commentAnchors = commentAnchors;
     this.#mostKept = mostKept;
   }
 
   store({ page, layOutAgain }: FreshPage): StoredPage {
     const { pageIndex, widthPt, heightPt, roots } = page;
     const bookmarks = roots.flatMap(({ node }) => bookmarksOf(node));
-    const stored: StoredPage = { widthPt, heightPt, bookmarks, layOutAgain };
+    const comments = [...commentAreas(page, this.#commentAnchors).keys()];
+    const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
     return stored;
   }

@@ -1,12 +1,14 @@
-// The text of a page as it is painted: what can be selected, copied and found. Points.
+// The text of a page as it is painted: what can be selected, copied and found. Text that is
+// cut off has no part in it. Points.
 
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { type ClusterBox, splitTextPaintRuns } from "../text/cluster-boxes.ts";
 import type { Rect } from "../text/float-records.ts";
 import { routeCanvasFont } from "../text/font-routes.ts";
-import type { RetainedText } from "../text/placement-records.ts";
+import type { RetainedText, TextPlacement } from "../text/placement-records.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
+import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
 export interface PageRun {
@@ -14,61 +16,76 @@ export interface PageRun {
   /** A canvas font, in points. */
   readonly font: string;
   readonly letterSpacingPt: number;
+  /** How much wider letters are painted than the font has them. */
+  readonly scaleX: number;
   readonly kerning: "normal" | "none";
+  readonly direction: TextPlacement["direction"];
   /** In the coordinates that the transform brings onto the page. */
   readonly bounds: Rect;
   /** The part of the bounds that is as high as the letters. */
   readonly textBounds: Rect;
+  /** What is seen of the bounds, where some is cut off. */
+  readonly visibleBounds?: Rect | undefined;
   readonly pointToPage: PaintFrame["pointToPage"];
   readonly clusterBoxes: readonly ClusterBox[];
   readonly hyperlink?: RetainedText["hyperlink"];
   readonly paragraph: ParagraphNode;
+  /** Of the paragraph's runs in the document, the one that the text comes from. */
+  readonly sourceRunIndex?: number | undefined;
 }
 
+const collected = new WeakMap<LaidOutPage, readonly PageRun[]>();
+
 /** In reading order. */
-export function collectPageRuns(page: LaidOutPage): PageRun[] {
+export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
+  let runs = collected.get(page);
+  if (!runs) {
+    runs = collect(page);
+    collected.set(page, runs);
+  }
+  return runs;
+}
+
+function collect(page: LaidOutPage): PageRun[] {
   const runs: { run: PageRun; order: number }[] = [];
   const placements: NonNullable<PageVisitor["placements"]> = (items, line, frame) => {
     const { paragraph, readingOrder: order } = line;
-    const common = { pointToPage: frame.pointToPage, paragraph };
-    const addTab = (bounds: Rect) => {
-      const tab = {
+    const { pointToPage } = frame;
+    const add = (run: Omit<PageRun, "pointToPage" | "paragraph" | "visibleBounds">) => {
+      const seen = visiblePart(run.textBounds, frame);
+      if (seen && (seen.widthPt <= 0 || seen.heightPt <= 0)) return;
+      const visibleBounds = visiblePart(run.bounds, frame);
+      runs.push({ run: { ...run, pointToPage, paragraph, visibleBounds }, order });
+    };
+    const addTab = (bounds: Rect) =>
+      add({
         text: "\t",
         font: "",
         letterSpacingPt: 0,
-        kerning: "none" as const,
+        scaleX: 1,
+        kerning: "none",
+        direction: "ltr",
         bounds,
         textBounds: bounds,
         clusterBoxes: [],
-      };
-      runs.push({ run: { ...common, ...tab }, order });
-    };
+      });
     // They come from left to right, which is not how every language is read.
     const inOrder = items.toSorted((one, other) => one.range.start - other.range.start);
     for (const [index, item] of inOrder.entries()) {
       if (item.kind === "tab") addTab(item.bounds);
       if (item.kind !== "text") continue;
-      const { kerning = "none" } = item.paintOps[0] ?? {};
+      const { kerning = "none", scaleX = 1 } = item.paintOps[0] ?? {};
       for (const part of splitTextPaintRuns(item)) {
-        const { text, bounds, clusterBoxes, hyperlink, fontRoute, fontSizePt, fontWeight } = part;
-        const { letterSpacingPt, highlightBounds } = part;
+        const { text, bounds, clusterBoxes, hyperlink, direction, sourceRunIndex } = part;
+        const { letterSpacingPt, highlightBounds, fontRoute, fontSizePt, fontWeight } = part;
         const { yPt, heightPt } = highlightBounds;
-        const textBounds = { ...bounds, yPt, heightPt };
         const style = part.fontStyle === "italic" ? "italic" : "normal";
-        const font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, style);
-        const link = hyperlink && { hyperlink };
-        const run = {
-          ...common,
-          text,
-          font,
-          letterSpacingPt,
-          kerning,
-          bounds,
-          textBounds,
-          clusterBoxes,
-          ...link,
-        };
-        runs.push({ run, order });
+        add({
+          ...{ text, letterSpacingPt, scaleX, kerning, direction, bounds, clusterBoxes },
+          ...{ sourceRunIndex, hyperlink },
+          font: routeCanvasFont(fontRoute, fontSizePt, fontWeight, style),
+          textBounds: { ...bounds, yPt, heightPt },
+        });
       }
       const next = inOrder[index + 1];
       const endsLabel = item.role === "numbering-marker" && next && next.range.start >= 0;

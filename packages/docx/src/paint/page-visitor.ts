@@ -32,7 +32,10 @@ export interface PageVisitor {
   /** Of one paragraph, cell or page side by side, so that their corners can meet. */
   borders?(borders: readonly BorderLine[], frame: PaintFrame): void;
   /** Also the ground of the page. */
-  drawing?(drawing: Pick<DrawingNode, "commands">, frame: PaintFrame): void;
+  drawing?(
+    drawing: Pick<DrawingNode, "commands"> & Partial<Pick<DrawingNode, "flowBounds">>,
+    frame: PaintFrame,
+  ): void;
 }
 export interface LineContext {
   readonly paragraph: ParagraphNode;

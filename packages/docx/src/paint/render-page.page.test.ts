@@ -64,7 +64,7 @@ async function paint({ fill, command }: ReturnType<typeof fillWith>) {
     onFailure: (error) => failures.push(error),
   };
   const canvas = document.createElement("canvas");
-  await renderDocumentPage(canvas, page, { width: 100, dpr: 1, pictures });
+  await renderDocumentPage(canvas, page, { width: 100, height: 100, dpr: 1, pictures });
   const context = canvas.getContext("2d")!;
   const colourAt = (x: number, y: number) => {
     const [r, g, b] = context.getImageData(x, y, 1, 1).data;

@@ -14,6 +14,7 @@ const mostPixels = 16384;
 export interface RenderPageOptions {
   /** CSS pixels. */
   readonly width: number;
+  readonly height: number;
   readonly dpr: number;
   readonly pictures: PictureSources;
 }
@@ -21,17 +22,18 @@ export interface RenderPageOptions {
 export async function renderDocumentPage(
   canvas: PaintCanvas,
   page: LaidOutPage,
-  { width, dpr, pictures }: RenderPageOptions,
+  { width, height, dpr, pictures }: RenderPageOptions,
 ): Promise<void> {
   const isCurrent = beginPaint(canvas);
-  const { widthPt, heightPt } = page;
-  const largest = mostPixels / Math.max(widthPt, heightPt);
-  const pixelsPerPt = Math.min((width * dpr) / widthPt, largest);
+  const { widthPt } = page;
+  const shrink = Math.min(1, mostPixels / (Math.max(width, height) * dpr));
+  const pixels = (length: number) => Math.max(1, Math.round(length * dpr * shrink));
+  const pixelsPerPt = pixels(width) / widthPt;
   await withImageLease(pictures.fetchImage, undefined, async () => {
     const resources = await preparePageResources(page, pixelsPerPt, pictures);
     if (!isCurrent()) return;
-    canvas.width = Math.ceil(widthPt * pixelsPerPt);
-    canvas.height = Math.ceil(heightPt * pixelsPerPt);
+    canvas.width = pixels(width);
+    canvas.height = pixels(height);
     if ("style" in canvas) canvas.style.width = `${width}px`;
     const context = canvas.getContext("2d") as Context2d | null;
     if (context) paintPage(page, context, { pixelsPerPt, resources });

@@ -1,3 +1,4 @@
+import { type Affine, transformPoint } from "@orvane/core/canvas/affine";
 import type { Rect } from "./float-records.ts";
 
 /** The smallest rectangle around all of them; there has to be one. */
@@ -7,4 +8,22 @@ export function unionBounds(rects: readonly Rect[]): Rect {
   const right = Math.max(...rects.map((rect) => rect.xPt + rect.widthPt));
   const bottom = Math.max(...rects.map((rect) => rect.yPt + rect.heightPt));
   return { xPt, yPt, widthPt: right - xPt, heightPt: bottom - yPt };
+}
+
+/** Without width or height where they don't meet. */
+export function intersectionOf(one: Rect, other: Rect): Rect {
+  const xPt = Math.max(one.xPt, other.xPt);
+  const yPt = Math.max(one.yPt, other.yPt);
+  const right = Math.min(one.xPt + one.widthPt, other.xPt + other.widthPt);
+  const bottom = Math.min(one.yPt + one.heightPt, other.yPt + other.heightPt);
+  return { xPt, yPt, widthPt: Math.max(0, right - xPt), heightPt: Math.max(0, bottom - yPt) };
+}
+
+/** The smallest upright rectangle around a transformed one. */
+export function transformedBounds(rect: Rect, transform: Affine): Rect {
+  const { xPt, yPt, widthPt, heightPt } = rect;
+  const corners = [xPt, xPt + widthPt].flatMap((x) =>
+    [yPt, yPt + heightPt].map((y) => transformPoint(transform, { x, y })),
+  );
+  return unionBounds(corners.map(({ x, y }) => ({ xPt: x, yPt: y, widthPt: 0, heightPt: 0 })));
 }

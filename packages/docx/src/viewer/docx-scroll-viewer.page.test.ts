@@ -97,3 +97,54 @@ test("a load that is no longer wanted ends at once, with its worker", async () =
   expect(terminated).toHaveBeenCalledTimes(2);
   vi.restoreAllMocks();
 });
+
+test("a wide page that comes later is fitted in as well, and the reader keeps their zoom", async () => {
+  const wide = size.replace("9000", "18000");
+  const end = `<w:p><w:pPr>${size}</w:pPr></w:p>`;
+  await viewer.load(documentFile(`${text("narrow")}${end}${text("wide")}${wide}`).slice().buffer);
+  expect(viewer.getScale()).toBeCloseTo(0.5);
+  viewer.setScale(1);
+  await open(text("another"));
+  // It was twice as wide as the viewer, and is so again.
+  expect(viewer.getScale()).toBeCloseTo(2);
+});
+
+test("text that is cut off is neither found nor selected", async () => {
+  const row = (height: number, lines: string) =>
+    `<w:tr><w:trPr><w:trHeight w:val="${height}" w:hRule="exact"/></w:trPr><w:tc><w:tcPr><w:tcW w:w="3000" w:type="dxa"/></w:tcPr>${lines}</w:tc></w:tr>`;
+  const table = `<w:tbl><w:tblPr><w:tblW w:w="3000" w:type="dxa"/></w:tblPr><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid>${row(230, text("seen line") + text("hidden line") + text("hidden line"))}</w:tbl>`;
+  await open(`${table}${text("a line below")}`);
+  expect(await viewer.findText("line")).toHaveLength(2);
+  expect(shownTexts().join()).not.toContain("hidden");
+});
+
+test("a comment stands beside what it is about, with its answers, and can be gone to", async () => {
+  const mark = (kind: string, id: number) => `<w:${kind} w:id="${id}"/>`;
+  const about = (id: number, what: string) =>
+    `<w:p>${mark("commentRangeStart", id)}<w:r><w:t>${what}</w:t></w:r>${mark("commentRangeEnd", id)}<w:r>${mark("commentReference", id)}</w:r></w:p>`;
+  const comments = [0, 1].map(
+    (id) =>
+      `<w:comment w:id="${id}" w:author="Ann"><w:p><w:r><w:t>Comment ${id}</w:t></w:r></w:p></w:comment>`,
+  );
+  viewer.destroy();
+  viewer = new DocxScrollViewer(container, { dpr: 1, comments: { connectors: {} }, onError });
+  const body = `${about(0, "first")}${pageBreak}${text("filler")}${pageBreak}${about(1, "third")}${size}`;
+  await viewer.load(documentFile(body, { comments: comments.join("") }).slice().buffer);
+  expect(await viewer.goToComment("7")).toBe(false);
+  expect(await viewer.goToComment("1")).toBe(true);
+  expect(viewer.getSelectionContext()).toMatchObject({ kind: "comment", pageIndex: 2 });
+  const card = () => container.querySelector(".ooxml-comment-card[aria-pressed=true]");
+  await expect.poll(() => card()?.textContent).toContain("Comment 1");
+  const tint = container.querySelector("[data-ooxml-comment-highlight][data-active=true]")!;
+  const marker = container.querySelector("[data-ooxml-comment-marker][aria-pressed=true]")!;
+  expect(marker.getAttribute("aria-controls")).toBe(card()!.id);
+  const { top, bottom, right } = tint.getBoundingClientRect();
+  expect((top + bottom) / 2).toBeCloseTo(150, -1);
+  expect(marker.getBoundingClientRect().left).toBeGreaterThan(right);
+
+  const pressed = card() as HTMLElement;
+  pressed.focus();
+  pressed.click();
+  expect(card()).toBeNull();
+  expect(document.activeElement?.textContent).toBe(pressed.textContent);
+});

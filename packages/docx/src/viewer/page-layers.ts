@@ -1,25 +1,34 @@
 // What lies over the picture of a page: its text, invisible but there to be selected, and
 // the marks of found text. Places are shares of the page, which survive zooming.
 
+import type { DocumentLink } from "@orvane/core/viewer/document-format";
+import type { FindHighlightColors } from "@orvane/core/viewer/document-viewer";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
+import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
 import type { Rect } from "../text/float-records.ts";
+import { intersectionOf } from "../text/rects.ts";
 
-export type PageHyperlink = NonNullable<PageRun["hyperlink"]>;
+type PageSize = Pick<LaidOutPage, "widthPt" | "heightPt">;
+
+/** Marks a layer whose text can be selected as that of a page. */
+export const selectionSurface = '[data-ooxml-selection-surface="docx"]';
 
 /** `pixelsPerPt` is that of the page as it was painted. */
-export function buildTextLayer(
+export function buildDocxTextLayer(
   layer: HTMLElement,
-  page: LaidOutPage,
+  page: PageSize & Pick<LaidOutPage, "pageIndex">,
   runs: readonly PageRun[],
   pixelsPerPt: number,
-  onHyperlink: (link: PageHyperlink) => void,
+  onHyperlink?: (link: DocumentLink) => void,
 ): void {
-  const spans: HTMLElement[] = [];
+  layer.dataset.ooxmlSelectionSurface = "docx";
+  layer.dataset.pageIndex = String(page.pageIndex);
   const pieces = joinWords(runs);
-  for (const [index, run] of pieces.entries()) {
+  const spans = pieces.map((run, index) => {
+    const { bounds, textBounds, scaleX, visibleBounds } = run;
     const span = layer.ownerDocument.createElement("span");
     span.textContent = run.text;
     // Letters between wider gaps are spread as they were painted.
@@ -27,40 +36,53 @@ export function buildTextLayer(
       "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +
       "color:transparent;cursor:text;pointer-events:all;transform-origin:0 0";
     if (run.font) span.style.font = inPixels(run.font, pixelsPerPt);
-    span.style.letterSpacing = `${run.letterSpacingPt * pixelsPerPt}px`;
+    span.style.letterSpacing = `${(run.letterSpacingPt / scaleX) * pixelsPerPt}px`;
     span.style.fontKerning = run.kerning;
     // Letters stand in the middle of their line's height; painted ones may stand lower.
-    const { bounds, textBounds } = run;
     const middlePt = textBounds.yPt + textBounds.heightPt / 2 - bounds.yPt;
     span.style.lineHeight = `${2 * middlePt * pixelsPerPt}px`;
-    place(span, page, run, bounds);
-    if (run.hyperlink) followOnClick(span, run.hyperlink, onHyperlink);
-    spans.push(span);
-    // Copied text breaks where the author's does, not where the page's size made it.
-    const { id, continuation } = run.paragraph;
+    place(span, page, run, bounds, scaleX);
+    if (visibleBounds) span.style.clipPath = insetOf(visibleBounds, bounds);
+    if (run.hyperlink && onHyperlink) followOnClick(span, run.hyperlink, onHyperlink);
+    const { id, continuation, paragraphId, source } = run.paragraph;
+    Object.assign(span.dataset, {
+      runIndex: index,
+      story: source.story,
+      storyInstance: source.storyInstance,
+      path: source.path.join("."),
+      ...(paragraphId !== undefined && { paragraphId }),
+    });
+    // Copied text breaks where the author's does, not where the page's size made it. Inside
+    // the span, the break is marked where the text ends.
     const next = pieces[index + 1];
     const endsParagraph = next ? next.paragraph.id !== id : !continuation.continuesOnNext;
-    if (endsParagraph) spans.push(layer.ownerDocument.createElement("br"));
-  }
+    if (endsParagraph) span.append(layer.ownerDocument.createElement("br"));
+    return span;
+  });
   layer.replaceChildren(...spans);
 }
 
 /** Every word is a run; an element for each would take longer than painting the page. */
 function joinWords(runs: readonly PageRun[]): PageRun[] {
   const joined: PageRun[] = [];
+  let pieces: string[] = [];
+  const close = () => {
+    const last = joined.at(-1);
+    if (last && pieces.length > 1) joined[joined.length - 1] = { ...last, text: pieces.join("") };
+  };
   for (const run of runs) {
     const last = joined.at(-1);
-    if (!last || !continues(last, run)) {
-      joined.push(run);
+    if (last && continues(last, run)) {
+      const widthPt = last.bounds.widthPt + run.bounds.widthPt;
+      joined[joined.length - 1] = { ...last, bounds: { ...last.bounds, widthPt } };
+      pieces.push(run.text);
       continue;
     }
-    const widthPt = last.bounds.widthPt + run.bounds.widthPt;
-    joined[joined.length - 1] = {
-      ...last,
-      text: last.text + run.text,
-      bounds: { ...last.bounds, widthPt },
-    };
+    close();
+    joined.push(run);
+    pieces = [run.text];
   }
+  close();
   return joined;
 }
 
@@ -71,60 +93,77 @@ function continues({ bounds, textBounds, ...last }: PageRun, run: PageRun): bool
     last.font !== "" &&
     last.font === run.font &&
     last.letterSpacingPt === run.letterSpacingPt &&
+    last.scaleX === run.scaleX &&
     last.kerning === run.kerning &&
     last.hyperlink === run.hyperlink &&
+    !last.visibleBounds &&
+    !run.visibleBounds &&
     textBounds.yPt === run.textBounds.yPt &&
     Math.abs(bounds.xPt + bounds.widthPt - run.bounds.xPt) < 0.01
   );
 }
 
-export interface HighlightColors {
-  readonly match?: string;
-  /** Of the match that the reader has stepped to. */
-  readonly active?: string;
-}
-
-export function buildHighlightLayer(
+export function buildDocxHighlightLayer(
   layer: HTMLElement,
-  page: LaidOutPage,
+  page: PageSize,
   runs: readonly PageRun[],
   highlights: readonly FindHighlight[],
-  colors: HighlightColors = {},
+  colors: FindHighlightColors = {},
 ): void {
   const { match = "rgba(255, 214, 0, 0.42)", active = "rgba(255, 140, 0, 0.55)" } = colors;
   layer.replaceChildren();
   for (const { slices, active: isActive } of highlights) {
-    for (const { runIndex, start, end } of slices) {
-      const run = runs[runIndex];
-      const found = run?.clusterBoxes.filter((box) => box.start < end && box.end > start) ?? [];
-      if (!run || found.length === 0) continue;
-      const left = Math.min(...found.map(({ xPt }) => xPt));
-      const right = Math.max(...found.map(({ xPt, widthPt }) => xPt + widthPt));
+    for (const slice of slices) {
+      const run = runs[slice.runIndex];
+      const rect = run && sliceBounds(run, slice);
+      if (!run || !rect) continue;
       const mark = layer.ownerDocument.createElement("div");
       mark.style.cssText = "position:absolute;pointer-events:none;transform-origin:0 0";
       mark.style.background = isActive ? active : match;
-      const { textBounds } = run;
-      const xPt = textBounds.xPt + left;
-      place(mark, page, run, { ...textBounds, xPt, widthPt: right - left });
+      place(mark, page, run, rect);
       layer.append(mark);
     }
   }
 }
 
+/** What is seen of a part of a run; nothing when it is cut off. */
+export function sliceBounds(
+  { clusterBoxes, textBounds, visibleBounds }: PageRun,
+  { start, end }: Pick<MatchSlice, "start" | "end">,
+): Rect | undefined {
+  const found = clusterBoxes.filter((box) => box.start < end && box.end > start);
+  if (found.length === 0) return undefined;
+  const left = Math.min(...found.map(({ xPt }) => xPt));
+  const right = Math.max(...found.map(({ xPt, widthPt }) => xPt + widthPt));
+  const rect = { ...textBounds, xPt: textBounds.xPt + left, widthPt: right - left };
+  const seen = visibleBounds ? intersectionOf(rect, visibleBounds) : rect;
+  return seen.widthPt > 0 && seen.heightPt > 0 ? seen : undefined;
+}
+
+/** With a scale, what is inside is that much wider than it was laid out. */
 function place(
   element: HTMLElement,
-  { widthPt, heightPt }: LaidOutPage,
+  { widthPt, heightPt }: PageSize,
   { pointToPage }: PageRun,
   rect: Rect,
+  scaleX = 1,
 ): void {
   const { a, b, c, d, e, f } = pointToPage;
   const { style } = element;
   style.left = percentOf(a * rect.xPt + c * rect.yPt + e, widthPt);
   style.top = percentOf(b * rect.xPt + d * rect.yPt + f, heightPt);
-  style.width = percentOf(rect.widthPt, widthPt);
+  style.width = percentOf(rect.widthPt / scaleX, widthPt);
   style.height = percentOf(rect.heightPt, heightPt);
-  const isUpright = a === 1 && b === 0 && c === 0 && d === 1;
-  if (!isUpright) style.transform = `matrix(${a},${b},${c},${d},0,0)`;
+  const isPlain = a === 1 && b === 0 && c === 0 && d === 1 && scaleX === 1;
+  if (!isPlain) style.transform = `matrix(${a * scaleX},${b * scaleX},${c},${d},0,0)`;
+}
+
+function insetOf(part: Rect, { xPt, yPt, widthPt, heightPt }: Rect): string {
+  const top = percentOf(part.yPt - yPt, heightPt);
+  const left = percentOf(part.xPt - xPt, widthPt);
+  const bottom = percentOf(yPt + heightPt - part.yPt - part.heightPt, heightPt);
+  const right = percentOf(xPt + widthPt - part.xPt - part.widthPt, widthPt);
+  return `inset(${top} ${right} ${bottom} ${left})`;
 }
 
 function inPixels(font: string, pixelsPerPt: number): string {
@@ -133,8 +172,8 @@ function inPixels(font: string, pixelsPerPt: number): string {
 
 function followOnClick(
   span: HTMLElement,
-  link: PageHyperlink,
-  onHyperlink: (link: PageHyperlink) => void,
+  link: DocumentLink,
+  onHyperlink: (link: DocumentLink) => void,
 ): void {
   span.style.cursor = "pointer";
   span.title = link.kind === "external" ? link.url : "";

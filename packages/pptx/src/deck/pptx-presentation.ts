@@ -7,8 +7,9 @@ import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failu
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import type { Slide, SlideComment, SlideElement } from "@orvane/core/models/slide";
 import {
-  type LayoutPublication,
+  type LayoutCallbacks,
   LayoutPublications,
+  tellOfLayout,
 } from "@orvane/core/source/layout-publications";
 import {
   type ResourceMetrics,
@@ -20,18 +21,9 @@ import { renderSlide } from "../paint/render-slide.ts";
 import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
 import { resolveSlideLink } from "./slide-links.ts";
 
-export interface PptxLoadOptions extends OpenOptions {
+export interface PptxLoadOptions extends OpenOptions, LayoutCallbacks {
   /** The deck is loaded when its first slide is there; the others follow. */
   readonly progressiveLayout?: boolean;
-  onLayoutProgress?(progress: { readonly committedUnits: number }): void;
-  onLayoutPartial?(partial: { readonly availableUnits: number; readonly exact: boolean }): void;
-  /** With an error when the remaining slides cannot be had. */
-  onLayoutComplete?(error?: Error): void;
-}
-
-export interface SlidePublication extends LayoutPublication {
-  readonly availableSlides: number;
-  readonly slideCount: number;
 }
 
 export interface SlideFailure extends PartFailure {
@@ -46,7 +38,7 @@ export interface ElementBounds {
 
 export class PptxPresentation {
   readonly paintOptions: DeckPaintOptions;
-  readonly publications = new LayoutPublications<SlidePublication>();
+  readonly publications = new LayoutPublications();
   /** Holds the first failure of each slide. */
   readonly partFailureLog = new PartFailureLog<SlideFailure, number>(
     ({ slideIndex }) => slideIndex,
@@ -55,6 +47,7 @@ export class PptxPresentation {
   readonly #opened: OpenDeck;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #slides: Slide[] = [];
+  #layoutFailure: Error | undefined;
   #isDestroyed = false;
 
   static async load(
@@ -74,7 +67,8 @@ export class PptxPresentation {
     try {
       const opened = await openDeck(source, options, policy, recorder);
       deck = new PptxPresentation(opened, recorder);
-      tellOfLayout(deck, options);
+      const opening = deck;
+      tellOfLayout(opening, () => opening.availableSlideCount, options);
       deck.#readSlides();
       await (options.progressiveLayout ? deck.publications.begun : deck.publications.ended);
       recorder.succeed({ slides: deck.slideCount });
@@ -113,6 +107,11 @@ export class PptxPresentation {
     return this.#slides.length === this.slideCount;
   }
 
+  /** Why the remaining slides cannot be had. */
+  get layoutFailure(): Error | undefined {
+    return this.#layoutFailure;
+  }
+
   /** Fails when the remaining slides cannot be had. */
   waitUntilLayoutComplete(): Promise<void> {
     return this.publications.ended;
@@ -143,6 +142,11 @@ export class PptxPresentation {
     elementIds: readonly string[],
   ): Promise<ElementBounds[]> {
     if (!this.#slides[index]) await this.waitUntilLayoutComplete();
+    return this.elementBounds(index, elementIds);
+  }
+
+  /** The same of a slide that is available; nothing of others. */
+  elementBounds(index: number, elementIds: readonly string[]): ElementBounds[] {
     const elements = this.#slides[index]?.elements ?? [];
     return elements.flatMap(({ id, x, y, width, height, rotation }) =>
       id !== undefined && elementIds.includes(id)
@@ -226,29 +230,8 @@ export class PptxPresentation {
   }
 
   #publish(error?: Error): void {
-    const { slideCount, availableSlideCount: availableSlides, layoutComplete: complete } = this;
-    const failure = error && { error };
-    this.publications.publish({
-      availableSlides,
-      slideCount,
-      exact: complete,
-      complete,
-      ...failure,
-    });
+    this.#layoutFailure = error;
+    const { layoutComplete: complete } = this;
+    this.publications.publish({ exact: complete, complete, ...(error && { error }) });
   }
-}
-
-function tellOfLayout(
-  { publications }: PptxPresentation,
-  { onLayoutProgress, onLayoutPartial, onLayoutComplete }: PptxLoadOptions,
-): void {
-  publications.subscribe(
-    ({ availableSlides, exact, complete, error }) => {
-      if (error) return onLayoutComplete?.(error);
-      onLayoutProgress?.({ committedUnits: availableSlides });
-      if (complete) onLayoutComplete?.();
-      else onLayoutPartial?.({ availableUnits: availableSlides, exact });
-    },
-    (error) => console.error("[ooxml] layout callback failed:", error),
-  );
 }

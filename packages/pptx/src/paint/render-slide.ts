@@ -3,16 +3,9 @@
 // one go, so that it never shows a slide that is half done or was overtaken.
 
 import { beginPaint, type PaintCanvas } from "@orvane/core/canvas/paint-turns";
-import {
-  errorPlaceholderToWire,
-  normalizeErrorPlaceholder,
-  resolveErrorPlaceholderText,
-} from "@orvane/core/errors/placeholder-option";
+import { prepareUnitError } from "@orvane/core/errors/prepare-unit-error";
 import { withImageLease } from "@orvane/core/image/decoded-image-cache";
-import { createLazyLoader } from "@orvane/core/lazy-module";
 import type { Slide } from "@orvane/core/models/slide";
-import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
-import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
 import type { SlideTextRunReport } from "./element-text-run.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
 import { layOutSheet, openCanvas, type Sheet } from "./sheet.ts";
@@ -42,28 +35,17 @@ export async function renderSlide<Canvas extends PaintCanvas>(
   return canvas;
 }
 
-const errorPainter = createLazyLoader(async () => {
-  const { parseErrorPlaceholder } = await import("@orvane/core/errors/slide-error-painter");
-  return parseErrorPlaceholder({ clampPartFailureMessage, graphemeClusterOffsets });
-});
-
 async function prepareErrorPlaceholder(
-  { index, slideNumber }: Slide,
-  parseError: string,
+  { index: slideIndex, slideNumber }: Slide,
+  message: string,
   { width, height }: Sheet,
   { errorPlaceholder, errorPlaceholderText }: RenderSlideOptions,
 ): Promise<SlidePainter> {
-  const context = Object.freeze({
-    kind: "slide",
-    slideIndex: index,
-    slideNumber,
-    message: clampPartFailureMessage(parseError),
-  });
-  const wire =
-    errorPlaceholderText ??
-    errorPlaceholderToWire(
-      resolveErrorPlaceholderText(normalizeErrorPlaceholder(errorPlaceholder), context),
-    );
-  const paintError = await errorPainter.load();
-  return (target) => paintError(target, width, height, slideNumber, parseError, wire);
+  const paintError = await prepareUnitError(
+    { kind: "slide", slideIndex, slideNumber, message },
+    `Slide ${slideNumber} could not be displayed`,
+    errorPlaceholder,
+    errorPlaceholderText,
+  );
+  return (target) => paintError(target, width, height);
 }

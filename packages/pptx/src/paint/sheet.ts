@@ -10,6 +10,8 @@ import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
 export interface SheetOptions {
   /** CSS pixels; without it as wide as the canvas is shown. */
   readonly width?: number | undefined;
+  /** Given together with a width, both are kept as they are. */
+  readonly height?: number | undefined;
   readonly dpr?: number | undefined;
 }
 
@@ -27,13 +29,19 @@ export function layOutSheet(
   canvas: PaintCanvas,
   slideWidth: number,
   slideHeight: number,
-  { width, dpr = defaultDevicePixelRatio() }: SheetOptions,
+  { width, height, dpr = defaultDevicePixelRatio() }: SheetOptions,
 ): Sheet {
   const shownWidth = "offsetWidth" in canvas ? canvas.offsetWidth : 0;
   const wanted = width ?? (shownWidth || defaultWidth);
   const scale = wanted / slideWidth;
-  const size = { width: Math.round(wanted), height: Math.round(slideHeight * scale) };
-  const devicePixels = fitWithinLimits({ width: size.width * dpr, height: size.height * dpr });
+  const size =
+    height === undefined
+      ? { width: Math.round(wanted), height: Math.round(slideHeight * scale) }
+      : { width: wanted, height };
+  const devicePixels = fitWithinLimits({
+    width: Math.round(size.width * dpr),
+    height: Math.round(size.height * dpr),
+  });
   return { ...size, scale, devicePixels, pixelRatio: devicePixels.width / size.width };
 }
 

@@ -1,55 +1,53 @@
 // Draws the comments of a slide: numbered marks on it, and cards in the margin beside it.
 // Fetched when a viewer is to show comments.
 
-import type { SlideComment } from "@orvane/core/models/slide";
-import { buildCommentCards, type CardThread } from "@orvane/core/viewer/comments/comment-cards";
+import {
+  buildCommentCards,
+  type CardThread,
+  previewReadOnlyCommentMargin,
+} from "@orvane/core/viewer/comments/comment-cards";
+import {
+  buildReadOnlyCommentDecoration,
+  projectReadOnlyCommentMarginScroll,
+} from "@orvane/core/viewer/comments/comment-connectors";
 import { type CommentGeometry, relativeRect } from "@orvane/core/viewer/comments/comment-geometry";
 import { createCommentMarker } from "@orvane/core/viewer/comments/comment-marker";
 import { installCommentUiStyles } from "@orvane/core/viewer/comments/comment-styles";
 import { buildCommentThreads } from "@orvane/core/viewer/comments/comment-threads";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
-import type { ElementBounds } from "../deck/pptx-presentation.ts";
-import { commentTarget, isShownComment, pptxCommentId } from "./comment-places.ts";
+import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comments";
+import type { PptxPresentation } from "../deck/pptx-presentation.ts";
+import {
+  anchoredElementIds,
+  commentTarget,
+  isShownComment,
+  pptxCommentId,
+} from "./comment-places.ts";
 
-export { previewReadOnlyCommentMargin } from "@orvane/core/viewer/comments/comment-cards";
-export {
-  buildReadOnlyCommentDecoration,
-  projectReadOnlyCommentMarginScroll,
-} from "@orvane/core/viewer/comments/comment-connectors";
-
-export interface SlideCommentLayers {
-  readonly wrapper: HTMLElement;
-  readonly markerLayer: HTMLElement;
-  readonly margin: HTMLElement | undefined;
-}
-
-export interface SlideCommentContent {
-  readonly slideIndex: number;
-  readonly slideWidth: number;
-  readonly slideHeight: number;
-  readonly comments: readonly SlideComment[];
-  /** Of the elements that comments belong to. */
-  readonly elements: readonly ElementBounds[];
-  readonly includeResolved: boolean;
-}
-
-export interface SlideCommentLook {
-  readonly activeId: string | undefined;
-  readonly zoom: number;
-  readonly cardWidth: number;
-  readonly showsMarkers: boolean;
-  readonly onSetActive: (id: string, active: boolean) => void;
-  readonly onScroll: (() => void) | undefined;
+export function createCommentRuntime(deck: () => PptxPresentation | undefined): CommentRuntime {
+  return {
+    buildReadOnlyCommentDecoration,
+    previewReadOnlyCommentMargin,
+    projectReadOnlyCommentMarginScroll,
+    drawComments: (slot, look) => {
+      const shown = deck();
+      return shown && buildPptxCommentMargin(slot, shown, look);
+    },
+  };
 }
 
 /** Where everything lies, in CSS pixels from the slide's corner. */
 export function buildPptxCommentMargin(
-  { wrapper, markerLayer, margin }: SlideCommentLayers,
-  { slideIndex, slideWidth, slideHeight, comments, elements, includeResolved }: SlideCommentContent,
-  { showsMarkers, cardWidth, ...look }: SlideCommentLook,
+  { unit, wrapper, comments: { markerLayer, margin } }: UnitSlot,
+  deck: PptxPresentation,
+  { showsMarkers, cardWidth, includeResolved, ...look }: CommentLook,
 ): CommentGeometry {
+  const { slideWidth, slideHeight } = deck;
+  const comments = deck.getComments(unit);
+  const elements = deck.elementBounds(unit, anchoredElementIds(comments));
   installCommentUiStyles(wrapper.ownerDocument);
-  markerLayer.replaceChildren();
+  markerLayer?.replaceChildren();
   const { clientWidth, clientHeight } = wrapper;
   const threads = buildCommentThreads(comments)
     .filter(({ root }) => isShownComment(root, includeResolved))
@@ -57,7 +55,7 @@ export function buildPptxCommentMargin(
       const { x, y } = commentTarget(thread.root, elements) ?? { x: 0, y: 0 };
       return {
         ...thread,
-        occurrenceKey: pptxCommentId(slideIndex, comments.indexOf(thread.root)),
+        occurrenceKey: pptxCommentId(unit, comments.indexOf(thread.root)),
         place: { x: (x / slideWidth) * clientWidth, y: (y / slideHeight) * clientHeight },
       };
     });
@@ -73,7 +71,7 @@ export function buildPptxCommentMargin(
       });
       marker.style.left = percentOf(place.x, clientWidth);
       marker.style.top = percentOf(place.y, clientHeight);
-      markerLayer.append(marker);
+      markerLayer?.append(marker);
     }
   }
   const cardThreads = threads.map(

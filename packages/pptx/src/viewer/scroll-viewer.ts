@@ -1,18 +1,30 @@
 // Shows all slides of a deck in one list that scrolls and zooms.
 
+import type { Slide } from "@orvane/core/models/slide";
+import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
+import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { WaitList } from "@orvane/core/viewer/slot-pool";
+import type { UnitListOptions } from "@orvane/core/viewer/unit-list";
+import { UnitListViewer } from "@orvane/core/viewer/unit-list-viewer";
 import type { ScrollOptions } from "@orvane/core/viewer/viewport-navigator";
-import { VisibleIndexNotifier } from "@orvane/core/viewer/visible-index";
+import { visibleCount } from "@orvane/core/viewer/visible-index";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
-import { anchoredElementIds, commentSelectionContext, commentTarget } from "./comment-places.ts";
-import { DeckViewer, type SlideSurface } from "./deck-viewer.ts";
-import type { HiddenSlideMode } from "./shown-slides.ts";
-import type { SelectionContextOptions, SlideSelectionContext } from "./slide-context.ts";
-import type { SlideFinder } from "./slide-finder.ts";
-import { SlideList, type SlideListOptions } from "./slide-list.ts";
-import type { SlideSelection } from "./slide-selection.ts";
+import {
+  anchoredElementIds,
+  commentIndexOf,
+  commentSelectionContext,
+  commentTarget,
+  pptxCommentId,
+} from "./comment-places.ts";
+import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
+import type { SlideSelectionContext } from "./slide-context.ts";
+import { emuPerCssPixel, SlideFormat, type SlideTypes } from "./slide-format.ts";
+import { SlideMedia } from "./slide-media.ts";
+import type { SlideViewerOptions } from "./viewer-options.ts";
 
-export interface PptxScrollViewerOptions extends SlideListOptions {
+export interface PptxScrollViewerOptions extends SlideViewerOptions, UnitListOptions {
+  /** How many slides beyond the visible ones can be played; 1 by default. */
+  readonly mediaOverscan?: number;
   /** Also told when more slides have been read. */
   readonly onVisibleSlideChange?: (
     topSlide: number,
@@ -21,12 +33,11 @@ export interface PptxScrollViewerOptions extends SlideListOptions {
   ) => void;
 }
 
-export class PptxScrollViewer extends DeckViewer<PptxScrollViewerOptions> {
-  protected readonly surface: SlideSurface;
-  protected readonly finder: SlideFinder;
-  protected readonly selection: SlideSelection;
-  readonly #list: SlideList;
-  readonly #visible: VisibleIndexNotifier;
+export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewerOptions> {
+  readonly #slides: SlideFormat;
+  readonly #shown: ShownSlides;
+  /** Of the slides that can be played. */
+  readonly #media = new Map<UnitSlot, SlideMedia>();
   /** Counts the comments that were asked for; only the last is shown. */
   #navigation = 0;
 
@@ -36,37 +47,18 @@ export class PptxScrollViewer extends DeckViewer<PptxScrollViewerOptions> {
     options: PptxScrollViewerOptions = {},
     borrowed?: PptxPresentation,
   ) {
-    if (container.tagName === "CANVAS") {
-      throw new Error(
+    const format = new SlideFormat(options);
+    const places = new ShownSlides();
+    super({
+      ...{ name: "PptxScrollViewer", container, options, format, places, borrowed },
+      onVisibleUnitChange: options.onVisibleSlideChange,
+      borrowedMessage:
+        "PptxScrollViewer.load() is unsupported on a Viewer created by fromPresentation(); the borrowed presentation is already loaded.",
+      canvasMessage:
         "PptxScrollViewer takes a container element (e.g. a <div>), not a <canvas> — the viewer creates and manages its own canvases. Pass a block container; for the single-slide canvas API use PptxViewer.",
-      );
-    }
-    super("PptxScrollViewer", options, borrowed);
-    this.#visible = new VisibleIndexNotifier((...notice) =>
-      options.onVisibleSlideChange?.(...notice),
-    );
-    this.#list = new SlideList(container, options, {
-      errors: this.errors,
-      deck: () => this.deck,
-      wantsRuns: () => this.finder.isActive,
-      onPainted: (slide, slot, runs) => this.commitText(slide, slot, runs),
-      redrawOutline: (slide, slot) => this.selection.redrawOutlineForSlot(slide, slot),
-      onActiveChange: () => this.selection.invalidateElementContext(),
-      onMounted: () => this.#publishTopSlide(),
     });
-    const { viewport, stack, shown } = this.#list;
-    const { width, height } = stack;
-    this.surface = { ...viewport, slots: () => this.#list.slots, width, height };
-    this.finder = this.createFinder({
-      beforeSearch: () => this.#list.refreshPlaces(),
-      isSearched: (slide) => shown.positionOf(slide) !== undefined,
-      reveal: (slide) => this.scrollToSlide(slide),
-    });
-    this.selection = this.createSelection();
-    if (borrowed) {
-      this.follow(borrowed);
-      this.relayout();
-    }
+    this.#slides = format;
+    this.#shown = places;
   }
 
   /** A viewer of a deck that is loaded already, and that stays the caller's. */
@@ -75,34 +67,50 @@ export class PptxScrollViewer extends DeckViewer<PptxScrollViewerOptions> {
     presentation: PptxPresentation,
     options?: PptxScrollViewerOptions,
   ): PptxScrollViewer {
-    return new PptxScrollViewer(container, options, presentation);
+    const viewer = new PptxScrollViewer(container, options, presentation);
+    viewer.relayout();
+    return viewer;
+  }
+
+  get slideCount(): number {
+    return this.unitCount;
+  }
+
+  /** The slides before this index can be shown. */
+  get availableSlideCount(): number {
+    return this.document?.availableSlideCount ?? 0;
+  }
+
+  /** The slides that are not hidden. */
+  get visibleSlideCount(): number {
+    const { document: deck } = this;
+    return deck ? visibleCount((slide) => deck.isHidden(slide), deck.slideCount) : 0;
   }
 
   get topVisibleSlide(): number {
-    return this.#list.topSlide;
+    return this.list.topUnit;
   }
 
   /** In place of a slide that is left out, shows the next one. */
   scrollToSlide(index: number, options?: ScrollOptions): void {
-    this.#list.goTo(index, false, options);
+    this.scrollToUnit(index, options);
   }
 
   /** Shows a comment and picks it; false when there is none, or it belongs to nothing any more. */
   async goToComment(slide: number, index: number, options?: ScrollOptions): Promise<boolean> {
     this.assertAlive();
     const navigation = ++this.#navigation;
-    const { deck } = this;
-    const isRead = deck && (await this.whenRead(deck, slide).catch(() => false));
+    const { document: deck } = this;
+    const isRead = deck && (await this.whenThere(deck, slide).catch(() => false));
     this.assertAlive();
     const comment = isRead ? deck.getComments(slide)[index] : undefined;
-    if (!deck || !comment) return false;
-    const elements = await deck.getElementBoundsByIds(slide, anchoredElementIds([comment]));
-    this.assertAlive();
+    if (!deck || !comment || navigation !== this.#navigation || deck !== this.document)
+      return false;
+    const elements = deck.elementBounds(slide, anchoredElementIds([comment]));
     const target = commentTarget(comment, elements);
-    const isWanted = navigation === this.#navigation && deck === this.deck;
-    if (!isWanted || !target || this.#list.shown.positionOf(slide) === undefined) return false;
-    this.#list.goToPoint(slide, target, options);
-    this.#list.comments.setActive({ slide, index });
+    if (!target || !this.#shown.has(slide)) return false;
+    this.list.goToPoint(slide, target.x / emuPerCssPixel, target.y / emuPerCssPixel, options);
+    this.list.comments?.setActive({ unit: slide, id: pptxCommentId(slide, index) });
     return true;
   }
 
@@ -111,81 +119,95 @@ export class PptxScrollViewer extends DeckViewer<PptxScrollViewerOptions> {
     options: SelectionContextOptions = {},
   ): SlideSelectionContext | undefined {
     const selected = super.getSelectionContext(options);
-    const { active } = this.#list.comments;
-    const comment = active && this.deck?.getComments(active.slide)[active.index];
+    const { activeComment } = this;
+    if (!activeComment) return selected;
+    const { unit: slide, id } = activeComment;
+    const index = commentIndexOf(id);
+    const comment = this.document?.getComments(slide)[index];
     if (!comment) return selected;
-    return commentSelectionContext(comment, active.slide, active.index, options.maxTextCharacters);
-  }
-
-  getScale(): number {
-    return this.#list.zoom.getScale();
-  }
-
-  setScale(scale: number): void {
-    this.#list.zoom.setScale(scale);
-  }
-
-  zoomIn(): void {
-    this.#list.zoom.zoomIn();
-  }
-
-  zoomOut(): void {
-    this.#list.zoom.zoomOut();
-  }
-
-  fitWidth(): void {
-    this.#list.zoom.fit("width");
-  }
-
-  fitPage(): void {
-    this.#list.zoom.fit("page");
-  }
-
-  relayout(): void {
-    this.#list.layOut();
+    return commentSelectionContext(comment, slide, index, options.maxTextCharacters);
   }
 
   get hiddenSlideMode(): HiddenSlideMode {
-    return this.#list.hiddenMode;
+    return this.#slides.hiddenMode;
   }
 
   /** Ends when the slides that look different are painted. */
   async setHiddenSlideMode(mode: HiddenSlideMode): Promise<void> {
     this.assertAlive();
-    const previous = this.#list.hiddenMode;
+    const previous = this.#slides.hiddenMode;
     if (mode === previous) return;
     if (mode === "skip" || previous === "skip") this.finder.clear();
+    this.#slides.hiddenMode = mode;
+    const { document: deck } = this;
+    if (!deck) return;
+    if (mode === "dim" || previous === "dim") this.list.unmount((slide) => deck.isHidden(slide));
+    this.#shown.update(deck, mode);
     const paints: WaitList = [];
-    this.#list.setHiddenMode(mode, paints);
+    this.list.layOut(paints);
     await Promise.all(paints);
   }
 
-  protected open(): Promise<unknown> {
-    const paints: WaitList = [];
-    this.#list.layOut(paints);
-    return Promise.all(paints);
+  override relayout(): void {
+    this.#updatePlaces();
+    super.relayout();
   }
 
-  protected clear(): void {
-    this.#list.clear();
-    this.#visible.resetIndex();
+  protected override open(): Promise<unknown> {
+    this.#updatePlaces();
+    return super.open();
   }
 
-  protected onSlidesRead(failure: Error | undefined): void {
-    this.#list.showAvailable(failure);
-    this.#publishTopSlide();
+  protected override clear(): void {
+    super.clear();
+    this.#shown.forget();
   }
 
-  protected followLink(slide: number, backwards: boolean): void {
-    this.#list.goTo(slide, backwards);
+  protected override onUnits(): void {
+    // Slides that are hidden lose their place when they are read.
+    if (this.#updatePlaces()) this.list.layOut();
+    this.list.refresh();
+    this.onMounted();
   }
 
-  protected leavePage(): void {
-    this.#list.destroy();
+  protected override onMounted(): void {
+    super.onMounted();
+    this.#syncMedia();
   }
 
-  #publishTopSlide(): void {
-    const topIndex = this.#list.topSlide;
-    this.#visible.publish({ topIndex }, this.slideCount, this.layoutComplete);
+  protected override onRecycled(slot: UnitSlot): void {
+    this.#releaseMedia(slot);
   }
+
+  #updatePlaces(): boolean {
+    const { document: deck } = this;
+    return deck !== undefined && this.#shown.update(deck, this.#slides.hiddenMode);
+  }
+
+  #syncMedia(): void {
+    const { document: deck } = this;
+    const { enableMediaPlayback, mediaOverscan = 1 } = this.options;
+    if (!enableMediaPlayback || !deck) return;
+    const slots = [...this.list.slots].filter(([slide]) => hasMedia(deck.slideAt(slide)));
+    if (slots.length === 0) return;
+    const near = this.list.placesNear(mediaOverscan);
+    for (const [slide, slot] of slots) {
+      const place = this.#shown.nearestPlace(slide);
+      if (place < near.start || place > near.end) {
+        this.#releaseMedia(slot);
+      } else if (!this.#media.has(slot)) {
+        const onError = (error: unknown) => this.errors.report(error);
+        this.#media.set(slot, new SlideMedia(deck, slide, slot.wrapper, onError));
+      }
+    }
+  }
+
+  #releaseMedia(slot: UnitSlot): void {
+    this.#media.get(slot)?.destroy();
+    this.#media.delete(slot);
+  }
+}
+
+function hasMedia(slide: Slide | undefined): boolean {
+  return slide?.elements.some(({ type }) => type === "media") ?? false;
 }

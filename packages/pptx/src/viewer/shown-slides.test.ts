@@ -8,25 +8,25 @@ const deck = (hidden: readonly number[], availableSlideCount = 5): SlideFacts =>
 });
 
 function listed(shown: ShownSlides): number[] {
-  return Array.from({ length: shown.count }, (_, position) => shown.slideAt(position));
+  return Array.from({ length: shown.count }, (_, position) => shown.unitAt(position));
 }
 
 test.each([
-  ["hidden slides are left out", [1, 3], [0, 2, 4], [0, undefined, 1, undefined, 2]],
-  ["at the ends as well", [0, 1, 4], [2, 3], [undefined, undefined, 0, 1, undefined]],
-  ["unless there are no others", [0, 1, 2, 3, 4], [0, 1, 2, 3, 4], [0, 1, 2, 3, 4]],
-])("%s", (_name, hidden, slides, positions) => {
+  ["hidden slides are left out", [1, 3], [0, 2, 4]],
+  ["at the ends as well", [0, 1, 4], [2, 3]],
+  ["unless there are no others", [0, 1, 2, 3, 4], [0, 1, 2, 3, 4]],
+])("%s", (_name, hidden, slides) => {
   const shown = new ShownSlides();
   shown.update(deck(hidden), "skip");
   expect(listed(shown)).toEqual(slides);
-  expect([0, 1, 2, 3, 4].map((slide) => shown.positionOf(slide))).toEqual(positions);
+  expect([0, 1, 2, 3, 4].filter((slide) => shown.has(slide))).toEqual(slides);
 });
 
 test("a hidden slide is stood in for by the next one, or the one before", () => {
   const shown = new ShownSlides();
   shown.update(deck([0, 1, 4]), "skip");
   const nearest = (backwards: boolean) =>
-    [0, 1, 2, 3, 4].map((slide) => shown.slideAt(shown.nearestPosition(slide, backwards)));
+    [0, 1, 2, 3, 4].map((slide) => shown.unitAt(shown.nearestPlace(slide, backwards)));
   expect(nearest(false)).toEqual([2, 2, 2, 3, 3]);
   expect(nearest(true)).toEqual([2, 2, 2, 3, 3]);
   shown.forget();

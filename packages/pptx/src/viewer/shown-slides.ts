@@ -2,13 +2,14 @@
 // that are still being read count as shown, so places move when such a slide turns out
 // to be hidden. A deck of hidden slides only is listed whole.
 
+import type { UnitPlaces } from "@orvane/core/viewer/unit-list";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 
 export type HiddenSlideMode = "show" | "skip" | "dim";
 
 export type SlideFacts = Pick<PptxPresentation, "slideCount" | "availableSlideCount" | "isHidden">;
 
-export class ShownSlides {
+export class ShownSlides implements UnitPlaces {
   /** The hidden slides that are known, in order. */
   #hidden: readonly number[] = [];
   /** The first slide that was not asked yet. */
@@ -48,20 +49,18 @@ export class ShownSlides {
     this.#isSkipping = false;
   }
 
-  slideAt(position: number): number {
+  unitAt(position: number): number {
     if (!this.#isSkipping) return position;
     return position + this.#countHidden((slide, before) => slide - before <= position);
   }
 
-  /** Nothing for a slide that is left out. */
-  positionOf(slide: number): number | undefined {
-    if (!this.#isSkipping) return slide;
-    const before = this.#hiddenBefore(slide);
-    return this.#hidden[before] === slide ? undefined : slide - before;
+  has(slide: number): boolean {
+    if (slide >= this.#slideCount) return false;
+    return !this.#isSkipping || this.#hidden[this.#hiddenBefore(slide)] !== slide;
   }
 
   /** For a slide that is left out, the next shown one, or the one before it. */
-  nearestPosition(slide: number, backwards = false): number {
+  nearestPlace(slide: number, backwards = false): number {
     if (!this.#isSkipping) return slide;
     const before = this.#hiddenBefore(slide);
     const next = slide - before;

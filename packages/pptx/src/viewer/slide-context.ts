@@ -3,12 +3,13 @@
 
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Slide, SlideElement, TextBody } from "@orvane/core/models/slide";
+import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import type { OutlineRect } from "@orvane/core/viewer/element-layer";
 import type { ElementBounds, PptxPresentation } from "../deck/pptx-presentation.ts";
 import { elementContainsPoint } from "../paint/element-hit.ts";
+import type { TableExtent } from "../paint/paint-table.ts";
 import { elementTextBodies } from "../text/slide-equations.ts";
 import type { SlideCommentContext } from "./comment-places.ts";
-import type { TableExtents } from "./slide-painter.ts";
 
 export interface SlideElementPlace {
   readonly slideIndex: number;
@@ -33,10 +34,6 @@ export interface SlideTextContext {
 
 export type SlideSelectionContext = SlideTextContext | SlideElementContext | SlideCommentContext;
 
-export interface SelectionContextOptions {
-  readonly maxTextCharacters?: number | undefined;
-}
-
 export const maxElementContextCharacters = 4000;
 
 /** The uppermost element at the point. The tolerance is EMU too. */
@@ -45,7 +42,7 @@ export function hitTestSlideElement(
   slideIndex: number,
   point: Point,
   { tolerance = 0, maxTextCharacters }: SelectionContextOptions & { readonly tolerance?: number },
-  tableExtents?: TableExtents,
+  tableExtents?: ReadonlyMap<number, TableExtent>,
 ): SlideElementContext | undefined {
   const slide = presentation.slideAt(slideIndex);
   if (!slide) return undefined;

@@ -39,6 +39,7 @@ export function buildCommentCards(
     const isActive = thread.occurrenceKey === activeId;
     cards.set(thread.occurrenceKey, createCard(stack, thread, isActive, onSetActive));
   }
+  const { scrollTop } = margin;
   margin.replaceChildren(stack);
   margin.onscroll = onScroll ?? null;
 
@@ -50,6 +51,8 @@ export function buildCommentCards(
     bottom = top + card.offsetHeight + cardGap;
   }
   stack.style.height = `${bottom}px`;
+  // The reader stays where they were among the cards.
+  margin.scrollTop = scrollTop;
   return cards;
 }
 

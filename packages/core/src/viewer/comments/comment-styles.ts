@@ -13,6 +13,13 @@ const styles = `
 .ooxml-comment-byline { font-size: 0.85em; opacity: 0.75; }
 .ooxml-comment-author { font-weight: 600; margin-inline-end: 0.5em; }
 .ooxml-comment-text { white-space: pre-wrap; overflow-wrap: anywhere; }
+.ooxml-comment-highlight {
+  position: absolute; background: color-mix(in srgb, var(--ooxml-comment-author-accent) 18%, transparent);
+  border-bottom: 1px solid var(--ooxml-comment-author-accent); box-sizing: border-box;
+}
+.ooxml-comment-highlight[data-active="true"] {
+  background: color-mix(in srgb, var(--ooxml-comment-author-accent) 36%, transparent);
+}
 .ooxml-comment-marker {
   position: absolute; box-sizing: border-box; padding: 0; border: 2px solid #fff; border-radius: 50%;
   background: var(--ooxml-comment-author-accent); color: #fff; font: 600 0.75em system-ui, sans-serif;

@@ -1,4 +1,4 @@
-// Stands in place of a slide that could not be read. Loaded when one is met.
+// Stands in place of a page or slide that cannot be shown. Loaded when one is met.
 
 import { type ErrorPlaceholderWire, resolvedFromWire } from "./placeholder-option.ts";
 import { type Context2d, paintPlaceholder } from "./placeholder-painter.ts";
@@ -7,11 +7,11 @@ import { createErrorPlaceholderText, type ErrorTextTools } from "./placeholder-t
 export function parseErrorPlaceholder(tools: ErrorTextTools) {
   const writer = createErrorPlaceholderText(tools);
 
-  return function paintSlideError(
+  return function paintUnitError(
     context: Context2d,
     width: number,
     height: number,
-    slideNumber: number,
+    title: string,
     message: string,
     wire?: ErrorPlaceholderWire,
   ): void {
@@ -25,7 +25,7 @@ export function parseErrorPlaceholder(tools: ErrorTextTools) {
       height,
       sign: { size: Math.max(18, 0.14 * side), y: 0.34 * height },
       title: {
-        text: writer.errorPlaceholderTitle(text, `Slide ${slideNumber} could not be displayed`),
+        text: writer.errorPlaceholderTitle(text, title),
         size: Math.max(11, 0.045 * side),
         maxWidth,
         y: 0.52 * height,

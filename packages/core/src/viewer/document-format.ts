@@ -1,0 +1,145 @@
+// What the viewers ask about one kind of documents. Units are its pages or slides, counted
+// from 0; lengths are CSS pixels.
+
+import type { PartFailure, PartFailures } from "../errors/part-failure-log.ts";
+import type { LayoutPublications } from "../source/layout-publications.ts";
+import type { ResourceMetrics } from "../worker/resource-metrics.ts";
+import type { SlotRender } from "./canvas-slot-renderer.ts";
+import type { ViewerDocument } from "./document-owner.ts";
+import type { OutlineRect } from "./element-layer.ts";
+import type { FindHighlight, FindHooks } from "./find-controller.ts";
+import type { MeasureFactory } from "./find-highlights.ts";
+import type { SlotFeatures, UnitSlot } from "./page-slot.ts";
+import type { TextRun } from "./text-matcher.ts";
+import type { CommentFormat } from "./unit-comments.ts";
+import type { ContentSize } from "./zoom-steps.ts";
+
+/** A document that may still be on its way. */
+export interface ShownDocument extends ViewerDocument {
+  readonly publications: LayoutPublications;
+  readonly layoutComplete: boolean;
+  /** Why the rest will not come. */
+  readonly layoutFailure: Error | undefined;
+  /** Fails when the rest cannot be had. */
+  waitUntilLayoutComplete(): Promise<void>;
+  getResourceMetrics(): ResourceMetrics | undefined;
+}
+
+export type DocumentLink =
+  | { readonly kind: "external"; readonly url: string }
+  | { readonly kind: "internal"; readonly ref: string };
+
+export interface LinkTarget<Link> {
+  /** With what is known of its target. */
+  readonly link: Link;
+  /** Where it leads within the document; nowhere, or not yet, without it. */
+  readonly unit?: number | undefined;
+  /** Where that unit is left out, the one before it is meant. */
+  readonly backwards?: boolean | undefined;
+}
+
+/** The records of a format. */
+export interface FormatTypes {
+  readonly failure: PartFailure;
+  readonly document: ShownDocument;
+  /** A piece of text as it was painted. */
+  readonly run: TextRun;
+  /** A unit as the viewer's users know it. */
+  readonly location: object;
+  readonly link: DocumentLink;
+  /** An element that the reader has clicked. */
+  readonly element: unknown;
+  /** What the reader has selected. */
+  readonly context: { readonly kind: string };
+}
+
+export interface SelectionContextOptions {
+  readonly maxTextCharacters?: number | undefined;
+}
+
+/** A unit that is on the page, with its size there. */
+export interface ShownUnit {
+  readonly unit: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface DocumentFormat<Types extends FormatTypes>
+  extends Pick<FindHooks<Types["run"], unknown>, "startsPassage" | "acceptMatch"> {
+  load(source: string | ArrayBuffer, signal: AbortSignal): Promise<Types["document"]>;
+  /** Also those that are still to come, if their number is known. */
+  unitCount(document: Types["document"]): number;
+  /** At zoom 1. */
+  sizeOf(document: Types["document"], unit: number): ContentSize;
+  /**
+   * What there is to paint: another value when the unit has changed, and nothing while it is
+   * still to come. For units that will not come it is the failure.
+   */
+  contentOf(document: Types["document"], unit: number): unknown;
+  paint(
+    document: Types["document"],
+    render: SlotRender,
+    onRun: ((run: Types["run"]) => void) | undefined,
+    onError: (error: unknown) => void,
+  ): Promise<unknown>;
+  /** The text of a unit that is so wide. */
+  collectRuns(
+    document: Types["document"],
+    unit: number,
+    width: number,
+  ): Promise<readonly Types["run"][]>;
+  locationOf(unit: number): Types["location"];
+  failuresOf(document: Types["document"]): PartFailures<Types["failure"]>;
+  failureKey(failure: Types["failure"]): unknown;
+  createLoading?: SlotFeatures["createLoading"];
+
+  /** Lays the text of a unit over its picture, to be selected and followed. */
+  buildTextLayer(
+    document: Types["document"],
+    layer: HTMLElement,
+    shown: ShownUnit,
+    runs: readonly Types["run"][],
+    measure: MeasureFactory,
+    onLink: ((link: Types["link"]) => void) | undefined,
+  ): void;
+  /** Marks found text. */
+  buildHighlightLayer(
+    document: Types["document"],
+    layer: HTMLElement,
+    shown: ShownUnit,
+    runs: readonly Types["run"][],
+    highlights: readonly FindHighlight[],
+    measure: MeasureFactory,
+  ): void;
+
+  /** For a link on the given unit. */
+  findTarget(
+    document: Types["document"],
+    link: Types["link"],
+    unit: number,
+  ): LinkTarget<Types["link"]>;
+
+  readonly comments?:
+    | ((document: () => Types["document"] | undefined) => CommentFormat)
+    | undefined;
+  /** The element at a point that is given in fractions of the slot's unit. */
+  hitTest(
+    document: Types["document"],
+    slot: UnitSlot,
+    x: number,
+    y: number,
+  ): Types["element"] | undefined;
+  /** Nothing when the element lies on another unit. */
+  outline(
+    document: Types["document"],
+    unit: number,
+    element: Types["element"],
+  ): OutlineRect | undefined;
+  elementContext(element: Types["element"], options: SelectionContextOptions): Types["context"];
+  /** Nothing unless text inside the root is selected. */
+  textContext(
+    root: HTMLElement,
+    selection: Selection | null,
+    options: SelectionContextOptions,
+  ): Types["context"] | undefined;
+}

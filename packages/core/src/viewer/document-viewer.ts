@@ -1,0 +1,321 @@
+// What all viewers of paged documents have in common: the document that they show, and all
+// that can be asked about it. How its units are put on the page is the matter of each viewer.
+
+import { PartFailureDispatcher } from "../errors/part-failure-dispatcher.ts";
+import {
+  type ErrorPlaceholderOption,
+  normalizeErrorPlaceholder,
+} from "../errors/placeholder-option.ts";
+import type { LayoutCallbacks, LayoutPublication } from "../source/layout-publications.ts";
+import type { ResourceMetrics } from "../worker/resource-metrics.ts";
+import type { SlotRender } from "./canvas-slot-renderer.ts";
+import type { DocumentFormat, FormatTypes, SelectionContextOptions } from "./document-format.ts";
+import { DocumentOwner } from "./document-owner.ts";
+import { ElementContextController, type ElementContextOptions } from "./element-context.ts";
+import { ErrorRouter } from "./error-router.ts";
+import { openExternalHyperlink } from "./external-link.ts";
+import type { FindMatch } from "./find-controller.ts";
+import type { UnitSlot } from "./page-slot.ts";
+import type { FindOptions } from "./text-matcher.ts";
+import { UnitFinder } from "./unit-finder.ts";
+import { ViewerLoader } from "./viewer-loader.ts";
+
+/** CSS colours. */
+export interface FindHighlightColors {
+  readonly match?: string;
+  /** Of the match that the reader has stepped to. */
+  readonly active?: string;
+}
+
+export interface DocumentViewerOptions<Types extends FormatTypes>
+  extends ElementContextOptions<Types["context"]>,
+    LayoutCallbacks {
+  /** On by default. */
+  readonly enableHyperlinks?: boolean | undefined;
+  readonly findHighlightColors?: FindHighlightColors | undefined;
+  /** Stands in place of what cannot be read. */
+  readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
+  /** Takes the place of what the viewer does with links. */
+  readonly onHyperlinkClick?: ((link: Types["link"]) => void) | undefined;
+  /** Failures that reject no promise. */
+  readonly onError?: ((error: Error) => void) | undefined;
+  /** Once for each part. */
+  readonly onPartFailure?: ((failure: Types["failure"]) => void) | undefined;
+}
+
+export interface DocumentViewerSetup<
+  Types extends FormatTypes,
+  Options extends DocumentViewerOptions<Types>,
+> {
+  /** The viewer's, for its messages. */
+  readonly name: string;
+  readonly options: Options;
+  readonly format: DocumentFormat<Types>;
+  /** A document that is loaded already, and that stays its lender's. */
+  readonly borrowed?: Types["document"] | undefined;
+  /** What is said to somebody who loads another one. */
+  readonly borrowedMessage: string;
+}
+
+/** The place of a viewer in the page. */
+export interface ViewerSurface {
+  /** Holds everything that the viewer adds. */
+  readonly wrapper: HTMLElement;
+  /** What is on the page, by unit. */
+  slots(): ReadonlyMap<number, UnitSlot>;
+  /** Of units as they are shown, in CSS pixels. */
+  width(unit: number): number;
+  height(unit: number): number;
+  /** Whether the unit has a place. */
+  isSearched(unit: number): boolean;
+}
+
+export abstract class DocumentViewer<
+  Types extends FormatTypes,
+  Options extends DocumentViewerOptions<Types>,
+> {
+  protected readonly options: Options;
+  protected readonly format: DocumentFormat<Types>;
+  protected readonly errors: ErrorRouter;
+  readonly #name: string;
+  readonly #failures: PartFailureDispatcher<Types["failure"]>;
+  readonly #owner: DocumentOwner<Types["document"]>;
+  readonly #loader: ViewerLoader<string | ArrayBuffer, Types["document"]>;
+  #finder: UnitFinder<Types> | undefined;
+  #selection: ElementContextController<Types> | undefined;
+  #stopFollowing = () => {};
+  #latestLink = 0;
+  #isDestroyed = false;
+
+  protected constructor(setup: DocumentViewerSetup<Types, Options>) {
+    const { name, options, format, borrowed, borrowedMessage } = setup;
+    normalizeErrorPlaceholder(options.errorPlaceholder);
+    this.#name = name;
+    this.options = options;
+    this.format = format;
+    this.errors = new ErrorRouter(name, options.onError);
+    this.#failures = new PartFailureDispatcher(name, options.onPartFailure, (failure) =>
+      format.failureKey(failure),
+    );
+    this.#owner = new DocumentOwner(name, borrowed);
+    this.#loader = new ViewerLoader({
+      name,
+      owner: this.#owner,
+      borrowed: borrowed !== undefined,
+      borrowedMessage,
+      destroyed: () => this.#isDestroyed,
+      acquire: (source, signal) => format.load(source, signal),
+      beforeReplace: () => {
+        this.#stopFollowing();
+        this.#failures.attach(undefined);
+        this.#latestLink++;
+        this.selection.clear();
+        this.finder.clear();
+        this.clear();
+      },
+      afterReplace: (document) => this.#attach(document),
+      mountOpeningWindow: () => this.open(),
+      selectionChanged: () => this.selection.emitChange(),
+    });
+  }
+
+  /** Ends when what is in sight is painted. */
+  load(source: string | ArrayBuffer): Promise<void> {
+    return this.#loader.load(source);
+  }
+
+  get layoutComplete(): boolean {
+    return this.document?.layoutComplete ?? true;
+  }
+
+  async waitUntilLayoutComplete(): Promise<void> {
+    const { document } = this;
+    if (document)
+      await this.errors.ownBackgroundLifecycle(() => document.waitUntilLayoutComplete());
+  }
+
+  get partFailures(): readonly Types["failure"][] {
+    return this.document ? this.format.failuresOf(this.document).list : [];
+  }
+
+  getResourceMetrics(): ResourceMetrics | undefined {
+    if (!this.document) throw new Error("Document not loaded");
+    return this.document.getResourceMetrics();
+  }
+
+  /** Waits for the whole document. */
+  findText(query: string, options?: FindOptions): Promise<FindMatch<Types["location"]>[]> {
+    return this.finder.find(query, options);
+  }
+
+  findNext(): FindMatch<Types["location"]> | undefined {
+    return this.finder.next();
+  }
+
+  findPrev(): FindMatch<Types["location"]> | undefined {
+    return this.finder.prev();
+  }
+
+  clearFind(): void {
+    this.finder.clear();
+  }
+
+  /** The selected text, or else the selected element. */
+  getSelectionContext(options: SelectionContextOptions = {}): Types["context"] | undefined {
+    this.assertAlive();
+    const { wrapper } = this.surface;
+    const { element } = this.selection;
+    const selected = wrapper.ownerDocument.getSelection();
+    return (
+      this.format.textContext(wrapper, selected, options) ??
+      (element && this.format.elementContext(element, options))
+    );
+  }
+
+  destroy(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    this.errors.close();
+    this.#failures.close();
+    this.#stopFollowing();
+    this.finder.clear();
+    this.selection.destroy();
+    this.leavePage();
+    this.#owner.close();
+  }
+
+  protected get document(): Types["document"] | undefined {
+    return this.#owner.current;
+  }
+
+  protected get unitCount(): number {
+    return this.document ? this.format.unitCount(this.document) : 0;
+  }
+
+  protected get finder(): UnitFinder<Types> {
+    if (!this.#finder) throw new Error(`${this.#name} is not on the page yet`);
+    return this.#finder;
+  }
+
+  protected get selection(): ElementContextController<Types> {
+    if (!this.#selection) throw new Error(`${this.#name} is not on the page yet`);
+    return this.#selection;
+  }
+
+  protected assertAlive(): void {
+    if (this.#isDestroyed) throw new Error(`${this.#name} is destroyed`);
+  }
+
+  /** To be called once the viewer has its surface. */
+  protected enterPage(): void {
+    const { surface, errors, format, options } = this;
+    const document = () => this.document;
+    this.#finder = new UnitFinder({
+      ...surface,
+      ...{ errors, format, document },
+      beforeSearch: () => this.onUnits(),
+      reveal: (unit) => this.reveal(unit),
+    });
+    this.#selection = new ElementContextController({
+      ...surface,
+      ...{ format, options, document },
+      getContext: () => this.getSelectionContext(),
+      reportError: (error) => errors.report(error),
+    });
+    if (this.document) this.#attach(this.document);
+  }
+
+  /** What painting asks about units. */
+  protected get paintHooks() {
+    const { format, errors } = this;
+    return {
+      contentOf: (unit: number) => this.document && format.contentOf(this.document, unit),
+      wantsRuns: ({ textLayer }: UnitSlot) => textLayer !== undefined || this.finder.isActive,
+      paint: async (render: SlotRender, onRun: ((run: Types["run"]) => void) | undefined) => {
+        const { document } = this;
+        if (document) await format.paint(document, render, onRun, (error) => errors.report(error));
+      },
+      onPainted: (slot: UnitSlot, runs: readonly Types["run"][] | undefined) => {
+        if (runs) this.#commitText(slot, runs);
+      },
+    };
+  }
+
+  /** Waits for a unit that is still to come; false when it does not come. */
+  protected async whenThere(document: Types["document"], unit: number): Promise<boolean> {
+    const isThere = () => this.format.contentOf(document, unit) !== undefined;
+    if (isThere()) return true;
+    const arrival = Promise.withResolvers<void>();
+    const stop = document.publications.subscribe(
+      () => isThere() && arrival.resolve(),
+      arrival.reject,
+    );
+    const end = document.waitUntilLayoutComplete();
+    const wait = () => Promise.race([arrival.promise, end]);
+    await this.errors.ownBackgroundLifecycle(wait).finally(stop);
+    return isThere();
+  }
+
+  protected abstract readonly surface: ViewerSurface;
+  /** Shows the beginning of a new document. */
+  protected abstract open(): Promise<unknown>;
+  /** Lets go of the units that are on the page. */
+  protected abstract clear(): void;
+  /** More units are there, others have changed, or the rest will not come. */
+  protected abstract onUnits(): void;
+  /** In place of a unit that is left out, the next one, or the one before it. */
+  protected abstract reveal(unit: number, backwards?: boolean): void;
+  protected abstract leavePage(): void;
+
+  #attach(document: Types["document"]): void {
+    this.#failures.attach(this.format.failuresOf(document));
+    this.#stopFollowing = document.publications.subscribe(
+      (publication) => this.#onPublication(publication),
+      (error) => this.errors.report(error),
+    );
+    if (document.layoutFailure) this.#reportLayout(document.layoutFailure);
+  }
+
+  #reportLayout(failure: Error): void {
+    this.errors.reportBackground(failure, this.options.onLayoutComplete !== undefined);
+  }
+
+  #onPublication({ error }: LayoutPublication): void {
+    if (error) this.#reportLayout(error);
+    this.onUnits();
+  }
+
+  #commitText(slot: UnitSlot, runs: readonly Types["run"][]): void {
+    const { width, height } = this.surface;
+    const { unit, textLayer } = slot;
+    const { document } = this;
+    const shown = { unit, width: width(unit), height: height(unit) };
+    const onLink =
+      this.options.enableHyperlinks === false
+        ? undefined
+        : (link: Types["link"]) => {
+            this.#follow(link, unit).catch((error) => this.errors.report(error));
+          };
+    if (textLayer && document) {
+      this.format.buildTextLayer(document, textLayer, shown, runs, this.finder.measure, onLink);
+    }
+    this.finder.commitRuns(slot, runs);
+  }
+
+  async #follow(link: Types["link"], unit: number): Promise<void> {
+    const { document, format } = this;
+    if (!document) return;
+    const turn = ++this.#latestLink;
+    const { onHyperlinkClick } = this.options;
+    if (onHyperlinkClick) return onHyperlinkClick(format.findTarget(document, link, unit).link);
+    if (link.kind === "external") return openExternalHyperlink(link.url);
+    let target = format.findTarget(document, link, unit);
+    if (target.unit === undefined && !document.layoutComplete) {
+      await this.errors.ownBackgroundLifecycle(() => document.waitUntilLayoutComplete());
+      // Whoever has followed another link meanwhile wants to be there.
+      if (turn !== this.#latestLink) return;
+      target = format.findTarget(document, link, unit);
+    }
+    if (target.unit !== undefined) this.reveal(target.unit, target.backwards);
+  }
+}

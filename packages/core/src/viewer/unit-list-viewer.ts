@@ -1,0 +1,164 @@
+// Shows all units of a document in one list that scrolls and zooms.
+
+import type { FormatTypes } from "./document-format.ts";
+import {
+  DocumentViewer,
+  type DocumentViewerOptions,
+  type DocumentViewerSetup,
+  type ViewerSurface,
+} from "./document-viewer.ts";
+import type { UnitSlot } from "./page-slot.ts";
+import type { WaitList } from "./slot-pool.ts";
+import type { ActiveComment } from "./unit-comments.ts";
+import { UnitList, type UnitListOptions, type UnitPlaces } from "./unit-list.ts";
+import type { ScrollOptions } from "./viewport-navigator.ts";
+import { VisibleIndexNotifier } from "./visible-index.ts";
+
+export type UnitListViewerOptions<Types extends FormatTypes> = DocumentViewerOptions<Types> &
+  UnitListOptions;
+
+export interface UnitListViewerSetup<
+  Types extends FormatTypes,
+  Options extends UnitListViewerOptions<Types>,
+> extends DocumentViewerSetup<Types, Options> {
+  readonly container: HTMLElement;
+  /** Said to whoever gives a canvas. */
+  readonly canvasMessage: string;
+  /** Where some units are left out; by default all have their place. */
+  readonly places?: UnitPlaces;
+  /** Also told when more units have come. */
+  readonly onVisibleUnitChange?:
+    | ((topUnit: number, unitCount: number, layoutComplete: boolean) => void)
+    | undefined;
+}
+
+export abstract class UnitListViewer<
+  Types extends FormatTypes,
+  Options extends UnitListViewerOptions<Types>,
+> extends DocumentViewer<Types, Options> {
+  protected readonly surface: ViewerSurface;
+  protected readonly list: UnitList<Types["run"]>;
+  readonly #visible: VisibleIndexNotifier;
+
+  protected constructor(setup: UnitListViewerSetup<Types, Options>) {
+    const { container, canvasMessage, onVisibleUnitChange, options, format } = setup;
+    if (container.tagName === "CANVAS") throw new Error(canvasMessage);
+    super(setup);
+    this.#visible = new VisibleIndexNotifier((...notice) => onVisibleUnitChange?.(...notice));
+    const document = () => this.document;
+    const places = setup.places ?? this.#allPlaces();
+    this.list = new UnitList(container, options, {
+      ...this.paintHooks,
+      ...{ errors: this.errors, places },
+      features: {
+        textSelection: options.enableTextSelection,
+        elementSelection: options.enableElementSelection,
+        ...(format.createLoading && { createLoading: format.createLoading }),
+      },
+      commentFormat: options.comments ? format.comments?.(document) : undefined,
+      sizeOf: (unit) =>
+        this.document ? format.sizeOf(this.document, unit) : { contentWidth: 0, contentHeight: 0 },
+      onPlaced: (slot) => this.selection.redrawOutline(slot),
+      onRecycled: (slot) => this.onRecycled(slot),
+      onActiveCommentChange: () => {
+        this.selection.clear();
+        this.selection.emitChange();
+      },
+      onMounted: () => this.onMounted(),
+    });
+    const { viewport, column } = this.list;
+    this.surface = {
+      wrapper: viewport.wrapper,
+      slots: () => this.list.slots,
+      width: (unit) => column.width(places.nearestPlace(unit)),
+      height: (unit) => column.height(places.nearestPlace(unit)),
+      isSearched: (unit) => places.has(unit),
+    };
+    this.enterPage();
+  }
+
+  getScale(): number {
+    return this.list.zoom.getScale();
+  }
+
+  setScale(scale: number): void {
+    this.list.zoom.setScale(scale);
+  }
+
+  zoomIn(): void {
+    this.list.zoom.zoomIn();
+  }
+
+  zoomOut(): void {
+    this.list.zoom.zoomOut();
+  }
+
+  fitWidth(): void {
+    this.list.zoom.fit("width");
+  }
+
+  fitPage(): void {
+    this.list.zoom.fit("page");
+  }
+
+  relayout(): void {
+    if (this.document) this.list.layOut();
+  }
+
+  protected get activeComment(): ActiveComment | undefined {
+    return this.list.comments?.active;
+  }
+
+  protected scrollToUnit(unit: number, options?: ScrollOptions): void {
+    this.list.goTo(unit, options);
+  }
+
+  protected reveal(unit: number, backwards?: boolean): void {
+    this.list.goTo(unit, undefined, backwards);
+  }
+
+  protected open(): Promise<unknown> {
+    const paints: WaitList = [];
+    this.list.layOut(paints);
+    this.list.comments?.refresh();
+    return Promise.all(paints);
+  }
+
+  protected clear(): void {
+    this.list.clear();
+    this.#visible.resetIndex();
+  }
+
+  protected onUnits(): void {
+    this.list.layOut();
+    this.list.refresh();
+    this.#publishTopUnit();
+  }
+
+  /** After every change of what is in sight. */
+  protected onMounted(): void {
+    this.#publishTopUnit();
+  }
+
+  protected onRecycled(_slot: UnitSlot): void {}
+
+  protected leavePage(): void {
+    this.list.destroy();
+  }
+
+  #publishTopUnit(): void {
+    this.#visible.publish({ topIndex: this.list.topUnit }, this.unitCount, this.layoutComplete);
+  }
+
+  #allPlaces(): UnitPlaces {
+    const viewer = this;
+    return {
+      get count() {
+        return viewer.unitCount;
+      },
+      unitAt: (place) => place,
+      nearestPlace: (unit) => unit,
+      has: (unit) => unit < viewer.unitCount,
+    };
+  }
+}

@@ -1,0 +1,24 @@
+import { invert, multiply } from "@orvane/core/canvas/affine";
+import type { Rect } from "../text/float-records.ts";
+import { intersectionOf, transformedBounds, unionBounds } from "../text/rects.ts";
+import type { PaintFrame } from "./page-visitor.ts";
+
+/** Less than anybody would notice; most clips follow their content closely. */
+const barelyCutPt = 0.5;
+
+/** What is seen of a rectangle; nothing where nothing is cut off. */
+export function visiblePart(bounds: Rect, { clips, pointToPage }: PaintFrame): Rect | undefined {
+  let visible = bounds;
+  for (const clip of clips) {
+    const back = clip.pointToPage === pointToPage ? undefined : invert(pointToPage);
+    const toRun = back && multiply(back, clip.pointToPage);
+    const areas = clip.rects
+      .map((rect) => intersectionOf(visible, toRun ? transformedBounds(rect, toRun) : rect))
+      .filter(({ widthPt, heightPt }) => widthPt > 0 && heightPt > 0);
+    visible = areas.length > 0 ? unionBounds(areas) : { ...visible, widthPt: 0 };
+  }
+  const isWhole =
+    visible.widthPt > bounds.widthPt - barelyCutPt &&
+    visible.heightPt > bounds.heightPt - barelyCutPt;
+  return isWhole ? undefined : visible;
+}

@@ -1,0 +1,131 @@
+// Draws the comments of a page: a tint on what they are about, numbered marks, and cards in
+// the margin beside it. Fetched when a viewer is to show comments.
+
+import {
+  buildCommentCards,
+  previewReadOnlyCommentMargin,
+} from "@orvane/core/viewer/comments/comment-cards";
+import {
+  buildReadOnlyCommentDecoration,
+  projectReadOnlyCommentMarginScroll,
+} from "@orvane/core/viewer/comments/comment-connectors";
+import {
+  type CommentGeometry,
+  type CommentRect,
+  relativeRect,
+} from "@orvane/core/viewer/comments/comment-geometry";
+import { createCommentMarker, markerDiameter } from "@orvane/core/viewer/comments/comment-marker";
+import {
+  authorAccentColour,
+  installCommentUiStyles,
+} from "@orvane/core/viewer/comments/comment-styles";
+import { buildCommentThreads } from "@orvane/core/viewer/comments/comment-threads";
+import { percentOf } from "@orvane/core/viewer/layer-measures";
+import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comments";
+import type { DocxDocument } from "../document/docx-document.ts";
+import { type CommentArea, commentAreas } from "../paint/comment-areas.ts";
+import { commentText, isShownThread } from "./page-comments.ts";
+
+export function createCommentRuntime(document: () => DocxDocument | undefined): CommentRuntime {
+  return {
+    buildReadOnlyCommentDecoration,
+    previewReadOnlyCommentMargin,
+    projectReadOnlyCommentMarginScroll,
+    drawComments: (slot, look) => {
+      const shown = document();
+      return shown && buildDocxCommentMargin(slot, shown, look);
+    },
+  };
+}
+
+/** Between a mark and the text that it belongs to, at zoom 1. */
+const markerGap = 4;
+
+/** Where everything lies, in CSS pixels from the page's corner. */
+export function buildDocxCommentMargin(
+  { unit, wrapper, comments: { markerLayer, margin } }: UnitSlot,
+  document: DocxDocument,
+  { showsMarkers, cardWidth, includeResolved, ...look }: CommentLook,
+): CommentGeometry | undefined {
+  const page = document.pageAt(unit);
+  if (!page || !markerLayer) return undefined;
+  installCommentUiStyles(wrapper.ownerDocument);
+  const { clientWidth, clientHeight } = wrapper;
+  const pixelsPerPt = clientWidth / page.widthPt;
+  const areas = commentAreas(page, document.commentAnchors);
+  const threads = buildCommentThreads(document.comments)
+    .filter(({ root }) => isShownThread(root, includeResolved) && areas.has(root.id))
+    .map(({ root, replies }) => ({
+      root: { ...root, text: commentText(root) },
+      replies: replies.map((reply) => ({ ...reply, text: commentText(reply) })),
+      occurrenceKey: root.id,
+      active: root.id === look.activeId,
+      lines: areas.get(root.id)!.map((area) => inPixels(area, pixelsPerPt)),
+    }));
+
+  const tints = threads.flatMap(({ root, active, lines }) =>
+    lines.map(({ rect }) => {
+      const tint = wrapper.ownerDocument.createElement("div");
+      tint.className = "ooxml-comment-highlight";
+      tint.dataset.ooxmlCommentHighlight = "";
+      tint.dataset.active = String(active);
+      tint.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(root.author));
+      tint.style.left = percentOf(rect.x, clientWidth);
+      tint.style.top = percentOf(rect.y, clientHeight);
+      tint.style.width = percentOf(rect.width, clientWidth);
+      tint.style.height = percentOf(rect.height, clientHeight);
+      return tint;
+    }),
+  );
+  // A thread over several pages has its card on the first.
+  const own = threads.filter(({ root }) => document.getCommentPage(root.id) === unit);
+  const cardThreads = own.map((thread) => ({ ...thread, preferredTop: thread.lines[0]!.rect.y }));
+  const cards =
+    margin && !margin.hidden
+      ? buildCommentCards(margin, cardThreads, { ...look, logicalWidth: cardWidth })
+      : undefined;
+  const markers = (showsMarkers ? own : []).map((thread, visibleIndex) => {
+    const { occurrenceKey, active, root, lines } = thread;
+    const { author } = root;
+    const marker = createCommentMarker(wrapper.ownerDocument, {
+      ...look,
+      ...{ occurrenceKey, visibleIndex, author, active },
+    });
+    const radius = (markerDiameter / 2) * look.zoom;
+    const { rect, isRightToLeft } = lines[0]!;
+    const away = markerGap * look.zoom + radius;
+    const x = isRightToLeft ? rect.x - away : rect.x + rect.width + away;
+    const onPage = (place: number, extent: number) =>
+      percentOf(Math.max(radius, Math.min(place, extent - radius)), extent);
+    marker.style.left = onPage(x, clientWidth);
+    marker.style.top = onPage(rect.y + rect.height / 2, clientHeight);
+    const card = cards?.get(occurrenceKey);
+    if (card) marker.setAttribute("aria-controls", card.id);
+    return marker;
+  });
+  markerLayer.replaceChildren(...tints, ...markers);
+  return {
+    threads: threads.map(({ occurrenceKey, active, lines }) => {
+      const card = cards?.get(occurrenceKey);
+      return {
+        ...{ occurrenceKey, active },
+        anchorRects: lines.map(({ rect }) => rect),
+        cardRect: card && relativeRect(card, wrapper),
+      };
+    }),
+    cardClipBounds: margin && relativeRect(margin, wrapper),
+    scrollTop: margin?.scrollTop ?? 0,
+  };
+}
+
+function inPixels({ rect, isRightToLeft }: CommentArea, pixelsPerPt: number) {
+  const { xPt, yPt, widthPt, heightPt } = rect;
+  const inCss: CommentRect = {
+    x: xPt * pixelsPerPt,
+    y: yPt * pixelsPerPt,
+    width: widthPt * pixelsPerPt,
+    height: heightPt * pixelsPerPt,
+  };
+  return { rect: inCss, isRightToLeft };
+}

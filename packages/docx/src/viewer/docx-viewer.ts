@@ -1,0 +1,67 @@
+// Shows one page at a time, on a canvas that stays its caller's.
+
+import { UnitViewer, type UnitViewerOptions } from "@orvane/core/viewer/unit-viewer";
+import type { DocxDocument } from "../document/docx-document.ts";
+import { PageFormat, type PageTypes, type PageViewerOptions } from "./page-format.ts";
+
+export interface DocxViewerOptions extends PageViewerOptions, UnitViewerOptions<PageTypes> {
+  /** Also told when more pages have been laid out. */
+  readonly onPageChange?: (page: number, pageCount: number, layoutComplete: boolean) => void;
+}
+
+export class DocxViewer extends UnitViewer<PageTypes, DocxViewerOptions> {
+  /** A borrowed document stays its lender's; see `fromDocument`. */
+  constructor(canvas: HTMLCanvasElement, options: DocxViewerOptions = {}, borrowed?: DocxDocument) {
+    super({
+      ...{ name: "DocxViewer", canvas, options, borrowed },
+      format: new PageFormat(options),
+      onUnitChange: options.onPageChange,
+      borrowedMessage:
+        "DocxViewer.load() is unsupported on a Viewer created by fromDocument(); the borrowed document is already loaded.",
+    });
+  }
+
+  /** A viewer of a document that is loaded already; it shows nothing until it is asked to. */
+  static fromDocument(
+    canvas: HTMLCanvasElement,
+    document: DocxDocument,
+    options?: DocxViewerOptions,
+  ): DocxViewer {
+    return new DocxViewer(canvas, options, document);
+  }
+
+  get pageCount(): number {
+    return this.unitCount;
+  }
+
+  get currentPage(): number {
+    return this.currentUnit;
+  }
+
+  /** Waits for a page that is still to come; in place of one that there is not, shows the last. */
+  goToPage(index: number): Promise<void> {
+    return this.show(async () => {
+      const wanted = Math.max(0, Math.trunc(index) || 0);
+      const { document } = this;
+      if (document && !document.layoutComplete) await this.waitFor(document, wanted);
+      return Math.min(wanted, this.pageCount - 1);
+    });
+  }
+
+  nextPage(): Promise<void> {
+    return this.goToPage(this.currentPage + 1);
+  }
+
+  prevPage(): Promise<void> {
+    return this.goToPage(this.currentPage - 1);
+  }
+
+  async setShowTrackedChanges(show: boolean): Promise<void> {
+    this.assertAlive();
+    const { document } = this;
+    if (!document) return;
+    await this.errors.ownBackgroundLifecycle(() =>
+      document.changeView({ showTrackedChanges: show }),
+    );
+  }
+}

@@ -1,0 +1,86 @@
+// What of a document the reader has selected: text, or an element that was clicked. Places
+// are points from the corner of the page.
+
+import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
+import type { OutlineRect } from "@orvane/core/viewer/element-layer";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { PageElement } from "../paint/element-at.ts";
+import { selectionSurface } from "./page-layers.ts";
+
+export interface PageElementContext extends PageElement {
+  readonly kind: "element";
+  readonly pageIndex: number;
+}
+
+export interface TextPlace {
+  readonly pageIndex: number;
+  readonly paragraphId?: string | undefined;
+  readonly source: StorySource;
+}
+
+export interface PageTextContext {
+  readonly kind: "text";
+  readonly text: string;
+  /** The paragraphs that the text belongs to, in reading order. */
+  readonly places: readonly TextPlace[];
+}
+
+export interface PageCommentContext {
+  readonly kind: "comment";
+  readonly pageIndex: number;
+  readonly commentId: string;
+  readonly author?: string | undefined;
+  readonly text: string;
+}
+
+export type PageSelectionContext = PageTextContext | PageElementContext | PageCommentContext;
+
+/** Nothing unless the selection lies in the text of pages inside the root. */
+export function readDocxTextSelectionContext(
+  root: HTMLElement,
+  selection: Selection | null,
+  { maxTextCharacters }: SelectionContextOptions = {},
+): PageTextContext | undefined {
+  const range = selection && selection.rangeCount > 0 && selection.getRangeAt(0);
+  if (!range || range.collapsed) return undefined;
+  const isInside = [range.startContainer, range.endContainer].every((node) => {
+    const layer = (node instanceof Element ? node : node.parentElement)?.closest(selectionSurface);
+    return layer && root.contains(layer);
+  });
+  if (!isInside) return undefined;
+
+  const places = new Map<string, TextPlace>();
+  for (const run of root.querySelectorAll<HTMLElement>(`${selectionSurface} [data-run-index]`)) {
+    if (range.intersectsNode(run)) places.set(...placeOfRun(run));
+  }
+  const text = selection.toString().slice(0, maxTextCharacters);
+  return { kind: "text", text, places: [...places.values()] };
+}
+
+function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
+  const { paragraphId, story = "body", storyInstance = "", path = "" } = run.dataset;
+  const pageIndex = Number(run.closest<HTMLElement>(selectionSurface)?.dataset.pageIndex ?? -1);
+  const source = {
+    story: story as StorySource["story"],
+    storyInstance,
+    path: path === "" ? [] : path.split(".").map(Number),
+  };
+  const key = [pageIndex, story, storyInstance, path].join();
+  return [key, { pageIndex, ...(paragraphId !== undefined && { paragraphId }), source }];
+}
+
+/** Nothing when the element lies on another page. */
+export function elementOutlineOn(
+  { widthPt, heightPt }: Pick<LaidOutPage, "widthPt" | "heightPt">,
+  page: number,
+  { pageIndex, bounds }: PageElementContext,
+): OutlineRect | undefined {
+  if (page !== pageIndex) return undefined;
+  return {
+    x: bounds.xPt / widthPt,
+    y: bounds.yPt / heightPt,
+    width: bounds.widthPt / widthPt,
+    height: bounds.heightPt / heightPt,
+  };
+}

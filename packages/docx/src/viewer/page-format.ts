@@ -1,0 +1,190 @@
+// Text documents, as the viewers of documents see them: how pages are painted, searched,
+// selected and commented.
+
+import type { PartFailure } from "@orvane/core/errors/part-failure-log";
+import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
+import type {
+  DocumentFormat,
+  DocumentLink,
+  FormatTypes,
+  LinkTarget,
+  SelectionContextOptions,
+  ShownUnit,
+} from "@orvane/core/viewer/document-format";
+import type { DocumentViewerOptions } from "@orvane/core/viewer/document-viewer";
+import type { FindHighlight } from "@orvane/core/viewer/find-controller";
+import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
+import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { TextMatch } from "@orvane/core/viewer/text-matcher";
+import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
+import { DocxDocument, type DocxLoadOptions } from "../document/docx-document.ts";
+import { elementAt } from "../paint/element-at.ts";
+import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+import { paintDocumentError } from "../paint/paint-document-error.ts";
+import { renderDocumentPage } from "../paint/render-page.ts";
+import { pageCommentFormat } from "./page-comments.ts";
+import {
+  elementOutlineOn,
+  type PageElementContext,
+  type PageSelectionContext,
+  readDocxTextSelectionContext,
+} from "./page-context.ts";
+import { buildDocxHighlightLayer, buildDocxTextLayer, sliceBounds } from "./page-layers.ts";
+
+export interface PageLocation {
+  readonly page: number;
+}
+
+export interface PageTypes extends FormatTypes {
+  readonly failure: PartFailure;
+  readonly document: DocxDocument;
+  readonly run: PageRun;
+  readonly location: PageLocation;
+  readonly link: DocumentLink;
+  readonly element: PageElementContext;
+  readonly context: PageSelectionContext;
+}
+
+export interface PageViewerOptions extends DocxLoadOptions, DocumentViewerOptions<PageTypes> {}
+
+/** At zoom 1. */
+export const pixelsPerPt = 4 / 3;
+const maxElementContextCharacters = 4000;
+
+export class PageFormat implements DocumentFormat<PageTypes> {
+  readonly #options: PageViewerOptions;
+
+  constructor(options: PageViewerOptions) {
+    this.#options = options;
+  }
+
+  load(source: string | ArrayBuffer, signal: AbortSignal): Promise<DocxDocument> {
+    return DocxDocument.load(source, this.#options, signal);
+  }
+
+  /** Where the layout has failed, one more page says so. */
+  unitCount({ pageCount, layoutFailure }: DocxDocument): number {
+    return layoutFailure ? pageCount + 1 : pageCount;
+  }
+
+  sizeOf(document: DocxDocument, page: number): ContentSize {
+    const { widthPt, heightPt } = pageSize(document, page);
+    return { contentWidth: widthPt * pixelsPerPt, contentHeight: heightPt * pixelsPerPt };
+  }
+
+  contentOf(document: DocxDocument, page: number) {
+    return document.pageSizeAt(page) ?? document.layoutFailure;
+  }
+
+  async paint(
+    document: DocxDocument,
+    { unit, content, canvas, width, height, dpr }: SlotRender,
+    onRun: ((run: PageRun) => void) | undefined,
+    onFailure: (error: unknown) => void,
+  ): Promise<void> {
+    if (content instanceof Error) {
+      const { errorPlaceholder } = this.#options;
+      await paintDocumentError(canvas, content, { width, height, dpr, errorPlaceholder });
+      return;
+    }
+    const page = document.pageAt(unit);
+    if (!page) return;
+    const pictures = { ...document.pictures, onFailure };
+    await renderDocumentPage(canvas, page, { width, height, dpr, pictures });
+    if (onRun) for (const run of collectPageRuns(page)) onRun(run);
+  }
+
+  async collectRuns(document: DocxDocument, unit: number): Promise<readonly PageRun[]> {
+    const page = document.pageAt(unit);
+    return page ? collectPageRuns(page) : [];
+  }
+
+  startsPassage(previous: PageRun, run: PageRun): boolean {
+    return previous.paragraph.id !== run.paragraph.id;
+  }
+
+  /** Some of it has to be seen. */
+  acceptMatch(runs: readonly PageRun[], { slices }: TextMatch): boolean {
+    return slices.some((slice) => {
+      const run = runs[slice.runIndex];
+      return run && (!run.visibleBounds || sliceBounds(run, slice));
+    });
+  }
+
+  locationOf(page: number): PageLocation {
+    return { page };
+  }
+
+  failuresOf({ partFailureLog }: DocxDocument) {
+    return partFailureLog;
+  }
+
+  failureKey(): string {
+    return "document";
+  }
+
+  readonly comments = pageCommentFormat;
+  readonly textContext = readDocxTextSelectionContext;
+
+  buildTextLayer(
+    document: DocxDocument,
+    layer: HTMLElement,
+    { unit, width }: ShownUnit,
+    runs: readonly PageRun[],
+    _measure: MeasureFactory,
+    onLink: ((link: DocumentLink) => void) | undefined,
+  ): void {
+    const size = pageSize(document, unit);
+    buildDocxTextLayer(layer, { ...size, pageIndex: unit }, runs, width / size.widthPt, onLink);
+  }
+
+  buildHighlightLayer(
+    document: DocxDocument,
+    layer: HTMLElement,
+    { unit }: ShownUnit,
+    runs: readonly PageRun[],
+    highlights: readonly FindHighlight[],
+  ): void {
+    const { findHighlightColors } = this.#options;
+    buildDocxHighlightLayer(layer, pageSize(document, unit), runs, highlights, findHighlightColors);
+  }
+
+  findTarget(document: DocxDocument, link: DocumentLink): LinkTarget<DocumentLink> {
+    if (link.kind === "external") return { link };
+    return { link, unit: document.getBookmarkPage(link.ref) };
+  }
+
+  hitTest(
+    document: DocxDocument,
+    { unit }: UnitSlot,
+    x: number,
+    y: number,
+  ): PageElementContext | undefined {
+    const page = document.pageAt(unit);
+    if (!page) return undefined;
+    const point = { xPt: x * page.widthPt, yPt: y * page.heightPt };
+    const element = elementAt(page, point);
+    if (!element) return undefined;
+    const text = element.text.slice(0, maxElementContextCharacters);
+    return { kind: "element", pageIndex: unit, ...element, text };
+  }
+
+  outline(document: DocxDocument, page: number, element: PageElementContext) {
+    return elementOutlineOn(pageSize(document, page), page, element);
+  }
+
+  elementContext(
+    element: PageElementContext,
+    { maxTextCharacters }: SelectionContextOptions,
+  ): PageElementContext {
+    return { ...element, text: element.text.slice(0, maxTextCharacters) };
+  }
+}
+
+/** A page that there is not is as large as the one before it, or as A4. */
+function pageSize(document: DocxDocument, page: number) {
+  return (
+    document.pageSizeAt(page) ??
+    document.pageSizeAt(document.pageCount - 1) ?? { widthPt: 595, heightPt: 842 }
+  );
+}

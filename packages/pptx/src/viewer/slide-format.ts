@@ -1,0 +1,194 @@
+// Decks, as the viewers of documents see them: how slides are painted, searched, selected
+// and commented.
+
+import type { Slide } from "@orvane/core/models/slide";
+import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
+import type {
+  DocumentFormat,
+  DocumentLink,
+  FormatTypes,
+  LinkTarget,
+  SelectionContextOptions,
+  ShownUnit,
+} from "@orvane/core/viewer/document-format";
+import type { FindHighlight } from "@orvane/core/viewer/find-controller";
+import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
+import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
+import { PptxPresentation, type SlideFailure } from "../deck/pptx-presentation.ts";
+import { isBackwardJump } from "../deck/slide-links.ts";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { TableExtent } from "../paint/paint-table.ts";
+import { renderSlide } from "../paint/render-slide.ts";
+import { normalizeSlideDim } from "./hidden-slide-dim.ts";
+import { createSlideLoadingIndicator } from "./loading-indicator.ts";
+import { shapeBoxKey } from "./shape-boxes.ts";
+import type { HiddenSlideMode } from "./shown-slides.ts";
+import { slideCommentFormat } from "./slide-comments.ts";
+import {
+  elementOutlineOn,
+  elementSelectionContext,
+  hitTestSlideElement,
+  maxElementContextCharacters,
+  readPptxTextSelectionContext,
+  type SlideElementContext,
+  type SlideSelectionContext,
+} from "./slide-context.ts";
+import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
+import { buildPptxTextLayer } from "./slide-text-layer.ts";
+import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
+
+export interface SlideLocation {
+  readonly slide: number;
+}
+
+export type SlideLink = DocumentLink & {
+  /** Where a link within the deck leads; nowhere without it. */
+  readonly slideIndex?: number;
+};
+
+export interface SlideTypes extends FormatTypes {
+  readonly failure: SlideFailure;
+  readonly document: PptxPresentation;
+  readonly run: SlideTextRunReport;
+  readonly location: SlideLocation;
+  readonly link: SlideLink;
+  readonly element: SlideElementContext;
+  readonly context: SlideSelectionContext;
+}
+
+export const emuPerCssPixel = 9525;
+
+export class SlideFormat implements DocumentFormat<SlideTypes> {
+  hiddenMode: HiddenSlideMode;
+  readonly #options: SlideViewerOptions;
+  readonly #tolerancePx: number;
+  /** The tables that are painted beyond their frame, where clicks have to find them. */
+  readonly #tables = new WeakMap<HTMLCanvasElement, ReadonlyMap<number, TableExtent>>();
+
+  constructor(options: SlideViewerOptions) {
+    this.#options = options;
+    this.#tolerancePx = checkHitTolerance(options);
+    this.hiddenMode = options.hiddenSlideMode ?? "show";
+  }
+
+  load(source: string | ArrayBuffer): Promise<PptxPresentation> {
+    return PptxPresentation.load(source, this.#options);
+  }
+
+  unitCount({ slideCount }: PptxPresentation): number {
+    return slideCount;
+  }
+
+  sizeOf({ slideWidth, slideHeight }: PptxPresentation): ContentSize {
+    return {
+      contentWidth: slideWidth / emuPerCssPixel,
+      contentHeight: slideHeight / emuPerCssPixel,
+    };
+  }
+
+  /** A slide that will not come is painted with the reason. */
+  contentOf(deck: PptxPresentation, slide: number): Slide | Error | undefined {
+    return deck.slideAt(slide) ?? deck.layoutFailure;
+  }
+
+  async paint(
+    { slideWidth, slideHeight, paintOptions }: PptxPresentation,
+    { unit, content, canvas, width, height, dpr }: SlotRender,
+    onRun: ((run: SlideTextRunReport) => void) | undefined,
+    onPictureFailure: (error: unknown) => void,
+  ): Promise<void> {
+    const slide = content instanceof Error ? missingSlide(unit, content) : (content as Slide);
+    const { errorPlaceholder, imageResources, hiddenSlideDim } = this.#options;
+    const isDimmed = this.hiddenMode === "dim" && slide.hidden;
+    const tables = new Map<number, TableExtent>();
+    const options = {
+      ...paintOptions,
+      ...{ width, height, dpr, errorPlaceholder, imageResources, onPictureFailure },
+      dim: isDimmed ? normalizeSlideDim(hiddenSlideDim) : undefined,
+      onTableExtent: (index: number, extent: TableExtent) => tables.set(index, extent),
+      onPaintComplete: () => this.#tables.set(canvas, tables),
+    };
+    await renderSlide(canvas, slide, slideWidth, slideHeight, options, onRun);
+  }
+
+  collectRuns(deck: PptxPresentation, slide: number, width: number) {
+    return deck.collectSlideRuns(slide, width);
+  }
+
+  startsPassage(previous: SlideTextRunReport, run: SlideTextRunReport): boolean {
+    return previous.endsLine === true || shapeBoxKey(previous) !== shapeBoxKey(run);
+  }
+
+  locationOf(slide: number): SlideLocation {
+    return { slide };
+  }
+
+  failuresOf({ partFailureLog }: PptxPresentation) {
+    return partFailureLog;
+  }
+
+  failureKey({ slideIndex }: SlideFailure): number {
+    return slideIndex;
+  }
+
+  readonly createLoading = createSlideLoadingIndicator;
+  readonly comments = slideCommentFormat;
+  readonly outline = elementOutlineOn;
+  readonly textContext = readPptxTextSelectionContext;
+
+  buildTextLayer(
+    _deck: PptxPresentation,
+    layer: HTMLElement,
+    { unit, width, height }: ShownUnit,
+    runs: readonly SlideTextRunReport[],
+    _measure: MeasureFactory,
+    onLink: ((link: SlideLink) => void) | undefined,
+  ): void {
+    buildPptxTextLayer(layer, runs, width, height, onLink, unit);
+  }
+
+  buildHighlightLayer(
+    _deck: PptxPresentation,
+    layer: HTMLElement,
+    { width, height }: ShownUnit,
+    runs: readonly SlideTextRunReport[],
+    highlights: readonly FindHighlight[],
+    measure: MeasureFactory,
+  ): void {
+    const { findHighlightColors } = this.#options;
+    buildPptxHighlightLayer(layer, runs, highlights, width, height, measure, findHighlightColors);
+  }
+
+  findTarget(deck: PptxPresentation, link: SlideLink, slide: number): LinkTarget<SlideLink> {
+    if (link.kind === "external") return { link };
+    const slideIndex = deck.resolveInternalTarget(link.ref, slide);
+    if (slideIndex === undefined) return { link };
+    return { link: { ...link, slideIndex }, unit: slideIndex, backwards: isBackwardJump(link.ref) };
+  }
+
+  hitTest(
+    deck: PptxPresentation,
+    { unit, canvas }: UnitSlot,
+    x: number,
+    y: number,
+  ): SlideElementContext | undefined {
+    const { slideWidth, slideHeight } = deck;
+    const { width } = canvas.getBoundingClientRect();
+    const point = { x: x * slideWidth, y: y * slideHeight };
+    const tolerance = (this.#tolerancePx / width) * slideWidth;
+    const options = { tolerance, maxTextCharacters: maxElementContextCharacters };
+    return hitTestSlideElement(deck, unit, point, options, this.#tables.get(canvas));
+  }
+
+  elementContext(
+    element: SlideElementContext,
+    { maxTextCharacters }: SelectionContextOptions,
+  ): SlideElementContext {
+    return elementSelectionContext(element, maxTextCharacters);
+  }
+}
+
+function missingSlide(index: number, { message: parseError }: Error): Slide {
+  return { index, slideNumber: index + 1, parseError, elements: [], elementSources: [] };
+}
