@@ -1,8 +1,9 @@
 // Draws the charts with the engine. Driven by chart-sheets.mjs.
 
-import { renderChart } from "../../src/chart/classic/classic-chart-module.ts";
+import { prepareChart } from "../../src/chart/prepare-chart.ts";
 import { cartesianCharts } from "./cartesian-charts.ts";
 import { radialCharts } from "./radial-charts.ts";
+import { solidCharts } from "./solid-charts.ts";
 
 const [width, height] = [480, 320];
 const columns = 3;
@@ -12,7 +13,7 @@ const scale = 4 / 3;
 const density = 1.5;
 
 async function drawCharts(names: readonly string[]): Promise<string> {
-  const wanted = [...cartesianCharts, ...radialCharts].filter(
+  const wanted = [...cartesianCharts, ...radialCharts, ...solidCharts].filter(
     ({ title = "" }) => names.length === 0 || names.some((name) => title.includes(name)),
   );
   const across = Math.min(columns, wanted.length);
@@ -29,7 +30,10 @@ async function drawCharts(names: readonly string[]): Promise<string> {
   for (const [index, chart] of wanted.entries()) {
     const x = margin + (index % columns) * (width + margin);
     const y = margin + Math.floor(index / columns) * (height + margin);
-    renderChart(context, chart, { x, y, w: width, h: height }, scale);
+    const size = { widthPt: width / scale, heightPt: height / scale, unitsPerPt: scale };
+    const sources = { fetchImage: undefined };
+    const paint = await prepareChart(chart, { ...size, pixelsPerPt: scale * density }, sources);
+    paint(context, { x, y, w: width, h: height });
   }
   const bytes = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
   return btoa(bytes.reduce((text, byte) => text + String.fromCharCode(byte), ""));

@@ -151,8 +151,18 @@ export async function prepareChart(
 
 /** Those that come along are large, and fetched with the first chart that needs them. */
 async function renderersFor(
-  _chart: ChartModel,
+  { view3D, chartType }: ChartModel,
   { threeD, regionMap, chartEx }: ChartRenderers,
 ): Promise<ChartRenderers> {
-  return { threeD, regionMap, chartEx };
+  const isSolid = view3D !== undefined || chartType === "surface";
+  const solids = isSolid ? await import("./three-d/three-d-renderer.ts") : undefined;
+  return { threeD: firstOf(threeD, solids?.threeDRenderer), regionMap, chartEx };
+}
+
+function firstOf(
+  ...renderers: readonly (CustomChartRenderer | undefined)[]
+): CustomChartRenderer | undefined {
+  const present = renderers.filter((renderer) => renderer !== undefined);
+  if (present.length < 2) return present[0];
+  return { render: (...chart) => present.some((renderer) => renderer.render(...chart)) };
 }

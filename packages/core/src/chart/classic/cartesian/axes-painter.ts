@@ -125,7 +125,7 @@ export function paintSecondaryCategoryAxis(
 
 export function paintAxisTitles(
   { context, chart, plot, rect, scale }: PlotSpace,
-  { insets, secondaryValues }: CartesianLayout,
+  { insets, secondaryValues }: Pick<CartesianLayout, "insets" | "secondaryValues">,
 ): void {
   const { bottomTitle, sideTitle, secondarySideTitle, legendBands, isMirrored } = insets;
   const { legLeftW, legRightW, legBottomH } = legendBands;

@@ -54,8 +54,8 @@ export function plotInsets(
   { chart, roles, values, categories, secondaryValues, secondaryCategories }: CartesianData,
   { x, y, w, h }: Rect,
   scale: number,
+  legend = measureLegend(context, legendModel(chart), w, h, scale),
 ): PlotInsets {
-  const legend = measureLegend(context, legendModel(chart), w, h, scale);
   const bands = legendBands(legend, chart.legendOverlay);
   const { bandH } = measureTitleBand(chart, w, h, scale);
   const margin = 4 * scale;

@@ -1,0 +1,114 @@
+// Three-dimensional charts, as the parsers deliver them.
+
+import type { ChartModel, ChartSeries, PlotGroup } from "../../src/chart/chart-model.ts";
+import { chart } from "./chart-defaults.ts";
+
+const axes = {
+  valAxisMajorGridlines: true,
+  valAxisFormatCode: "General",
+  valAxisFontSizeHpt: 900,
+  catAxisFontSizeHpt: 900,
+  varyColors: false,
+} as const satisfies Partial<ChartModel>;
+
+const slanted = { rotX: 15, rotY: 20, rightAngleAxes: true };
+const turned = { rotX: 15, rotY: 20, perspective: 30, rightAngleAxes: false };
+
+const regions: readonly ChartSeries[] = [
+  { name: "North", values: [4.3, 2.5, 3.5, 4.5] },
+  { name: "South", values: [2.4, 4.4, 1.8, 2.8] },
+  { name: "East", values: [2, 2, 3, 5] },
+];
+
+function group(kind: PlotGroup["kind"], grouping: PlotGroup["grouping"]): PlotGroup[] {
+  return [{ kind, grouping, seriesStart: 0, seriesCount: regions.length }];
+}
+
+function as(seriesType: ChartSeries["seriesType"]): ChartSeries[] {
+  return regions.map((series) => ({ ...series, seriesType }));
+}
+
+const height = (x: number, y: number) => 10 * Math.sin(x / 2) * Math.cos(y / 2) + 12;
+
+export const solidCharts: readonly ChartModel[] = [
+  chart("Solid columns", {
+    ...axes,
+    chartType: "clusteredColumn",
+    view3D: slanted,
+    series: regions,
+    plotGroups: group("bar", "clustered"),
+    valAxisTitle: "Sales",
+  }),
+  chart("Solid columns, stacked, with labels", {
+    ...axes,
+    chartType: "stackedBar",
+    view3D: slanted,
+    showDataLabels: true,
+    series: regions,
+    plotGroups: group("bar", "stacked"),
+  }),
+  chart("Solid columns, one behind the other", {
+    ...axes,
+    chartType: "clusteredColumn",
+    view3D: turned,
+    series: regions,
+    plotGroups: group("bar", "standard"),
+  }),
+  chart("Solid bars", {
+    ...axes,
+    chartType: "clusteredBarH",
+    view3D: slanted,
+    series: regions,
+    plotGroups: group("bar", "clustered"),
+  }),
+  chart("Solid columns below zero, seen from the left", {
+    ...axes,
+    chartType: "clusteredColumn",
+    view3D: { ...turned, rotY: 330, rotX: 25 },
+    series: [{ name: "Profit", values: [4, -3, 2, -1] }],
+    plotGroups: [{ kind: "bar", grouping: "clustered", seriesStart: 0, seriesCount: 1 }],
+  }),
+  chart("Ribbons", {
+    ...axes,
+    chartType: "line",
+    view3D: turned,
+    series: as("line"),
+    plotGroups: group("line", "standard"),
+  }),
+  chart("Solid areas", {
+    ...axes,
+    chartType: "area",
+    view3D: turned,
+    valAxisCrossBetween: "midCat",
+    series: as("area").reverse(),
+    plotGroups: group("area", "standard"),
+  }),
+  chart("Solid areas, stacked", {
+    ...axes,
+    chartType: "stackedArea",
+    view3D: slanted,
+    valAxisCrossBetween: "midCat",
+    series: as("area"),
+    plotGroups: group("area", "stacked"),
+  }),
+  chart("A solid pie", {
+    chartType: "pie",
+    view3D: { rotX: 30, rotY: 0 },
+    showDataLabels: true,
+    series: [{ values: [8.2, 3.2, 1.4, 1.2], dataPointOverrides: [{ idx: 1, explosion: 15 }] }],
+  }),
+  ...[turned, undefined].map((view3D) =>
+    chart(view3D ? "A surface" : "A surface from above", {
+      ...axes,
+      chartType: "surface",
+      view3D,
+      legendPos: "r",
+      categories: Array.from({ length: 12 }, (_, index) => `${index + 1}`),
+      series: Array.from({ length: 9 }, (_, row) => ({
+        name: `Row ${row + 1}`,
+        values: Array.from({ length: 12 }, (_, column) => height(column, row)),
+      })),
+      plotGroups: [{ kind: "surface", seriesStart: 0, seriesCount: 9 }],
+    }),
+  ),
+];

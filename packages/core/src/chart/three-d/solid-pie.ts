@@ -1,0 +1,148 @@
+// Pies that lie aslant. They are laid out as flat ones and then pressed together, which keeps
+// labels apart that were apart before.
+
+import type { Context2d } from "../../canvas/context-2d.ts";
+import type { Rect } from "../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../chart-model.ts";
+import type { Point } from "../classic/cartesian/plot-space.ts";
+import { clamp } from "../classic/chart-units.ts";
+import { paintLabel } from "../classic/labels/label-block.ts";
+import { layoutOutsideEndLabels } from "../classic/labels/outside-labels.ts";
+import {
+  measurePieLabels,
+  radiusBesideLabels,
+  type SliceLabel,
+} from "../classic/labels/pie-labels.ts";
+import { pointOverride } from "../classic/point-overrides.ts";
+import { paintRadialChart } from "../classic/radial/radial-chart.ts";
+import {
+  chartAngle,
+  largestExplosion,
+  layoutSlices,
+  type Ring,
+  type Slice,
+  sliceColor,
+  sliceValues,
+} from "../classic/radial/slices.ts";
+import { pointFill } from "../classic/styles/series-colors.ts";
+import { paintFace, type SolidPaint } from "./solids.ts";
+
+const usualTilt = 30;
+/** Of the radius. */
+const thickness = 0.2;
+/** Of a circle, that one edge of a rim spans. */
+const edgeAngle = Math.PI / 60;
+
+export function paintSolidPie(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const [series] = chart.series;
+  const tilt = Math.sin((clamp(chart.view3D?.rotX ?? usualTilt, 10, 90) * Math.PI) / 180);
+  const rise = thickness * Math.sqrt(1 - tilt ** 2) * ((chart.view3D?.heightPercent ?? 100) / 100);
+  paintRadialChart(context, chart, rect, scale, rotation, ({ rect: plot }) => {
+    if (!series) return;
+    // Of the plot's height the disc takes all but its rim.
+    const radius = Math.min(plot.w / 2, plot.h / (2 * tilt + rise)) * 0.96;
+    const flat = (box: Rect) => ({ ...box, y: (box.y - plot.y) / tilt, h: box.h / tilt });
+    const whole = { ...plot, h: plot.h - rise * radius };
+    const room = flat(whole);
+    const largest: Ring = {
+      cx: room.x + room.w / 2,
+      cy: room.y + room.h / 2,
+      radius: radius / (1 + largestExplosion(series)),
+      holeRadius: 0,
+    };
+    const angle = chartAngle(chart.view3D?.rotY ?? chart.firstSliceAngle);
+    const slices = layoutSlices(sliceValues(series), angle);
+    const labels = measurePieLabels(context, chart, series, slices, largest, rect, scale).map(
+      (label) => ({ ...label, height: label.height / tilt }),
+    );
+    const ring = { ...largest, radius: radiusBesideLabels(labels, room, largest.radius) };
+    const place = ({ x, y }: Point) => ({ x, y: plot.y + y * tilt });
+    const paint = { context, scale, rotation };
+    const height = rise * ring.radius;
+    // Those at the back first.
+    const order = slices.toSorted(
+      (one, other) => Math.sin(middleOf(one)) - Math.sin(middleOf(other)),
+    );
+    for (const slice of order) {
+      const fill = pointFill(series, slice.index, sliceColor(chart, slice.index));
+      const pulled = pointOverride(series.dataPointOverrides, slice.index)?.explosion ?? 0;
+      paintSolidSlice(paint, slice, pulled / 100, ring, place, height, fill);
+    }
+    paintTiltedLabels(paint, labels, ring, flat(rect), place, height, tilt);
+  });
+}
+
+function middleOf({ start, sweep }: Slice): number {
+  return start + sweep / 2;
+}
+
+function paintSolidSlice(
+  paint: SolidPaint,
+  slice: Slice,
+  pulled: number,
+  { cx, cy, radius }: Ring,
+  place: (point: Point) => Point,
+  height: number,
+  fill: ReturnType<typeof pointFill>,
+): void {
+  const { start, sweep } = slice;
+  const away = { x: pulled * Math.cos(middleOf(slice)), y: pulled * Math.sin(middleOf(slice)) };
+  const centre = { x: cx + radius * away.x, y: cy + radius * away.y };
+  const count = Math.max(1, Math.ceil(sweep / edgeAngle));
+  const rim = Array.from({ length: count + 1 }, (_, step) => {
+    const angle = start + (sweep * step) / count;
+    return { x: centre.x + radius * Math.cos(angle), y: centre.y + radius * Math.sin(angle) };
+  });
+  const lowered = (points: readonly Point[]) => points.map(({ x, y }) => ({ x, y: y + height }));
+  const wall = (points: readonly Point[]) => {
+    const upper = points.map(place);
+    paintFace(paint, [...upper, ...lowered(upper).reverse()], fill, "side");
+  };
+  if (pulled > 0) {
+    wall([centre, rim[0]!]);
+    wall([centre, rim.at(-1)!]);
+  }
+  // Only the rim below the middle can be seen; a slice may have two pieces of it.
+  let visible: Point[] = [];
+  for (const [index, point] of rim.entries()) {
+    if (point.y >= centre.y - 1e-9) visible.push(point);
+    if (point.y >= centre.y - 1e-9 && index < rim.length - 1) continue;
+    if (visible.length > 1) wall(visible);
+    visible = [];
+  }
+  const isWhole = sweep > 2 * Math.PI - 1e-9;
+  paintFace(paint, (isWhole ? rim : [centre, ...rim]).map(place), fill, "front");
+}
+
+function paintTiltedLabels(
+  { context, scale, rotation }: SolidPaint,
+  labels: readonly SliceLabel[],
+  ring: Ring,
+  room: Rect,
+  place: (point: Point) => Point,
+  height: number,
+  tilt: number,
+): void {
+  const outside = labels.filter(({ isOutside }) => isOutside);
+  const places = layoutOutsideEndLabels(outside, ring, room);
+  for (const label of labels) {
+    const { block, slice } = label;
+    const { width: w, height: h } = block;
+    const box = places.get(label)?.box;
+    const angle = middleOf(slice);
+    const inside = {
+      x: ring.cx + 0.65 * ring.radius * Math.cos(angle) - w / 2,
+      y: ring.cy + 0.65 * ring.radius * Math.sin(angle) - h / tilt / 2,
+    };
+    const { x, y } = place(box ?? inside);
+    // Below the disc there is its rim.
+    const drop = box && Math.sin(angle) > 0 ? height : 0;
+    paintLabel(context, block, { x, y: y + drop, w, h }, scale, rotation);
+  }
+}

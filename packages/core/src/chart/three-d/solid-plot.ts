@@ -1,0 +1,145 @@
+// Three-dimensional bars, lines and areas. Their values, stacks and scales are those of the
+// flat charts; what differs is where they are painted.
+
+import type { Context2d } from "../../canvas/context-2d.ts";
+import type { Rect } from "../../drawingml/drawing-records.ts";
+import type { ChartModel } from "../chart-model.ts";
+import { paintAxisTitles } from "../classic/cartesian/axes-painter.ts";
+import { type CartesianData, cartesianData } from "../classic/cartesian/cartesian-data.ts";
+import { type PlotInsets, plotInsets } from "../classic/cartesian/plot-insets.ts";
+import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
+import { seriesGroups } from "../classic/cartesian/series-roles.ts";
+import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
+import { computeChartFrame } from "../classic/chart-frame.ts";
+import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../classic/labels/xy-labels.ts";
+import { paintLegend } from "../classic/legend/legend-painter.ts";
+import {
+  measureTitleBand,
+  paintChartTitle,
+  placeChartTitle,
+} from "../classic/texts/chart-title.ts";
+import { layoutPlotRoom, type PlotRoom, paintRoom, paintRoomLabels } from "./plot-room.ts";
+import { paintRibbon, paintSolidArea, paintSolidBars } from "./solid-series.ts";
+import type { SolidPaint } from "./solids.ts";
+
+/** Of a series' share of the depth, that is free before and behind it. */
+const depthMargin = 0.3;
+
+export interface SolidFrame {
+  readonly context: Context2d;
+  readonly data: CartesianData;
+  readonly room: PlotRoom;
+  readonly space: PlotSpace;
+  readonly paint: SolidPaint;
+}
+
+/** False for charts that have nothing to stand on. */
+export function paintSolidPlot(
+  context: Context2d,
+  chart: ChartModel,
+  rect: Rect,
+  scale: number,
+  rotation: number,
+): boolean {
+  const data = cartesianData(chart);
+  if (!data || data.categories.source.texts.length === 0) return false;
+  const isDeep = chart.plotGroups?.[0]?.grouping === "standard";
+  const names = isDeep ? data.series.map(({ series }, at) => series.name ?? `Series${at + 1}`) : [];
+  const insets = plotInsets(context, data, rect, scale);
+  paintInRoom(context, data, insets, names, rect, scale, rotation, (frame) => {
+    const layers = isDeep ? data.series.map((one) => [one]) : seriesGroups(data.series);
+    paintLayers(frame, layers, rect);
+  });
+  return true;
+}
+
+/** Title, legend, titles of axes and the walls with their labels, around what is painted. */
+export function paintInRoom(
+  context: Context2d,
+  data: CartesianData,
+  insets: PlotInsets,
+  depthNames: readonly string[],
+  rect: Rect,
+  scale: number,
+  rotation: number,
+  paintContent: (frame: SolidFrame) => void,
+): void {
+  const { chart } = data;
+  const { legLeftW, legRightW, legTopH, legBottomH } = insets.legendBands;
+  const titleBand = measureTitleBand(chart, rect.w, rect.h, scale);
+  const margin = 4 * scale;
+  const { plotRect } = computeChartFrame(chart, rect.x, rect.y, rect.w, rect.h, scale, {
+    titleBand,
+    legendReserve: insets.legend,
+    pad: {
+      t: titleBand.bandH + legTopH + margin,
+      r: legRightW + margin,
+      b: legBottomH + insets.bottomTitle.band + margin,
+      l: legLeftW + insets.sideTitle.band + margin,
+    },
+    honorPlotAreaManualLayout: true,
+  });
+  const title = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, titleBand);
+  paintChartTitle(context, chart, title.x, title.top, title.width, titleBand.fontPx);
+  const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
+  if (!(plot.w > 0 && plot.h > 0)) return;
+  const room = layoutPlotRoom(context, data, plot, rect.h, scale, depthNames);
+  const { categories, values } = room;
+  const space: PlotSpace = {
+    ...{ context, chart, rect, scale, rotation, categories },
+    plot: { x: 0, y: 0, w: 1, h: 1 },
+    values: values.values,
+    base: 0,
+    pointAt: (x, value) => ({ x: categories.fractionOf(x), y: 1 - values.values.frac(value) }),
+  };
+  paintRoom(context, data, room, scale);
+  const paint = { context, scale, rotation };
+  paintContent({ context, data, room, space, paint });
+  paintRoomLabels(context, data, room, rect.x + rect.w - legRightW, scale);
+  paintLegend(context, chart, insets.legend, rect, plot, titleBand.bandH + 2, scale, rotation);
+  paintAxisTitles({ ...space, plot }, { insets, secondaryValues: undefined });
+}
+
+function paintLayers(
+  { room: { view }, space, paint, data }: SolidFrame,
+  layers: readonly (readonly PlottedSeries[])[],
+  rect: Rect,
+): void {
+  const labels: (() => void)[] = [];
+  const order = [...layers.entries()];
+  // The first series stands in front.
+  if (view.isFrontNearer) order.reverse();
+  for (const [at, layer] of order) {
+    const depth = [
+      (at + depthMargin) / layers.length,
+      (at + 1 - depthMargin) / layers.length,
+    ] as const;
+    const { project } = view;
+    const near = view.isFrontNearer ? depth[0] : depth[1];
+    const bars = layer.filter(({ kind }) => kind === "bar");
+    const bodies = paintSolidBars(paint, space, view, bars, depth);
+    for (const series of layer) {
+      if (series.kind === "area") paintSolidArea(paint, space, view, series, depth);
+      if (series.kind === "line") paintRibbon(paint, space, view, series, depth);
+      const own = new Map(
+        bodies.filter(({ bar }) => bar === series).map((body) => [body.index, body]),
+      );
+      const placeOf = (index: number, position: LabelPlace["position"] | undefined) => {
+        const body = own.get(index);
+        if (body) {
+          const { x, y, w, h } = body.box;
+          const start = project(x, 1 - y, near);
+          const end = project(x + w, 1 - y - h, near);
+          const box = { x: start.x, y: start.y, w: end.x - start.x, h: end.y - start.y };
+          return barLabelPlace({ ...body, box }, position);
+        }
+        if (series.kind === "bar") return undefined;
+        const { x, y } = space.pointAt(space.categories.xOf(index), series.ends[index]!);
+        return { ...project(x, 1 - y, near), position: position ?? "t" };
+      };
+      const { displayUnits } = data.values.axis;
+      labels.push(() => paintXyDataLabels({ ...space, plot: rect }, series, displayUnits, placeOf));
+    }
+  }
+  for (const paintLabels of labels) paintLabels();
+}

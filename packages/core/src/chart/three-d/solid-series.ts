@@ -1,0 +1,138 @@
+// Bars, lines and areas as bodies with a depth, painted from the farthest to the nearest.
+
+import type { Fill } from "../../drawingml/drawing-records.ts";
+import { type BarBody, visibleBarBodies } from "../classic/bars/visible-bodies.ts";
+import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
+import { isBlank } from "../classic/cartesian/point-runs.ts";
+import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
+import { paletteColor, pointFill, variesByPoint } from "../classic/styles/series-colors.ts";
+import type { BoxView } from "./box-view.ts";
+import { isFacing, paintCuboid, paintFace, type SolidPaint } from "./solids.ts";
+
+type Depth = readonly [front: number, back: number];
+
+/** `space` has a plot of the size 1, so that its places are fractions. */
+export function paintSolidBars(
+  paint: SolidPaint,
+  space: PlotSpace,
+  view: BoxView,
+  group: readonly PlottedSeries[],
+  depth: Depth,
+): BarBody[] {
+  const isVaried = variesByPoint(space.chart);
+  const isHorizontal = group[0]?.isHorizontal === true;
+  const direction = view.isRightNearer ? 1 : -1;
+  const acrossOrder = (one: BarBody, other: BarBody) => direction * (one.box.x - other.box.x);
+  const upwardOrder = (one: BarBody, other: BarBody) => other.box.y - one.box.y;
+  const bodies = visibleBarBodies(space, group)
+    .flat()
+    .sort((one, other) =>
+      isHorizontal
+        ? upwardOrder(one, other) || acrossOrder(one, other)
+        : acrossOrder(one, other) || upwardOrder(one, other),
+    );
+  for (const { bar, index, box } of bodies) {
+    const fill = pointFill(bar.series, index, isVaried ? paletteColor(index) : bar.color);
+    const cuboid = {
+      x: [box.x, box.x + box.w],
+      y: [1 - box.y - box.h, 1 - box.y],
+      z: depth,
+    } as const;
+    paintCuboid(paint, view, cuboid, fill);
+  }
+  return bodies;
+}
+
+interface Step {
+  readonly x: number;
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Runs of points without a gap, from the far side to the near one. */
+function stepsOf({ categories, values }: PlotSpace, series: PlottedSeries): Step[][] {
+  const runs: Step[][] = [[]];
+  for (const index of series.ends.keys()) {
+    if (isBlank(series, index)) {
+      if (runs.at(-1)!.length > 0) runs.push([]);
+      continue;
+    }
+    runs.at(-1)!.push({
+      x: categories.fractionOf(categories.xOf(index)),
+      start: values.frac(series.starts[index]!),
+      end: values.frac(series.ends[index]!),
+    });
+  }
+  return runs;
+}
+
+function pairsOf(run: readonly Step[], { isRightNearer }: BoxView): (readonly [Step, Step])[] {
+  const sorted = run.toSorted((one, other) => one.x - other.x);
+  const pairs = sorted.slice(1).map((step, index) => [sorted[index]!, step] as const);
+  return isRightNearer ? pairs : pairs.reverse();
+}
+
+function fillOf({ series, color }: PlottedSeries): Fill {
+  return series.fill ?? { fillType: "solid", color: series.lineColor ?? series.color ?? color };
+}
+
+/** Bands that are seen from above or from below. */
+export function paintRibbon(
+  paint: SolidPaint,
+  space: PlotSpace,
+  view: BoxView,
+  series: PlottedSeries,
+  [front, back]: Depth,
+): void {
+  const { project } = view;
+  const fill = fillOf(series);
+  for (const run of stepsOf(space, series)) {
+    for (const [one, other] of pairsOf(run, view)) {
+      const corners = [
+        project(one.x, one.end, front),
+        project(other.x, other.end, front),
+        project(other.x, other.end, back),
+        project(one.x, one.end, back),
+      ];
+      paintFace(paint, corners, fill, isFacing(corners) ? "front" : "side");
+    }
+  }
+}
+
+export function paintSolidArea(
+  paint: SolidPaint,
+  space: PlotSpace,
+  view: BoxView,
+  series: PlottedSeries,
+  [front, back]: Depth,
+): void {
+  const { project, isRightNearer, isFrontNearer } = view;
+  const fill = fillOf(series);
+  for (const run of stepsOf(space, series)) {
+    if (run.length < 2) continue;
+    for (const [one, other] of pairsOf(run, view)) {
+      const top = [
+        project(one.x, one.end, front),
+        project(other.x, other.end, front),
+        project(other.x, other.end, back),
+        project(one.x, one.end, back),
+      ];
+      if (isFacing(top)) paintFace(paint, top, fill, "top");
+    }
+    const sorted = run.toSorted((one, other) => one.x - other.x);
+    const near = isRightNearer ? sorted.at(-1)! : sorted[0]!;
+    const end = [
+      project(near.x, near.start, front),
+      project(near.x, near.start, back),
+      project(near.x, near.end, back),
+      project(near.x, near.end, front),
+    ];
+    paintFace(paint, end, fill, "side");
+    const face = isFrontNearer ? front : back;
+    const outline = [
+      ...sorted.map(({ x, end: height }) => project(x, height, face)),
+      ...sorted.toReversed().map(({ x, start }) => project(x, start, face)),
+    ];
+    paintFace(paint, outline, fill, "front");
+  }
+}

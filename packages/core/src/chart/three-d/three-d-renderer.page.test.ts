@@ -1,0 +1,71 @@
+import { describe, expect, test } from "vitest";
+import type { ChartModel } from "../chart-model.ts";
+import { paint } from "../classic/paint-chart.fixture.ts";
+import { testSeries } from "../classic/test-chart.fixture.ts";
+import { threeDRenderer } from "./three-d-renderer.ts";
+
+const view3D = { rotX: 15, rotY: 20, rightAngleAxes: true };
+const red = { color: "FF0000" };
+
+/** The colours that are painted, each as its strongest channels. */
+function colours(fields: Partial<ChartModel>): Set<string> {
+  const { pixel } = paint(fields, 1, 0, threeDRenderer);
+  const found = new Set<string>();
+  for (let x = 0; x < 400; x += 4) {
+    for (let y = 0; y < 300; y += 4) {
+      const [red = 0, green = 0, blue = 0, opacity] = pixel(x, y);
+      if (opacity === 255 && (red > green + 50 || green > red + 50 || blue > red + 50))
+        found.add([red, green, blue].join(" "));
+    }
+  }
+  return found;
+}
+
+describe("a solid", () => {
+  const flat = "255 0 0";
+  const dark = "191 0 0";
+  const light = "255 64 64";
+  const categories = ["a", "b"];
+  test.each<[string, Partial<ChartModel>, string[]]>([
+    [
+      "column has a front, a side and a top",
+      { series: [testSeries([1, 2], red)] },
+      [flat, dark, light],
+    ],
+    [
+      "area has them too",
+      { chartType: "area", series: [testSeries([1, 1], { ...red, seriesType: "area" })] },
+      [flat, dark, light],
+    ],
+    ["pie shows its rim", { chartType: "pie", series: [testSeries([1], red)] }, [flat, dark]],
+  ])("%s", (_name, fields, expected) => {
+    const found = colours({ categories, varyColors: false, view3D, ...fields });
+    expect([...found]).toEqual(expect.arrayContaining(expected));
+  });
+});
+
+test("bars that stand one behind the other hide those behind", () => {
+  const series = [testSeries([4], red), testSeries([1], { color: "00FF00" })];
+  const fromFront = { rotX: 0, rotY: 0, rightAngleAxes: true };
+  const chart = { categories: ["a"], varyColors: false, view3D: fromFront, series };
+  const group = { kind: "bar", seriesStart: 0, seriesCount: 2 } as const;
+  const side = colours({ ...chart, plotGroups: [{ ...group, grouping: "clustered" }] });
+  const deep = colours({ ...chart, plotGroups: [{ ...group, grouping: "standard" }] });
+  expect(side).toContain("0 255 0");
+  expect(deep).not.toContain("0 255 0");
+});
+
+test("a surface has the colours of the steps that it passes", () => {
+  const series = [testSeries([0, 10]), testSeries([0, 10])].map((row, index) => ({
+    ...row,
+    color: ["FF0000", "0000FF"][index]!,
+  }));
+  const found = colours({
+    chartType: "surface",
+    categories: ["a", "b"],
+    series,
+    valAxisMajorUnit: 5,
+    valMax: 10,
+  });
+  expect([...found]).toEqual(expect.arrayContaining(["255 0 0", "0 0 255"]));
+});
