@@ -95,3 +95,22 @@ test("an object that hangs on a line stays where it pushes the line away", () =>
   expect(objectTop).toBeCloseTo((before ?? 0) + (host?.lines[0]?.advancePt ?? 0));
   expect(after).toBeCloseTo(objectTop + 72);
 });
+
+test("lines without letters are as high as those with them", () => {
+  const tabs = "<w:r><w:tab/><w:tab/></w:r>";
+  const lineBreak = "<w:r><w:br/></w:r>";
+  const heights = paragraphsOf(
+    paragraph(run("text")),
+    paragraph(tabs),
+    paragraph(lineBreak),
+    paragraph(""),
+  ).map(({ advancePt }) => advancePt);
+  const [text = 0] = heights;
+  expect(heights).toEqual([text, text, 2 * text, text]);
+});
+
+test("the space behind the last word of a right-to-left line needs no room", () => {
+  const word = "א".repeat(46);
+  const [hebrew] = paragraphsOf(paragraph(run(`${word} ${word} ב`, "<w:rtl/>"), "<w:bidi/>"));
+  expect(hebrew?.lines.map(({ range }) => range.end - range.start)).toEqual([94, 1]);
+});

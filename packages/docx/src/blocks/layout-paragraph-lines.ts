@@ -7,6 +7,8 @@ import { isClosingPairAdvanceAdmitted } from "../text/closing-pairs.ts";
 import { skipTopAndBottomWrapBands } from "../text/float-windows.ts";
 import { kashidaLineFit, kashidaLineFitEligible } from "../text/line-edge-policy.ts";
 import type { BreakRequest, JustifiedCompression, MeasuredLine } from "../text/line-records.ts";
+import type { ParagraphTextRun } from "../text/paragraph-run.ts";
+import { defaultFontSizePt } from "../text/run-format.ts";
 import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segment-records.ts";
 import { type AdvancedLine, allocateLineAdvances } from "./line-advances.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
@@ -128,6 +130,7 @@ export function segmentsOf(
     lineGridActive: context.grid.linePitchPt !== undefined,
     characterGridActive: context.grid.characterPitchPt !== undefined,
     paragraphRtl: context.baseRtl,
+    paragraphMark: markRunOf(paragraph),
     ...(paragraph.autoSpaceDE === false && { autoSpaceDE: false }),
     ...(paragraph.autoSpaceDN === false && { autoSpaceDN: false }),
     characterSpacingKeepsPunctuationCells:
@@ -135,6 +138,17 @@ export function segmentsOf(
     closingPairAdvanceAdmitted: isClosingPairAdvanceAdmitted(paragraph, context, environment),
   };
   return buildSegments(paragraph.runs, settings, part);
+}
+
+function markRunOf(paragraph: ParagraphAcquisitionInput): ParagraphTextRun {
+  const { paragraphMarkShapeInput: mark, defaultFontSize, defaultFontFamily } = paragraph;
+  const fontFamily = mark?.fonts.ascii ?? defaultFontFamily;
+  return {
+    type: "text",
+    text: "",
+    fontSize: mark?.fontSizePt ?? defaultFontSize ?? defaultFontSizePt,
+    ...(fontFamily && { fontFamily }),
+  };
 }
 
 export function breakRequest(
@@ -150,9 +164,12 @@ export function breakRequest(
   const marginRight = placement.availableWidthPt - physicalIndentLeftPt;
   const kashida = { alignment, compat, baseRtl, wordWrap };
   const isHorizontal = environment.pageWritingMode === "horizontal-tb";
-  const lineFit = kashidaLineFitEligible(kashida, paragraph, paragraph.runs, isHorizontal)
-    ? kashidaLineFit(kashida, baseRtl ? physicalIndentLeftPt : marginRight - maxWidth)
-    : undefined;
+  const farIndentPt = baseRtl ? physicalIndentLeftPt : marginRight - maxWidth;
+  const ownFit = kashidaLineFit(kashida, farIndentPt);
+  const lineFit =
+    ownFit && kashidaLineFitEligible(kashida, paragraph, paragraph.runs, isHorizontal)
+      ? { ...ownFit, rtlVisiblePrefix: false }
+      : ownFit;
   const justifiedCompression = compressionOf(request, segments);
   return {
     segments,

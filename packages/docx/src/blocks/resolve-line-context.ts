@@ -58,13 +58,12 @@ function resolveContext(
     paragraph.adjustRightInd !== false &&
     !inTable;
   const hang = lineEndJustificationMode({
-    alignment,
+    alignment: alignment ?? "start",
     inTable,
     profile: compat.cjkClosingMarkHangProfile,
     documentKinsokuEnabled: kinsoku.enabled,
     paragraphKinsokuOff: paragraph.kinsoku === false,
     isAdmitted:
-      story.closingMarkHangAdmitted === true &&
       !paragraph.framePr &&
       paragraph.overflowPunct !== false &&
       !baseRtl &&

@@ -33,7 +33,6 @@ export interface StoryContext {
   /** A header or footer is around it, however deep. */
   readonly headerFooterHosted?: true;
   readonly verticalFrameLines?: "upright" | "rotated";
-  readonly closingMarkHangAdmitted?: true;
   readonly mainBodyFlow?: true;
 }
 export interface StoryContainer {

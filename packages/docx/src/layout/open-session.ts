@@ -38,7 +38,6 @@ const body: StoryContext = {
   story: "body",
   containers: [],
   mainBodyFlow: true,
-  closingMarkHangAdmitted: true,
 };
 
 export function openLayoutSession(

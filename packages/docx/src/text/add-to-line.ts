@@ -157,8 +157,10 @@ export function raiseLine(
     running.lineVisibleDescent = Math.max(running.lineVisibleDescent, descent);
   }
   if (item.kind === "text") {
-    raiseSingle(running, item);
-  } else if (item.kind !== "tab") {
+    raiseSingle(running, item, !item.metricOnly);
+  } else if (item.kind === "tab") {
+    if (item.metricProbe) raiseSingle(running, item.metricProbe, true);
+  } else {
     running.lineGridCountSingle = Math.max(running.lineGridCountSingle, ascent + descent);
     if (item.kind === "picture" && !item.anchor) raisePicture(running, item);
   }
@@ -180,8 +182,8 @@ function raisePicture(running: RunningLine, picture: PictureSegment): void {
 }
 
 /** The single line that the text's font asks for. */
-function raiseSingle(running: RunningLine, item: TextSegment): void {
-  const { face, style, rubyGroup, metricOnly } = item;
+function raiseSingle(running: RunningLine, item: TextSegment, isVisible: boolean): void {
+  const { face, style, rubyGroup } = item;
   const size = boxFontSize(item);
   const isEastAsian = isEastAsianText(item);
   if (rubyGroup) running.lineHasRuby = true;
@@ -202,7 +204,7 @@ function raiseSingle(running: RunningLine, item: TextSegment): void {
       : lengthOf(Math.max(own ?? face.lineHeightRatio ?? 0, hasFloor ? (floor ?? 0) : 0));
   const intended = Math.max(single, lengthOf(face.probedLineHeightRatio ?? 0));
   running.lineIntendedSingle = Math.max(running.lineIntendedSingle, intended);
-  if (!metricOnly) {
+  if (isVisible) {
     running.lineVisibleIntendedSingle = Math.max(running.lineVisibleIntendedSingle, intended);
     const countsLatinRows =
       face.farEastCodePage === false || style.verticalRun || style.tateChuYoko;

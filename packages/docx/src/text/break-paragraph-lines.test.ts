@@ -130,6 +130,20 @@ test("a line goes on at the other side of a float, and both parts are as high", 
   expect(lines[1]).toMatchObject({ physicalLineIndex: 0, height: 20, ascent: 16 });
 });
 
+test("the parts of a justified line are stretched by their own gaps", () => {
+  const { lines } = linesOf("aa bb cc dd eeeee f g hhh", {
+    wrap: wrapAround([float(40, 60, 0, 10)]),
+    isJustified: true,
+    alignment: "both",
+    justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },
+  });
+  expect(lines.map((line) => [lineText(line), line.gapPlan?.visibleWidthPt])).toEqual([
+    ["aa bb cc ", 40],
+    ["dd eeeee ", 40],
+    ["f g hhh", 35],
+  ]);
+});
+
 test("a word too wide for the gaps beside a float waits until it is past", () => {
   const wrap = wrapAround([float(30, 70, 0, 25)]);
   const { lines, texts } = linesOf("incomprehensible a b", { wrap });

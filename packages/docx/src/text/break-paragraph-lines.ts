@@ -105,15 +105,24 @@ function sharePhysicalLines(lines: readonly MeasuredLine[]): readonly MeasuredLi
     settlePositions(parts.flatMap((part) => part.segments));
     const last = parts.at(-1)!;
     for (const part of parts) {
-      const { segments, xOffset, availWidth, marginExtension, consumedEnd } = part;
-      shared.push(
-        part === last
-          ? part
-          : { ...part, ...last, segments, xOffset, availWidth, marginExtension, consumedEnd },
-      );
+      shared.push(part === last ? part : { ...last, ...ownMeasures(part) });
     }
   }
   return shared;
+}
+
+/** What a part of a line does not take over from the others. */
+function ownMeasures(part: MeasuredLine): Partial<MeasuredLine> {
+  return {
+    segments: part.segments,
+    xOffset: part.xOffset,
+    availWidth: part.availWidth,
+    marginExtension: part.marginExtension,
+    consumedEnd: part.consumedEnd,
+    gapPlan: part.gapPlan,
+    justifiedCompressionPt: part.justifiedCompressionPt,
+    numberingFirstLine: part.numberingFirstLine,
+  };
 }
 
 /** Raised text stands in relation to what the whole line has in common. */

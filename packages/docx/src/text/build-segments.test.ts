@@ -13,6 +13,11 @@ test.each<[string, readonly (string | ParagraphRun)[], readonly string[]]>([
   ["a no-break space is a letter", ["10\u00a0km away"], ["10\u00a0km ", "away"]],
   ["a dash ends a word", ["1990–2000 — ok"], ["1990–", "2000 ", "— ", "ok"]],
   ["runs that look alike are one text", ["Hel", "lo wo", "rld"], ["Hello ", "world"]],
+  [
+    "whatever their fonts are chosen by",
+    [textRun("مراهق"), textRun("ة", { fontHint: "cs" })],
+    ["مراهقة"],
+  ],
   ["other runs are not", ["Hel", textRun("lo", { bold: true })], ["Hel", "lo"]],
   [
     "only line breaks stand in a line",

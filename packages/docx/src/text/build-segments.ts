@@ -7,15 +7,15 @@ import { narrowClosingPairs } from "./closing-pairs.ts";
 import { findExplicitBreaks } from "./explicit-breaks.ts";
 import type { FitTextRegions } from "./fit-text.ts";
 import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segments.ts";
-import type { ParagraphRun } from "./paragraph-run.ts";
+import type { ParagraphRun, ParagraphTextRun } from "./paragraph-run.ts";
 import { compressPunctuation } from "./punctuation-compression.ts";
 import { defaultFontSizePt } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
 import { joinSegments } from "./segment-joins.ts";
 import type { MeasuredSegment, RunSpan } from "./segment-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
-import { metricProbes, textRunSegments } from "./text-run-segments.ts";
-import { startRun } from "./text-segments.ts";
+import { metricProbes, tabSegment, textRunSegments } from "./text-run-segments.ts";
+import { type CutRun, startRun } from "./text-segments.ts";
 import { balanceWidths } from "./width-balance.ts";
 
 export function buildSegments(
@@ -26,9 +26,11 @@ export function buildSegments(
   const segments: MeasuredSegment[] = [];
   const fitTextRegions: FitTextRegions = { count: 0 };
   let joinsNext = false;
+  let beside = textBeside(runs, span.firstRun) ?? environment.paragraphMark;
   for (const merged of mergeRuns(runs, environment, span)) {
     const { run } = merged;
     if (run.type === "text") {
+      beside = run;
       const added = textRunSegments(
         { ...merged, run },
         segments.at(-1),
@@ -44,7 +46,7 @@ export function buildSegments(
       for (const segment of added) segments.push(segment);
       joinsNext = run.noBreakAfter === true;
     } else {
-      segments.push(...objectSegments(merged, runs, environment));
+      segments.push(...objectSegments(merged, beside, environment));
       fitTextRegions.open = undefined;
       joinsNext = false;
     }
@@ -59,25 +61,40 @@ export function buildSegments(
   return segments;
 }
 
+/** What has no font of its own takes after the text before it, or else behind it. */
+function textBeside(runs: readonly ParagraphRun[], index: number): ParagraphTextRun | undefined {
+  for (let at = index - 1; at >= 0; at--) {
+    const run = runs[at]!;
+    if (run.type === "text") return run;
+  }
+  for (let at = index; at < runs.length; at++) {
+    const run = runs[at]!;
+    if (run.type === "text") return run;
+  }
+  return undefined;
+}
+
 function objectSegments(
   { run, runIndex }: MergedRun,
-  runs: readonly ParagraphRun[],
+  beside: ParagraphTextRun,
   environment: SegmentEnvironment,
 ): MeasuredSegment[] {
-  const common = { measuredWidth: 0, sourceRunIndex: runIndex };
+  const cutBeside = (fontSize = beside.fontSize) => {
+    const { vertAlign, position, ruby, ...format } = beside;
+    return startRun({ run: { ...format, text: "", fontSize }, runIndex }, environment);
+  };
   switch (run.type) {
     case "text":
       return [];
     case "break":
       if (run.breakType !== "line") return [];
-      return [breakSegment(textBeside(runs, runIndex), runIndex, environment)];
+      return [breakSegment(cutBeside())];
     case "ptab": {
-      const { alignment, relativeTo, leader } = run;
-      const fontSize = run.fontSize || textSizeBeside(runs, runIndex);
-      return [{ kind: "tab", fontSize, leader, ptab: { alignment, relativeTo }, ...common }];
+      const { alignment, relativeTo, leader, fontSize } = run;
+      return [tabSegment(cutBeside(fontSize), { leader, ptab: { alignment, relativeTo } })];
     }
     case "math": {
-      const fontSize = run.fontSize || textSizeBeside(runs, runIndex);
+      const fontSize = run.fontSize || beside.fontSize || defaultFontSizePt;
       return [mathSegment(run, runIndex, fontSize, environment)];
     }
     case "anchorHost":
@@ -89,33 +106,14 @@ function objectSegments(
   }
 }
 
-function breakSegment(
-  beside: TextualRun | undefined,
-  sourceRunIndex: number,
-  environment: SegmentEnvironment,
-): MeasuredSegment {
-  const fontSize = beside?.fontSize || defaultFontSizePt;
-  const common = { kind: "break", fontSize, measuredWidth: 0, sourceRunIndex } as const;
-  if (!beside) return common;
-  const { fontFamily, bold, italic } = beside;
-  const run = { type: "text", text: "", fontFamily, bold, italic, fontSize } as const;
-  const [metricProbe] = metricProbes(startRun({ run, runIndex: sourceRunIndex }, environment));
-  return { ...common, ...(metricProbe && { metricProbe }) };
-}
-
-type TextualRun = Extract<ParagraphRun, { type: "text" | "field" }>;
-
-/** What has no font of its own takes after the text before it, or else behind it. */
-function textBeside(runs: readonly ParagraphRun[], index: number): TextualRun | undefined {
-  const isText = (run: ParagraphRun | undefined) => run?.type === "text" || run?.type === "field";
-  let before = index - 1;
-  while (before >= 0 && !isText(runs[before])) before -= 1;
-  if (before >= 0) return runs[before] as TextualRun;
-  let after = index + 1;
-  while (after < runs.length && !isText(runs[after])) after += 1;
-  return runs[after] as TextualRun | undefined;
-}
-
-function textSizeBeside(runs: readonly ParagraphRun[], index: number): number {
-  return textBeside(runs, index)?.fontSize || defaultFontSizePt;
+function breakSegment(cut: CutRun): MeasuredSegment {
+  const { fontSize } = cut.format.style;
+  const [metricProbe] = metricProbes(cut);
+  return {
+    kind: "break",
+    fontSize,
+    measuredWidth: 0,
+    sourceRunIndex: cut.runIndex,
+    ...(metricProbe && { metricProbe }),
+  };
 }

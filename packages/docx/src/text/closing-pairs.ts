@@ -26,7 +26,7 @@ export function isClosingPairAdvanceAdmitted(
   const hasOwnCells =
     grid.characterPitchPt !== undefined && (grid.type !== "linesAndChars" || !!grid.charSpacePt);
   return (
-    (alignment === "left" || alignment === "both" || alignment === "justify") &&
+    (alignment === undefined || alignment === "left" || alignment === "start") &&
     closingPairRootSource === true &&
     pageWritingMode === "horizontal-tb" &&
     !verticalPageFrame &&

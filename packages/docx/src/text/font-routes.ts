@@ -85,13 +85,11 @@ export function createFontRouteResolver({
     const list = familyList(family, regionOfLanguage(language) ?? cjkFallback);
     const common = { requestedFamily: family, weight, style, genericFamily };
 
-    const face = registered
-      .get(normalizeFamilyKey(family))
-      ?.find((candidate) => candidate.weight === weight && candidate.style === style);
+    const face = closestFace(registered.get(normalizeFamilyKey(family)), weight, style);
     if (face) {
       const { resolvedFamily, source, resourceIdentity } = face;
       const route = makeFontRoute(`${cssFamilyName(resolvedFamily)}, ${list}`, "registered");
-      return { ...common, resolvedFamily, route, source, resourceIdentity };
+      return { ...common, face, resolvedFamily, route, source, resourceIdentity };
     }
     if (!requestedFamily) {
       const route = makeFontRoute(list, "generic");
@@ -135,6 +133,20 @@ function groupFaces(faces: readonly RegisteredFace[]): Map<string, RegisteredFac
     }
   }
   return groups;
+}
+
+/** Documents embed one face of fonts that have no other. */
+function closestFace(
+  faces: readonly RegisteredFace[] = [],
+  weight: number,
+  style: FaceStyle,
+): RegisteredFace | undefined {
+  const distance = (face: RegisteredFace) =>
+    Math.abs(face.weight - weight) + (face.style === style ? 0 : 1000);
+  return faces.reduce<RegisteredFace | undefined>(
+    (best, face) => (best && distance(best) <= distance(face) ? best : face),
+    undefined,
+  );
 }
 
 function isOfficeFace({ source, resourceIdentity }: RegisteredFace): boolean {

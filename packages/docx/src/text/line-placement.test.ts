@@ -142,9 +142,10 @@ test("the dots of two contents lines lie below each other", () => {
   expect((long.origin.xPt - short.origin.xPt) % 5).toBe(0);
 });
 
-test("a number alone goes to its decimal stop", () => {
+test("a number alone has its point on its decimal stop", () => {
   const tabStops = [{ pos: 80, alignment: "decimal" }] as const;
   const start = (text: string) => retainedLinesOf(text, { context: { tabStops } })[0]!.bounds.xPt;
-  expect(start("(1,234.50)")).toBe(30);
+  expect(start("(1,234.50)")).toBe(50);
+  expect(start("1,234")).toBe(55);
   expect(start("12a")).toBe(0);
 });

@@ -4,6 +4,7 @@
 import type { MathRun } from "@orvane/core/models/word-text";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import type { JustificationPlan } from "@orvane/core/text/justification-gaps";
+import { decimalPlace } from "./decimal-place.ts";
 import { joinContinuousDecorations } from "./decoration-joins.ts";
 import { type JustificationRequest, justificationModeOf } from "./line-edge-policy.ts";
 import { justifyLine } from "./line-justification.ts";
@@ -14,6 +15,7 @@ import { addRunBorders } from "./run-borders.ts";
 import type { TextLayoutService, TextRange } from "./shaping-records.ts";
 import { cutAtSpaces } from "./space-cells.ts";
 import {
+  advanceFrom,
   clipPlacementAt,
   noHang,
   type SpaceHang,
@@ -100,7 +102,10 @@ export function buildLinePlacement(request: LinePlacementRequest): RetainedLine 
   const penPt =
     request.decimalTabPt === undefined
       ? startPt + offsetPt - hang.leftPt
-      : Math.max(startPt, request.textXPt + request.decimalTabPt - placedPt);
+      : Math.max(
+          startPt,
+          request.textXPt + request.decimalTabPt - placedPt + widthBehindDecimalPlace(segments),
+        );
   const placements = placeItems(request, { ...ordered, segments, plan: stretched.plan, penPt });
   if (hangPt > 0) trimHangingSpaces(placements, request, isRtlLine, lineStartPt + widthPt);
   addRunBorders(placements);
@@ -113,6 +118,17 @@ export function buildLinePlacement(request: LinePlacementRequest): RetainedLine 
     justificationExpansionPt: stretched.expansionPt > 1e-9 ? stretched.expansionPt : undefined,
     placements,
   };
+}
+
+function widthBehindDecimalPlace(segments: readonly RetainedSegment[]): number {
+  const texts = segments.filter((segment) => segment.kind === "text");
+  let start = decimalPlace(texts)?.offset ?? Number.POSITIVE_INFINITY;
+  let widthPt = 0;
+  for (const { clusters, text } of texts) {
+    widthPt += advanceFrom(clusters, start);
+    start -= text.length;
+  }
+  return widthPt;
 }
 
 export interface OrderedLine extends VisualOrder {

@@ -1,8 +1,8 @@
 // A tab moves the pen to its stop. What follows may have to end there or to be centred on
 // it, and then belongs to the tab: it is measured first and put on the line along with it.
 
-import { addToLine } from "./add-to-line.ts";
-import type { Breaker } from "./breaker-records.ts";
+import { addToLine, textSegmentBox } from "./add-to-line.ts";
+import type { Breaker, ItemBox } from "./breaker-records.ts";
 import { flush } from "./flush-line.ts";
 import { defaultAscentRatio, defaultDescentRatio } from "./line-box-defaults.ts";
 import {
@@ -78,7 +78,7 @@ function placeAlignedTab(breaker: Breaker, tab: TabSegment, room: number): void 
       absorbUntilTab(breaker);
       return;
     }
-    if (cell.endsAtTab || (alignment === "decimal" && !cell.hasPoint)) {
+    if (cell.endsAtTab || (alignment === "decimal" && !cell.hasSign)) {
       if (state.currentWidth + gap > limit) {
         if (breakBefore(breaker, tab)) return;
         gap = 0;
@@ -125,6 +125,11 @@ function fits(breaker: Breaker, width: number, limit: number): boolean {
   return fitsMeasuredWidth(breaker, breaker.state.currentWidth + width, limit);
 }
 
+function tabBox(breaker: Breaker, { fontSize: height, metricProbe }: TabSegment): ItemBox {
+  if (metricProbe) return textSegmentBox(breaker, metricProbe);
+  return { height, ascent: height * defaultAscentRatio, descent: height * defaultDescentRatio };
+}
+
 /** False on an empty line, where it would not help. */
 export function breakBefore(breaker: Breaker, tab: TabSegment): boolean {
   const { state } = breaker;
@@ -135,10 +140,5 @@ export function breakBefore(breaker: Breaker, tab: TabSegment): boolean {
 }
 
 export function addTab(breaker: Breaker, tab: TabSegment, gap: number): void {
-  const { fontSize } = tab;
-  addToLine(breaker, tab, gap, {
-    height: fontSize,
-    ascent: fontSize * defaultAscentRatio,
-    descent: fontSize * defaultDescentRatio,
-  });
+  addToLine(breaker, tab, gap, tabBox(breaker, tab));
 }

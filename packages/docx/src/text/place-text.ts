@@ -3,6 +3,7 @@
 import { addToLine, autoSpaceLeading, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker, ItemBox, Retraction } from "./breaker-records.ts";
 import { advanceOnLine, cellPitch, gridCellClass } from "./character-grid.ts";
+import { decimalPlace } from "./decimal-place.ts";
 import { flush } from "./flush-line.ts";
 import { placeOptionalHyphenWord } from "./hyphenated-words.ts";
 import { admitJustifiedUnit } from "./interword-compression.ts";
@@ -170,9 +171,8 @@ function standsBehindTabs({ state, request }: Breaker, segment: TextSegment): bo
   const last = currentLine.at(-1);
   const isFullWidth = lineXOffset === 0 && lineMaxWidth === request.maxWidth;
   if (!isFullWidth || !currentLine.every((item) => item.kind === "tab" && !item.ptab)) return false;
-  if (last?.kind === "tab" && last.resolvedAlignment === "decimal" && !segment.text.includes(".")) {
-    return false;
-  }
+  const isDecimal = last?.kind === "tab" && last.resolvedAlignment === "decimal";
+  if (isDecimal && !decimalPlace([segment])?.isSign) return false;
   return isWholeWordSegment(segment, queue.peek(), request);
 }
 

@@ -56,7 +56,8 @@ function resolveRouteLineMetric(
   text: string,
 ): FontMetricRecord | undefined {
   if (font.source !== "embedded" && font.source !== "local") return undefined;
-  const { resolvedFamily: family, weight, style, resourceIdentity } = font;
+  const { resolvedFamily: family, resourceIdentity } = font;
+  const { weight, style } = font.face ?? font;
   const records = metrics.get(faceKey({ family, weight, style })) ?? [];
   const covering = records.filter((record) => coversText(record, text));
   const own = covering.find((record) => record.sourceIdentity === resourceIdentity);

@@ -139,7 +139,6 @@ const typography = [
   "fontFamilyEastAsia",
   "fontFamilyCs",
   "fontSlots",
-  "fontHint",
   "fontSizeCs",
   "bold",
   "italic",
@@ -179,6 +178,8 @@ function sameTypography(
 ): boolean {
   return (
     typography.every((property) => sameValue(one[property], other[property])) &&
+    // No other hint changes anything, and typed letters carry one that their neighbours lack.
+    (one.fontHint === "eastAsia") === (other.fontHint === "eastAsia") &&
     one.typographyInput?.autoFillShading === other.typographyInput?.autoFillShading &&
     sameValue(trackChangesMarkup(one, environment), trackChangesMarkup(other, environment))
   );

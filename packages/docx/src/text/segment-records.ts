@@ -286,6 +286,8 @@ export interface TabSegment extends SegmentBase {
   readonly textShapeRequest?: ShapeRequest;
   readonly sourceTextSequence?: readonly SourcePiece[];
   readonly sourceTextOffset?: number;
+  /** A letter of the font that it stands in, which gives the line its height. */
+  readonly metricProbe?: TextSegment;
   /** To a fixed place instead of the next stop. */
   readonly ptab?: Pick<PositionTabRun, "alignment" | "relativeTo">;
   /** Beside a float the stops move along with the line. */

@@ -31,6 +31,7 @@ export function segmentEnvironment(settings: Partial<SegmentEnvironment> = {}): 
     lineGridActive: false,
     characterGridActive: false,
     paragraphRtl: false,
+    paragraphMark: textRun(""),
     characterSpacingKeepsPunctuationCells: false,
     closingPairAdvanceAdmitted: false,
     ...settings,

@@ -45,8 +45,11 @@ export interface ResolvedFace {
   readonly source: FaceSource;
   /** Begins with "office-local:" for faces that office applications installed. */
   readonly resourceIdentity?: string;
+  /** As asked for; the canvas thickens or slants a face that has neither. */
   readonly weight: number;
   readonly style: FaceStyle;
+  /** Those of the face itself, where it is registered. */
+  readonly face?: { readonly weight: number; readonly style: FaceStyle };
   readonly genericFamily: string;
   /** A native route to a family that the machine is known to have. */
   readonly installedFamily?: true;

@@ -3,17 +3,18 @@
 
 import { addToLine, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
+import { decimalPlace } from "./decimal-place.ts";
 import { fitsLine, isNarrowed, minimalLegalTextWidth } from "./line-widths.ts";
 import { addMath, addPicture, measureMath } from "./place-objects.ts";
-import type { MeasuredSegment, TabSegment } from "./segment-records.ts";
+import type { MeasuredSegment, TabSegment, TextSegment } from "./segment-records.ts";
 import type { TabAlignmentClass } from "./tab-stops.ts";
 import { isWholeWordSegment } from "./whole-words.ts";
 
 export interface TabCell {
   readonly width: number;
-  /** Before the point of a number, or behind its digits. */
+  /** Before the decimal sign of a number, or behind its digits. */
   readonly decimal?: number;
-  readonly hasPoint: boolean;
+  readonly hasSign: boolean;
   readonly endsAtTab: boolean;
 }
 
@@ -28,23 +29,25 @@ export function measureTabCell(
   widthOf: (item: MeasuredSegment) => number,
 ): TabCell {
   let width = 0;
-  let point: number | undefined;
-  let digitsEnd: number | undefined;
   let endsAtTab = false;
+  const texts: TextSegment[] = [];
+  const starts: number[] = [];
   for (const item of items) {
     endsAtTab = item.kind === "tab";
     if (endsAtTab || item.kind === "break") break;
-    if (item.kind === "text" && point === undefined) {
-      const at = item.text.indexOf(".");
-      const digits = digitsEnd === undefined && /\p{Nd}+/u.exec(item.text);
-      if (at >= 0) point = width + measurer.advance(item, 0, at);
-      if (digits) {
-        digitsEnd = width + measurer.advance(item, 0, digits.index + digits[0].length);
-      }
+    if (item.kind === "text") {
+      texts.push(item);
+      starts.push(width);
     }
     width += widthOf(item);
   }
-  return { width, decimal: point ?? digitsEnd, hasPoint: point !== undefined, endsAtTab };
+  const place = decimalPlace(texts);
+  if (!place) return { width, hasSign: false, endsAtTab };
+  let { offset } = place;
+  let at = 0;
+  while (offset > texts[at]!.text.length) offset -= texts[at++]!.text.length;
+  const decimal = starts[at]! + measurer.advance(texts[at]!, 0, offset);
+  return { width, decimal, hasSign: place.isSign, endsAtTab };
 }
 
 /** How much of the cell stands before the tab's stop. */

@@ -5,6 +5,7 @@ import type { DocSettings } from "@orvane/core/models/word-document";
 import type { NumberOfNote } from "../notes/note-numbers.ts";
 import type { CompatSwitches } from "./compat-switches.ts";
 import type { LayoutServices } from "./layout-services.ts";
+import type { ParagraphTextRun } from "./paragraph-run.ts";
 
 export interface TextEnvironment {
   readonly layoutServices: LayoutServices;
@@ -50,6 +51,8 @@ export interface NoteNumbering {
 
 /** The environment of one paragraph, for cutting its runs into segments. */
 export interface SegmentEnvironment extends TextEnvironment {
+  /** How the paragraph's end is set; breaks and tabs of a paragraph without text take after it. */
+  readonly paragraphMark: ParagraphTextRun;
   readonly lineSpacing?: LineSpacing;
   readonly lineGridActive: boolean;
   readonly characterGridActive: boolean;

@@ -5,7 +5,7 @@ import { type FitTextRegions, nextFitText } from "./fit-text.ts";
 import { noteReferenceMarkText } from "./note-marks.ts";
 import type { ParagraphTextRun } from "./paragraph-run.ts";
 import type { HyphenRun, MergedTextRun } from "./run-merging.ts";
-import type { MeasuredSegment, RubyGroup, TextSegment } from "./segment-records.ts";
+import type { MeasuredSegment, RubyGroup, TabSegment, TextSegment } from "./segment-records.ts";
 import { standaloneShapeRequest } from "./shape-request.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 import { type CutRun, cutText, startRun } from "./text-segments.ts";
@@ -33,24 +33,20 @@ export function textRunSegments(
 }
 
 function cutAroundTabs(cut: CutRun, text: string, fitTextRegions: FitTextRegions): PlainSegment[] {
-  const { run, runIndex, sources, environment } = cut;
+  const { run, sources } = cut;
   const segments: PlainSegment[] = [];
+  let tab: TabSegment | undefined;
   let offset = 0;
   for (const [index, piece] of text.split("\t").entries()) {
     if (index > 0) {
       nextFitText(fitTextRegions, undefined);
+      tab ??= tabSegment(cut, {
+        displacedFloatTabFrame: cut.environment.compat.tabDisplacedReadingFrame,
+      });
       segments.push({
-        kind: "tab",
-        fontSize: cut.format.style.fontSize,
-        bold: run.bold,
-        italic: run.italic,
-        style: cut.format.style,
-        textShapeRequest: cut.format.request,
-        displacedFloatTabFrame: environment.compat.tabDisplacedReadingFrame,
+        ...tab,
         sourceTextSequence: sources,
         sourceTextOffset: sources && offset,
-        measuredWidth: 0,
-        sourceRunIndex: runIndex,
       });
       offset += 1;
     }
@@ -62,6 +58,26 @@ function cutAroundTabs(cut: CutRun, text: string, fitTextRegions: FitTextRegions
     }
   }
   return segments;
+}
+
+export function tabSegment(
+  cut: CutRun,
+  own: Pick<TabSegment, "leader" | "ptab" | "displacedFloatTabFrame">,
+): TabSegment {
+  const { run, runIndex, format } = cut;
+  const [metricProbe] = metricProbes(cut);
+  return {
+    kind: "tab",
+    fontSize: format.style.fontSize,
+    bold: run.bold,
+    italic: run.italic,
+    style: format.style,
+    textShapeRequest: format.request,
+    measuredWidth: 0,
+    sourceRunIndex: runIndex,
+    ...own,
+    ...(metricProbe && { metricProbe }),
+  };
 }
 
 /** Takes no room until a line ends with it. */
