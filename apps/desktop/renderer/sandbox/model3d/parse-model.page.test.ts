@@ -1,3 +1,4 @@
+import { Mesh, type MeshStandardMaterial } from "three";
 import { expect, test, vi } from "vitest";
 import { extentOf, sizeLabel } from "./framing.ts";
 import { parseModel } from "./parse-model.ts";
@@ -90,6 +91,34 @@ test.each([
   ],
 ])("A file %s is refused before it takes the memory", async (_name, file) => {
   await expect(sizeOf(file)).rejects.toThrow("claims far more");
+});
+
+/** A picture of one colour, which takes next to no bytes. */
+async function plainPicture(width: number, height: number): Promise<string> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext("2d")?.fillRect(0, 0, width, height);
+  const bytes = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+  return `data:image/png;base64,${btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""))}`;
+}
+
+test("Pictures on a model keep no more pixels than all may have together", async () => {
+  const uri = await plainPicture(8192, 4096);
+  const textured = gltf(triangle(1, 1, 1), {
+    materials: [
+      { pbrMetallicRoughness: { baseColorTexture: { index: 0 } }, normalTexture: { index: 1 } },
+    ],
+    textures: [{ source: 0 }, { source: 1 }],
+    images: Array(8).fill({ uri }),
+  });
+  const model = await parseModel(await new Blob([textured]).arrayBuffer());
+  const widths: number[] = [];
+  model.traverse((part) => {
+    if (!(part instanceof Mesh)) return;
+    const { map, normalMap } = part.material as MeshStandardMaterial;
+    for (const picture of [map, normalMap])
+      if (picture?.image instanceof ImageBitmap) widths.push(picture.image.width);
+  });
+  expect(widths).toEqual([2896, 2896]);
 });
 
 test("What a model refers to outside its file is never asked for", async () => {

@@ -6,6 +6,7 @@ import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { OBJLoader } from "three/addons/loaders/OBJLoader.js";
 import { STLLoader } from "three/addons/loaders/STLLoader.js";
 import { claimedBytes } from "./claimed-bytes.ts";
+import { SurfacePictures } from "./surface-pictures.ts";
 
 const HEAD_BYTES = 65_536;
 /** Honest models hold what they claim, but for shapes that list only what moves in them. */
@@ -21,11 +22,13 @@ export async function parseModel(bytes: ArrayBuffer): Promise<Object3D> {
 async function parseGltf(bytes: ArrayBuffer): Promise<Object3D> {
   const manager = new LoadingManager();
   manager.setURLModifier((url) => (/^(?:data|blob):/i.test(url) ? url : "data:,"));
-  const loader = new GLTFLoader(manager).register(({ json }) => ({
+  const loader = new GLTFLoader(manager).register((parser) => ({
     name: "claims",
     async beforeRoot() {
+      const { json } = parser;
       if (!(claimedBytes(json) <= bytes.byteLength + CLAIMED_BEYOND_FILE))
         throw new Error("The model claims far more than its file holds");
+      parser.textureLoader = new SurfacePictures(manager, json.images?.length ?? 1);
     },
   }));
   const { scene } = await loader.parseAsync(bytes, "");
