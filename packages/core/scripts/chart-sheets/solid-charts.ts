@@ -1,4 +1,4 @@
-// Three-dimensional charts, as the parsers deliver them.
+// Three-dimensional charts and maps, as the parsers deliver them.
 
 import type { ChartModel, ChartSeries, PlotGroup } from "../../src/chart/chart-model.ts";
 import { chart } from "./chart-defaults.ts";
@@ -26,6 +26,13 @@ function group(kind: PlotGroup["kind"], grouping: PlotGroup["grouping"]): PlotGr
 
 function as(seriesType: ChartSeries["seriesType"]): ChartSeries[] {
   return regions.map((series) => ({ ...series, seriesType }));
+}
+
+function regionMap(title: string, rows: readonly (readonly [string, number])[]): ChartModel {
+  const values = rows.map(([, value]) => value);
+  const series = [{ values, seriesDataLabels: { showVal: true } }];
+  const chartexRegionMap = { rows: rows.map(([region, value]) => ({ region, value })) };
+  return chart(title, { chartType: "regionMap", series, chartexRegionMap, legendPos: "r" });
 }
 
 const height = (x: number, y: number) => 10 * Math.sin(x / 2) * Math.cos(y / 2) + 12;
@@ -111,4 +118,30 @@ export const solidCharts: readonly ChartModel[] = [
       plotGroups: [{ kind: "surface", seriesStart: 0, seriesCount: 9 }],
     }),
   ),
+  regionMap("Countries by code and name", [
+    ["FR", 12],
+    ["Deutschland", 30],
+    ["Italy", 4],
+    ["España", 21],
+    ["Poland", 9],
+    ["Schweden", 16],
+  ]),
+  regionMap("The world", [
+    ["United States", 30],
+    ["China", 44],
+    ["Brazil", 18],
+    ["Russia", 9],
+    ["Australia", 12],
+    ["South Africa", 25],
+  ]),
+  regionMap("States", [
+    ["CA", 30],
+    ["Texas", 44],
+    ["New York", 18],
+    ["WA", 9],
+  ]),
+  regionMap("Regions that no map knows", [
+    ["North", 30],
+    ["South", 44],
+  ]),
 ];

@@ -156,7 +156,13 @@ async function renderersFor(
 ): Promise<ChartRenderers> {
   const isSolid = view3D !== undefined || chartType === "surface";
   const solids = isSolid ? await import("./three-d/three-d-renderer.ts") : undefined;
-  return { threeD: firstOf(threeD, solids?.threeDRenderer), regionMap, chartEx };
+  const maps =
+    chartType === "regionMap" ? await import("./region-map/region-map-renderer.ts") : undefined;
+  return {
+    threeD: firstOf(threeD, solids?.threeDRenderer),
+    regionMap: firstOf(regionMap, maps?.regionMapRenderer),
+    chartEx,
+  };
 }
 
 function firstOf(
