@@ -49,7 +49,13 @@ export interface App {
   readonly paths: AppPaths;
 
   /** Before `whenReady`. The page engine keeps its own storage in `pageDataDir`. */
-  setIdentity(identity: { name: string; userDataDir: string; pageDataDir: string }): void;
+  setIdentity(identity: {
+    /** Like a host name backwards, under which the system knows the application. */
+    id: string;
+    name: string;
+    userDataDir: string;
+    pageDataDir: string;
+  }): void;
   setPageLanguage(tag: string): void;
   /** One holder per user-data directory; it gets the arguments of each later start. */
   takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean>;

@@ -29,8 +29,11 @@ export interface Notice {
 }
 
 export interface GlobalKeys {
-  /** False when another application holds the chord, or the system offers no such keys. */
-  register(accelerator: string, callback: () => void): Promise<boolean>;
+  /**
+   * False when another application holds the chord, or the system offers no such keys.
+   * Some systems ask the person, and show the purpose.
+   */
+  register(accelerator: string, callback: () => void, purpose: string): Promise<boolean>;
   unregister(accelerator: string): void;
   unregisterAll(): void;
 }

@@ -9,6 +9,7 @@ import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "@orvane/p
 import type { App, GlobalKeys } from "../platform/host.ts";
 import { Signal } from "../platform/signal.ts";
 import { writeSettingsFile } from "./settings-file.ts";
+import { shellText } from "./texts.ts";
 
 export interface QuickAskShortcutParts {
   readonly businessDataDir: string;
@@ -75,7 +76,8 @@ export class GlobalShortcutRegistry {
 
   private async register(keys: string): Promise<boolean> {
     const { globalKeys, onQuickAsk } = this.parts;
-    return globalKeys.register(toAccelerator(keys), onQuickAsk).catch(() => false);
+    const purpose = shellText("desktop.menu.quick_ask");
+    return globalKeys.register(toAccelerator(keys), onQuickAsk, purpose).catch(() => false);
   }
 
   private inTurn<T>(change: () => Promise<T>): Promise<T> {

@@ -23,6 +23,7 @@ export class Application implements App {
   readonly version: string;
   readonly argv: readonly string[];
   readonly paths: AppPaths;
+  id = "app.orvane";
   name = "Orvane";
   pageDataDir = join(tmpdir(), "orvane");
   pageLanguage: string | undefined;
@@ -51,7 +52,9 @@ export class Application implements App {
     };
   }
 
-  setIdentity({ name, userDataDir, pageDataDir }: Parameters<App["setIdentity"]>[0]): void {
+  setIdentity(identity: Parameters<App["setIdentity"]>[0]): void {
+    const { id, name, userDataDir, pageDataDir } = identity;
+    this.id = id;
     this.name = name;
     this.userDataDir = userDataDir;
     this.pageDataDir = pageDataDir;
@@ -68,6 +71,7 @@ export class Application implements App {
   registerLinkScheme(scheme: string): void {
     registerLinkScheme({
       scheme,
+      applicationId: this.id,
       applicationName: this.name,
       command: process.argv.slice(0, 2),
       env: { ORVANE_CHROMIUM: this.options.executable },

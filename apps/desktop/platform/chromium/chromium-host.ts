@@ -72,7 +72,7 @@ class ChromiumHost implements WindowHost {
   readonly profile: ServedProfile;
   readonly menus: DrawnMenus;
   readonly dialogs: ChromiumDialogs;
-  private readonly desktop = desktopServices(() => this.app.name);
+  private readonly desktop = desktopServices(() => this.app);
   readonly notices = this.desktop.notices;
   readonly tray = this.desktop.tray;
   readonly globalKeys = this.desktop.globalKeys;

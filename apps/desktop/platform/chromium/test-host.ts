@@ -63,7 +63,12 @@ export async function startTestHost(): Promise<TestHost> {
     end: (() => ended()) as () => never,
   });
   Object.assign(process.env, DISPLAY && { DISPLAY }, WAYLAND_DISPLAY && { WAYLAND_DISPLAY });
-  host.app.setIdentity({ name: "Test", userDataDir: folder, pageDataDir: join(folder, "browser") });
+  host.app.setIdentity({
+    id: "app.test",
+    name: "Test",
+    userDataDir: folder,
+    pageDataDir: join(folder, "browser"),
+  });
   const documents = new Map<string, string>();
   host.profile.serve(ORIGIN, async ({ url }) => ({
     status: documents.has(url) ? 200 : 404,

@@ -4,6 +4,7 @@ import { BusNotices } from "./bus-notices.ts";
 import { BusSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
 import { MessageBus } from "./message-bus.ts";
+import { PortalKeys } from "./portal-keys.ts";
 import { noticeService, type ShownNotice, startTestBus } from "./test-bus.ts";
 
 let testBus: Awaited<ReturnType<typeof startTestBus>>;
@@ -87,6 +88,65 @@ test("a panel gets the icon's menu, and a chosen item acts", async () => {
   });
   expect(quit).toHaveBeenCalledOnce();
   icon.destroy();
+});
+
+test("under Wayland the desktop's portal holds a chord, tells of it, and may decline", async () => {
+  const closed = vi.fn();
+  const bound: unknown[] = [];
+  let answer = 0;
+  const respond = (sender: string, options: readonly [string, unknown][], results: unknown) => {
+    const token = dbus.variantValue(new Map(options).get("handle_token"));
+    const path = `/org/freedesktop/portal/desktop/request/${sender.slice(1).replaceAll(".", "_")}/${token}`;
+    const body = [answer, results];
+    desktop.sendSignal(path, "org.freedesktop.portal.Request", "Response", "ua{sv}", body);
+    return path;
+  };
+  const session = "/org/freedesktop/portal/desktop/session/1";
+  const shortcuts = defineInterface({
+    name: "org.freedesktop.portal.GlobalShortcuts",
+    methods: {
+      CreateSession: {
+        in: { options: "a{sv}" },
+        out: { handle: "o" },
+        handler: ({ options }, { sender = "" }) =>
+          respond(sender, options, [["session_handle", ["s", session]]]),
+      },
+      BindShortcuts: {
+        in: { session: "o", shortcuts: "a(sa{sv})", parent: "s", options: "a{sv}" },
+        out: { handle: "o" },
+        handler({ shortcuts, options }, { sender = "" }) {
+          const [[id, wanted]] = shortcuts;
+          bound.push([
+            id,
+            ...wanted.map(([, value]: [string, unknown]) => dbus.variantValue(value)),
+          ]);
+          const given = [[id, [["description", ["s", "Quick Ask"]]]]];
+          return respond(sender, options, [["shortcuts", ["a(sa{sv})", given]]]);
+        },
+      },
+    },
+    signals: { Activated: { args: { session: "o", id: "s", time: "t", options: "a{sv}" } } },
+  });
+  const portalSession = defineInterface({
+    name: "org.freedesktop.portal.Session",
+    methods: { Close: { handler: closed } },
+  });
+  await desktop.export("/org/freedesktop/portal/desktop", shortcuts);
+  await desktop.export(session, portalSession);
+  await desktop.ownName("org.freedesktop.portal.Desktop");
+
+  const keys = new PortalKeys(bus, () => "app.orvane.desktop");
+  const pressed = vi.fn();
+  const chord = "CommandOrControl+Shift+Space";
+  expect(await keys.register(chord, pressed, "Quick Ask")).toBe(true);
+  expect(bound).toEqual([[chord, "Quick Ask", "CTRL+SHIFT+space"]]);
+  shortcuts.emit.Activated?.(session, "another", 0, []);
+  shortcuts.emit.Activated?.(session, chord, 0, []);
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce());
+  keys.unregister(chord);
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+  answer = 1;
+  expect(await keys.register(chord, pressed, "Quick Ask")).toBe(false);
 });
 
 test("a locked screen and sleep are heard", async () => {

@@ -11,6 +11,7 @@ const run = promisify(execFile);
 
 export interface LinkHandler {
   readonly scheme: string;
+  readonly applicationId: string;
   readonly applicationName: string;
   /** The program and its arguments; the link becomes the last one. */
   readonly command: readonly string[];
@@ -26,7 +27,7 @@ export async function registerLinkScheme(handler: LinkHandler): Promise<void> {
 async function registerInLinux(handler: LinkHandler): Promise<void> {
   const data = process.env.XDG_DATA_HOME || join(homedir(), ".local", "share");
   const folder = join(data, "applications");
-  const name = `${handler.scheme}.desktop`;
+  const name = `${handler.applicationId}.desktop`;
   const path = join(folder, name);
   const entry = desktopEntry(handler);
   // Whoever has chosen another handler since keeps it.

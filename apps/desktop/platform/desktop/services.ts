@@ -7,6 +7,7 @@ import { BusSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
 import { clockSession, type SessionEvents } from "./clock-session.ts";
 import { MessageBus } from "./message-bus.ts";
+import { PortalKeys } from "./portal-keys.ts";
 import { X11Keys } from "./x11-keys.ts";
 
 export interface DesktopServices {
@@ -16,16 +17,25 @@ export interface DesktopServices {
   readonly session: SessionEvents;
 }
 
-export function desktopServices(applicationName: () => string): DesktopServices {
-  const { DISPLAY, XDG_SESSION_TYPE } = process.env;
+export interface Applicant {
+  readonly id: string;
+  readonly name: string;
+}
+
+export function desktopServices(application: () => Applicant): DesktopServices {
+  const { DISPLAY, WAYLAND_DISPLAY, XDG_SESSION_TYPE } = process.env;
   const isLinux = process.platform === "linux";
   const bus = isLinux ? MessageBus.ofSession() : undefined;
+  const applicationName = () => application().name;
   // Under Wayland X11 hears only keys meant for its own windows.
-  const hasKeys = isLinux && DISPLAY && XDG_SESSION_TYPE !== "wayland";
+  const isWayland = WAYLAND_DISPLAY || XDG_SESSION_TYPE === "wayland";
+  const keys = isWayland
+    ? bus && new PortalKeys(bus, () => application().id)
+    : DISPLAY && new X11Keys();
   return {
     notices: bus ? new BusNotices(bus, applicationName) : noNotices,
     tray: bus ? new BusTray(bus, applicationName) : { create: () => undefined },
-    globalKeys: hasKeys ? new X11Keys() : noKeys,
+    globalKeys: (isLinux && keys) || noKeys,
     session: isLinux ? new BusSession(bus, MessageBus.ofSystem()) : clockSession(),
   };
 }

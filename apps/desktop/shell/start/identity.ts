@@ -68,6 +68,7 @@ export function loadAppIdentity(app: App): AppIdentity {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     chmodSync(folder, 0o700);
   }
-  app.setIdentity({ name: identity.name, userDataDir, pageDataDir: identity.chromiumSessionDir });
+  const { name, chromiumSessionDir: pageDataDir } = identity;
+  app.setIdentity({ id: bundleId, name, userDataDir, pageDataDir });
   return identity;
 }
