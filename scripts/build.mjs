@@ -68,6 +68,8 @@ export async function bundleAll({
   releaseFeed = null,
   crashEndpoint = null,
 }) {
+  // Whoever reads a configuration first decides for all: development's React is slow.
+  process.env.NODE_ENV = "production";
   const { build: bundle, runnerImport } = await import("vite");
   // The configuration reaches packages of this tree, which are TypeScript.
   const { module: pages } = await runnerImport(join(desktop, "vite.config.ts"), {

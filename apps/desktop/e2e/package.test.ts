@@ -58,6 +58,10 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
   });
   const releaseFeed = { url: `https://localhost:${port}/release.json`, publicKey };
   await packageApplication({ folder: installed, version: "1.0.0", releaseFeed });
+  const scripts = join(installed, "app", "renderer", "assets");
+  const isForDevelopment = (name: string) =>
+    readFileSync(join(scripts, name), "latin1").includes("react_stack_bottom_frame");
+  expect(readdirSync(scripts).filter(isForDevelopment)).toEqual([]);
   cpSync(installed, offered, { recursive: true });
   const newer = join(offered, "app", "shell", "main.js");
   writeFileSync(newer, readFileSync(newer, "utf8").replaceAll('"1.0.0"', '"1.1.0"'));
