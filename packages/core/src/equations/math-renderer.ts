@@ -3,11 +3,16 @@
 
 import type { EquationSvg } from "../image/equation-svg.ts";
 import { createLazyLoader } from "../lazy-module.ts";
+import { nextTask } from "../next-task.ts";
 
 export interface MathRenderer {
   loadMathJax(): Promise<unknown>;
   mathMLToSvg(mathML: string): Promise<EquationSvg>;
 }
+
+/** An equation takes some milliseconds, and a document may have hundreds. */
+const sliceMs = 12;
+let sliceEnd = 0;
 
 const typesetter = createLazyLoader(() => import("./mathjax.ts"));
 
@@ -15,6 +20,10 @@ export const mathRenderer: MathRenderer = {
   loadMathJax: typesetter.load,
   async mathMLToSvg(mathML) {
     const { typeset } = await typesetter.load();
+    if (performance.now() > sliceEnd) {
+      await nextTask();
+      sliceEnd = performance.now() + sliceMs;
+    }
     return typeset(mathML);
   },
 };

@@ -111,7 +111,7 @@ function inspectPicture(
 
 async function inspect(path: string, mimeType: string, load: ImageLoader): Promise<Inspection> {
   const part = await fetchPicture(path, mimeType, load);
-  return { header: await readImageHeader(await openPart(part)), part };
+  return { header: await readImageHeader(openPart(part)), part };
 }
 
 function decodedKey(

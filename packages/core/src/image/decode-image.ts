@@ -32,7 +32,7 @@ export async function decodeImageBlob(
   options: DecodeOptions = {},
   header?: ImageHeader,
 ): Promise<ImageBitmap | undefined> {
-  const { format, dimensions } = header ?? (await readImageHeader(await openPart(part)));
+  const { format, dimensions } = header ?? (await readImageHeader(openPart(part)));
   const pixelLimit = retainedPixelLimit(options.maxRetainedPixels);
   if (dimensions) checkSourceSize(dimensions);
   if (format === "wmf" || format === "emf") {

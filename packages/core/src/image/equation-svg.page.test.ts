@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { rasterizeMathSvg, tintedEquation } from "./equation-raster.ts";
 import { drawMathSvg } from "./equation-svg.ts";
 
 /** One pixel a unit; "#" where something is drawn. */
@@ -45,14 +44,11 @@ test("what is shown reaches down to the baseline", () => {
   expect(draw(1, 3, svg)).toEqual(["#", ".", "."]);
 });
 
-test("an equation is tinted once for each colour", async () => {
-  const svg = '<svg viewBox="0 0 1 1"><rect width="1" height="1" fill="currentColor"/></svg>';
-  const raster = await rasterizeMathSvg({ svg, widthEm: 0.5, ascentEm: 0, descentEm: 1 }, "#000");
-  expect([raster.widthPx, raster.heightPx]).toEqual([64, 128]);
-  const equation = { raster, tinted: new Map() };
-  const red = tintedEquation(equation, "#ff0000");
-  expect(tintedEquation(equation, "#ff0000")).toBe(red);
-  const context = new OffscreenCanvas(1, 1).getContext("2d");
-  context?.drawImage(red.source, 0, 0);
-  expect([...(context?.getImageData(0, 0, 1, 1).data ?? [])]).toEqual([255, 0, 0, 255]);
+test("an equation has the colour of its text, but for what has one of its own", () => {
+  const context = new OffscreenCanvas(2, 1).getContext("2d")!;
+  const own = '<g fill="#00ff00"><rect x="1" width="1" height="1"/></g>';
+  const svg = `<svg viewBox="0 0 2 1"><rect width="1" height="1" fill="currentColor"/>${own}</svg>`;
+  context.fillStyle = "#ff0000";
+  drawMathSvg(context, svg, 2, 1);
+  expect([...context.getImageData(0, 0, 2, 1).data]).toEqual([255, 0, 0, 255, 0, 255, 0, 255]);
 });

@@ -13,6 +13,8 @@ export interface EquationSvg {
 }
 
 interface PaintState {
+  /** What "currentColor" means. */
+  readonly color: Context2d["fillStyle"];
   readonly fill: boolean;
   readonly stroke: boolean;
   readonly strokeWidth: number;
@@ -24,16 +26,22 @@ type Attributes = ReadonlyMap<string, string>;
 /** Attributes may hold ">" within their quotes. */
 const tags = /<(\/?)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gi;
 
-/** Draws into the rectangle from (0, 0). */
+/** Draws into the rectangle from (0, 0), in the context's fill colour. */
 export function drawMathSvg(context: Context2d, svg: string, width: number, height: number): void {
   const box = readViewBox(svg);
   context.save();
   context.scale(width / box.width, height / (box.bottom - box.top));
   context.translate(-box.left, -box.top);
-  context.fillStyle = "#000000";
-  context.strokeStyle = "#000000";
+  const { fillStyle: color } = context;
+  context.strokeStyle = color;
 
-  let state: PaintState = { fill: true, stroke: false, strokeWidth: 1, fillRule: "nonzero" };
+  let state: PaintState = {
+    color,
+    fill: true,
+    stroke: false,
+    strokeWidth: 1,
+    fillRule: "nonzero",
+  };
   const outer: PaintState[] = [];
   let isRoot = true;
   tags.lastIndex = 0;
@@ -104,12 +112,16 @@ function applyAttributes(
   attributes: Attributes,
   state: PaintState,
 ): PaintState {
-  const [fill, stroke] = [attributes.get("fill"), attributes.get("stroke")];
+  const [fill, stroke] = ["fill", "stroke"].map((name) => {
+    const paint = attributes.get(name);
+    return paint === "currentColor" ? state.color : paint;
+  });
   if (fill && fill !== "none") context.fillStyle = fill;
   if (stroke && stroke !== "none") context.strokeStyle = stroke;
   applyTransform(context, attributes.get("transform") ?? "");
   const fillRule = attributes.get("fill-rule");
   return {
+    color: state.color,
     fill: fill ? fill !== "none" : state.fill,
     stroke: stroke ? stroke !== "none" : state.stroke,
     strokeWidth: numberOf(attributes, "stroke-width", state.strokeWidth),

@@ -128,10 +128,22 @@ test.each<[string, number[], size?: readonly number[], dotsPerInch?: readonly nu
     bytes(jpegStart, [0xff, 0xfe, 0, 12], Array(10).fill(0), frame.slice(0, 6)),
   ],
 ])("finds size and resolution of a %s", async (_name, part, size, dotsPerInch) => {
-  const header = await readImageHeader(await openPart(new Blob([new Uint8Array(part)])));
+  const header = await readImageHeader(openPart(new Blob([new Uint8Array(part)])));
   const { dimensions, resolution } = header;
   expect(dimensions && [dimensions.width, dimensions.height]).toEqual(size);
   expect(resolution && [Math.round(resolution.dpiX), Math.round(resolution.dpiY)]).toEqual(
     dotsPerInch,
   );
+});
+
+test("A photo of nothing but empty segments is given up soon", async () => {
+  const segments = Array.from({ length: 100_000 }, () => jpegSegment(0xe5)).flat();
+  const read = openPart(new Blob([new Uint8Array([...jpegStart, ...segments, ...frame])]));
+  let reads = 0;
+  const header = await readImageHeader((offset, length) => {
+    reads++;
+    return read(offset, length);
+  });
+  expect(header).toEqual({ format: "jpeg" });
+  expect(reads).toBeLessThan(5000);
 });

@@ -20,13 +20,18 @@ export interface JpegHeader {
 const exif = 0x45786966;
 const jfif = 0x4a464946;
 const centimetresPerInch = 2.54;
+/** Photos have some ten before their first scan; one with far more is made to be slow. */
+const mostSegments = 1000;
+/** What may lie between two of them. */
+const mostFillBytes = 65_536;
 
 export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
   let frame: Size | undefined;
   let camera: TiffHeader | undefined;
   let density: ImageResolution | undefined;
 
-  for (let at = 2; !(frame && camera); ) {
+  let at = 2;
+  for (let segments = 0; segments < mostSegments && !(frame && camera); segments++) {
     const marker = await nextMarker(read, at);
     if (!marker || marker.code === 0xd9 || marker.code === 0xda) break;
     at = marker.end;
@@ -57,7 +62,7 @@ export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
 /** What lies between segments is skipped; a marker is 0xFF and a code other than 0x00 and 0xFF. */
 async function nextMarker(read: PartReader, from: number) {
   const windowBytes = 4096;
-  for (let at = from; ; ) {
+  for (let at = from; at < from + mostFillBytes; ) {
     const view = await read(at, windowBytes);
     if (view.byteLength < 2) return undefined;
     const bytes = new Uint8Array(view.buffer, view.byteOffset, view.byteLength);
@@ -69,6 +74,7 @@ async function nextMarker(read: PartReader, from: number) {
     }
     at += bytes.length - 1;
   }
+  return undefined;
 }
 
 function standsAlone(code: number): boolean {

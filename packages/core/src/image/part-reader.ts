@@ -1,17 +1,22 @@
 // Reads single pieces of a picture's bytes, to learn about it before it is decoded.
-// Its beginning, where headers are, is fetched once.
+// Headers lie close together, mostly at its beginning.
 
 /** Up to `length` bytes from `offset`; fewer where the part ends. */
 export type PartReader = (offset: number, length: number) => Promise<DataView>;
 
-const headBytes = 65_536;
+/** A block is fetched whole, and kept until another one is wanted. */
+const blockBytes = 262_144;
 
-export async function openPart(part: Blob): Promise<PartReader> {
-  const head = await part.slice(0, headBytes).arrayBuffer();
+export function openPart(part: Blob): PartReader {
+  let start = 0;
+  let block = new ArrayBuffer(0);
   return async (offset, length) => {
+    const from = Math.min(offset, part.size);
     const end = Math.min(offset + length, part.size);
-    const start = Math.min(offset, end);
-    if (end <= head.byteLength) return new DataView(head, start, end - start);
-    return new DataView(await part.slice(start, end).arrayBuffer());
+    if (from < start || end > start + block.byteLength) {
+      block = await part.slice(from, Math.max(end, from + blockBytes)).arrayBuffer();
+      start = from;
+    }
+    return new DataView(block, from - start, end - from);
   };
 }

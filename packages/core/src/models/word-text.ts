@@ -303,6 +303,7 @@ export interface MathRun {
   readonly nodes: readonly MathNode[];
   readonly display: boolean;
   readonly fontSize?: number;
+  readonly color?: string | undefined;
   readonly jc?: "left" | "right" | "center" | "centerGroup";
   readonly revision?: Revision;
 }

@@ -16,11 +16,16 @@ export async function typesetFormulas(
 ): Promise<Formulas> {
   const formulas = new Map<string, EquationSvg>();
   if (!math) return formulas;
+  /** Many documents write the same few again and again. */
+  const typeset = new Map<string, EquationSvg>();
   for (const [key, resource] of resources) {
     if (resource.kind !== "math") continue;
     const { nodes, display } = resource.formula;
     try {
-      formulas.set(key, await math.mathMLToSvg(buildMathML(nodes, display)));
+      const mathML = buildMathML(nodes, display);
+      const formula = typeset.get(mathML) ?? (await math.mathMLToSvg(mathML));
+      typeset.set(mathML, formula);
+      formulas.set(key, formula);
     } catch (error) {
       console.warn("[ooxml] a formula cannot be typeset:", error);
     }

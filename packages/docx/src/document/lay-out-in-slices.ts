@@ -1,6 +1,7 @@
 // Runs a document's layout in short slices, so that the page it happens on can answer its
 // reader in between.
 
+import { nextTask } from "@orvane/core/next-task";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { FreshPage } from "../layout/laid-out-page.ts";
 
@@ -47,16 +48,4 @@ export async function layOutInSlices<Page>(
     sliceEnd = performance.now() + sliceMs;
   }
   return undefined;
-}
-
-/** Input and painting go first; timers would be slowed down. */
-function nextTask(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(undefined);
-  });
 }

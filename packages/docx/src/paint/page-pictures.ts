@@ -8,11 +8,10 @@ import {
   type ChartSize,
   prepareChart,
 } from "@orvane/core/chart/prepare-chart";
+import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
-import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
-import { type EquationRaster, rasterizeMathSvg } from "@orvane/core/image/equation-raster";
-import type { EquationSvg } from "@orvane/core/image/equation-svg";
+import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import {
   isImageFormatUnavailable,
@@ -48,9 +47,7 @@ export async function preparePageResources(
   await Promise.all(
     Array.from(shownResources(page), async ([key, rect]) => {
       const resource = sources.resources.get(key);
-      const formula = sources.formulas.get(key);
-      if (formula) paintings.set(key, await prepareFormula(formula));
-      else if (resource) paintings.set(key, await prepare(resource, rect, pixelsPerPt, sources));
+      if (resource) paintings.set(key, await prepare(key, resource, rect, pixelsPerPt, sources));
     }),
   );
   return { paint: (key, ...at) => paintings.get(key)?.(...at) };
@@ -81,6 +78,7 @@ function shownResources(page: LaidOutPage): ReadonlyMap<string, Rect> {
 }
 
 async function prepare(
+  key: string,
   resource: PaintResource,
   rect: Rect,
   pixelsPerPt: number,
@@ -90,8 +88,10 @@ async function prepare(
     switch (resource.kind) {
       case "chart":
         return await prepareChartAt(resource.chart, { ...rect, pixelsPerPt }, sources);
-      case "math":
-        return () => {};
+      case "math": {
+        const formula = sources.formulas.get(key);
+        return formula ? formulaPainting(formula, resource.formula.color) : () => {};
+      }
       default:
         return await preparePicture(resource, rect, pixelsPerPt, sources);
     }
@@ -113,13 +113,13 @@ async function prepareChartAt(
   return ({ xPt: x, yPt: y, widthPt: w, heightPt: h }, context) => paint(context, { x, y, w, h });
 }
 
-/** Formulas are drawn once, whatever their size. */
-const rasters = new WeakMap<EquationSvg, Promise<EquationRaster>>();
-
-async function prepareFormula(formula: EquationSvg): Promise<Painting> {
-  const raster = rasters.get(formula) ?? rasterizeMathSvg(formula, "#000000");
-  rasters.set(formula, raster);
-  const { source } = await raster;
-  return (at, context) =>
-    drawCroppedImage(context, source, undefined, at.xPt, at.yPt, at.widthPt, at.heightPt);
+/** Without a colour of its own it has that of the text around it. */
+function formulaPainting({ svg }: EquationSvg, color: string | undefined): Painting {
+  return ({ xPt, yPt, widthPt, heightPt }, context) => {
+    context.save();
+    context.translate(xPt, yPt);
+    if (color) context.fillStyle = colorToCss(color);
+    drawMathSvg(context, svg, widthPt, heightPt);
+    context.restore();
+  };
 }

@@ -9,6 +9,7 @@ import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 import { paintCommandList } from "./paint-drawing.ts";
 import {
+  colorOf,
   paintDecoration,
   paintGlyph,
   paintHighlight,
@@ -82,6 +83,8 @@ class CanvasVisitor implements PageVisitor {
         break;
       case "resource":
         context.save();
+        // Formulas are written in it, unless they have a colour of their own.
+        context.fillStyle = colorOf({ kind: "auto" }, ground);
         if (item.lineClip) {
           const { xPt, yPt, widthPt, heightPt } = item.bounds;
           const { topPt, bottomPt } = item.lineClip;

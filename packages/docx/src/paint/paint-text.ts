@@ -134,6 +134,6 @@ function setFont(
   context.font = routeCanvasFont(route, sizePt, weight, face);
 }
 
-function colorOf(color: TextColor, { ground, defaultTextColor }: TextGround): string {
+export function colorOf(color: TextColor, { ground, defaultTextColor }: TextGround): string {
   return resolveTextColor(color, ground, defaultTextColor);
 }

@@ -1,32 +1,22 @@
 // Equations are typeset before a slide is painted, once for each tree of nodes. Layout
-// then takes them for objects of known size, and painting draws them as pictures in the
-// colour of their text.
+// then takes them for objects of known size, and painting draws them in the colour of their
+// text.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { buildMathML } from "@orvane/core/equations/mathml";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
-import {
-  rasterizeMathSvg,
-  type TintableEquation,
-  tintedEquation,
-} from "@orvane/core/image/equation-raster";
+import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { MathNode } from "@orvane/core/models/equation";
 import type { Slide, SlideElement, SlideMath, TextBody } from "@orvane/core/models/slide";
 import type { EquationBox } from "./equation-items.ts";
 import type { TextStyle } from "./text-style.ts";
 
-export interface LaidOutEquation extends TintableEquation {
-  readonly widthEm: number;
-  readonly ascentEm: number;
-  readonly descentEm: number;
-}
-
-const laidOut = new WeakMap<readonly MathNode[], LaidOutEquation>();
+const laidOut = new WeakMap<readonly MathNode[], EquationSvg>();
 
 /** Nothing for equations that could not be typeset, and for those that nobody tried. */
-export function laidOutEquation(nodes: readonly MathNode[]): LaidOutEquation | undefined {
+export function laidOutEquation(nodes: readonly MathNode[]): EquationSvg | undefined {
   return laidOut.get(nodes);
 }
 
@@ -45,10 +35,7 @@ export async function prepareSlideEquations(slide: Slide, math: MathRenderer): P
   }
   for (const { nodes, display } of equations) {
     try {
-      const equation = await math.mathMLToSvg(buildMathML(nodes, display));
-      const { widthEm, ascentEm, descentEm } = equation;
-      const raster = await rasterizeMathSvg(equation, "#000000");
-      laidOut.set(nodes, { raster, widthEm, ascentEm, descentEm, tinted: new Map() });
+      laidOut.set(nodes, await math.mathMLToSvg(buildMathML(nodes, display)));
     } catch (error) {
       if (isImageLimitOrEffectError(error)) throw error;
     }
@@ -77,7 +64,11 @@ export function drawEquation(
   if (!(width > 0 && height > 0)) return;
   const equation = isUnavailable ? undefined : laidOut.get(nodes);
   if (equation) {
-    context.drawImage(tintedEquation(equation, color).source, x, top, width, height);
+    context.save();
+    context.translate(x, top);
+    context.fillStyle = color;
+    drawMathSvg(context, equation.svg, width, height);
+    context.restore();
   } else if (fallbackText) {
     context.font = font;
     context.fillStyle = color;

@@ -106,18 +106,29 @@ export class ParagraphReader {
     if (this.story.fieldInCode) return;
     const nodes = readEquation(element);
     if (nodes.length === 0) return;
-    const letters = child(child(element, "m:r"), "w:rPr");
+    const letters = child(firstLetters(element), "w:rPr");
     const direct = readRunLook(letters, this.story.part.drawing);
+    const { fontSize, color } = this.place.cascade(direct);
     const equation: MathRun = {
       type: "math",
       nodes,
       display,
-      fontSize: this.place.cascade(direct).fontSize,
+      ...{ fontSize, color },
       jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
       revision,
     };
     this.content.runs.push(equation);
   }
+}
+
+/** An equation looks like its first letters, however deep they stand. */
+function firstLetters(element: XmlElement): XmlElement | undefined {
+  const open = [element];
+  for (let next = open.pop(); next; next = open.pop()) {
+    if (next.name === "m:r") return next;
+    for (const inner of next.children.toReversed()) open.push(inner);
+  }
+  return undefined;
 }
 
 export function readRevision(element: XmlElement): Revision {
