@@ -1,42 +1,84 @@
 // Charts that only name the cells of their data, as scripts write them: before such a
-// chart is read, its markup gets the points that other files store beside the name.
+// chart is read, its markup gets the points that other files store beside the name. Where
+// stored points include hidden cells, it learns which they are.
 
-import { child, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { numberValue } from "./chart-values.ts";
 
 export interface CellPoint {
   /** Undefined for an empty cell. */
   readonly text: string | undefined;
   readonly isNumeric: boolean;
   readonly formatCode: string;
+  readonly isHidden: boolean;
 }
 
-/** The cells that a formula names, column by column; empty when it names none. */
-export type CellReader = (formula: string) => readonly (readonly CellPoint[])[];
+export interface CellReader {
+  /** The cells that a formula names, column by column; empty when it names none. */
+  read(formula: string): readonly (readonly CellPoint[])[];
+  /** Costs less than reading them. */
+  mayHide(formula: string): boolean;
+}
+
+/** Of a reference to cells, in this reader's own markup: 1 for each hidden point, 0 for others. */
+const hiddenPoints = "hidden";
 
 const references = new Set(["c:numRef", "c:strRef", "c:multiLvlStrRef"]);
 const noAttributes: ReadonlyMap<string, string> = new Map();
 
-export function withCellPoints(element: XmlElement, readCells: CellReader): XmlElement {
-  if (references.has(element.name)) return filledReference(element, readCells);
+/** Series of which nothing is visible are left out, unless the chart shows hidden cells. */
+export function withCellPoints(
+  element: XmlElement,
+  cells: CellReader,
+  showsHidden: boolean,
+): XmlElement {
+  if (references.has(element.name)) return filledReference(element, cells, showsHidden);
   let isChanged = false;
-  const children = element.children.map((before) => {
-    const after = withCellPoints(before, readCells);
+  const children = element.children.flatMap((before) => {
+    const after = withCellPoints(before, cells, showsHidden);
     isChanged ||= after !== before;
-    return after;
+    return after.name === "c:ser" && isWhollyHidden(after) ? [] : [after];
   });
   return isChanged ? { ...element, children } : element;
 }
 
-function filledReference(reference: XmlElement, readCells: CellReader): XmlElement {
+function isWhollyHidden(series: XmlElement): boolean {
+  const values = child(series, "c:val") ?? child(series, "c:yVal");
+  return hiddenPointsOf(values?.children[0])?.every(Boolean) ?? false;
+}
+
+export function hiddenPointsOf(reference: XmlElement | undefined): readonly boolean[] | undefined {
+  const marks = attribute(reference, hiddenPoints);
+  return marks === undefined ? undefined : Array.from(marks, (mark) => mark === "1");
+}
+
+function filledReference(
+  reference: XmlElement,
+  cells: CellReader,
+  showsHidden: boolean,
+): XmlElement {
   const formula = child(reference, "c:f");
-  const isFilled = reference.children.some(({ name }) => name.endsWith("Cache"));
-  if (!formula || isFilled) return reference;
-  const columns = readCells(formula.text);
+  if (!formula) return reference;
+  const stored = reference.children.find(({ name }) => name.endsWith("Cache"));
+  if (stored && (showsHidden || !cells.mayHide(formula.text))) return reference;
+  const columns = cells.read(formula.text);
   const points = columns.length === 1 ? columns[0]! : columns.flat();
   if (points.length === 0) return reference;
+  const level = reference.name === "c:multiLvlStrRef" ? columns[0]! : points;
+  const isMarked = !showsHidden && level.some(({ isHidden }) => isHidden);
+  const marks = level.map(({ isHidden }) => (isHidden ? "1" : "0")).join("");
+  const attributes = isMarked
+    ? new Map([...reference.attributes, [hiddenPoints, marks]])
+    : reference.attributes;
+  // Most programs store visible points alone.
+  if (stored)
+    return numberValue(stored, "c:ptCount") === level.length
+      ? { ...reference, attributes }
+      : reference;
   const fill = (name: string, cache: XmlElement) => ({
     ...reference,
     name,
+    attributes,
     children: [formula, cache],
   });
   if (reference.name === "c:multiLvlStrRef") {

@@ -31,10 +31,12 @@ export function openChart(
   file: OfficePackage,
   part: string,
   host: DrawingContext,
-  readCells?: CellReader,
+  cells?: CellReader,
 ): ChartScope {
   const stored = file.readXml(part);
-  const root = readCells ? withCellPoints(stored, readCells) : stored;
+  const visibleOnly = child(child(stored, "c:chart"), "c:plotVisOnly");
+  const showsHidden = booleanAttribute(visibleOnly, "val") === false;
+  const root = cells ? withCellPoints(stored, cells, showsHidden) : stored;
   const relationships = file.relationshipsOf(part);
   const override = relationships.firstPart("themeOverride");
   const theme = override === undefined ? host.theme : readTheme(file.readXml(override), host.theme);

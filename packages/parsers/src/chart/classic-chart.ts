@@ -116,6 +116,7 @@ type SeriesMembers = Pick<
   | "categories"
   | "categoriesNumeric"
   | "categoryLevels"
+  | "categorySourceHidden"
 >;
 
 function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): SeriesMembers {
@@ -134,8 +135,10 @@ function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): Series
     return lines ? [{ barGroupIndex, seriesLines: readThinLine(lines, scope) }] : [];
   });
   const longest = onCategories.reduce((most, one) => Math.max(most, one.series.values.length), 0);
+  const hidden = onCategories.find(({ series: own }) => own.sourceHidden)?.series.sourceHidden;
   return {
     ...(series.length === 0 && { authoredWithoutSeries: true }),
+    ...(hidden && { categorySourceHidden: hidden }),
     ...chartCategories(shared, longest),
     series,
     plotGroups: plotGroups(groups, scope),

@@ -19,11 +19,11 @@ export function readChart(
   part: string | undefined,
   host: DrawingContext,
   /** Of the workbook around the chart, for data that the chart doesn't store. */
-  readCells?: CellReader,
+  cells?: CellReader,
 ): ChartModel | undefined {
   if (part === undefined) return undefined;
   try {
-    const scope = openChart(file, part, host, readCells);
+    const scope = openChart(file, part, host, cells);
     if (scope.root.name === "c:chartSpace") return readClassicChart(scope);
     return scope.root.name === "cx:chartSpace" ? readExtendedChart(scope) : undefined;
   } catch (failure) {

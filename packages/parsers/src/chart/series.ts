@@ -59,6 +59,7 @@ export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries 
     name,
     values,
     seriesType: seriesType(group.kind),
+    ...(points.hidden && { sourceHidden: points.hidden }),
     ...(facts.isSecondary && { useSecondaryAxis: true }),
     ...(bubbleSizes.texts.length > 0 && {
       bubbleSizes: numbersOf(bubbleSizes).map((size) => size ?? 0),

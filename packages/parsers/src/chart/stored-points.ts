@@ -8,6 +8,7 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import { hiddenPointsOf } from "./cell-points.ts";
 import { numberValue, readNumber } from "./chart-values.ts";
 
 export interface StoredPoints {
@@ -19,6 +20,8 @@ export interface StoredPoints {
   readonly formatCodes?: readonly string[];
   /** Of categories that stand in groups: the names of the groups, the innermost first. */
   readonly outerLevels: readonly (readonly string[])[];
+  /** Points whose cells are hidden, where any are. */
+  readonly hidden?: readonly boolean[] | undefined;
 }
 
 /** More than any chart that is painted has, so that a longer one is known to be too long. */
@@ -30,6 +33,12 @@ const noPoints: StoredPoints = { texts: [], isNumeric: false, outerLevels: [] };
 /** Of a `c:cat`, `c:val` or their like, which hold the points or refer to them. */
 export function readStoredPoints(owner: XmlElement | undefined, limit = mostPoints): StoredPoints {
   const source = owner?.children[0];
+  const hidden = hiddenPointsOf(source);
+  const points = readSource(source, limit);
+  return hidden ? { ...points, hidden } : points;
+}
+
+function readSource(source: XmlElement | undefined, limit: number): StoredPoints {
   switch (source?.name) {
     case "c:numRef":
       return readNumbers(child(source, "c:numCache"), limit);

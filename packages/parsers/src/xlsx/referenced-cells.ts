@@ -1,25 +1,34 @@
 // The cells that charts name: "'My sheet'!$B$2:$B$9", several of them in brackets, or a
-// name that the workbook gives them. Hidden rows show nothing in charts.
+// name that the workbook gives them.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import type { CellRange, CellValue, SheetCell } from "@orvane/core/models/workbook";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { mostPoints } from "../chart/stored-points.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
-import { readCellRange } from "./cell-places.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
+import { lastColumn, readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 interface SheetCells {
-  readonly rows: ReadonlyMap<number, ReadonlyMap<number, SheetCell> | "hidden">;
+  readonly rows: ReadonlyMap<number, ReadonlyMap<number, SheetCell>>;
+  readonly hiddenRows: ReadonlySet<number>;
+  readonly hiddenColumns: ReadonlySet<number>;
 }
 
 interface Area extends CellRange {
   readonly sheet: string;
 }
 
-const emptyPoint: CellPoint = { text: undefined, isNumeric: false, formatCode: "General" };
+const emptyPoint = { text: undefined, isNumeric: false, formatCode: "General" } as const;
 
 export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlElement): CellReader {
   const sheets = new Map<string, SheetCells | undefined>();
@@ -29,7 +38,13 @@ export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlEleme
     return sheets.get(name);
   };
   const describe = lazily(() => pointReader(workbook));
-  return (formula) => {
+  const hiding = new Map<string, boolean>();
+  const mayHideCells = (name: string) => {
+    const known = hiding.get(name) ?? namesHidden(workbook, name);
+    hiding.set(name, known);
+    return known;
+  };
+  const read: CellReader["read"] = (formula) => {
     const columns: CellPoint[][] = [];
     let room = mostPoints;
     for (const area of areasOf(workbook, formula)) {
@@ -47,21 +62,35 @@ export function cellReader(workbook: WorkbookFile, sheet: string, root: XmlEleme
     }
     return columns;
   };
+  const mayHide = (formula: string) =>
+    areasOf(workbook, formula).some((area) => mayHideCells(area.sheet));
+  return { read, mayHide };
+}
+
+/** Whether the sheet's markup hides anything; it isn't taken apart for that. */
+function namesHidden(workbook: WorkbookFile, name: string): boolean {
+  const part = partOf(workbook, name);
+  if (part === undefined) return false;
+  return /\shidden=["'](?:1|true)["']/.test(new TextDecoder().decode(workbook.file.read(part)));
+}
+
+function partOf(workbook: WorkbookFile, name: string): string | undefined {
+  const sheet = workbook.sheets.find((candidate) => candidate.name === name);
+  return sheet && workbook.partOfSheet(sheet);
 }
 
 function columnPoints(
-  { rows }: SheetCells,
+  { rows, hiddenRows, hiddenColumns }: SheetCells,
   { startRow, endRow }: CellRange,
   col: number,
-  pointOf: (cell: SheetCell) => CellPoint,
+  pointOf: (cell: SheetCell) => Omit<CellPoint, "isHidden">,
 ): CellPoint[] {
   const points: CellPoint[] = [];
   const lastRow = Math.min(endRow, startRow + mostPoints);
   for (let index = startRow; index <= lastRow; index += 1) {
-    const row = rows.get(index);
-    if (row === "hidden") continue;
-    const cell = row?.get(col);
-    points.push(cell ? pointOf(cell) : emptyPoint);
+    const cell = rows.get(index)?.get(col);
+    const isHidden = hiddenRows.has(index) || hiddenColumns.has(col);
+    points.push({ ...(cell ? pointOf(cell) : emptyPoint), isHidden });
   }
   return points;
 }
@@ -71,17 +100,26 @@ function readCells(
   name: string,
   known: XmlElement | undefined,
 ): SheetCells | undefined {
-  const sheet = workbook.sheets.find((candidate) => candidate.name === name);
-  const part = sheet && workbook.partOfSheet(sheet);
+  const part = partOf(workbook, name);
   const root = known ?? (part === undefined ? undefined : workbook.file.readXml(part));
   if (!root) return undefined;
-  const rows = new Map<number, ReadonlyMap<number, SheetCell> | "hidden">();
-  for (const { index, hidden, cells } of readRows(root, workbook.colors))
-    rows.set(index, hidden ? "hidden" : new Map(cells.map((cell) => [cell.col, cell])));
-  return { rows };
+  const rows = new Map<number, ReadonlyMap<number, SheetCell>>();
+  const hiddenRows = new Set<number>();
+  for (const { index, hidden, cells } of readRows(root, workbook.colors)) {
+    rows.set(index, new Map(cells.map((cell) => [cell.col, cell])));
+    if (hidden) hiddenRows.add(index);
+  }
+  const hiddenColumns = new Set<number>();
+  for (const column of childrenOf(child(root, "x:cols"), "x:col")) {
+    if (!booleanAttribute(column, "hidden")) continue;
+    const last = Math.min(lastColumn, numberAttribute(column, "max") ?? 0);
+    for (let col = numberAttribute(column, "min") ?? 1; col <= last; col += 1)
+      hiddenColumns.add(col);
+  }
+  return { rows, hiddenRows, hiddenColumns };
 }
 
-function pointReader(workbook: WorkbookFile): (cell: SheetCell) => CellPoint {
+function pointReader(workbook: WorkbookFile): (cell: SheetCell) => Omit<CellPoint, "isHidden"> {
   const { cellXfs, numFmts } = readStyles(workbook.readFirst("styles"), workbook.colors);
   const strings = lazily(() => workbook.readSharedStrings());
   const textOf = (value: CellValue): string | undefined => {

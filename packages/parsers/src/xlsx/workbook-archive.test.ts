@@ -102,7 +102,37 @@ test("a chart that only names its cells shows what they hold", () => {
     charts: [chart],
   });
   expect(readSheet(archive).charts[0]?.chart).toMatchObject({
-    categories: ["North", "South", "West"],
-    series: [{ name: "Sold & paid", values: [12, 7.5, null], valFormatCode: "0%" }, { values: [] }],
+    categories: ["North", "South", "Hidden", "West"],
+    categorySourceHidden: [false, false, true, false],
+    series: [
+      { name: "Sold & paid", values: [12, 7.5, 99, null], valFormatCode: "0%" },
+      { values: [] },
+    ],
   });
+});
+
+test("charts leave hidden cells out unless their author shows them", () => {
+  const sheet = `<cols><col min="3" max="3" hidden="1"/></cols><sheetData>
+    <row><c><v>1</v></c><c><v>5</v></c><c><v>7</v></c></row>
+    <row hidden="1"><c><v>2</v></c><c><v>6</v></c><c><v>8</v></c></row></sheetData>`;
+  const stored = (...values: number[]) =>
+    `<c:numCache><c:ptCount val="${values.length}"/>${values
+      .map((value, at) => `<c:pt idx="${at}"><c:v>${value}</c:v></c:pt>`)
+      .join("")}</c:numCache>`;
+  const series = (column: string, cache = "") =>
+    `<c:ser><c:val><c:numRef><c:f>'Sheet 1'!${column}1:${column}2</c:f>${cache}</c:numRef></c:val></c:ser>`;
+  const plot = `<c:plotArea><c:barChart>${series("A", stored(1, 2))}${series("B", stored(5))}${series("C")}</c:barChart></c:plotArea>`;
+  const chart = (isVisibleOnly: number) =>
+    `<c:chart>${plot}<c:plotVisOnly val="${isVisibleOnly}"/></c:chart>`;
+  const { charts } = readSheet(openWorkbook({ sheets: [sheet], charts: [chart(1), chart(0)] }));
+  expect(charts[0]?.chart.series).toMatchObject([
+    { values: [1, 2], sourceHidden: [false, true] },
+    { values: [5] },
+  ]);
+  expect(charts[1]?.chart.series).toMatchObject([
+    { values: [1, 2] },
+    { values: [5] },
+    { values: [7, 8] },
+  ]);
+  expect(charts[1]?.chart.categorySourceHidden).toBeUndefined();
 });

@@ -92,7 +92,7 @@ function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefin
 function readDrawings(
   workbook: WorkbookFile,
   sheetPart: string,
-  readCells: CellReader,
+  cells: CellReader,
 ): Pick<Worksheet, "images" | "charts"> {
   const { file } = workbook;
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
@@ -109,7 +109,7 @@ function readDrawings(
     if (picture) images.push({ ...picture, anchor });
     const data = descendant(child(element, "xdr:graphicFrame"), "a:graphic", "a:graphicData");
     const link = attribute(data?.children[0], "r:id");
-    const chart = link && readChart(file, relationships.partOf(link), context, readCells);
+    const chart = link && readChart(file, relationships.partOf(link), context, cells);
     if (chart) charts.push({ chart, anchor });
   }
   return { images, charts };
