@@ -145,6 +145,7 @@ export async function bundleAll({
     }),
     program("shell/main.ts", "main.js"),
     program("shell/core/core-thread.ts", "core-thread.js"),
+    program("platform/chromium/spelling-thread.ts", "spelling-thread.js"),
     program("shell/updates/install-release.ts", "install-release.mjs"),
     bundle({
       configFile: false,

@@ -16,6 +16,7 @@ const host = createChromiumHost({
   packaged: __PACKAGED__,
   version: __APP_VERSION__,
   relayScript: join(here, "relay.js"),
+  spellingScript: join(here, "spelling-thread.js"),
   resources: join(here, "..", "..", "resources"),
   argv: process.argv.slice(2),
   pageServer: __PACKAGED__ ? undefined : process.env.ORVANE_PAGE_SERVER,

@@ -37,6 +37,8 @@ export interface ChromiumHostOptions {
   readonly version: string;
   /** Path of the script that connects pages with this host. */
   readonly relayScript: string;
+  /** Path of the script that checks words in a thread of its own. */
+  readonly spellingScript: string;
   readonly resources: string;
   readonly argv: readonly string[];
   /** The origin of a development page server. */
@@ -81,6 +83,7 @@ class ChromiumHost implements WindowHost {
     this.app = new Application(options, this.engine);
     this.spelling = new Spelling(
       join(options.resources, "dictionaries"),
+      options.spellingScript,
       () => this.app.pageDataDir,
       () => [this.app.pageLanguage ?? "", ...this.app.systemLanguages()],
     );

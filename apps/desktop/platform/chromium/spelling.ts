@@ -4,9 +4,10 @@
 
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { Worker } from "node:worker_threads";
 import { gunzipSync } from "node:zlib";
-import type { Hunspell } from "hunspell-asm";
 import type { DevToolsConnection } from "./devtools.ts";
+import type { SpellingAnswer, SpellingStart } from "./spelling-thread.ts";
 
 /** By the language: the browser's name for the dictionary, and for its file. */
 const dictionaries: Readonly<Record<string, { readonly code: string; readonly file: string }>> = {
@@ -21,11 +22,14 @@ const LOAD_MS = 100;
 const LOAD_TRIES = 50;
 
 export class Spelling {
-  private checkers: Promise<readonly Hunspell[]> | undefined;
+  private thread: Worker | undefined;
+  private lastId = 0;
 
   constructor(
     /** Where the dictionaries lie. */
     private readonly folder: string,
+    /** Path of the script that knows them. */
+    private readonly threadScript: string,
     private readonly profileDir: () => string,
     private readonly languages: () => readonly string[],
   ) {}
@@ -66,10 +70,22 @@ export class Spelling {
   /** What this word may have been meant to be, or undefined when it is right. */
   async corrections(word: string): Promise<readonly string[] | undefined> {
     if (this.ownWords().includes(word)) return undefined;
-    this.checkers ??= this.load();
-    const checkers = await this.checkers;
-    if (checkers.some((checker) => checker.spell(word))) return undefined;
-    return [...new Set(checkers.flatMap((checker) => checker.suggest(word)))];
+    this.thread ??= this.startThread();
+    const { thread } = this;
+    this.lastId += 1;
+    const id = this.lastId;
+    return new Promise((resolve, reject) => {
+      const hear = (answer: SpellingAnswer) => {
+        if (answer.id === id) settle(() => resolve(answer.corrections));
+      };
+      const fail = (error: Error) => settle(() => reject(error));
+      const settle = (tell: () => void) => {
+        thread.off("message", hear).off("error", fail);
+        tell();
+      };
+      thread.on("message", hear).on("error", fail);
+      thread.postMessage({ id, word });
+    });
   }
 
   /** Only the browser's own settings page can teach it a word while it runs. */
@@ -101,15 +117,17 @@ export class Spelling {
     return existsSync(path) ? readFileSync(path, "utf8").split("\n") : [];
   }
 
-  private async load(): Promise<readonly Hunspell[]> {
-    const { loadModule } = await import("hunspell-asm");
-    const { create, mountBuffer } = await loadModule();
-    return this.chosen.map(({ code }) =>
-      create(
-        mountBuffer(this.read(`${code}.aff`), `${code}.aff`),
-        mountBuffer(this.read(`${code}.dic`), `${code}.dic`),
-      ),
-    );
+  private startThread(): Worker {
+    const start: SpellingStart = {
+      folder: this.folder,
+      codes: this.chosen.map(({ code }) => code),
+    };
+    const thread = new Worker(this.threadScript, { workerData: start });
+    thread.unref();
+    thread.on("exit", () => {
+      this.thread = undefined;
+    });
+    return thread;
   }
 
   private read(name: string): Buffer {

@@ -58,6 +58,7 @@ export async function startTestHost(): Promise<TestHost> {
     packaged: true,
     version: "0.0.0",
     relayScript: write("relay.js", relay),
+    spellingScript: join(folder, "spelling-thread.js"),
     resources: folder,
     argv: [],
     end: (() => ended()) as () => never,
