@@ -96,10 +96,23 @@ function withShortRuns(paragraph: Paragraph): Paragraph {
   const isLong = (run: Run): run is TextRun =>
     run.type === "text" && run.text.length > LONG_TEXT && !run.__noBreakHyphenOffsets && !run.ruby;
   if (!paragraph.runs.some(isLong)) return paragraph;
-  const runs = paragraph.runs.flatMap((run): Run[] =>
-    isLong(run) ? run.text.match(shortText)!.map((text) => ({ ...run, text })) : [run],
-  );
-  return { ...paragraph, runs };
+  const runs: Run[] = [];
+  const places = paragraph.runs.map((run) => {
+    const place = runs.length;
+    if (isLong(run)) for (const text of run.text.match(shortText)!) runs.push({ ...run, text });
+    else runs.push(run);
+    return place;
+  });
+  const moved = <Mark extends { readonly runIndex: number }>(mark: Mark): Mark => ({
+    ...mark,
+    runIndex: places[mark.runIndex] ?? runs.length,
+  });
+  const { commentMarks, __complexFieldBoundaries: fieldMarks } = paragraph;
+  return {
+    ...{ ...paragraph, runs },
+    ...(commentMarks && { commentMarks: commentMarks.map(moved) }),
+    ...(fieldMarks && { __complexFieldBoundaries: fieldMarks.map(moved) }),
+  };
 }
 
 /** Without a paragraph between them, tables of the same make are one. */

@@ -1,4 +1,5 @@
 import type { DocModel } from "@orvane/core/models/word-document";
+import type { FieldRun } from "@orvane/core/models/word-text";
 import { buildBodyLayoutInput } from "../blocks/body-sequence.ts";
 import { buildDocumentLayoutOptions } from "../blocks/document-options.ts";
 import { visitParagraphs } from "../blocks/walk-document.ts";
@@ -6,15 +7,19 @@ import type { LayoutSource } from "../layout/layout-source.ts";
 import type { PaintResources } from "../layout/paint-resources.ts";
 import type { LayoutServices } from "../text/layout-services.ts";
 
+const asksForPages: ReadonlySet<string> = new Set(["numPages", "sectionPages", "pageRef"]);
+
 /** Of a document whose body is prepared. */
 export function buildLayoutSource(
   document: DocModel,
   resources: PaintResources,
   services: LayoutServices,
 ): LayoutSource {
-  let showsTotalPages = false;
+  const pageFields = new Map<string, FieldRun>();
   visitParagraphs(document, ({ runs }) => {
-    showsTotalPages ||= runs.some((run) => run.type === "field" && run.fieldType === "numPages");
+    for (const run of runs)
+      if (run.type === "field" && asksForPages.has(run.fieldType))
+        pageFields.set(`${run.instruction}:${run.fallbackText}`, run);
   });
   return {
     document,
@@ -22,6 +27,6 @@ export function buildLayoutSource(
     options: buildDocumentLayoutOptions(document),
     services,
     resources,
-    showsTotalPages,
+    pageFields: [...pageFields.values()],
   };
 }

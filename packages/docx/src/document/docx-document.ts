@@ -196,7 +196,7 @@ export class DocxDocument {
     this.#isComplete = false;
     this.#layoutFailure = undefined;
     try {
-      const walk = paginateDocument(openLayoutSession(source, this.#view), source.showsTotalPages);
+      const walk = paginateDocument(openLayoutSession(source, this.#view), source.pageFields);
       const layout = await layOutInSlices(walk, {
         store: (page) => this.#keeper.store(page),
         isWanted,

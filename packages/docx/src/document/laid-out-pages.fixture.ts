@@ -6,6 +6,7 @@ import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LayoutSource } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import { createLayoutServices } from "../text/create-layout-services.ts";
@@ -31,18 +32,18 @@ export function pagesOf(...document: Parameters<typeof readDocument>): readonly 
 
 export interface OpenedDocument {
   readonly openPass: ReturnType<typeof openLayoutSession>;
-  readonly showsTotalPages: boolean;
+  readonly pageFields: LayoutSource["pageFields"];
 }
 
 export function openDocument(document: DocModel): OpenedDocument {
   const source = buildLayoutSource(prepareBody(document), new Map(), createLayoutServices({}));
   const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });
-  return { openPass, showsTotalPages: source.showsTotalPages };
+  return { openPass, pageFields: source.pageFields };
 }
 
 export function layoutPages(document: OpenedDocument): readonly LaidOutPage[] {
   let pages: LaidOutPage[] = [];
-  for (const { page } of paginateDocument(document.openPass, document.showsTotalPages)) {
+  for (const { page } of paginateDocument(document.openPass, document.pageFields)) {
     // A later pass begins again.
     if (page.pageIndex === 0) pages = [];
     pages.push(page);

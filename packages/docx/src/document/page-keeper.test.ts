@@ -8,10 +8,10 @@ import { randomDocument } from "./random-document.fixture.ts";
 
 test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)", (seed) => {
   const { body, parts } = randomDocument(seed);
-  const { openPass, showsTotalPages } = openDocument(readDocument(body, parts));
+  const { openPass, pageFields } = openDocument(readDocument(body, parts));
   const keeper = new PageKeeper(new Map(), 2);
   const first: LaidOutPage[] = [];
-  const stored = Array.from(paginateDocument(openPass, showsTotalPages), (fresh) => {
+  const stored = Array.from(paginateDocument(openPass, pageFields), (fresh) => {
     first.push(fresh.page);
     return keeper.store(fresh);
   });

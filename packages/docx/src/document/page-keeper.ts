@@ -1,8 +1,8 @@
 // The pages of a document. Long ones would fill the memory: of their later pages only the
 // size and the place in the text are kept, and a page is laid out again when it is asked for.
 
-import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
+import { bookmarksOf } from "../layout/page-facts.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 
@@ -28,8 +28,8 @@ export class PageKeeper {
   }
 
   store({ page, layOutAgain }: FreshPage): StoredPage {
-    const { pageIndex, widthPt, heightPt, roots } = page;
-    const bookmarks = roots.flatMap(({ node }) => bookmarksOf(node));
+    const { pageIndex, widthPt, heightPt } = page;
+    const bookmarks = bookmarksOf(page);
     const comments = [...commentAreas(page, this.#commentAnchors).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
@@ -53,11 +53,4 @@ export class PageKeeper {
     const shown = new Set(pages);
     for (const stored of [...this.#kept.keys()]) if (!shown.has(stored)) this.#kept.delete(stored);
   }
-}
-
-function bookmarksOf(node: BlockNode): readonly string[] {
-  if (node.kind === "paragraph") return node.bookmarkStarts ?? [];
-  return node.rows.flatMap(({ cells }) =>
-    cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => bookmarksOf(layout))),
-  );
 }

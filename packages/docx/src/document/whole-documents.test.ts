@@ -1,9 +1,9 @@
 // Long runs by hand: DOCUMENTS=10000 npx vitest run --project node whole-documents
 
-import { type DocumentParts, readDocument } from "@orvane/parsers/docx/document.fixture";
+import { type DocumentParts, part, readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { faultsOf } from "./check-pages.fixture.ts";
-import { layoutPages, openDocument, textOf } from "./laid-out-pages.fixture.ts";
+import { layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
 import { randomDocument } from "./random-document.fixture.ts";
 
 const named = (name: string, count: number) =>
@@ -100,6 +100,22 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
     {},
     [...named("a", 9), ...named("b", 1), ...named("z", 9)],
   ],
+  [
+    "text below a header and above a footer that are higher than the page together",
+    text("a", 60) +
+      section(one).replace(
+        ">",
+        '><w:headerReference w:type="default" r:id="h"/><w:footerReference w:type="default" r:id="f"/>',
+      ),
+    {
+      links: ["h header header1.xml", "f footer footer1.xml"],
+      files: {
+        "word/header1.xml": part("w:hdr", text("h", 200)),
+        "word/footer1.xml": part("w:ftr", text("f", 200)),
+      },
+    },
+    named("a", 60),
+  ],
 ])("%s is shown whole and once", (_name, body, parts, words) => {
   const pages = layoutPages(openDocument(readDocument(body, parts)));
   expect(faultsOf(pages, words)).toEqual([]);
@@ -115,6 +131,22 @@ test("a note that goes on says so, in the words of its document", () => {
   const pages = layoutPages(openDocument(document));
   const ends = pages.map(({ roots }) => textOf(roots.at(-1)!.node));
   expect(ends.map((end) => end === "more0;")).toEqual([...pages.slice(1).map(() => true), false]);
+});
+
+test("references tell the page on which their place came to stand", () => {
+  const field = (instruction: string) =>
+    `<w:fldSimple w:instr="${instruction}"><w:r><w:t>0</w:t></w:r></w:fldSimple>`;
+  const contents = `<w:p>${["PAGEREF here", "SECTIONPAGES", "NUMPAGES"].map(field).join("<w:r><w:t>/</w:t></w:r>")}</w:p>`;
+  const place = '<w:p><w:bookmarkStart w:id="1" w:name="here"/><w:r><w:t>here</w:t></w:r></w:p>';
+  const pages = pagesOf(
+    `${contents}${text("a", 200)}${ending(one)}${text("b", 200)}${place}${section(one)}`,
+  );
+  const at = pages.findIndex(({ roots }) => roots.some(({ node }) => textOf(node) === "here"));
+  const first = pages.filter(
+    ({ sectionOccurrenceId }) => sectionOccurrenceId === pages[0]!.sectionOccurrenceId,
+  );
+  expect(first.length).toBeGreaterThan(1);
+  expect(textOf(pages[0]!.roots[0]!.node)).toBe(`${at + 1}/${first.length}/${pages.length}`);
 });
 
 test("footnotes that begin anew on each page are numbered as they stand there", () => {
@@ -136,9 +168,10 @@ test("footnotes that begin anew on each page are numbered as they stand there", 
 const count = Number(process.env.DOCUMENTS ?? 6);
 /**
  * Endnotes under a float of later text, and under one that reaches the foot of its page; a
- * note's table that ends in some cells only; a frame above a table that no page can hold.
+ * note's table that ends in some cells only; a frame above a table that no page can hold; a line
+ * above a table that takes its whole page.
  */
-const found = [4473, 4652, 5068, 4977];
+const found = [4473, 4652, 5068, 4977, 42290];
 
 test("documents made at random are shown whole", {
   timeout: 10_000 * (count + found.length),

@@ -5,6 +5,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { PageBackgroundPaint } from "../blocks/page-background.ts";
 import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+import type { ShownPage } from "../text/text-environment.ts";
 
 /** A page as it is done; who lets go of it can have it again. */
 export interface FreshPage {
@@ -26,10 +27,7 @@ export interface LaidOutPage {
   readonly background?: PageBackgroundPaint;
   readonly border?: PageBorder;
 }
-export interface PageNumber {
-  readonly displayNumber: number;
-  readonly format: string;
-}
+export type PageNumber = ShownPage;
 
 export interface PageRoot {
   readonly layer: PageLayer;

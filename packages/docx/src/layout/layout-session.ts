@@ -26,6 +26,9 @@ import type { PageNumber } from "./laid-out-page.ts";
 /** What only a finished pass over the document can tell the next one. */
 export interface PassFacts {
   readonly totalPages: number;
+  /** By section occurrence. */
+  readonly sectionPages: ReadonlyMap<string, number>;
+  readonly bookmarkPages: ReadonlyMap<string, PageNumber>;
 }
 
 export interface LayoutSession {
@@ -41,6 +44,7 @@ export interface LayoutSession {
 export interface PageScene {
   readonly pageIndex: number;
   readonly pageNumber: PageNumber;
+  readonly sectionOccurrenceId: string;
   readonly section: SectionLayout;
   /** Of the notes on earlier pages. */
   readonly notePages: NotePages;

@@ -2,6 +2,7 @@
 // pass of the pagination, starts from here again.
 
 import type { DocModel } from "@orvane/core/models/word-document";
+import type { FieldRun } from "@orvane/core/models/word-text";
 import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
 import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
 import type { LayoutServices } from "../text/layout-services.ts";
@@ -14,8 +15,8 @@ export interface LayoutSource {
   readonly options: DocumentLayoutOptions;
   readonly services: LayoutServices;
   readonly resources: PaintResources;
-  /** Some text shows the number of pages. */
-  readonly showsTotalPages: boolean;
+  /** They show what only the whole layout can tell: how many pages there are, or where a place is. */
+  readonly pageFields: readonly FieldRun[];
 }
 
 /** What a reader can change without loading the document again. */

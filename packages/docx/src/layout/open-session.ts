@@ -73,8 +73,10 @@ export function openLayoutSession(
     /** Of this page and, when it asks ahead, of the next. */
     let known: readonly LayoutEnvironment[] = [];
     /** One record for each page, so that what was laid out there is found again. */
-    const environmentOf = ({ pageIndex, pageNumber, notePages }: PageScene): LayoutEnvironment => {
+    const environmentOf = (scene: PageScene): LayoutEnvironment => {
+      const { pageIndex, pageNumber, notePages, sectionOccurrenceId } = scene;
       const { displayNumber, format } = pageNumber;
+      const sectionPages = facts.sectionPages.get(sectionOccurrenceId);
       const before = known.find(
         (one) => one.pageIndex === pageIndex && one.displayPageNumber === displayNumber,
       );
@@ -84,6 +86,8 @@ export function openLayoutSession(
         noteNumbers: numbersOnPage(numbers, notePages, pageIndex),
         pageIndex,
         totalPages: facts.totalPages,
+        bookmarkPages: facts.bookmarkPages,
+        ...(sectionPages !== undefined && { sectionPages }),
         displayPageNumber: displayNumber,
         pageNumberFormat: format,
         closingPairRootSource: true,

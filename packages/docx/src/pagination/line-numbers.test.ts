@@ -17,7 +17,7 @@ test.each<[LineNumbering["restart"], string[]]>([
     initialSection: numbered("first"),
     sequence: [lines("a", 17), begin(numbered("second")), lines("b", 10)],
   };
-  const walk = paginateDocument((facts) => lineSession(document, facts), false);
+  const walk = paginateDocument((facts) => lineSession(document, facts), []);
   const pages = Array.from(walk, ({ page: { roots } }) =>
     roots
       .flatMap(({ node }) => (node.kind === "paragraph" ? (node.lineNumbers ?? []) : []))

@@ -101,7 +101,7 @@ export interface LineDocument extends Partial<BodyLayoutInput> {
 
 /** Each page as the names of its paragraphs with the lines that stand there. */
 export function pagesOf(document: LineDocument): string[] {
-  const walk = paginateDocument((facts) => lineSession(document, facts), false);
+  const walk = paginateDocument((facts) => lineSession(document, facts), []);
   return Array.from(walk, ({ page }) => describe(page));
 }
 

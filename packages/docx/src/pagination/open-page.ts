@@ -62,6 +62,7 @@ function emptyScene(position: FlowPosition): PageScene {
   return {
     pageIndex: position.pageIndex,
     pageNumber: pageNumberAt(position),
+    sectionOccurrenceId: position.section.sectionOccurrenceId,
     section: position.section.context,
     notePages: position.notePages,
     floats: [],

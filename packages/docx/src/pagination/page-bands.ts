@@ -3,6 +3,7 @@
 
 import type { BodySectionOwner, StorySources } from "../blocks/body-layout-input.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
@@ -22,15 +23,31 @@ export function pageBands(
   const { geometry } = section.context;
   const { pageHeight, marginTop, marginBottom, headerDistance, footerDistance } = geometry;
   const { displayNumber } = scene.pageNumber;
-  const place = (sources: StorySources, originOf: (advancePt: number) => number) => {
+  const place = (
+    sources: StorySources,
+    originOf: (advancePt: number) => number,
+    mostPt = Number.POSITIVE_INFINITY,
+  ) => {
     const source = storyOf(section, sources, opensSection, displayNumber);
-    return source && placeStory(session, scene, section, source, originOf);
+    return source && placeStory(session, scene, section, source, originOf, mostPt);
   };
-  const header = place(section.headers, () => headerDistance);
-  const footer = place(section.footers, (advancePt) => pageHeight - footerDistance - advancePt);
+  const headerPt = () => headerDistance;
+  const footerPt = (advancePt: number) => pageHeight - footerDistance - advancePt;
+  let header = place(section.headers, headerPt);
+  let footer = place(section.footers, footerPt);
+  const leastPt = pageHeight * LEAST_BODY;
+  const sharedPt = pageHeight - leastPt - headerDistance - footerDistance;
+  const [abovePt, belowPt] = [header, footer].map((one) => one?.story.advancePt ?? 0) as [
+    number,
+    number,
+  ];
+  // Higher than the page together: each ends where the other one, or its half, begins.
+  if (abovePt + belowPt > sharedPt) {
+    header = place(section.headers, headerPt, Math.max(sharedPt / 2, sharedPt - belowPt));
+    footer = place(section.footers, footerPt, Math.max(sharedPt / 2, sharedPt - abovePt));
+  }
   const topPt = bandPt(marginTop, headerDistance, header);
   const bottomPt = pageHeight - bandPt(marginBottom, footerDistance, footer);
-  const leastPt = pageHeight * LEAST_BODY;
   const contentTopPt = Math.min(topPt, pageHeight - leastPt);
   return {
     ...(header && { header }),
@@ -63,10 +80,12 @@ function placeStory(
   { context }: BodySectionOwner,
   source: StorySource,
   originOf: (advancePt: number) => number,
+  mostPt: number,
 ): PlacedStory {
   const { pageWidth, pageHeight, marginLeft, marginRight } = context.geometry;
   const widthPt = Math.max(1, pageWidth - marginLeft - marginRight);
   const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: pageHeight };
+  const room = { heightPt: mostPt, freshHeightPt: mostPt, mustTake: true };
   let yPt = originOf(0);
   for (let move = 1; ; move += 1) {
     const story = session.layoutStory(
@@ -78,6 +97,7 @@ function placeStory(
         bandTranslationPt: { xPt: marginLeft, yPt },
       },
       scene,
+      { start: flowStart, room },
     );
     const settledPt = originOf(story.advancePt);
     if (!story.bandDependent || Math.abs(settledPt - yPt) < 0.01 || move === MAX_MOVES)

@@ -1,9 +1,11 @@
 // Lays a document out page by page. It is a generator, so that pages can be shown while
 // the rest is still being laid out, and so that the work can be left between two pages.
 
+import type { FieldRun } from "@orvane/core/models/word-text";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
+import { PageFacts, storedFacts } from "../layout/page-facts.ts";
 import { type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";
 
@@ -11,35 +13,35 @@ const MAX_PAGES = 10_000;
 const MAX_PASSES = 4;
 
 /**
- * Yields each page as it stands; a later pass may repeat them with another page count. Ends
+ * Yields each page as it stands; a later pass may repeat them with other page numbers. Ends
  * with what the document asks for and does not get.
  */
 export function* paginateDocument(
   openPass: (facts: PassFacts) => LayoutSession,
-  showsTotalPages: boolean,
+  /** That show something of all pages. */
+  pageFields: readonly FieldRun[],
 ): Generator<FreshPage, readonly LayoutDiagnostic[]> {
-  let facts: PassFacts = { totalPages: 1 };
+  let facts = storedFacts(pageFields);
   for (let pass = 1; ; pass += 1) {
     const session = openPass(facts);
     const diagnostics = new Set<LayoutDiagnostic>();
-    let pageCount = 0;
+    const found = new PageFacts();
     let position: FlowPosition | undefined = startOf(session);
     while (position) {
-      if (pageCount >= MAX_PAGES) {
+      if (found.totalPages >= MAX_PAGES) {
         const message = `Document page budget exceeded (${MAX_PAGES} pages)`;
         diagnostics.add({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
         break;
       }
       const start: FlowPosition = position;
       const step = layoutPage(session, start);
-      pageCount += 1;
+      found.add(step.page);
       for (const diagnostic of reportsOf(step.page)) diagnostics.add(diagnostic);
       yield { page: step.page, layOutAgain: () => layoutPage(session, start).page };
       position = step.next && checked(start, step.next, diagnostics);
     }
-    const isSettled = !showsTotalPages || facts.totalPages === pageCount;
-    if (isSettled || pass === MAX_PASSES) return [...diagnostics];
-    facts = { totalPages: pageCount };
+    if (found.agreesWith(facts, pageFields) || pass === MAX_PASSES) return [...diagnostics];
+    facts = found;
   }
 }
 

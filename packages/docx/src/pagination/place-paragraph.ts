@@ -14,7 +14,7 @@ import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./pag
 import { placeNode } from "./place-node.ts";
 import { placeNotes } from "./plan-notes.ts";
 
-const moved = { kind: "moved", to: "column" } as const;
+const moved = movedTo("column");
 
 export function placeParagraph(
   session: LayoutSession,
@@ -61,6 +61,11 @@ export function placeParagraph(
     page.previousParagraph = block;
     return { kind: "placed" };
   }
+  // A float of later text leaves it no room at all: that one has to move on.
+  const [first] = measurement.layout.lines;
+  const isPushedOut = first && first.bounds.yPt >= columnBottomPt(page);
+  if (isPushedOut && !relocates && page.hints.earlyFloats.length > 0)
+    return movedTo("page", cursor);
   const { widowControl, keepLines } = block;
   const { freshRoomPt: freshHeightPt } = page;
   const rules = { widowControl, keepLines, freshHeightPt, mustTake: !relocates };
@@ -78,8 +83,7 @@ export function placeParagraph(
   }
   const { lineCount, notes } = cut;
   const { layout, blockExtentPt, lineEnds, flowRegistryDelta } = measurement;
-  if (lineCount === 0)
-    return cursor ? { ...moved, cursor: { kind: "paragraph", paragraph: cursor } } : moved;
+  if (lineCount === 0) return movedTo("column", cursor);
   const isWhole = lineCount === layout.lines.length && !layout.continuation.continuesOnNext;
   const node = isWhole ? layout : sliceParagraph(layout, 0, lineCount);
   const last = node.lines.at(-1);
@@ -90,9 +94,13 @@ export function placeParagraph(
   const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
   placeNode(page, node, extentPt, flowRegistryDelta);
   const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
-  if (next) return { ...moved, cursor: { kind: "paragraph", paragraph: next } };
+  if (next) return movedTo("column", next);
   page.previousParagraph = block;
   return { kind: "placed" };
+}
+
+function movedTo(to: "column" | "page", paragraph?: ParagraphContinuation): EntryResult {
+  return { kind: "moved", to, ...(paragraph && { cursor: { kind: "paragraph", paragraph } }) };
 }
 
 /** Whether lines are kept together also depends on what an empty page offers. */

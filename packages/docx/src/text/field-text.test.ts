@@ -9,6 +9,8 @@ function shownBy(fieldType: string, instruction: string): string {
     displayPageNumber: 14,
     pageNumberFormat: "lowerRoman",
     totalPages: 20,
+    sectionPages: 4,
+    bookmarkPages: new Map([["_Toc1", { displayNumber: 12, format: "upperRoman" }]]),
     currentDateMs: new Date(2024, 2, 5, 15, 7).getTime(),
   };
   return textSegmentsOf([field as never], settings)
@@ -23,6 +25,10 @@ test.each([
   ["date", 'DATE \\@ "dddd, d MMMM yyyy"', "Tuesday, 5 March 2024"],
   ["time", "TIME \\@ \"h:mm AM/PM 'sharp'\"", "3:07 PM sharp"],
   ["date", 'DATE \\@"MMMM\\ d"', "March 5"],
+  ["sectionPages", "SECTIONPAGES", "4"],
+  ["pageRef", "PAGEREF _Toc1 \\h", "XII"],
+  ["pageRef", "PAGEREF _Toc1 \\p", "stored"],
+  ["pageRef", "PAGEREF elsewhere", "stored"],
   ["author", "AUTHOR", "stored"],
 ])("a field of type %s with %s shows %s", (type, instruction, text) => {
   expect(shownBy(type, instruction)).toBe(text);

@@ -8,7 +8,13 @@ import type { TextEnvironment } from "./text-environment.ts";
 
 type FieldEnvironment = Pick<
   TextEnvironment,
-  "pageIndex" | "totalPages" | "displayPageNumber" | "pageNumberFormat" | "currentDateMs"
+  | "pageIndex"
+  | "totalPages"
+  | "sectionPages"
+  | "bookmarkPages"
+  | "displayPageNumber"
+  | "pageNumberFormat"
+  | "currentDateMs"
 >;
 
 export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnvironment): string {
@@ -20,6 +26,15 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
     }
     case "numPages":
       return formatNumber(environment.totalPages, numberSwitch(instruction));
+    case "sectionPages": {
+      const { totalPages, sectionPages = totalPages } = environment;
+      return formatNumber(sectionPages, numberSwitch(instruction));
+    }
+    case "pageRef": {
+      const page = environment.bookmarkPages?.get(bookmarkOf(instruction));
+      if (!page) return fallbackText;
+      return formatNumber(page.displayNumber, numberSwitch(instruction) ?? page.format);
+    }
     case "date":
     case "time": {
       const date = new Date(environment.currentDateMs);
@@ -30,6 +45,12 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
     default:
       return fallbackText;
   }
+}
+
+/** Empty where a switch asks for words like "above". */
+function bookmarkOf(instruction: string): string {
+  const [, quoted, bare = ""] = /^\s*\w+\s+(?:"([^"]*)"|(\S+))/.exec(instruction) ?? [];
+  return /\\p\b/i.test(instruction) ? "" : (quoted ?? bare);
 }
 
 /** The case of the word decides about that of the letters. */

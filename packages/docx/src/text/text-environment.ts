@@ -25,6 +25,9 @@ export interface TextEnvironment {
   /** For fields that show them. */
   readonly pageIndex: number;
   readonly totalPages: number;
+  /** Of the section that the page belongs to. */
+  readonly sectionPages?: number;
+  readonly bookmarkPages?: ReadonlyMap<string, ShownPage>;
   readonly displayPageNumber?: number;
   readonly pageNumberFormat?: string;
   readonly currentDateMs: number;
@@ -36,6 +39,12 @@ export interface TextEnvironment {
   readonly nonHorizontalContainerFlow?: true;
   /** The paragraph stands in the body itself, in no table and no text box. */
   readonly closingPairRootSource?: true;
+}
+
+/** As page numbers show it. */
+export interface ShownPage {
+  readonly displayNumber: number;
+  readonly format: string;
 }
 
 export interface NoteNumberings {

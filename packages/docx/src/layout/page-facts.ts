@@ -1,0 +1,50 @@
+// What fields can tell of the pages of a document once all of them are laid out.
+
+import type { FieldRun } from "@orvane/core/models/word-text";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import { fieldDisplayText } from "../text/field-text.ts";
+import type { LaidOutPage, PageNumber } from "./laid-out-page.ts";
+import type { PassFacts } from "./layout-session.ts";
+
+/** The number of pages as the file has it is the best guess at first. */
+export function storedFacts(fields: readonly FieldRun[]): PassFacts {
+  const stored = fields.find(({ fieldType }) => fieldType === "numPages");
+  const totalPages = Math.trunc(Number(stored?.fallbackText)) || 1;
+  return { totalPages, sectionPages: new Map(), bookmarkPages: new Map() };
+}
+
+export class PageFacts implements PassFacts {
+  readonly sectionPages = new Map<string, number>();
+  readonly bookmarkPages = new Map<string, PageNumber>();
+  totalPages = 0;
+
+  add(page: LaidOutPage): void {
+    const { sectionOccurrenceId: section, pageNumber } = page;
+    this.totalPages += 1;
+    this.sectionPages.set(section, (this.sectionPages.get(section) ?? 0) + 1);
+    for (const name of bookmarksOf(page))
+      if (!this.bookmarkPages.has(name)) this.bookmarkPages.set(name, pageNumber);
+  }
+
+  /** Whether the fields would show the same if they had known it. */
+  agreesWith(shown: PassFacts, fields: readonly FieldRun[]): boolean {
+    return fields.every((field) => {
+      if (field.fieldType === "sectionPages")
+        return [...this.sectionPages].every(([id, count]) => shown.sectionPages.get(id) === count);
+      const textWith = ({ totalPages, bookmarkPages }: PassFacts) =>
+        fieldDisplayText(field, { totalPages, bookmarkPages, pageIndex: 0, currentDateMs: 0 });
+      return textWith(this) === textWith(shown);
+    });
+  }
+}
+
+export function bookmarksOf({ roots }: LaidOutPage): readonly string[] {
+  return roots.flatMap(({ node }) => bookmarksIn(node));
+}
+
+function bookmarksIn(node: BlockNode): readonly string[] {
+  if (node.kind === "paragraph") return node.bookmarkStarts ?? [];
+  return node.rows.flatMap(({ cells }) =>
+    cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => bookmarksIn(layout))),
+  );
+}
