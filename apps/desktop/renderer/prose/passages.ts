@@ -35,7 +35,9 @@ const MOST_PASSAGES = 2000;
 const noMarks = /^(?!\s*\d+[.)]\s)[^*_~$`[\]<!&\\|>#+\r\n-]*$/;
 const fenceStart = /^(`{3,}|~{3,})/;
 const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/;
-const inlineMarks = /[*_~$`[\]<!&\\]/g;
+/** By their codes. */
+const inlineMarks = new Uint8Array(128);
+for (const mark of "*_~$`[]<!&\\") inlineMarks[mark.charCodeAt(0)] = 1;
 const delimiterRow = /^[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/;
 
 export function passagesOf(text: string): readonly Passage[] {
@@ -87,20 +89,32 @@ class Cutter {
       if (isClosed) this.#fence = undefined;
       return;
     }
-    this.#fence = fenceStart.exec(line)?.[1];
+    this.#weight += 1;
+    if (line.trim() === "") {
+      this.#blocks += 1;
+      this.#marks = 0;
+      this.#table = undefined;
+      return;
+    }
+    // Most lines are words: nothing that they begin with can mean anything.
+    const isMarked = !startsWithLetter(line);
+    this.#fence = isMarked ? fenceStart.exec(line)?.[1] : undefined;
     if (this.#fence) return;
-    const prefix = containers.exec(line)?.[0] ?? "";
+    const prefix = isMarked ? (containers.exec(line)?.[0] ?? "") : "";
     const rest = line.slice(prefix.length).trimEnd();
     const isBlank = rest === "";
-    const isItem = /[-*+]/.test(prefix) && !isBlank;
-    if (isBlank) this.#blocks += 1;
-    const depth = depthOf(prefix);
-    this.#weight += 1 + depth / 4;
-    if (depth > MOST_DEPTH) this.#kind = "plain";
-    if (isBlank) this.#table = undefined;
-    else if (isTableStart(before, line)) this.#table ??= before + line;
-    if (isBlank || isItem || this.#table || /^#{1,6}\s/.test(rest)) this.#marks = 0;
-    this.#marks += rest.match(inlineMarks)?.length ?? 0;
+    if (prefix !== "") {
+      const depth = depthOf(prefix);
+      this.#weight += depth / 4;
+      if (depth > MOST_DEPTH) this.#kind = "plain";
+    }
+    if (isBlank) {
+      this.#blocks += 1;
+      this.#table = undefined;
+    } else if (isMarked && isTableStart(before, line)) this.#table ??= before + line;
+    const isItem = /[-*+]/.test(prefix);
+    if (isBlank || isItem || this.#table || (isMarked && /^#{1,6}\s/.test(rest))) this.#marks = 0;
+    this.#marks += marksIn(rest);
     const cells = this.#table ? rest.split("|").length : 0;
     this.#cells += cells;
     if (this.#marks > MOST_MARKS || cells > MOST_COLUMNS) this.#kind = "plain";
@@ -143,6 +157,17 @@ class Cutter {
     }
     return this.#passages;
   }
+}
+
+function startsWithLetter(line: string): boolean {
+  const code = line.charCodeAt(0) | 32;
+  return code >= 97 && code <= 122;
+}
+
+function marksIn(line: string): number {
+  let count = 0;
+  for (let at = 0; at < line.length; at += 1) count += inlineMarks[line.charCodeAt(at)] ?? 0;
+  return count;
 }
 
 function depthOf(prefix: string): number {

@@ -22,13 +22,18 @@ interface CodeViewerProps {
   readonly wrapLines?: boolean;
 }
 
-export function CodeViewer({ label, text, language = "text", wrapLines = false }: CodeViewerProps) {
+export function CodeViewer({
+  label,
+  text: latest,
+  language = "text",
+  wrapLines = false,
+}: CodeViewerProps) {
   const [type, setType] = useState({ fitting: 0, digitPx: 8 });
   const measure = useCallback((widthPx: number, digitPx: number) => {
     const fitting = Math.max(10, Math.floor((widthPx - NUMBERS_PX - EDGE_PX) / digitPx));
     setType((known) => (known.fitting === fitting ? known : { fitting, digitPx }));
   }, []);
-  const rows = useTextRows(text, wrapLines ? type.fitting : MOST_COLUMNS);
+  const { text, rows } = useTextRows(latest, wrapLines ? type.fitting : MOST_COLUMNS);
   const coloured = useHighlight(text, language);
   const textWidth = Math.ceil((rows?.widest ?? 0) * type.digitPx);
   const placeOf = ({ row, offset }: TextPoint) => (rows?.starts[row] ?? text.length) + offset;
@@ -67,20 +72,26 @@ export function CodeViewer({ label, text, language = "text", wrapLines = false }
   );
 }
 
-function useTextRows(reader: TextReader, mostColumns: number): TextRows | undefined {
-  const [read, setRead] = useState<{ of: TextReader; rows: TextRows }>();
+interface ReadText {
+  readonly text: TextReader;
+  readonly rows?: TextRows;
+}
+
+/** A text stays until the rows of the next one are there. */
+function useTextRows(latest: TextReader, mostColumns: number): ReadText {
+  const [read, setRead] = useState<ReadText>({ text: latest });
   useEffect(() => {
     if (mostColumns === 0) return undefined;
     let current = true;
-    reader.rows(mostColumns).then(
-      (rows) => current && setRead({ of: reader, rows }),
+    latest.rows(mostColumns).then(
+      (rows) => current && setRead({ text: latest, rows }),
       (error: unknown) => console.warn("[Files] a text has no lines:", error),
     );
     return () => {
       current = false;
     };
-  }, [reader, mostColumns]);
-  return read?.of === reader ? read.rows : undefined;
+  }, [latest, mostColumns]);
+  return read;
 }
 
 interface RowProps {

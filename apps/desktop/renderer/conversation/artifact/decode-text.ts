@@ -1,11 +1,15 @@
-/** By the mark at the start, else as UTF-8, else as what Chinese systems write. */
-export function decodeTextBytes(bytes: Uint8Array): string {
+/**
+ * By the mark at the start, else as UTF-8, else as what Chinese systems write. The start of
+ * a file may end within a letter.
+ */
+export function decodeTextBytes(bytes: Uint8Array, isStart = false): string {
   const [first, second] = bytes;
-  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
-  if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes);
+  const as = { stream: isStart };
+  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes, as);
+  if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes, as);
   try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes, as);
   } catch {
-    return new TextDecoder("gb18030").decode(bytes);
+    return new TextDecoder("gb18030").decode(bytes, as);
   }
 }

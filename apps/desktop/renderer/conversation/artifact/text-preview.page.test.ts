@@ -97,11 +97,12 @@ test("A selection outlives scrolling, and is copied as it stands in the file", a
   );
 });
 
-test("Keys scroll a file", async () => {
-  await openFile("log.txt", "line\n".repeat(3000));
+test("Keys scroll a file, whose end follows its start", async () => {
+  await openFile("log.txt", "line\n".repeat(200_000));
   const lines = await area("log.txt");
   lines.focus();
-  await userEvent.keyboard("{End}");
-  await vi.waitFor(() => expect(lines.textContent).toContain("line"));
-  await vi.waitFor(() => expect(lines.querySelector('[data-number="3000"]')).not.toBeNull());
+  await vi.waitFor(async () => {
+    await userEvent.keyboard("{End}");
+    expect(lines.querySelector('[data-number="200000"]')?.textContent).toBe("line");
+  });
 });

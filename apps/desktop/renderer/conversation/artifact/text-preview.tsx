@@ -26,10 +26,39 @@ type TextPreview =
 
 const loading: TextPreview = { status: "loading" };
 
+/** Of a long file so many bytes are shown while the others are read. */
+const START_BYTES = 256 * 1024;
+
+class RefusedFile extends Error {
+  constructor(readonly status: number) {
+    super(`The file was refused with ${status}`);
+  }
+}
+
+async function fetchText(url: string, signal: AbortSignal, range?: string): Promise<Response> {
+  const headers = range ? { range } : undefined;
+  const response = await fetch(withMediaMode(url, "text"), { signal, ...(headers && { headers }) });
+  // An empty file has no start.
+  if (response.status === 416) return fetchText(url, signal);
+  if (!response.ok) throw new RefusedFile(response.status);
+  return response;
+}
+
+function isWhole({ status, headers }: Response): boolean {
+  const [, end, size] = /-(\d+)\/(\d+)$/.exec(headers.get("content-range") ?? "") ?? [];
+  return status !== 206 || Number(end) + 1 === Number(size);
+}
+
+interface TextPreviewOptions {
+  readonly enabled: boolean;
+  /** Whether the start of the file can be shown by itself. */
+  readonly showsStart: boolean;
+  readonly onText: (text: string | null) => void;
+}
+
 export function useTextPreview(
   url: string,
-  enabled: boolean,
-  onText: (text: string | null) => void,
+  { enabled, showsStart, onText }: TextPreviewOptions,
 ): TextPreview {
   const tracker = useFilePreviewTracker();
   const [preview, setPreview] = useState(loading);
@@ -37,37 +66,41 @@ export function useTextPreview(
   useEffect(() => {
     if (!enabled) return undefined;
     const stop = new AbortController();
-    const reader = new TextReader();
+    const { signal } = stop;
+    const readers: TextReader[] = [];
     setPreview(loading);
     tellText(null);
-    const read = async () => {
-      const response = await fetch(withMediaMode(url, "text"), { signal: stop.signal });
-      if (!response.ok) return response.status;
-      await reader.decode(await response.blob());
-      return reader;
+    const show = async (response: Response, isStart: boolean) => {
+      const text = new TextReader();
+      readers.push(text);
+      await text.decode(await response.blob(), isStart);
+      if (signal.aborted) return;
+      if (readers.length === 1) tracker?.loaded();
+      setPreview({ status: "ok", text });
+      for (const before of readers.slice(0, -1)) before.dispose();
+      if (!isStart) tellText(text.whole());
     };
-    read()
-      .catch(() => 0)
-      .then((outcome) => {
-        if (stop.signal.aborted) return;
-        if (typeof outcome === "number") {
-          tracker?.failed("download", httpFailureKind(outcome));
-          const reason = { 404: "missing", 413: "too_large" } as const;
-          setPreview({
-            status: "error",
-            reason: reason[outcome as keyof typeof reason] ?? "unsupported",
-          });
-          return;
-        }
-        tracker?.loaded();
-        setPreview({ status: "ok", text: outcome });
-        tellText(outcome.whole());
+    const read = async () => {
+      const range = showsStart ? `bytes=0-${START_BYTES - 1}` : undefined;
+      const first = await fetchText(url, signal, range);
+      await show(first, !isWhole(first));
+      if (!isWhole(first)) await show(await fetchText(url, signal), false);
+    };
+    read().catch((error: unknown) => {
+      if (signal.aborted) return;
+      const status = error instanceof RefusedFile ? error.status : 0;
+      tracker?.failed("download", httpFailureKind(status));
+      const reason = { 404: "missing", 413: "too_large" } as const;
+      setPreview({
+        status: "error",
+        reason: reason[status as keyof typeof reason] ?? "unsupported",
       });
+    });
     return () => {
       stop.abort();
-      reader.dispose();
+      for (const reader of readers) reader.dispose();
     };
-  }, [url, enabled, tracker, tellText]);
+  }, [url, enabled, showsStart, tracker, tellText]);
   return preview;
 }
 
@@ -93,7 +126,13 @@ interface TextArtifactPreviewProps extends TextPreviewProps {
 
 export function TextArtifactPreview(props: TextArtifactPreviewProps) {
   const { file, onTextLoaded } = props;
-  const preview = useTextPreview(file.url, true, onTextLoaded);
+  const { name } = file;
+  const isDrawnWhole = isHtmlName(name) || isMarkdownName(name) || delimitedKindOf(name);
+  const preview = useTextPreview(file.url, {
+    enabled: true,
+    showsStart: !isDrawnWhole,
+    onText: onTextLoaded,
+  });
   return preview.status === "ok" ? (
     <LoadedText {...props} text={preview.text} />
   ) : (
@@ -175,7 +214,8 @@ function LoadedText({
 
 export function SvgArtifactPreview(props: TextPreviewProps) {
   const { file, view, onTextLoaded } = props;
-  const preview = useTextPreview(file.url, view.showSource, onTextLoaded);
+  const { showSource: enabled } = view;
+  const preview = useTextPreview(file.url, { enabled, showsStart: true, onText: onTextLoaded });
   if (!view.showSource) return <ImageZoomViewer src={file.url} alt={file.name} />;
   if (preview.status !== "ok") return <Waiting preview={preview} {...props} />;
   return (

@@ -7,7 +7,7 @@ import type { TextRows } from "./text-rows.ts";
 export const PIECE_LENGTH = 1024 * 1024;
 
 export type TextRequest =
-  | { readonly kind: "decode"; readonly file: Blob }
+  | { readonly kind: "decode"; readonly file: Blob; readonly isStart: boolean }
   | { readonly kind: "rows"; readonly mostColumns: number }
   | { readonly kind: "table"; readonly delimiter: string };
 
@@ -57,8 +57,9 @@ export class TextReader {
     return this.#pieces.reduce((text, piece) => text + piece, "");
   }
 
-  decode(file: Blob): Promise<void> {
-    return this.#ask({ kind: "decode", file });
+  /** Of a whole file, or of its start. */
+  decode(file: Blob, isStart = false): Promise<void> {
+    return this.#ask({ kind: "decode", file, isStart });
   }
 
   rows(mostColumns: number): Promise<TextRows> {
