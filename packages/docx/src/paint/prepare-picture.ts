@@ -10,10 +10,12 @@ import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
 import { acquirePictureImage } from "@orvane/core/image/effect-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import {
+  effectFrameSize,
   hasSvgAlternative,
   imageTargetSize,
   pictureDecodeSize,
 } from "@orvane/core/image/image-targets";
+import { pictureChange } from "@orvane/core/image/picture-change";
 import { paintPictureFill } from "@orvane/core/image/picture-fill";
 import { svgMimeType } from "@orvane/core/image/svg-picture";
 import type { PaintResource } from "../layout/paint-resources.ts";
@@ -72,8 +74,9 @@ async function decode(
   const { imagePath, mimeType } = resource.kind === "bullet" ? resource : resource.picture;
   const picture = resource.kind === "bullet" ? undefined : resource.picture;
   const isTiled = resource.kind === "fill" && resource.picture.tile !== undefined;
-  const { srcRect, svgImagePath, blipEffects: effects = [], duotone } = picture ?? {};
-  const change = effects.length > 0 ? { effects, ...(duotone && { duotone }) } : duotone;
+  const { srcRect, svgImagePath } = picture ?? {};
+  const host = resource.kind === "image" ? resource.picture : {};
+  const change = picture && pictureChange(picture, host);
   const target = isTiled
     ? undefined
     : imageTargetSize(widthPt * pixelsPerPt, heightPt * pixelsPerPt, srcRect);
@@ -86,8 +89,10 @@ async function decode(
       if (isImageLimitOrEffectError(error)) throw error;
     }
   }
+  // Effects are measured on the whole picture, with what the crop hides.
+  const whole = effectFrameSize(widthPt, heightPt, srcRect);
   const size = change
-    ? { widthPt, heightPt }
+    ? { widthPt: whole.width, heightPt: whole.height }
     : pictureDecodeSize(mimeType, srcRect, widthPt, heightPt);
   return (
     size && acquirePictureImage(imagePath, mimeType, change, fetchImage, { ...options, ...size })

@@ -4,6 +4,7 @@ import type { Crop, Fill, ImageFill } from "@orvane/core/drawingml/drawing-recor
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import { effectFrameSize, imageTargetSize } from "@orvane/core/image/image-targets";
+import { pictureChange } from "@orvane/core/image/picture-change";
 import type {
   ElementBase,
   MediaElement,
@@ -83,33 +84,13 @@ export function picturePlaces(
 type Host = Pick<ElementBase, "rotation" | "flipH" | "flipV">;
 
 const upright: Host = { rotation: 0, flipH: false, flipV: false };
-const emuPerInch = 914_400;
-
-/** What happens to the picture before it is painted. */
-function changeOf(
-  picture: Pick<ImageFill, "blipEffects" | "duotone" | "rotWithShape" | "tile" | "dpi">,
-  { rotation, flipH, flipV }: Host,
-): PicturePlace["change"] {
-  const { blipEffects, duotone, rotWithShape, tile, dpi = 0 } = picture;
-  if (!blipEffects?.length) return duotone;
-  const emuPerPixel = emuPerInch / (dpi > 0 ? dpi : 96);
-  return {
-    effects: blipEffects,
-    ...(duotone && { duotone }),
-    hostRotation: rotWithShape === false ? 0 : rotation,
-    hostFlipH: flipH,
-    hostFlipV: flipV,
-    ...(tile && { emuPerPixelX: emuPerPixel, emuPerPixelY: emuPerPixel }),
-  };
-}
-
 function fillPlace(
   { fill, width, height }: SizedFill,
   host: Host,
   pixelsPerEmu: number,
   { fetchImage }: PictureLoaders,
 ): PicturePlace {
-  const change = changeOf(fill, host);
+  const change = pictureChange(fill, host);
   const place = { ...sourceOf(fill), shownBy: fill, change, load: fetchImage };
   if (fill.tile) return place;
   const { l = 0, t = 0, r = 0, b = 0 } = fill.fillRect ?? {};
@@ -122,7 +103,7 @@ function picturePlace(
   pixelsPerEmu: number,
   { fetchImage }: PictureLoaders,
 ): PicturePlace {
-  const change = changeOf(picture, picture);
+  const change = pictureChange(picture, picture);
   return {
     ...sourceOf(picture),
     shownBy: picture,
