@@ -1,11 +1,11 @@
 // Texts and formats in the language of the page.
 
-import { type Locale, supportedLocales } from "@orvane/protocol/i18n/locales";
+import type { Locale } from "@orvane/protocol/i18n/locales";
 import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
 import { createContext, type ReactNode, useContext, useMemo } from "react";
 import type { PlainTextKey, TextKey, TextValues } from "./catalogs/en.ts";
-import { hasText, pageCatalogs } from "./catalogs/page-catalogs.ts";
+import { hasText, offeredLocales, pageCatalogs } from "./catalogs/page-catalogs.ts";
 import {
   formatLocaleDateTime,
   formatLocaleList,
@@ -19,7 +19,7 @@ export interface I18n {
   readonly t: TextFunction;
   readonly locale: string;
   readonly setLocale: (code: string) => void;
-  readonly supportedLocales: readonly Locale[];
+  readonly offeredLocales: readonly Locale[];
   readonly formatDateTime: (
     value: Date | number | string,
     options?: Intl.DateTimeFormatOptions,
@@ -42,7 +42,7 @@ function createI18n(locale: string, setLocale: (code: string) => void): I18n {
     t: (key, ...[values]) => translateFor(locale, key, values),
     locale,
     setLocale,
-    supportedLocales,
+    offeredLocales,
     formatDateTime: (value, options) => formatLocaleDateTime(locale, value, options),
     formatNumber: (value, options) => formatLocaleNumber(locale, value, options),
     formatList: (items, options) => formatLocaleList(locale, items, options),

@@ -131,6 +131,8 @@ export const agentRoutes = {
     requireFreeCallsign(request, agent.workspace_id, callsign, agent.id);
     const archived = flag(body, "archived");
     if (archived) refuseBuiltIn(agent);
+    if (Object.hasOwn(body, "monthly_budget_credits"))
+      requireRole(call.store, agent.workspace_id, call.account.id, "owner", "admin");
     const changed = <T>(name: string, read: () => T, current: T) =>
       Object.hasOwn(body, name) ? read() : current;
     const moves = agent.program !== null && Object.hasOwn(body, "local_agent_driver");

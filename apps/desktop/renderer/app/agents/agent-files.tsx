@@ -5,9 +5,12 @@ import { type ReactNode, useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { useUnsaved } from "../../design/dialog.tsx";
 import { Textarea } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { identityFiles, isMemoryEntry } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
 
@@ -126,6 +129,7 @@ interface AgentFileEditorProps {
 function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
   const workspaceId = useWorkspaceId();
   const text = useAgentText();
+  const { t } = useI18n();
   const file = { id: agentId, path: relPath, workspaceId };
   const { data, isError } = useApiQuery("GET /api/app/agents/{id}/resources/{path...}", file);
   const saving = useCoreCommand("PUT /api/app/agents/{id}/resources/{path...}", {
@@ -141,13 +145,17 @@ function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
   /** What was typed stays when the agent writes to the file meanwhile. */
   const [typed, setTyped] = useState<string>();
   const content = typed ?? data?.content ?? "";
+  useUnsaved(typed !== undefined && typed !== data?.content);
+  const [isDeleting, setIsDeleting] = useState(false);
   const save = async () => {
     deleting.reset();
     if ((await saving.execute({ ...file, body: { content } })).ok) onBack();
   };
   const remove = async () => {
     saving.reset();
-    if ((await deleting.execute(file)).ok) onBack();
+    const result = await deleting.execute(file);
+    if (result.ok) onBack();
+    return result;
   };
   return (
     <div className="flex flex-col gap-3">
@@ -183,10 +191,19 @@ function AgentFileEditor({ agentId, relPath, onBack }: AgentFileEditorProps) {
           {text("settings_files_chars", { count: content.length })}
         </span>
         {isMemoryEntry(relPath) && (
-          <Button variant="destructive" disabled={busy} onClick={() => void remove()}>
+          <Button variant="destructive" disabled={busy} onClick={() => setIsDeleting(true)}>
             {text("settings_files_delete_log")}
           </Button>
         )}
+        <ConfirmDialog
+          open={isDeleting}
+          onOpenChange={setIsDeleting}
+          title={t("desktop.group.last_title", { name: relPath })}
+          body={t("desktop.agent.delete_log_body")}
+          cancelLabel={text("settings_files_cancel")}
+          confirmLabel={text("settings_files_delete_log")}
+          onConfirm={remove}
+        />
         <Button variant="outline" disabled={busy} onClick={onBack}>
           {text("settings_files_cancel")}
         </Button>

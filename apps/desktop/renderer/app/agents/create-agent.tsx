@@ -1,7 +1,7 @@
 // A new AI teammate, in the cloud or on a computer, and the first conversation with it.
 
 import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, useId, useRef, useState } from "react";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import {
@@ -20,6 +20,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  useUnsaved,
 } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -48,7 +49,7 @@ export function CreateAgentDialog() {
   };
   return (
     <Dialog open={open} onOpenChange={setCreateAgentOpen}>
-      <DialogContent showCloseButton={false} className="sm:max-w-xl">
+      <DialogContent showCloseButton={false} className="overflow-hidden sm:max-w-xl">
         <CreateAgentForm
           onCreated={startWith}
           onBrowseAgentMarketplace={() => {
@@ -105,7 +106,8 @@ function CreateAgentForm({
   const [description, setDescription] = useState("");
   const [submitting, setSubmitting] = useState(false);
   const [isNameless, setIsNameless] = useState(false);
-  const error = isNameless ? text("create.name_required") : creation.problem;
+  const nameField = useRef<HTMLInputElement>(null);
+  useUnsaved([typedName, tagline, description].some((written) => written?.trim()));
 
   const isLocal = kind === "local";
   const runtimes = (computers.data?.computers ?? []).filter(({ can }) => can.bind_agent);
@@ -130,7 +132,10 @@ function CreateAgentForm({
     if (submitting || !isPlaced) return;
     const callsign = name.trim();
     setIsNameless(!callsign);
-    if (!callsign) return;
+    if (!callsign) {
+      nameField.current?.focus();
+      return;
+    }
     setSubmitting(true);
     const result = await creation.execute({
       workspaceId,
@@ -148,98 +153,110 @@ function CreateAgentForm({
     setSubmitting(false);
   };
   return (
-    <form noValidate onSubmit={(event) => void submit(event)} className="flex flex-col gap-4">
-      <DialogHeader className="pr-0">
-        <DialogTitle>{text("create.title")}</DialogTitle>
-        <DialogDescription>{text("create.description")}</DialogDescription>
-        <p className="text-muted-foreground">
-          {t("agent-marketplace.create_hint")}{" "}
-          <button
-            type="button"
+    <form noValidate onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-col">
+      <div className="-mx-5 -mt-5 flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pt-5 pb-4">
+        <DialogHeader className="pr-0">
+          <DialogTitle>{text("create.title")}</DialogTitle>
+          <DialogDescription>{text("create.description")}</DialogDescription>
+          <p className="text-muted-foreground">
+            {t("agent-marketplace.create_hint")}{" "}
+            <button
+              type="button"
+              disabled={submitting}
+              onClick={onBrowseAgentMarketplace}
+              className="text-link hover:underline"
+            >
+              {t("agent-marketplace.browse_agent_marketplace")}
+            </button>
+          </p>
+        </DialogHeader>
+        <RuntimePicker
+          kind={kind}
+          onKindChange={setKind}
+          runtimes={runtimes}
+          selectedId={binding.computerId}
+          onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
+          onConnect={onConnectRuntime}
+          canConnectMore={computers.data?.can_pair !== false}
+          disabled={submitting}
+          loading={computers.isLoading && !computers.data}
+        />
+        {isLocal && runtime && (
+          <LocalRuntimeFields
+            key={runtime.id}
+            runtime={runtime}
+            binding={binding}
+            onChange={setWanted}
             disabled={submitting}
-            onClick={onBrowseAgentMarketplace}
-            className="text-link hover:underline"
-          >
-            {t("agent-marketplace.browse_agent_marketplace")}
-          </button>
-        </p>
-      </DialogHeader>
-      <RuntimePicker
-        kind={kind}
-        onKindChange={setKind}
-        runtimes={runtimes}
-        selectedId={binding.computerId}
-        onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
-        onConnect={onConnectRuntime}
-        canConnectMore={computers.data?.can_pair !== false}
-        disabled={submitting}
-        loading={computers.isLoading && !computers.data}
-      />
-      {isLocal && runtime && (
-        <LocalRuntimeFields
-          key={runtime.id}
-          runtime={runtime}
-          binding={binding}
-          onChange={setWanted}
-          disabled={submitting}
-        />
-      )}
-      <Field label={text("field_name")} htmlFor={`${id}-name`}>
-        <Input
-          autoFocus
-          id={`${id}-name`}
-          required
-          disabled={submitting}
-          value={name}
-          placeholder={text("create.name_placeholder")}
-          onChange={(event) => setTypedName(event.target.value)}
-        />
-      </Field>
-      <Field label={text("field_tagline")} htmlFor={`${id}-tagline`}>
-        <Input
-          id={`${id}-tagline`}
-          disabled={submitting}
-          value={tagline}
-          placeholder={text("create.tagline_placeholder")}
-          onChange={(event) => setTagline(event.target.value)}
-        />
-      </Field>
-      <Field label={text("field_description")} htmlFor={`${id}-description`}>
-        <Textarea
-          id={`${id}-description`}
-          disabled={submitting}
-          value={description}
-          placeholder={text("create.description_placeholder")}
-          className="text-ui"
-          onChange={(event) => setDescription(event.target.value)}
-        />
-      </Field>
-      {!isLocal && (
-        <div className="grid gap-4 sm:grid-cols-2">
-          <Field label={text("field_model")} htmlFor={`${id}-model`}>
-            <CloudModelSelect
-              id={`${id}-model`}
-              value={modelId}
-              disabled={submitting}
-              onChange={setModel}
-            />
-          </Field>
-          <Field label={text("field_thinking_level")}>
-            <ThinkingLevelSelect
-              value={thinkingLevel}
-              modelId={modelId}
-              disabled={submitting}
-              onChange={setThinkingLevel}
-            />
-          </Field>
-        </div>
-      )}
-      {error && (
-        <p role="alert" className="text-destructive">
-          {error}
-        </p>
-      )}
-      <DialogFooter>
+          />
+        )}
+        <Field
+          label={text("field_name")}
+          htmlFor={`${id}-name`}
+          problem={isNameless ? text("create.name_required") : undefined}
+        >
+          <Input
+            ref={nameField}
+            autoFocus
+            aria-invalid={isNameless || undefined}
+            aria-describedby={isNameless ? `${id}-name-problem` : undefined}
+            id={`${id}-name`}
+            required
+            disabled={submitting}
+            value={name}
+            placeholder={text("create.name_placeholder")}
+            onChange={(event) => {
+              setTypedName(event.target.value);
+              setIsNameless(false);
+            }}
+          />
+        </Field>
+        <Field label={text("field_tagline")} htmlFor={`${id}-tagline`}>
+          <Input
+            id={`${id}-tagline`}
+            disabled={submitting}
+            value={tagline}
+            placeholder={text("create.tagline_placeholder")}
+            onChange={(event) => setTagline(event.target.value)}
+          />
+        </Field>
+        <Field label={text("field_description")} htmlFor={`${id}-description`}>
+          <Textarea
+            id={`${id}-description`}
+            disabled={submitting}
+            value={description}
+            placeholder={text("create.description_placeholder")}
+            className="text-ui"
+            onChange={(event) => setDescription(event.target.value)}
+          />
+        </Field>
+        {!isLocal && (
+          <div className="grid gap-4 sm:grid-cols-2">
+            <Field label={text("field_model")} htmlFor={`${id}-model`}>
+              <CloudModelSelect
+                id={`${id}-model`}
+                value={modelId}
+                disabled={submitting}
+                onChange={setModel}
+              />
+            </Field>
+            <Field label={text("field_thinking_level")}>
+              <ThinkingLevelSelect
+                value={thinkingLevel}
+                modelId={modelId}
+                disabled={submitting}
+                onChange={setThinkingLevel}
+              />
+            </Field>
+          </div>
+        )}
+      </div>
+      <DialogFooter className="items-center">
+        {creation.problem && (
+          <p role="alert" className="mr-auto text-destructive">
+            {creation.problem}
+          </p>
+        )}
         <DialogClose render={<Button variant="outline" />} disabled={submitting}>
           {text("create.cancel")}
         </DialogClose>

@@ -4,10 +4,12 @@ interface FieldProps {
   readonly label: string;
   /** Absent for controls that say their label themselves. */
   readonly htmlFor?: string;
+  /** What is wrong with it. The control names it as "{htmlFor}-problem". */
+  readonly problem?: string | undefined;
   readonly children: ReactNode;
 }
 
-export function Field({ label, htmlFor, children }: FieldProps) {
+export function Field({ label, htmlFor, problem, children }: FieldProps) {
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
       {htmlFor ? (
@@ -18,6 +20,11 @@ export function Field({ label, htmlFor, children }: FieldProps) {
         <span className="font-medium">{label}</span>
       )}
       {children}
+      {problem && (
+        <p id={`${htmlFor}-problem`} role="alert" className="text-destructive text-xs">
+          {problem}
+        </p>
+      )}
     </div>
   );
 }

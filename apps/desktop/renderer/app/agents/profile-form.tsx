@@ -5,6 +5,7 @@ import { type FormEvent, useId, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { useUnsaved } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -36,6 +37,7 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
   const id = useId();
   const [draft, setDraft] = useState(() => draftOf(agent));
   const { pending: saving } = update;
+  useUnsaved(JSON.stringify(draft) !== JSON.stringify(draftOf(agent)));
   const [invalid, setInvalid] = useState("");
   const error = invalid || update.problem;
   const isLocal = agent.runtime_kind === "local";

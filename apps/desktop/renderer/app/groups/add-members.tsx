@@ -3,6 +3,7 @@ import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { useUnsaved } from "../../design/dialog.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { BackTitle } from "./group-members.tsx";
@@ -39,6 +40,7 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
     const body = { agent_ids: agents.map(({ id }) => id), user_ids: people.map(({ id }) => id) };
     if ((await execute({ id: group.id, workspaceId, body })).ok) onBack();
   };
+  useUnsaved(picks.size > 0);
   const isNobodyLeft = outside.agents.length + outside.people.length === 0;
   return (
     <>
@@ -50,14 +52,13 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
         value={search}
         onValueChange={setSearch}
       />
-      <div className="min-h-0 grow overflow-y-auto">
-        <PickSections shown={shown} picks={picks} onPicks={setPicks} />
-        {shown.agents.length + shown.people.length === 0 && (
-          <p className="py-10 text-center text-muted-foreground">
-            {t(`settings.chat.${isNobodyLeft ? "group_add_everyone_in" : "group_member_no_match"}`)}
-          </p>
-        )}
-      </div>
+      {shown.agents.length + shown.people.length === 0 ? (
+        <p className="grow py-10 text-center text-muted-foreground">
+          {t(`settings.chat.${isNobodyLeft ? "group_add_everyone_in" : "group_member_no_match"}`)}
+        </p>
+      ) : (
+        <PickSections className="grow" shown={shown} picks={picks} onPicks={setPicks} />
+      )}
       {picks.size > 0 && (
         <div className="flex items-center gap-2 border-t pt-3">
           <span title={names} className="mr-auto min-w-0 truncate text-muted-foreground">

@@ -1,7 +1,14 @@
 // A new group: its name, who can see it, and who is in it from the start.
 
 import { Globe, Lock, type LucideIcon } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import {
+  type Dispatch,
+  type FormEvent,
+  type KeyboardEvent,
+  memo,
+  type SetStateAction,
+  useState,
+} from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import {
   useGoTo,
@@ -12,11 +19,18 @@ import {
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  useUnsaved,
+} from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
+import { isComposingEvent } from "../../design/keys.ts";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { PickSections, searchPickable, usePickable } from "./member-picks.tsx";
+import { PickSections, searchPickable, usePickable, withToggled } from "./member-picks.tsx";
 
 type Visibility = "private" | "public";
 
@@ -65,6 +79,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
   const isPrivate = visibility === "private";
   const isNameless = name.trim() === "";
+  useUnsaved(!isNameless || picks.size > 0);
   const pickedAgents = agents.filter(({ key }) => picks.has(key));
   const pickedPeople = people.filter(({ key, id }) => picks.has(key) && id !== viewer?.user_id);
   const names = [...pickedAgents, ...pickedPeople].map((one) => one.name);
@@ -144,7 +159,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
           </label>
         ))}
       </fieldset>
-      {isPrivate && <MemberPicks picks={picks} onPicks={setPicks} />}
+      {isPrivate && <MemberPicks picks={picks} setPicks={setPicks} />}
       <DialogFooter className="items-center">
         <span title={formatList(names)} className="mr-auto min-w-0 truncate text-muted-foreground">
           {isPrivate && formatList(names)}
@@ -162,14 +177,29 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
 
 interface MemberPicksProps {
   readonly picks: ReadonlySet<string>;
-  readonly onPicks: (picks: ReadonlySet<string>) => void;
+  readonly setPicks: Dispatch<SetStateAction<ReadonlySet<string>>>;
 }
 
-function MemberPicks({ picks, onPicks }: MemberPicksProps) {
+/** The name above is typed without drawing this anew. */
+const MemberPicks = memo(({ picks, setPicks }: MemberPicksProps) => {
   const { t } = useI18n();
   const viewer = useWorkspaceIdentity();
   const pickable = usePickable();
   const [search, setSearch] = useState("");
+  const own = `user:${viewer?.user_id}`;
+  const shown = searchPickable(pickable, search);
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key !== "Enter" || isComposingEvent(event.nativeEvent)) return;
+    event.preventDefault();
+    if (event.ctrlKey || event.metaKey) {
+      event.currentTarget.form?.requestSubmit();
+      return;
+    }
+    const first = [...shown.agents, ...shown.people].find(({ key }) => key !== own);
+    if (search.trim() === "" || !first) return;
+    setPicks((known) => withToggled(known, first.key));
+    setSearch("");
+  };
   return (
     <div className="flex min-h-0 flex-col gap-2">
       <SearchField
@@ -177,19 +207,16 @@ function MemberPicks({ picks, onPicks }: MemberPicksProps) {
         placeholder={t("settings.chat.group_add_search")}
         value={search}
         onValueChange={setSearch}
+        onKeyDown={onKeyDown}
       />
-      <div className="max-h-56 overflow-y-auto">
-        <PickSections
-          shown={searchPickable(pickable, search)}
-          picks={picks}
-          onPicks={onPicks}
-          certain={{
-            key: `user:${viewer?.user_id}`,
-            note: t("settings.chat.group_creator_self"),
-          }}
-        />
-      </div>
+      <PickSections
+        className="max-h-56"
+        shown={shown}
+        picks={picks}
+        onPicks={setPicks}
+        certain={{ key: own, note: t("settings.chat.group_creator_self") }}
+      />
       <p className="text-muted-foreground text-xs">{t("settings.chat.group_creator_hint")}</p>
     </div>
   );
-}
+});

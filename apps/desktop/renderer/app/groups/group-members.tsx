@@ -9,6 +9,7 @@ import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { DialogTitle } from "../../design/dialog.tsx";
 import { SearchField } from "../../design/search-field.tsx";
+import { SectionsInSight } from "../../design/sections-in-sight.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -69,7 +70,7 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
         value={search}
         onValueChange={setSearch}
       />
-      <div className="-mx-2 min-h-0 grow overflow-y-auto">
+      <div className="-mx-2">
         {!isPrivate && (
           <p className="px-2 pb-2 text-muted-foreground text-xs">
             {t("settings.chat.group_public_roster_hint")}
@@ -85,32 +86,43 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
             {t("settings.chat.group_invite_link")}
           </ActionRow>
         )}
-        {agents.length > 0 && (
-          <section>
-            <SectionTitle title="group_pick_agents" count={agents.length}>
-              <TooltipHint content={t("settings.chat.group_seat_hint")}>
-                <span>{t("settings.chat.group_seat_label")}</span>
-              </TooltipHint>
-            </SectionTitle>
-            {agents.map((member) => (
-              <AgentRow key={member.id} member={member} {...shared} />
-            ))}
-          </section>
-        )}
-        {people.length > 0 && (
-          <section>
-            <SectionTitle title="group_pick_members" count={people.length} />
-            {people.map((member) => (
-              <PersonRow key={member.id} member={member} {...shared} />
-            ))}
-          </section>
-        )}
-        {shown.length === 0 && (
-          <p className="py-10 text-center text-muted-foreground">
-            {t("settings.chat.group_member_no_match")}
-          </p>
-        )}
       </div>
+      {shown.length === 0 ? (
+        <p className="grow py-10 text-center text-muted-foreground">
+          {t("settings.chat.group_member_no_match")}
+        </p>
+      ) : (
+        <SectionsInSight
+          className="-mx-2 grow"
+          rowHeight={ROW_HEIGHT}
+          sections={[
+            {
+              key: "agents",
+              title: (
+                <>
+                  {`${t("settings.chat.group_pick_agents")} · ${agents.length}`}
+                  <TooltipHint content={t("settings.chat.group_seat_hint")}>
+                    <span>{t("settings.chat.group_seat_label")}</span>
+                  </TooltipHint>
+                </>
+              ),
+              rows: agents,
+            },
+            {
+              key: "people",
+              title: `${t("settings.chat.group_pick_members")} · ${people.length}`,
+              rows: people,
+            },
+          ]}
+          drawRow={(member) =>
+            member.kind === "agent" ? (
+              <AgentRow key={member.id} member={member} {...shared} />
+            ) : (
+              <PersonRow key={member.id} member={member} {...shared} />
+            )
+          }
+        />
+      )}
     </>
   );
 }
@@ -134,31 +146,14 @@ function ActionRow({ icon, onClick, children }: ActionRowProps) {
   );
 }
 
-interface SectionTitleProps {
-  readonly title: "group_pick_agents" | "group_pick_members";
-  readonly count: number;
-  readonly children?: ReactNode;
-}
-
-function SectionTitle({ title, count, children }: SectionTitleProps) {
-  const { t } = useI18n();
-  return (
-    <div className="flex justify-between px-2 pt-3 pb-1 text-muted-foreground text-xs">
-      <h3>
-        {t(`settings.chat.${title}`)} · {count}
-      </h3>
-      {children}
-    </div>
-  );
-}
-
 interface MemberRowProps {
   readonly member: GroupMember;
   readonly record: GroupMeta;
   readonly onClose: () => void;
 }
 
-const memberRow = "flex h-10 items-center gap-2.5 rounded-md px-2";
+const ROW_HEIGHT = 40;
+const memberRow = "flex h-[40px] items-center gap-2.5 rounded-md px-2";
 
 function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClose">) {
   const { t } = useI18n();

@@ -1,9 +1,11 @@
 // People and agents of the workspace, to be ticked for a group.
 
-import type { ReactNode } from "react";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import { useMemo } from "react";
 import { useWorkspaceAgents, useWorkspaceMembers } from "../../data/workspace.ts";
 import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Checkbox } from "../../design/checkbox.tsx";
+import { SectionsInSight } from "../../design/sections-in-sight.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -12,7 +14,10 @@ export interface PickRow {
   readonly key: string;
   readonly id: string;
   readonly name: string;
-  readonly face: ReactNode;
+  /** Of agents. */
+  readonly avatar?: AvatarValue | null;
+  /** Of people. */
+  readonly image?: string | null;
 }
 
 export interface Pickable {
@@ -21,21 +26,22 @@ export interface Pickable {
 }
 
 export function usePickable(): Pickable {
-  const agents = useWorkspaceAgents()
-    .filter(({ archived }) => !archived)
-    .map(({ id, name, avatar }) => ({
-      key: `agent:${id}`,
-      id,
-      name,
-      face: <AgentAvatar name={name} avatar={avatar} size="xs" />,
-    }));
-  const people = useWorkspaceMembers().map(({ user_id: id, name, email, image }) => ({
-    key: `user:${id}`,
-    id,
-    name: name || email,
-    face: <EntityAvatar kind="person" name={name || email} src={image} size="xs" />,
-  }));
-  return { agents, people };
+  const agents = useWorkspaceAgents();
+  const people = useWorkspaceMembers();
+  return useMemo(
+    () => ({
+      agents: agents
+        .filter(({ archived }) => !archived)
+        .map(({ id, name, avatar }) => ({ key: `agent:${id}`, id, name, avatar })),
+      people: people.map(({ user_id: id, name, email, image }) => ({
+        key: `user:${id}`,
+        id,
+        name: name || email,
+        image,
+      })),
+    }),
+    [agents, people],
+  );
 }
 
 /** Those whose names hold what was searched for. */
@@ -45,53 +51,67 @@ export function searchPickable({ agents, people }: Pickable, search: string): Pi
   return { agents: agents.filter(matches), people: people.filter(matches) };
 }
 
+export function withToggled(picks: ReadonlySet<string>, key: string): ReadonlySet<string> {
+  const next = new Set(picks);
+  if (!next.delete(key)) next.add(key);
+  return next;
+}
+
+const ROW_HEIGHT = 32;
+
 interface PickSectionsProps {
   readonly shown: Pickable;
   readonly picks: ReadonlySet<string>;
   readonly onPicks: (picks: ReadonlySet<string>) => void;
   /** Who belongs to the group in any case, and what is said beside the name. */
   readonly certain?: { readonly key: string; readonly note: string };
+  readonly className?: string;
 }
 
-export function PickSections({ shown, picks, onPicks, certain }: PickSectionsProps) {
+export function PickSections({ shown, picks, onPicks, certain, className }: PickSectionsProps) {
   const { t } = useI18n();
-  const toggle = (key: string) => {
-    const next = new Set(picks);
-    if (!next.delete(key)) next.add(key);
-    onPicks(next);
-  };
-  const section = (title: PlainTextKey, rows: readonly PickRow[]) =>
-    rows.length > 0 && (
-      <section>
-        <h3 className="px-2 py-1 text-muted-foreground text-xs">
-          {t(title)} · {rows.length}
-        </h3>
-        {rows.map(({ key, name, face }) => {
-          const isCertain = key === certain?.key;
-          return (
-            <label
-              key={key}
-              className="flex h-8 items-center gap-2.5 rounded-md px-2 hover:bg-accent/60"
-            >
-              <Checkbox
-                checked={isCertain || picks.has(key)}
-                disabled={isCertain}
-                onCheckedChange={() => toggle(key)}
-              />
-              {face}
-              <span className="truncate">{name}</span>
-              {isCertain && (
-                <span className="ml-auto text-muted-foreground text-xs">{certain.note}</span>
-              )}
-            </label>
-          );
-        })}
-      </section>
-    );
+  const section = (kind: keyof Pickable, title: PlainTextKey) => ({
+    key: kind,
+    title: `${t(title)} · ${shown[kind].length}`,
+    rows: shown[kind],
+  });
   return (
-    <>
-      {section("settings.chat.group_pick_agents", shown.agents)}
-      {section("settings.chat.group_pick_members", shown.people)}
-    </>
+    <SectionsInSight
+      className={className ?? ""}
+      rowHeight={ROW_HEIGHT}
+      sections={[
+        section("agents", "settings.chat.group_pick_agents"),
+        section("people", "settings.chat.group_pick_members"),
+      ]}
+      drawRow={(row) => {
+        const isCertain = row.key === certain?.key;
+        return (
+          <label
+            key={row.key}
+            style={{ height: ROW_HEIGHT }}
+            className="flex items-center gap-2.5 rounded-md px-2 hover:bg-accent/60"
+          >
+            <Checkbox
+              checked={isCertain || picks.has(row.key)}
+              disabled={isCertain}
+              onCheckedChange={() => onPicks(withToggled(picks, row.key))}
+            />
+            <Face row={row} />
+            <span className="truncate">{row.name}</span>
+            {isCertain && (
+              <span className="ml-auto shrink-0 text-muted-foreground text-xs">{certain.note}</span>
+            )}
+          </label>
+        );
+      }}
+    />
+  );
+}
+
+function Face({ row: { name, avatar, image = null } }: { readonly row: PickRow }) {
+  return avatar === undefined ? (
+    <EntityAvatar kind="person" name={name} src={image} size="xs" />
+  ) : (
+    <AgentAvatar name={name} avatar={avatar} size="xs" />
   );
 }

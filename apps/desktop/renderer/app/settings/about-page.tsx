@@ -1,6 +1,5 @@
 import type { UpdateState } from "@orvane/protocol/bridge";
 import { LoaderCircle } from "lucide-react";
-import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Badge } from "../../design/badge.tsx";
@@ -14,18 +13,12 @@ import { changelog, type ReleaseNote } from "./changelog.ts";
 interface AboutPageProps {
   /** Whether updates were looked for since the window opened. */
   readonly checkSeen: boolean;
-  readonly onCheck: () => void;
 }
 
-export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
+export function AboutPage({ checkSeen }: AboutPageProps) {
   const { t } = useI18n();
   const state = useUpdateState();
-  const [wasChecking, setWasChecking] = useState(false);
-  if (state?.status === "checking" && !wasChecking) {
-    setWasChecking(true);
-    onCheck();
-  }
-  const status = statusText(state, checkSeen || wasChecking);
+  const status = statusText(state, checkSeen);
   return (
     <div className="flex flex-col gap-5">
       <div className="flex items-center gap-4 rounded-xl border p-4">
@@ -52,7 +45,7 @@ export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
           )}
         </div>
         <span className="ml-auto" />
-        <UpdateButton state={state} onCheck={onCheck} />
+        <UpdateButton state={state} />
       </div>
       <Changelog state={state} />
     </div>
@@ -69,12 +62,7 @@ function statusText(state: UpdateState | undefined, checkSeen: boolean) {
   return checkSeen ? "up_to_date" : null;
 }
 
-interface UpdateButtonProps {
-  readonly state: UpdateState | undefined;
-  readonly onCheck: () => void;
-}
-
-function UpdateButton({ state, onCheck }: UpdateButtonProps) {
+function UpdateButton({ state }: { readonly state: UpdateState | undefined }) {
   const { t } = useI18n();
   const { execute: check, pending } = useCoreCommand("system.checkForUpdate");
   const { execute: install } = useCoreCommand("system.installUpdate");
@@ -90,15 +78,11 @@ function UpdateButton({ state, onCheck }: UpdateButtonProps) {
         <LoaderCircle className="animate-spin" /> {Math.round(state.download_percent ?? 0)}%
       </Button>
     );
-  const ask = async () => {
-    onCheck();
-    await check({ manual: true });
-  };
   return (
     <Button
       variant="outline"
       loading={pending || state?.status === "checking"}
-      onClick={() => void ask()}
+      onClick={() => void check({ manual: true })}
     >
       {t(`desktop.about.${state?.status === "error" ? "retry" : "check_updates"}`)}
     </Button>

@@ -9,7 +9,7 @@ import { addsCredits, ledgerEntryAmount, ledgerEntryKindKey } from "./ledger.ts"
 
 /** Five columns where there is room; else what happened and the amount. */
 export const ledgerGrid =
-  "grid grid-cols-[1fr_auto] gap-3 px-4 py-2.5 @3xl:min-w-208 @3xl:grid-cols-[9.5rem_minmax(10rem,1fr)_minmax(11rem,1.1fr)_7rem_9rem]";
+  "grid grid-cols-[1fr_auto] gap-3 px-4 py-2.5 @3xl:grid-cols-[7.5rem_minmax(8rem,1fr)_minmax(9rem,1.1fr)_6rem_8.5rem]";
 
 const wide = "hidden @3xl:block";
 

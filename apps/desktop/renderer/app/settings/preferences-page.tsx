@@ -25,7 +25,7 @@ interface PreferencesSettingsProps {
 }
 
 export function PreferencesSettings({ theme, onTheme }: PreferencesSettingsProps) {
-  const { t, locale, setLocale, supportedLocales } = useI18n();
+  const { t, locale, setLocale, offeredLocales } = useI18n();
   const { data: language } = useCoreQuery(
     ["settings"],
     "settings.getLanguage",
@@ -35,7 +35,7 @@ export function PreferencesSettings({ theme, onTheme }: PreferencesSettingsProps
   const text = useNamespacedT("settings.account.preferences");
   const languages = [
     { value: "system", label: t("desktop.settings.language_system") },
-    ...supportedLocales.map(({ code, nativeLabel }) => ({ value: code, label: nativeLabel })),
+    ...offeredLocales.map(({ code, nativeLabel }) => ({ value: code, label: nativeLabel })),
   ];
   const isLater = language !== undefined && language.locale !== language.launch_locale;
   return (

@@ -5,6 +5,7 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
+import { useUnsaved } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -47,6 +48,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     t("settings.account.profile.save_failed"),
   );
   const isDirty = name.trim() !== saved.name || image !== saved.image;
+  useUnsaved(isDirty);
   const isBusy = isUploading || pending;
   const text = useNamespacedT("settings.account.profile");
   const save = async (event: FormEvent) => {

@@ -71,7 +71,8 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
     const keys = formatChord(refusal.keys);
     message = t(`desktop.settings.quick_ask_${refusal.why}`, { keys, current });
   } else if (!isRecording && state?.conflict) {
-    message = t("desktop.settings.quick_ask_conflict", { keys: current });
+    const why = platformName === "macos" ? "conflict" : "unavailable";
+    message = t(`desktop.settings.quick_ask_${why}`, { keys: current });
   }
   return (
     <section>
@@ -109,7 +110,14 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
           />
         </LabeledControlRow>
         {message && (
-          <p id={messageId} role="alert" className="px-3.5 py-2.5 text-destructive text-xs">
+          <p
+            id={messageId}
+            role="alert"
+            className={mergeClassNames(
+              "px-3.5 py-2.5 text-xs",
+              refusal ? "text-destructive" : "text-muted-foreground",
+            )}
+          >
             {message}
           </p>
         )}
@@ -123,9 +131,11 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
           <ChevronRight className="size-4 text-muted-foreground" />
         </button>
       </SettingsBox>
-      <p className="mt-2 text-muted-foreground text-xs">
-        {t("desktop.settings.other_shortcuts_hint")}
-      </p>
+      {platformName === "macos" && (
+        <p className="mt-2 text-muted-foreground text-xs">
+          {t("desktop.settings.other_shortcuts_hint")}
+        </p>
+      )}
     </section>
   );
 }

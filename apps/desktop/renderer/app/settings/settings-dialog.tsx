@@ -15,7 +15,7 @@ import {
   UserRound,
   UsersRound,
 } from "lucide-react";
-import { type ReactNode, type RefObject, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import {
@@ -38,6 +38,7 @@ import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { MyComputerSettings } from "../computers/my-computer.tsx";
 import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
+import { useUpdateState } from "../updates/use-updates.ts";
 import { AboutPage } from "./about-page.tsx";
 import { CreditsHistory } from "./credits-history.tsx";
 import { PreferencesSettings } from "./preferences-page.tsx";
@@ -79,6 +80,7 @@ export function SettingsDialog() {
   const handedOff = useRef(false);
   const finalFocus = useDialogFocusReturn(open, handedOff);
   const currentEntry = useRef<HTMLButtonElement>(null);
+  const checkSeen = useCheckSeen();
   const tab = settingsTab === "appearance" ? "preferences" : settingsTab;
   const current = highlightOf[tab] ?? tab;
   const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
@@ -93,11 +95,21 @@ export function SettingsDialog() {
         <SettingsNav current={current} currentEntry={currentEntry} />
         <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-8 py-7">
           <FreePlanBanner />
-          <SettingsPage tab={tab} handedOff={handedOff} />
+          <SettingsPage tab={tab} handedOff={handedOff} checkSeen={checkSeen} />
         </div>
       </DialogContent>
     </Dialog>
   );
+}
+
+/** Whether updates were looked for since the window opened, whatever page shows. */
+function useCheckSeen(): boolean {
+  const isChecking = useUpdateState()?.status === "checking";
+  const [seen, setSeen] = useState(false);
+  useEffect(() => {
+    if (isChecking) setSeen(true);
+  }, [isChecking]);
+  return seen;
 }
 
 interface SettingsNavProps {
@@ -201,9 +213,10 @@ interface SettingsPageProps {
   readonly tab: string;
   /** Another dialog takes over, and the focus with it. */
   readonly handedOff: { current: boolean };
+  readonly checkSeen: boolean;
 }
 
-function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
+function SettingsPage({ tab, handedOff, checkSeen }: SettingsPageProps): ReactNode {
   const activeWorkspaceId = useWorkspaceId();
   const { openSettings, closeSettings, setShortcutsOpen } = useWorkbenchActions();
   const { theme, setTheme } = useTheme();
@@ -211,7 +224,6 @@ function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
   const workspace = useWorkspaceRecord();
   const { execute: setAppearance } = useCoreCommand("settings.setAppearance");
   const { execute: signOut } = useCoreCommand("auth.signOut");
-  const [checkSeen, setCheckSeen] = useState(false);
   const chooseTheme = (next: Theme) => {
     setTheme(next);
     void setAppearance({ theme: next });
@@ -246,7 +258,7 @@ function SettingsPage({ tab, handedOff }: SettingsPageProps): ReactNode {
     case "security":
       return <AccountSessions onSignOut={() => void signOut({})} />;
     case "about":
-      return <AboutPage checkSeen={checkSeen} onCheck={() => setCheckSeen(true)} />;
+      return <AboutPage checkSeen={checkSeen} />;
     case "workspace":
       return workspace && <WorkspaceOverview workspace={workspace} onOpen={openSettings} />;
     case "members":

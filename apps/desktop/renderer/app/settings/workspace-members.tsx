@@ -139,8 +139,8 @@ function MemberName({ member, joins }: MemberNameProps) {
   const join = joins?.find(({ user_id: userId }) => userId === member.user_id);
   return (
     <>
-      <div className="font-medium">{member.name}</div>
-      <div className="text-muted-foreground text-xs">{member.email}</div>
+      <div className="wrap-anywhere min-w-40 font-medium">{member.name}</div>
+      <div className="wrap-anywhere text-muted-foreground text-xs">{member.email}</div>
       {join && (
         <div className="text-muted-foreground text-xs">
           {t(join.revoked ? "workspace.joined_via_revoked" : "workspace.joined_via", {

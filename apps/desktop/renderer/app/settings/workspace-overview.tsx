@@ -111,9 +111,14 @@ function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
           </div>
         ))}
       </dl>
-      <button type="button" className={`self-start ${linkLook}`} onClick={() => onOpen("members")}>
-        {t("workspace.manage")}
-      </button>
+      <div className="flex flex-wrap gap-x-4 gap-y-1">
+        <button type="button" className={linkLook} onClick={() => onOpen("members")}>
+          {t("workspace.manage")}
+        </button>
+        <button type="button" className={linkLook} onClick={() => onOpen("computers")}>
+          {t("workspace.overview_computers")}
+        </button>
+      </div>
     </section>
   );
 }
@@ -127,7 +132,7 @@ function Balance({ workspace, onOpen }: WorkspaceOverviewProps) {
     <section className="flex flex-col gap-3 rounded-xl border p-4">
       <h3 className="flex items-center justify-between font-medium">
         {t("workspace.overview_balance")}
-        <Badge tone="brand">{planText.has(plan) ? planText(plan) : "—"}</Badge>
+        {planText.has(plan) && <Badge tone="brand">{planText(plan)}</Badge>}
       </h3>
       <div>
         <div className="font-semibold text-lg tabular-nums">

@@ -10,6 +10,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  useUnsaved,
 } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -69,6 +70,7 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
     ...(wanted !== workspace.name && { name: wanted }),
     ...(!sameAvatar(avatar.value, workspace.avatar) && { avatar: avatar.value }),
   };
+  useUnsaved(Object.keys(changes).length > 0);
   const canSave = wanted !== "" && avatar.ready && Object.keys(changes).length > 0 && !busy;
   const save = async (event: FormEvent) => {
     event.preventDefault();

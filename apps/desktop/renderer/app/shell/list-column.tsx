@@ -1,6 +1,6 @@
 import type { ConnectorEntry } from "@orvane/protocol/records/connectors";
 import type { WorkspaceIdentity, WorkspaceRecord } from "@orvane/protocol/records/workspace";
-import { Download, LogOut, Settings, ShoppingBag, User } from "lucide-react";
+import { LogOut, Settings, ShoppingBag, User } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
@@ -128,13 +128,6 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
             <ShoppingBag /> {t("settings.billing.purchase_cta")}
           </DropdownMenuItem>
           <DropdownMenuSeparator />
-          <DropdownMenuItem
-            render={
-              <a href={`${user.origin}/app/download`} target="_blank" rel="noopener noreferrer" />
-            }
-          >
-            <Download /> {t("common.mobile_app.entry")}
-          </DropdownMenuItem>
           <DropdownMenuItem onClick={() => void signOut({ accountKey: user.account_key })}>
             <LogOut /> {t("common.sign.sign_out_title")}
           </DropdownMenuItem>

@@ -3,18 +3,20 @@ import {
   type ShortcutId,
   shortcutTable,
 } from "@orvane/protocol/shortcuts";
+import { Keyboard } from "lucide-react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import {
   Dialog,
   DialogContent,
   DialogDescription,
+  DialogFooter,
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { Kbd } from "../../design/kbd.tsx";
-import { formatChord, shortcutLabels } from "../../design/keys.ts";
+import { formatChord, platformName, shortcutLabels } from "../../design/keys.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -65,9 +67,11 @@ export function ShortcutsDialog() {
   const finalFocus = useDialogFocusReturn(open);
   return (
     <Dialog open={open} onOpenChange={setShortcutsOpen}>
-      <DialogContent className="sm:max-w-3xl" finalFocus={finalFocus}>
+      <DialogContent className="sm:max-w-180" finalFocus={finalFocus}>
         <DialogHeader>
-          <DialogTitle>{t("desktop.shortcuts.title")}</DialogTitle>
+          <DialogTitle className="flex items-center gap-2">
+            <Keyboard className="size-4 text-muted-foreground" /> {t("desktop.shortcuts.title")}
+          </DialogTitle>
           <DialogDescription>{t("desktop.shortcuts.description")}</DialogDescription>
         </DialogHeader>
         <div className="grid gap-x-10 gap-y-5 sm:grid-cols-2">
@@ -103,6 +107,14 @@ export function ShortcutsDialog() {
             </div>
           ))}
         </div>
+        <DialogFooter className="items-center text-muted-foreground text-xs">
+          {platformName === "macos" && (
+            <span className="mr-auto">{t("desktop.shortcuts.customize_hint")}</span>
+          )}
+          <span className="flex items-center gap-1.5">
+            <Kbd>esc</Kbd> {t("common.components.close")}
+          </span>
+        </DialogFooter>
       </DialogContent>
     </Dialog>
   );

@@ -17,9 +17,6 @@ import {
 import { useI18n } from "../../i18n/provider.tsx";
 import { INVITE_CODE_PATTERN, InviteCodeEntry } from "./invite-code.tsx";
 
-/** The languages as the sign-in page lists them. */
-export const SIGN_IN_LOCALE_ORDER = ["en", "zh-CN", "zh-HK", "th", "ko", "ja", "es", "pt"];
-
 export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: string | null }) {
   const { t } = useI18n();
   const [code, setCode] = useState(pendingInviteCode ?? "");
@@ -146,7 +143,7 @@ function Teammates() {
 }
 
 function LanguageMenu() {
-  const { t, locale, setLocale, supportedLocales } = useI18n();
+  const { t, locale, setLocale, offeredLocales } = useI18n();
   return (
     <DropdownMenu>
       <DropdownMenuTrigger
@@ -159,11 +156,9 @@ function LanguageMenu() {
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" sideOffset={8} className="w-44">
         <DropdownMenuRadioGroup value={locale} onValueChange={setLocale}>
-          {SIGN_IN_LOCALE_ORDER.map((code) => (
+          {offeredLocales.map(({ code, nativeLabel }) => (
             <DropdownMenuRadioItem key={code} value={code}>
-              <span lang={code}>
-                {supportedLocales.find((known) => known.code === code)?.nativeLabel}
-              </span>
+              <span lang={code}>{nativeLabel}</span>
             </DropdownMenuRadioItem>
           ))}
         </DropdownMenuRadioGroup>

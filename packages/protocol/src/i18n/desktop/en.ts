@@ -15,6 +15,7 @@ export const desktopEnglish = {
   "desktop.about.up_to_date": "Orvane is up to date.",
   "desktop.about.update_failed": "Update failed.",
   "desktop.about.version": "Version {version}",
+  "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
   "desktop.artifact.rerun": "Run again",
   "desktop.artifact.stopped":
     "This file used too much memory or stopped responding, so it was stopped.",
@@ -310,6 +311,8 @@ export const desktopEnglish = {
   "desktop.settings.quick_ask_toggle": "Turn on the Quick Ask shortcut",
   "desktop.settings.quick_ask_types_character":
     "{keys} would stop that character from being typed in every app. Try another combination, or press esc to keep {current}.",
+  "desktop.settings.quick_ask_unavailable":
+    "This desktop doesn't give {keys} to Orvane: another app may hold it, or the desktop hands out no shortcuts.",
   "desktop.settings.shortcuts": "Keyboard shortcuts",
   "desktop.settings.theme_hint": "Applies to this computer only.",
   "desktop.setup.allow_control": "Allow control of this Mac",

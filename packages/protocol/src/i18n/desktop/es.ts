@@ -14,6 +14,7 @@ export const spanish: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane está actualizado.",
   "desktop.about.update_failed": "La actualización falló.",
   "desktop.about.version": "Versión {version}",
+  "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.artifact.rerun": "Ejecutar de nuevo",
   "desktop.artifact.stopped":
     "Este archivo usaba demasiada memoria o dejó de responder, así que se detuvo.",
@@ -316,6 +317,8 @@ export const spanish: DesktopTranslation = {
   "desktop.settings.quick_ask_toggle": "Activar el atajo de Quick Ask",
   "desktop.settings.quick_ask_types_character":
     "{keys} impediría escribir ese carácter en todas las aplicaciones. Prueba otra combinación o pulsa esc para conservar {current}.",
+  "desktop.settings.quick_ask_unavailable":
+    "Este escritorio no cede {keys} a Orvane: puede que lo use otra aplicación o que el escritorio no ofrezca atajos globales.",
   "desktop.settings.shortcuts": "Atajos de teclado",
   "desktop.settings.theme_hint": "Solo se aplica a este equipo.",
   "desktop.setup.allow_control": "Permitir el control de este Mac",

@@ -14,6 +14,7 @@ export const japanese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane は最新です。",
   "desktop.about.update_failed": "アップデートできませんでした。",
   "desktop.about.version": "バージョン {version}",
+  "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.artifact.rerun": "もう一度実行",
   "desktop.artifact.stopped":
     "このファイルはメモリを使いすぎたか応答しなくなったため、停止しました。",
@@ -319,6 +320,8 @@ export const japanese: DesktopTranslation = {
   "desktop.settings.quick_ask_toggle": "Quick Ask のショートカットをオンにする",
   "desktop.settings.quick_ask_types_character":
     "{keys} を使うと、すべてのアプリでその文字を入力できなくなります。別の組み合わせを試すか、esc を押して {current} のままにしてください。",
+  "desktop.settings.quick_ask_unavailable":
+    "このデスクトップでは {keys} を Orvane に割り当てられません。ほかのアプリが使用中か、デスクトップがグローバルショートカットに対応していません。",
   "desktop.settings.shortcuts": "キーボードショートカット",
   "desktop.settings.theme_hint": "このコンピュータにのみ適用されます。",
   "desktop.setup.allow_control": "この Mac の操作を許可",

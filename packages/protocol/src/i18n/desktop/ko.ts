@@ -14,6 +14,7 @@ export const korean: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane이 최신 버전입니다.",
   "desktop.about.update_failed": "업데이트하지 못했습니다.",
   "desktop.about.version": "버전 {version}",
+  "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊습니다.",
   "desktop.artifact.rerun": "다시 실행",
   "desktop.artifact.stopped": "이 파일이 메모리를 너무 많이 쓰거나 응답하지 않아 중지했습니다.",
   "desktop.bootstrap.kernel_unreachable":
@@ -309,6 +310,8 @@ export const korean: DesktopTranslation = {
   "desktop.settings.quick_ask_toggle": "Quick Ask 단축키 켜기",
   "desktop.settings.quick_ask_types_character":
     "{keys}을(를) 쓰면 모든 앱에서 그 문자를 입력할 수 없습니다. 다른 조합을 시도하거나 esc를 눌러 {current}을(를) 유지하세요.",
+  "desktop.settings.quick_ask_unavailable":
+    "이 데스크톱에서는 {keys}을(를) Orvane에 할당할 수 없습니다. 다른 앱이 사용 중이거나 데스크톱이 전역 단축키를 제공하지 않습니다.",
   "desktop.settings.shortcuts": "키보드 단축키",
   "desktop.settings.theme_hint": "이 컴퓨터에만 적용됩니다.",
   "desktop.setup.allow_control": "이 Mac 제어 허용",

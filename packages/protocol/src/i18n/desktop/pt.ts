@@ -14,6 +14,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.about.up_to_date": "O Orvane está atualizado.",
   "desktop.about.update_failed": "A atualização falhou.",
   "desktop.about.version": "Versão {version}",
+  "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.artifact.rerun": "Executar novamente",
   "desktop.artifact.stopped":
     "Este arquivo usou memória demais ou parou de responder e por isso foi interrompido.",
@@ -318,6 +319,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.settings.quick_ask_toggle": "Ativar o atalho do Quick Ask",
   "desktop.settings.quick_ask_types_character":
     "{keys} impediria digitar esse caractere em todos os aplicativos. Tente outra combinação ou pressione esc para manter {current}.",
+  "desktop.settings.quick_ask_unavailable":
+    "Este ambiente não cede {keys} ao Orvane: outro app pode estar usando o atalho, ou o ambiente não oferece atalhos globais.",
   "desktop.settings.shortcuts": "Atalhos de teclado",
   "desktop.settings.theme_hint": "Vale só para este computador.",
   "desktop.setup.allow_control": "Permitir o controle deste Mac",

@@ -14,6 +14,7 @@ export const thai: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane เป็นเวอร์ชันล่าสุดแล้ว",
   "desktop.about.update_failed": "อัปเดตไม่สำเร็จ",
   "desktop.about.version": "เวอร์ชัน {version}",
+  "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
   "desktop.artifact.rerun": "เรียกใช้อีกครั้ง",
   "desktop.artifact.stopped": "ไฟล์นี้ใช้หน่วยความจำมากเกินไปหรือไม่ตอบสนอง จึงถูกหยุด",
   "desktop.bootstrap.kernel_unreachable":
@@ -298,6 +299,8 @@ export const thai: DesktopTranslation = {
   "desktop.settings.quick_ask_toggle": "เปิดทางลัด Quick Ask",
   "desktop.settings.quick_ask_types_character":
     "{keys} จะทำให้พิมพ์อักขระนั้นในทุกแอปไม่ได้ ลองปุ่มชุดอื่น หรือกด esc เพื่อคง {current} ไว้",
+  "desktop.settings.quick_ask_unavailable":
+    "เดสก์ท็อปนี้ไม่ให้ Orvane ใช้ {keys} อาจมีแอปอื่นใช้อยู่ หรือเดสก์ท็อปไม่รองรับปุ่มลัดส่วนกลาง",
   "desktop.settings.shortcuts": "ทางลัดแป้นพิมพ์",
   "desktop.settings.theme_hint": "มีผลกับคอมพิวเตอร์นี้เท่านั้น",
   "desktop.setup.allow_control": "อนุญาตให้ควบคุม Mac เครื่องนี้",

@@ -14,6 +14,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失败。",
   "desktop.about.version": "版本 {version}",
+  "desktop.agent.delete_log_body": "智能体将永久忘记其中的内容。",
   "desktop.artifact.rerun": "重新运行",
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "无法连接到 Orvane 核心。请重新安装 Orvane 或联系支持。",
@@ -295,6 +296,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.settings.quick_ask_toggle": "打开 Quick Ask 快捷键",
   "desktop.settings.quick_ask_types_character":
     "{keys} 会导致所有应用中都无法输入该字符。请换一个组合，或按 esc 保留 {current}。",
+  "desktop.settings.quick_ask_unavailable":
+    "此桌面未将 {keys} 交给 Orvane：可能被其他应用占用，或桌面不提供全局快捷键。",
   "desktop.settings.shortcuts": "键盘快捷键",
   "desktop.settings.theme_hint": "仅适用于这台电脑。",
   "desktop.setup.allow_control": "允许控制这台 Mac",

@@ -14,6 +14,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失敗。",
   "desktop.about.version": "版本 {version}",
+  "desktop.agent.delete_log_body": "智能體將永久忘記其中的內容。",
   "desktop.artifact.rerun": "重新執行",
   "desktop.artifact.stopped": "此檔案佔用內存過多或停止回應，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "無法連接到 Orvane 核心。請重新安裝 Orvane 或聯絡支持。",
@@ -297,6 +298,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.settings.quick_ask_toggle": "開啟 Quick Ask 快速鍵",
   "desktop.settings.quick_ask_types_character":
     "{keys} 會導致所有應用程式中都無法輸入該字符。請換一個組合，或按 esc 保留 {current}。",
+  "desktop.settings.quick_ask_unavailable":
+    "此桌面未將 {keys} 交給 Orvane：可能被其他應用程式佔用，或桌面不提供全域快速鍵。",
   "desktop.settings.shortcuts": "鍵盤快速鍵",
   "desktop.settings.theme_hint": "僅適用於這台電腦。",
   "desktop.setup.allow_control": "允許控制這台 Mac",

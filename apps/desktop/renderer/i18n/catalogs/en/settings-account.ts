@@ -99,7 +99,7 @@ export const settingsAccount = {
   "settings.account.feishu.failed": "Could not get a code. Try again.",
   "settings.account.feishu.expired": "This code has expired. Get a new one.",
   "settings.account.security.title": "Security",
-  "settings.account.security.description": "Devices signed in to your Google account on Orvane.",
+  "settings.account.security.description": "Devices signed in to your account.",
   "settings.account.security.devices": "Signed-in devices",
   "settings.account.security.devices_hint": "Sign out any device you do not recognise.",
   "settings.account.security.this_device": "This device",

@@ -58,7 +58,7 @@ export const settingsChat = {
   "settings.chat.group_manage_members": "Members",
   "settings.chat.group_seat_label": "Speaks up",
   "settings.chat.group_seat_hint":
-    "Agents with “Speaks up” join the discussion when they have something to contribute.",
+    "Agents with “Speaks up” join the discussion when they have something to contribute. Turning it off doesn't stop mentions, or follow-ups in conversations they have joined.",
   "settings.chat.group_seat_local_hint": "Agents on a computer answer only while it is online.",
   "settings.chat.group_seat_transcript": "Show what the agent read",
   "settings.chat.group_agent_instructions_label": "Ground rules",
