@@ -53,6 +53,7 @@ export type ResolvedLink =
       readonly canOpenDetached: true;
       readonly agentId: string;
     } & InWorkspace)
+  | ({ readonly kind: "scheduled"; readonly canOpenDetached: false } & InWorkspace)
   | ({
       readonly kind: "marketplace";
       readonly canOpenDetached: false;
@@ -150,6 +151,7 @@ function targetOf(
   if (userId) return { kind: "member_person", canOpenDetached: true, workspaceId, userId };
   const [agentId] = segments(/^\/app\/members\/(?!api$)([^/]+)$/) ?? [];
   if (agentId) return { kind: "member_agent", canOpenDetached: true, workspaceId, agentId };
+  if (route === "/app/scheduled") return { kind: "scheduled", canOpenDetached: false, workspaceId };
   if (route === "/app/agent-marketplace") {
     const entryId = query("entry");
     return {

@@ -49,6 +49,8 @@ export interface PaletteOpeners {
 export interface PaletteItem {
   readonly key: string;
   readonly label: string;
+  /** Other words by which people look for it. */
+  readonly words?: string;
   readonly tag?: string | undefined;
   readonly lead?: ReactNode;
   readonly shortcut?: ShortcutId;
@@ -71,7 +73,7 @@ export function usePaletteGroups(
 ): readonly PaletteGroup[] {
   const facts = useFacts();
   const matching = (items: readonly PaletteItem[]) =>
-    items.filter(({ label }) => label.toLowerCase().includes(filter));
+    items.filter(({ label, words = "" }) => `${label} ${words}`.toLowerCase().includes(filter));
   if (mode === "new") return beginnings(facts, matching, handedOff);
   return destinations(facts, matching, openers, filter !== "");
 }
@@ -238,9 +240,12 @@ function destinations(
     place("marketplace", "agent-marketplace.title", <Store className="size-4" />, () =>
       goTo({ page: { kind: "marketplace" } }),
     ),
-    place("scheduled", "settings.scheduled.title", <CalendarClock className="size-4" />, () =>
-      goTo({ page: { kind: "scheduled" } }),
-    ),
+    {
+      ...place("scheduled", "settings.scheduled.title", <CalendarClock className="size-4" />, () =>
+        goTo({ page: { kind: "scheduled" } }),
+      ),
+      words: t("desktop.palette.scheduled_words"),
+    },
   ];
   const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
   const named = [

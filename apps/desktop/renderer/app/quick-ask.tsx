@@ -1,10 +1,13 @@
 // A small window of its own for a short question, from anywhere on the desktop.
 
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { SessionRow } from "@orvane/protocol/records/inbox";
 import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
-import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
+import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
+import { useOpenDetached } from "../data/open-conversation.ts";
 import { useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
@@ -23,6 +26,24 @@ function useQuickAskShortcut(): QuickAskShortcutState | undefined {
   return data;
 }
 
+interface SentQuestion {
+  readonly convStreamId: ConvStreamId;
+  readonly name: string;
+  readonly avatar: SessionRow["agent"]["avatar"];
+}
+
+/** Whether the conversation ends with the agent's words, and nothing more is on its way. */
+function useIsAnswered(workspaceId: string, sent: SentQuestion | null): boolean {
+  const convStreamId = sent?.convStreamId ?? "";
+  return useCoreSelection<"conv.open", boolean, ChatSnapshot>(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId, convStreamId },
+    ({ data }) => data?.messages.at(-1)?.author === "agent" && !data.pending,
+    { enabled: sent !== null },
+  );
+}
+
 const noAgent = { id: "", name: "", avatar: null };
 
 export function QuickAskWindow() {
@@ -35,7 +56,9 @@ export function QuickAskWindow() {
   const session = sessions.find(({ agent }) => agent.id === chosen) ?? sessions[0];
   const agent = session?.agent ?? noAgent;
   const [text, setText] = useState("");
-  const [sentTo, setSentTo] = useState<string | null>(null);
+  const [sent, setSent] = useState<SentQuestion | null>(null);
+  const isAnswered = useIsAnswered(workspaceId, sent);
+  const openDetached = useOpenDetached();
   const shortcut = useQuickAskShortcut();
   const { execute: sendMessage, pending } = useCoreCommand(
     "conv.sendMessage",
@@ -55,7 +78,7 @@ export function QuickAskWindow() {
     const content = text.trim();
     if (!content || !session || sending.current) return;
     sending.current = true;
-    const convStreamId = `session:${session.session_id}`;
+    const convStreamId: ConvStreamId = `session:${session.session_id}`;
     const result = await sendMessage({
       workspaceId,
       convStreamId,
@@ -66,10 +89,16 @@ export function QuickAskWindow() {
     sending.current = false;
     focusField();
     if (result.ok) {
-      setSentTo(agent.name);
+      setSent({ convStreamId, name: agent.name, avatar: agent.avatar });
       // What was typed since stays.
       setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
-    } else setSentTo(null);
+    } else setSent(null);
+  };
+  const read = () => {
+    if (!sent) return;
+    openDetached(workspaceId, sent.convStreamId, sent.name);
+    setSent(null);
+    void toggle({});
   };
   // Wherever the focus is. An open list has its own use for the key.
   useEffect(() => {
@@ -85,7 +114,8 @@ export function QuickAskWindow() {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
     event.preventDefault();
-    void send();
+    if (isAnswered && !text.trim()) read();
+    else void send();
   };
   return (
     <main className="flex h-screen flex-col overflow-hidden rounded-2xl border bg-card">
@@ -116,11 +146,18 @@ export function QuickAskWindow() {
         onKeyDown={onKeyDown}
         className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
       />
-      {sentTo !== null && (
-        <p role="status" className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
-          <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />
-          {t("desktop.quick_ask.sent", { name: sentTo })}
-        </p>
+      {sent && (
+        <div className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
+          <AgentAvatar name={sent.name} avatar={sent.avatar} size="xs" />
+          <p role="status" className="min-w-0 grow truncate">
+            {t(`desktop.quick_ask.${isAnswered ? "answered" : "sent"}`, { name: sent.name })}
+          </p>
+          {isAnswered && (
+            <Button size="sm" variant="outline" onClick={read}>
+              {t("desktop.quick_ask.open")}
+            </Button>
+          )}
+        </div>
       )}
       <footer className="flex h-11 shrink-0 items-center justify-between border-t px-4 text-faint-foreground text-xs">
         <span>

@@ -11,7 +11,7 @@ function dateFormatter(locale: string, options: Intl.DateTimeFormatOptions): Int
   const key = locale + JSON.stringify(options);
   const known = formatters.get(key);
   if (known) return known;
-  const made = new Intl.DateTimeFormat(bcp47For(locale), options);
+  const made = new Intl.DateTimeFormat(bcp47For(locale), { hourCycle: "h23", ...options });
   formatters.set(key, made);
   return made;
 }

@@ -10,7 +10,11 @@ import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn } from "../workspace/agents.ts";
 import { findPlace } from "./access.ts";
 
-export const prepareSession: Command<"conv.prepareSession"> = ({ store, account }, args) => {
+export const prepareSession: Command<"conv.prepareSession"> = (
+  { store, account },
+  args,
+  changes,
+) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const sessionId = text(args, "sessionId");
@@ -21,6 +25,8 @@ export const prepareSession: Command<"conv.prepareSession"> = ({ store, account 
   addSession(store, { id: convStreamId, workspaceId, ownerId: account.id, agentId: agent.id });
   // Somebody else's session may have the id already.
   findPlace(store, workspaceId, convStreamId, account.id);
+  // A new agent shows in the list from its first conversation.
+  if (agent.created_by === account.id) changes.inbox(workspaceId);
   return { convStreamId };
 };
 

@@ -93,17 +93,25 @@ describe("in a group", () => {
     expect(Math.max(...answers.slice(1).map(({ content }) => content.length))).toBeLessThan(40);
   });
 
-  test("one who knows speaks up, unless told not to", async () => {
+  test("one who knows speaks up, unless told not to, and no question waits for nobody", async () => {
     const id = await groupId();
-    const ask = () => core.send(workspaceId, `group:${id}`, "How did the numbers look?");
+    const say = (words: string) => core.send(workspaceId, `group:${id}`, words);
     const { members } = (await group(`group:${id}`)).meta as GroupMeta;
-    const milo = members.find(({ name }) => name === "Milo")?.id;
-    await core.call("PUT", `/api/app/groups/${id}/seats/${milo}`, { muted: true });
-    await ask();
+    const agents = members.filter(({ kind }) => kind === "agent");
+    const milo = agents.find(({ name }) => name === "Milo")?.id;
+    const mute = async (agentId: string | undefined, muted: boolean) =>
+      core.call("PUT", `/api/app/groups/${id}/seats/${agentId}`, { muted });
+    for (const agent of agents) await mute(agent.id, true);
+    await say("How did the numbers look?");
     expect((await group(`group:${id}`)).pending).toEqual([]);
-    await core.call("PUT", `/api/app/groups/${id}/seats/${milo}`, { muted: false });
-    await ask();
+    await mute(milo, false);
+    await say("Lunch is at twelve.");
+    expect((await group(`group:${id}`)).pending).toEqual([]);
+    await say("Could somebody look at the venue contract?");
     expect((await group(`group:${id}`)).pending).toMatchObject([{ agent_id: milo }]);
+    await core.until(async () =>
+      ((await group(`group:${id}`)).messages.at(-1)?.content ?? "").startsWith("Who should take"),
+    );
   });
 });
 

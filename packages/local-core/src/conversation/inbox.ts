@@ -36,7 +36,11 @@ export const open: Query<"inbox.open"> = (
   };
 };
 
-/** Of an agent's sessions the latest with something new shows, at the place of the latest. */
+/**
+ * Of an agent's sessions the latest with something new shows, at the place of the latest
+ * that holds messages: one that was only begun hides none of them. An agent that the
+ * reader made shows from the start.
+ */
 function inboxConversations(
   store: Store,
   workspaceId: string,
@@ -55,7 +59,9 @@ function inboxConversations(
        UNION ALL
        SELECT coalesce(${latestSession("s.last_seq > s.owner_read_seq")}, c.id),
          'agent:' || a.id, c.place, c.rowid
-       FROM agents a JOIN conversations c ON c.id = ${latestSession(hasContent("s"))}
+       FROM agents a JOIN conversations c ON c.id = coalesce(${latestSession("s.last_seq > 0")},
+         ${latestSession(hasContent("s"))},
+         CASE WHEN a.created_by = @me AND a.archived_at IS NULL THEN ${latestSession("1")} END)
        WHERE a.workspace_id = @workspaceId
      )
      SELECT l.id FROM listed l LEFT JOIN row_preferences p ON p.account_id = @me

@@ -53,7 +53,7 @@ export function workbook(sheet: Sheet): Uint8Array {
     {
       path: "xl/drawings/drawing1.xml",
       contentType: `${typePrefix}.drawing+xml`,
-      xml: drawingXml(sheet.columns.length),
+      xml: drawingXml(sheet.rows.length + 2),
       relations: [{ id: "rId1", type: "chart", target: "../charts/chart1.xml" }],
     },
     {
@@ -118,11 +118,12 @@ const styles = `<styleSheet xmlns="${main}"><numFmts count="4">${numberFormats
 
 const drawingNames = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:r="${relationNames}"`;
 
+/** Below the table, so that both show side by side with a conversation. */
 function drawingXml(firstFree: number): string {
   const chart = `${schemas}/drawingml/2006/chart`;
   const corner = (name: string, column: number, row: number) =>
     `<xdr:${name}><xdr:col>${column}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`;
-  return `<xdr:wsDr xmlns:xdr="${schemas}/drawingml/2006/spreadsheetDrawing" ${drawingNames}><xdr:twoCellAnchor>${corner("from", firstFree + 1, 1)}${corner("to", firstFree + 9, 17)}<xdr:graphicFrame macro=""><xdr:nvGraphicFramePr><xdr:cNvPr id="2" name="Chart"/><xdr:cNvGraphicFramePr/></xdr:nvGraphicFramePr><xdr:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xdr:xfrm><a:graphic><a:graphicData uri="${chart}"><c:chart xmlns:c="${chart}" r:id="rId1"/></a:graphicData></a:graphic></xdr:graphicFrame><xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`;
+  return `<xdr:wsDr xmlns:xdr="${schemas}/drawingml/2006/spreadsheetDrawing" ${drawingNames}><xdr:twoCellAnchor>${corner("from", 0, firstFree + 1)}${corner("to", 5, firstFree + 15)}<xdr:graphicFrame macro=""><xdr:nvGraphicFramePr><xdr:cNvPr id="2" name="Chart"/><xdr:cNvGraphicFramePr/></xdr:nvGraphicFramePr><xdr:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xdr:xfrm><a:graphic><a:graphicData uri="${chart}"><c:chart xmlns:c="${chart}" r:id="rId1"/></a:graphicData></a:graphic></xdr:graphicFrame><xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`;
 }
 
 function chartXml({ name, columns, rows, chart }: Sheet): string {

@@ -66,7 +66,7 @@ export function furnishWorkspace(
     stage.markRead();
     stage.showGroup();
   }
-  stage.greet();
+  stage.greet(withExamples);
 }
 
 class Stage {
@@ -82,20 +82,21 @@ class Stage {
     this.firstName = firstNameOf(owner);
   }
 
-  greet(): void {
+  /** The questions that can be pressed show below while nothing is written yet. */
+  greet(hasExamples: boolean): void {
     const conversation = this.session("guide", "Welcome", 0);
     this.answer(conversation, "guide", 0, {
-      text: `Hello ${this.firstName}, and welcome. This is your workspace.
+      text: hasExamples
+        ? `Hello ${this.firstName}, and welcome. This is your workspace.
 
 Your teammates are already in. **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague.
 
 They've left you a week of their work to look into: a report, a page, a brief, and a group where they talk it over. It's all made up, so press everything.
 
-When you're ready for something of your own, try one of these:
+When you're ready for something of your own, write it below.`
+        : `Hello ${this.firstName}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
 
-- *Plan our launch week*
-- *Remind me every Monday to send the update*
-- *What can you all do?*`,
+**Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague, or invite people of your own under *Members*.`,
     });
   }
 

@@ -45,12 +45,14 @@ export function agentsAsked(store: Store, place: Place, heard: Heard): AgentRow[
 
   const expert = expertFor(heard.content);
   const muted = new Set(mutedAgents(store, group.id));
-  return agentsById(
+  const listening = agentsById(
     store,
     [...ids].filter((id) => !muted.has(id)),
-  )
-    .filter(({ script }) => script === expert)
-    .slice(0, 1);
+  );
+  const isWaiting =
+    mentions.length === 0 && (heard.content.includes("?") || heard.files.length > 0);
+  const known = listening.find(({ script }) => script === expert) ?? (isWaiting && listening[0]);
+  return known ? [known] : [];
 }
 
 function agentsById(store: Store, ids: readonly string[]): AgentRow[] {

@@ -92,7 +92,12 @@ export class Teammates {
 
   /** Part of the message's own transaction, so that no question is forgotten. */
   hear(place: Place, heard: Heard, changes: Changes): void {
-    for (const { agent, reply } of answersOf(agentsAsked(this.core.store, place, heard), heard)) {
+    const inGroup = place.conversation.kind === "group";
+    const question = { ...heard, inGroup };
+    for (const { agent, reply } of answersOf(
+      agentsAsked(this.core.store, place, heard),
+      question,
+    )) {
       this.speak(this.placeOfAnswer(place, heard), agent, reply, changes, heard.messageId);
     }
   }
@@ -297,7 +302,7 @@ export class Teammates {
 }
 
 /** Asked together, the one who knows answers, and the others leave it at a word. */
-function answersOf(agents: readonly AgentRow[], heard: Heard) {
+function answersOf(agents: readonly AgentRow[], heard: Heard & { readonly inGroup: boolean }) {
   const expert = expertFor(heard.content);
   const hasExpert = agents.length > 1 && agents.some(({ script }) => script === expert);
   const rank = ({ script }: AgentRow) => Number(hasExpert && script !== expert);

@@ -7,7 +7,13 @@ import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } fr
 import { type AgentRow, toStored } from "../store/rows.ts";
 import { asksOf } from "../teammates/personas.ts";
 import { requireRole } from "../workspace/access.ts";
-import { addAgent, agentById, agentRecord, isCallsignTaken } from "../workspace/agents.ts";
+import {
+  addAgent,
+  agentById,
+  agentRecord,
+  freeFace,
+  isCallsignTaken,
+} from "../workspace/agents.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const NAME_LENGTH = 60;
@@ -114,7 +120,7 @@ export const agentRoutes = {
       description: optionalText(body, "description") ?? "",
       script: "general",
       ...(body.runtime_kind === "local" && { place: newPlace(request, callsign) }),
-      avatar: null,
+      avatar: freeFace(call.store, workspaceId),
       model: optionalText(body, "model"),
       thinkingLevel: optionalText(body, "thinking_level"),
       createdBy: call.account.id,

@@ -103,6 +103,21 @@ export function addAgent(store: Store, workspaceId: string, agent: NewAgentRow):
   ) as AgentRow;
 }
 
+const faceColors = ["purple", "mint", "coral", "cyan", "blue", "yellow", "pink", "orange"];
+const faceShapes = ["square", "bar", "corner-mirror", "fold-mirror", "tee", "arch", "corner"];
+
+/** In a colour that no other agent of the workspace wears, while there is one. */
+export function freeFace(store: Store, workspaceId: string): AvatarValue {
+  const worn = store.values<string | null>(
+    "SELECT avatar FROM agents WHERE workspace_id = ? AND archived_at IS NULL",
+    workspaceId,
+  );
+  const wearers = (color: string) => worn.filter((face) => face?.includes(`-${color}.svg`)).length;
+  const [color = ""] = faceColors.toSorted((left, right) => wearers(left) - wearers(right));
+  const shape = faceShapes[worn.length % faceShapes.length];
+  return { kind: "image", value: `/avatars/orvane/${shape}-smile-${color}.svg`, color: null };
+}
+
 /** The name, or the first free one made from it. */
 export function freeCallsign(store: Store, workspaceId: string, wanted: string): string {
   for (let number = 1; ; number += 1) {

@@ -82,6 +82,8 @@ export type MessageBlock =
       readonly label: string;
       readonly valueLabel?: string;
       readonly data: readonly number[];
+      /** Of the bars, one each. */
+      readonly labels?: readonly string[];
       readonly tone?: "primary" | "amber" | "destructive";
     }
   | {

@@ -5,6 +5,7 @@ import { type FormEvent, useId, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { CopyId } from "../../design/copy-id.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
@@ -81,9 +82,6 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
       </Field>
       {textField("name")}
       {!isLocal && <CloudFields id={id} draft={draft} disabled={saving} onChange={set} />}
-      <Field label={text("field_agent_id")} htmlFor={`${id}-id`}>
-        <Input id={`${id}-id`} value={agent.id} readOnly className="bg-muted font-mono text-xs" />
-      </Field>
       {isLocal && (
         <LocalExecution
           agent={agent}
@@ -110,9 +108,12 @@ export function AgentProfileForm({ agent, canManageSpending, onSaved }: AgentPro
           {error}
         </p>
       )}
-      <Button type="submit" loading={saving} className="self-end">
-        {text("settings_save_profile")}
-      </Button>
+      <div className="flex items-center justify-between gap-2">
+        <CopyId id={agent.id} />
+        <Button type="submit" loading={saving}>
+          {text("settings_save_profile")}
+        </Button>
+      </div>
     </form>
   );
 }

@@ -9,14 +9,13 @@ import { useApiQuery } from "../../data/hooks.ts";
 import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
-import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
+import { AgentAvatar, Avatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { displayNameOf } from "./directory-groups.ts";
 import { DirectoryLayout } from "./members-view.tsx";
-import { NameTile } from "./name-tile.tsx";
 
 export function MemberPage({ userId }: { readonly userId: string }) {
   const { t } = useI18n();
@@ -40,12 +39,7 @@ export function MemberPage({ userId }: { readonly userId: string }) {
     <DirectoryLayout activePersonId={person.user_id}>
       <article className="mx-auto flex max-w-[760px] flex-col gap-8 px-6 py-10">
         <header className="flex @xl:flex-row flex-col items-center gap-5 @xl:text-left text-center">
-          <NameTile
-            name={name}
-            image={person.image}
-            className="size-20 rounded-2xl"
-            textClassName="text-3xl"
-          />
+          <EntityAvatar kind="person" name={name} src={person.image} size="xl" />
           <div className="min-w-0 grow">
             <div className="flex flex-wrap items-center @xl:justify-start justify-center gap-2">
               <h1 className="min-w-0 truncate font-semibold text-xl">{name}</h1>

@@ -11,7 +11,7 @@ import {
   useWorkspaceRecord,
   type WorkspaceAgent,
 } from "../../data/workspace.ts";
-import { AgentAvatar } from "../../design/avatar/avatar.tsx";
+import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -25,7 +25,6 @@ import {
   directorySections,
   displayNameOf,
 } from "./directory-groups.ts";
-import { NameTile } from "./name-tile.tsx";
 
 const looks = {
   cloud: { id: "cloud-agents", label: "settings.agents.directory_cloud_agents" },
@@ -288,7 +287,7 @@ function DirectoryPeopleList({ people, activePersonId }: DirectoryPeopleListProp
       <DirectoryRow
         key={person.user_id}
         active={person.user_id === activePersonId}
-        face={<NameTile name={name} image={person.image} />}
+        face={<EntityAvatar kind="person" name={name} src={person.image} />}
         name={
           <>
             <span className="truncate">{name}</span>

@@ -8,12 +8,19 @@ import { ToggleSwitch } from "../../design/switch.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useScheduledTaskActions } from "./scheduled-tasks.ts";
-import { DeleteTaskDialog, formatTimestampOrDash, RunStatusPill, titleOf } from "./task-parts.tsx";
+import {
+  DeleteTaskDialog,
+  formatTimestampOrDash,
+  RunStatusPill,
+  titleOf,
+  useScheduleText,
+} from "./task-parts.tsx";
 import { TaskRuns } from "./task-runs.tsx";
 
 export function TaskCard({ job }: { readonly job: ScheduledTask }) {
   const { locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
+  const scheduleText = useScheduleText();
   const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   const { last_status: status, last_error: error, repeat } = job;
@@ -25,8 +32,8 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
             {titleOf(job)}
           </h3>
           <div className="mt-1.5 flex flex-wrap items-center gap-1.5">
-            <Badge className="font-mono">
-              <Clock className="size-3" aria-hidden="true" /> {job.schedule}
+            <Badge>
+              <Clock className="size-3" aria-hidden="true" /> {scheduleText(job.schedule)}
             </Badge>
             {status && <RunStatusPill status={status} />}
             {!job.enabled && (

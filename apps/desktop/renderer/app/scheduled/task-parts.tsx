@@ -5,7 +5,7 @@ import { CircleAlert, CircleCheck, MessageCircleOff } from "lucide-react";
 import { Badge } from "../../design/badge.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { formatLocaleDateTime } from "../../i18n/format.ts";
-import { useNamespacedT } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 
 export function titleOf({ title, prompt }: ScheduledTask): string {
   return title || prompt;
@@ -13,7 +13,27 @@ export function titleOf({ title, prompt }: ScheduledTask): string {
 
 export function formatTimestampOrDash(time: number | null, locale: string): string {
   if (time === null) return "—";
-  return formatLocaleDateTime(locale, time, { dateStyle: "short", timeStyle: "medium" });
+  return formatLocaleDateTime(locale, time, { dateStyle: "medium", timeStyle: "short" });
+}
+
+/** Minute, hour, day, month and weekday in words; other schedules as they are written. */
+export function useScheduleText(): (schedule: string) => string {
+  const { t, formatDateTime } = useI18n();
+  return (schedule) => {
+    const [, minute = "", hour = "", days = ""] =
+      /^(\d{1,2}) (\d{1,2}|\*) \* \* (\*|1-5|[0-6])$/.exec(schedule) ?? [];
+    if (minute === "") return schedule;
+    if (hour === "*") return days === "*" ? t("desktop.schedule.hourly") : schedule;
+    const time = `${hour}:${minute.padStart(2, "0")}`;
+    if (days === "*") return t("desktop.schedule.daily", { time });
+    if (days === "1-5") return t("desktop.schedule.weekdays", { time });
+    // The fourth of January 1970 was a Sunday.
+    const day = formatDateTime(Date.UTC(1970, 0, 4 + Number(days)), {
+      weekday: "long",
+      timeZone: "UTC",
+    });
+    return t("desktop.schedule.weekly", { day, time });
+  };
 }
 
 const statusLooks = {

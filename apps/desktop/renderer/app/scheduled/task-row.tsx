@@ -13,12 +13,19 @@ import {
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useScheduledTaskActions } from "./scheduled-tasks.ts";
-import { DeleteTaskDialog, formatTimestampOrDash, RunStatusPill, titleOf } from "./task-parts.tsx";
+import {
+  DeleteTaskDialog,
+  formatTimestampOrDash,
+  RunStatusPill,
+  titleOf,
+  useScheduleText,
+} from "./task-parts.tsx";
 
 /** A scheduled task in one line, for lists where it isn't the main thing. */
 export function TaskRow({ job }: { readonly job: ScheduledTask }) {
   const { locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
+  const scheduleText = useScheduleText();
   const { busy, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   return (
@@ -32,10 +39,10 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
         {titleOf(job)}
       </span>
       <span
-        className="hidden shrink-0 font-mono text-muted-foreground text-xs @md:inline"
+        className="hidden shrink-0 text-muted-foreground text-xs @md:inline"
         title={text("next_run", { when: formatTimestampOrDash(job.next_run_at, locale) })}
       >
-        {job.schedule}
+        {scheduleText(job.schedule)}
       </span>
       {job.last_status && (
         <RunStatusPill status={job.last_status} title={job.last_error ?? undefined} />

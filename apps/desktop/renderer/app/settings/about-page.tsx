@@ -13,9 +13,10 @@ import { changelog, type ReleaseNote } from "./changelog.ts";
 interface AboutPageProps {
   /** Whether updates were looked for since the window opened. */
   readonly checkSeen: boolean;
+  readonly onCheck: () => void;
 }
 
-export function AboutPage({ checkSeen }: AboutPageProps) {
+export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
   const { t } = useI18n();
   const state = useUpdateState();
   const status = statusText(state, checkSeen);
@@ -45,7 +46,7 @@ export function AboutPage({ checkSeen }: AboutPageProps) {
           )}
         </div>
         <span className="ml-auto" />
-        <UpdateButton state={state} />
+        <UpdateButton state={state} onCheck={onCheck} />
       </div>
       <Changelog state={state} />
     </div>
@@ -62,7 +63,12 @@ function statusText(state: UpdateState | undefined, checkSeen: boolean) {
   return checkSeen ? "up_to_date" : null;
 }
 
-function UpdateButton({ state }: { readonly state: UpdateState | undefined }) {
+interface UpdateButtonProps {
+  readonly state: UpdateState | undefined;
+  readonly onCheck: () => void;
+}
+
+function UpdateButton({ state, onCheck }: UpdateButtonProps) {
   const { t } = useI18n();
   const { execute: check, pending } = useCoreCommand("system.checkForUpdate");
   const { execute: install } = useCoreCommand("system.installUpdate");
@@ -82,7 +88,7 @@ function UpdateButton({ state }: { readonly state: UpdateState | undefined }) {
     <Button
       variant="outline"
       loading={pending || state?.status === "checking"}
-      onClick={() => void check({ manual: true })}
+      onClick={() => void check({ manual: true }).then(onCheck)}
     >
       {t(`desktop.about.${state?.status === "error" ? "retry" : "check_updates"}`)}
     </Button>

@@ -80,7 +80,7 @@ export function SettingsDialog() {
   const handedOff = useRef(false);
   const finalFocus = useDialogFocusReturn(open, handedOff);
   const currentEntry = useRef<HTMLButtonElement>(null);
-  const checkSeen = useCheckSeen();
+  const check = useUpdateCheck();
   const tab = settingsTab === "appearance" ? "preferences" : settingsTab;
   const current = highlightOf[tab] ?? tab;
   const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
@@ -95,21 +95,26 @@ export function SettingsDialog() {
         <SettingsNav current={current} currentEntry={currentEntry} />
         <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-8 py-7">
           <FreePlanBanner />
-          <SettingsPage tab={tab} handedOff={handedOff} checkSeen={checkSeen} />
+          <SettingsPage tab={tab} handedOff={handedOff} check={check} />
         </div>
       </DialogContent>
     </Dialog>
   );
 }
 
+interface UpdateCheck {
+  readonly seen: boolean;
+  readonly onCheck: () => void;
+}
+
 /** Whether updates were looked for since the window opened, whatever page shows. */
-function useCheckSeen(): boolean {
+function useUpdateCheck(): UpdateCheck {
   const isChecking = useUpdateState()?.status === "checking";
   const [seen, setSeen] = useState(false);
   useEffect(() => {
     if (isChecking) setSeen(true);
   }, [isChecking]);
-  return seen;
+  return { seen, onCheck: () => setSeen(true) };
 }
 
 interface SettingsNavProps {
@@ -213,10 +218,10 @@ interface SettingsPageProps {
   readonly tab: string;
   /** Another dialog takes over, and the focus with it. */
   readonly handedOff: { current: boolean };
-  readonly checkSeen: boolean;
+  readonly check: UpdateCheck;
 }
 
-function SettingsPage({ tab, handedOff, checkSeen }: SettingsPageProps): ReactNode {
+function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
   const activeWorkspaceId = useWorkspaceId();
   const { openSettings, closeSettings, setShortcutsOpen } = useWorkbenchActions();
   const { theme, setTheme } = useTheme();
@@ -258,7 +263,7 @@ function SettingsPage({ tab, handedOff, checkSeen }: SettingsPageProps): ReactNo
     case "security":
       return <AccountSessions onSignOut={() => void signOut({})} />;
     case "about":
-      return <AboutPage checkSeen={checkSeen} />;
+      return <AboutPage checkSeen={check.seen} onCheck={check.onCheck} />;
     case "workspace":
       return workspace && <WorkspaceOverview workspace={workspace} onOpen={openSettings} />;
     case "members":

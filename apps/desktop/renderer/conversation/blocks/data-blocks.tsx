@@ -28,10 +28,18 @@ export type BlockOf<Type extends MessageBlock["type"]> = Extract<
 export const smallCaps = "font-medium text-[11px] text-muted-foreground uppercase tracking-wide";
 export const frame = "overflow-hidden rounded-xl border bg-card";
 
+/** A number, with whatever it is counted in. */
+function isAmount(text: string): boolean {
+  return /^[^\d\s]{0,3}\s?\d[\d.,\s]*[^\d\s]{0,3}$/.test(text.slice(0, 40).trim());
+}
+
 export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) {
   const { headers, rows, emphasizeColumn, caption } = block;
   const emphasis = (column: number) =>
     column === emphasizeColumn && "font-semibold text-foreground";
+  const alignment = headers.map((_, column) =>
+    rows.every((row) => isAmount(row[column] ?? "")) ? "text-right tabular-nums" : "text-left",
+  );
   return (
     <figure className={frame}>
       <div className="overflow-x-auto">
@@ -42,7 +50,12 @@ export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) 
                 <th
                   // biome-ignore lint/suspicious/noArrayIndexKey: two columns may have one name
                   key={column}
-                  className={mergeClassNames(smallCaps, "px-3 py-2 text-left", emphasis(column))}
+                  className={mergeClassNames(
+                    smallCaps,
+                    "px-3 py-2",
+                    alignment[column],
+                    emphasis(column),
+                  )}
                 >
                   {header}
                 </th>
@@ -59,7 +72,8 @@ export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) 
                     key={column}
                     className={mergeClassNames(
                       "px-3 py-2",
-                      column === 0 ? "font-medium" : "font-mono text-xs",
+                      column === 0 && "font-medium",
+                      alignment[column],
                       emphasis(column),
                     )}
                   >
@@ -85,14 +99,27 @@ const metricTones = { warn: "text-warning", good: "text-link", default: undefine
 
 export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }) {
   return (
-    <div className="grid grid-cols-2 gap-2 @2xl:grid-cols-4">
+    <div
+      className={mergeClassNames(
+        "grid grid-cols-2 gap-2",
+        block.items.length % 2 === 1 && "*:last:col-span-2",
+        block.items.length === 3
+          ? "@sm:grid-cols-3 @sm:*:last:col-span-1"
+          : "@2xl:grid-cols-4 @2xl:*:last:col-span-1",
+      )}
+    >
       {block.items.map(({ label, value, trend, deltaPct, tone = "default" }, index) => {
         const Trend = trend && trends[trend];
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: two numbers may have one name
           <div key={index} className={mergeClassNames(frame, "px-3 py-2.5")}>
             <div className={mergeClassNames(smallCaps, "truncate")}>{label}</div>
-            <div className={mergeClassNames("mt-1 font-mono text-xl", metricTones[tone])}>
+            <div
+              className={mergeClassNames(
+                "mt-1 font-semibold text-xl tabular-nums",
+                metricTones[tone],
+              )}
+            >
               {value}
             </div>
             {Trend && typeof deltaPct === "number" && (
@@ -120,14 +147,14 @@ const chartTones = {
 };
 
 export function ChartBlockView({ block }: { readonly block: BlockOf<"chart"> }) {
-  const { kind, label, valueLabel, data, tone = "primary" } = block;
+  const { kind, label, valueLabel, data, labels, tone = "primary" } = block;
   const color = chartTones[tone] ?? chartTones.primary;
   return (
     <div className={mergeClassNames(frame, "p-3")}>
       <div className="mb-3 flex items-baseline justify-between gap-3">
         <span className={smallCaps}>{label}</span>
         {valueLabel && (
-          <span className="font-mono text-sm" style={{ color }}>
+          <span className="font-semibold text-sm tabular-nums" style={{ color }}>
             {valueLabel}
           </span>
         )}
@@ -135,7 +162,7 @@ export function ChartBlockView({ block }: { readonly block: BlockOf<"chart"> }) 
       {kind === "sparkline" ? (
         <Sparkline data={data} color={color} height={48} />
       ) : (
-        <MiniBarChart data={data} color={color} />
+        <MiniBarChart data={data} color={color} labels={labels} />
       )}
     </div>
   );

@@ -3,20 +3,32 @@ import { useId } from "react";
 interface BarsProps {
   readonly data: readonly number[];
   readonly color: string;
+  readonly labels?: readonly string[] | undefined;
 }
 
-export function MiniBarChart({ data, color }: BarsProps) {
+export function MiniBarChart({ data, color, labels }: BarsProps) {
   const scale = Math.max(1, ...data);
   return (
-    <div className="flex h-12 items-end gap-1">
+    <div className="flex gap-1">
       {data.map((value, index) => (
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
           key={index}
-          title={String(value)}
-          className="flex-1 rounded-t-sm"
-          style={{ height: `${Math.max(4, (value / scale) * 100)}%`, background: color }}
-        />
+          title={[labels?.[index], value].filter((part) => part !== undefined).join(": ")}
+          className="min-w-0 flex-1"
+        >
+          <div className="flex h-12 items-end">
+            <div
+              className="w-full rounded-t-sm"
+              style={{ height: `${Math.max(4, (value / scale) * 100)}%`, background: color }}
+            />
+          </div>
+          {labels && (
+            <div className="mt-1 truncate text-center text-muted-foreground text-xs">
+              {labels[index]}
+            </div>
+          )}
+        </div>
       ))}
     </div>
   );
@@ -34,7 +46,7 @@ export function sparklinePath(data: readonly number[], height: number): string {
     .join(" ");
 }
 
-interface SparklineProps extends BarsProps {
+interface SparklineProps extends Omit<BarsProps, "labels"> {
   readonly fill?: boolean;
   readonly height?: number;
 }

@@ -329,7 +329,10 @@ export function MessageComposer(props: MessageComposerProps) {
     if (pendingQuote) takeQuote(pendingQuote);
   }, [pendingQuote, takeQuote]);
   const focusFirst = useCallback(() => {
-    if (props.autoFocus || takeJustSelected(convStreamId)) area.current?.focus();
+    const { current: element } = area;
+    if (!element || !(props.autoFocus || takeJustSelected(convStreamId))) return;
+    element.focus();
+    element.setSelectionRange(element.value.length, element.value.length);
   }, [props.autoFocus, takeJustSelected, convStreamId, area]);
   useEffect(focusFirst, [focusFirst]);
 

@@ -59,7 +59,8 @@ function pageOf(target: ResolvedLink): Page | undefined {
     case "member_person":
       return { kind: "person-detail", userId: target.userId };
     case "marketplace":
-      return { kind: "marketplace" };
+    case "scheduled":
+      return { kind: target.kind };
     default:
       return undefined;
   }

@@ -24,7 +24,7 @@ import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { ComposerFrame } from "../composer/frame.tsx";
 import { groupAgentRuns } from "../rows/agent-runs.ts";
 import { SessionMessageList } from "../rows/session-list.tsx";
-import { AgentIntro } from "./agent-intro.tsx";
+import { AgentIntro, StarterPrompts } from "./agent-intro.tsx";
 import { type ChatIdentity, chatIdentity, isRowOf, useChat } from "./agent-pane-state.ts";
 import { AgentTail } from "./agent-tail.tsx";
 import { ArchivedNotice } from "./archived-notice.tsx";
@@ -110,6 +110,8 @@ export function AgentConversationPane({
     ((snapshot.pending ?? null) !== null || snapshot.isStreaming || isRunning);
   const isEmpty = grouped.length === 0 && outbox.length === 0 && !busy;
   const last = grouped.at(-1);
+  const isUnanswered =
+    canWrite && !busy && outbox.length === 0 && messages.every(({ author }) => author === "agent");
   const continues =
     agent !== undefined &&
     outbox.length === 0 &&
@@ -179,18 +181,28 @@ export function AgentConversationPane({
             avatar={profile?.avatar ?? agent?.avatar ?? null}
             rows={shownRows}
             tail={
-              <AgentTail
-                {...surface.delivery}
-                workspaceId={workspaceId}
-                convStreamId={convStreamId}
-                messages={messages}
-                outbox={outbox}
-                agentName={name}
-                busy={busy}
-                avatar={profile?.avatar ?? agent?.avatar}
-                continues={continues}
-                agentProfile={profile ?? (agent && unlisted(agent))}
-              />
+              <>
+                <AgentTail
+                  {...surface.delivery}
+                  workspaceId={workspaceId}
+                  convStreamId={convStreamId}
+                  messages={messages}
+                  outbox={outbox}
+                  agentName={name}
+                  busy={busy}
+                  avatar={profile?.avatar ?? agent?.avatar}
+                  continues={continues}
+                  agentProfile={profile ?? (agent && unlisted(agent))}
+                />
+                {isUnanswered && (
+                  <div className="mx-auto w-full max-w-md px-5 py-4">
+                    <StarterPrompts
+                      prompts={record?.starter_prompts}
+                      onSelect={(prompt) => setText.current?.(prompt)}
+                    />
+                  </div>
+                )}
+              </>
             }
           />
         </UiSubmitProvider>

@@ -10,6 +10,7 @@ import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.t
 import { useAgentTopics, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { CopyId } from "../../design/copy-id.tsx";
 import { headerButton } from "../../design/icon-button-look.ts";
 import { shortcutText } from "../../design/keys.ts";
 import {
@@ -169,8 +170,8 @@ function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }:
         agent.name
       ),
     ],
-    ["model", agentProfile?.model_id ?? "—"],
-    ["session", sessionId],
+    ...(agentProfile?.model_id ? [["model", agentProfile.model_id] as const] : []),
+    ["session", <CopyId key="id" id={sessionId} />],
     ["messages", formatNumber(messageCount)],
   ];
   return (

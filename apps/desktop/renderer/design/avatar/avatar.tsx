@@ -21,6 +21,7 @@ const sizes = {
   sm: { box: 32, radius: 8, icon: 16, text: 13, emoji: 18, glyph: 16 },
   md: { box: 40, radius: 10, icon: 20, text: 16, emoji: 22, glyph: 20 },
   lg: { box: 56, radius: 14, icon: 28, text: 24, emoji: 32, glyph: 28 },
+  xl: { box: 80, radius: 20, icon: 40, text: 34, emoji: 46, glyph: 40 },
 } as const;
 
 export type AvatarSize = keyof typeof sizes;
@@ -212,7 +213,8 @@ function faceOf(
       content: <GeneratedAvatarImage name={trimmed} />,
     };
   }
-  const content = fallback === "agent" ? <Bot size={measure.icon} /> : initialOf(trimmed);
+  const initial = fallback === "person" ? personInitial : initialOf;
+  const content = fallback === "agent" ? <Bot size={measure.icon} /> : initial(trimmed);
   return {
     round: isBeing,
     background: softPrimary,
@@ -244,6 +246,20 @@ function keepWarm(event: SyntheticEvent<HTMLImageElement>): void {
   preloadImage(event.currentTarget.currentSrc);
 }
 
+const PARENTHESES = /[()（）]/g;
+const EAST_ASIAN = /[\u3400-\u9fff\u3040-\u30ff\uac00-\ud7af]/;
+
+/** Given names stand last in East Asian names, and first in others. */
+function personInitial(name: string): string {
+  const called =
+    name.replace(/\s*[(（][^()（）]*[)）]\s*$/, "").trim() ||
+    name.replace(PARENTHESES, "").trim() ||
+    name;
+  const characters = [...called];
+  const last = characters.at(-1) ?? "";
+  return EAST_ASIAN.test(last) ? last : (characters[0]?.toUpperCase() ?? "?");
+}
+
 function initialOf(name: string): string {
   return ([...name][0] ?? "W").toUpperCase();
 }
@@ -267,7 +283,7 @@ const entityFallbacks = {
 interface EntityAvatarProps extends Omit<AvatarProps, "size" | "fallback"> {
   readonly kind: keyof typeof entityFallbacks;
   /** A name or pixels. */
-  readonly size?: AvatarSize | "xl" | number;
+  readonly size?: AvatarSize | number;
   readonly src?: string | null;
 }
 
@@ -283,14 +299,7 @@ export function EntityAvatar({ kind, size = "sm", src, avatar, ...props }: Entit
             : "lg"
       : size;
   const value = imageAvatar(src) ?? avatar;
-  return (
-    <Avatar
-      {...props}
-      avatar={value}
-      size={named === "xl" ? "lg" : named}
-      fallback={entityFallbacks[kind]}
-    />
-  );
+  return <Avatar {...props} avatar={value} size={named} fallback={entityFallbacks[kind]} />;
 }
 
 export function AgentAvatar(props: Omit<AvatarProps, "fallback">) {

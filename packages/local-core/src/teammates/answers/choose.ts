@@ -7,7 +7,14 @@ import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
 import { calendarAnswer, postAnswer, setupAnswer, testsAnswer } from "./permissions.ts";
 import { helpAnswer, newTeammateAnswer, planAnswer, reminderAnswer } from "./plans.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
-import { choiceAnswer, fileAnswer, helloAnswer, otherAnswer, thanksAnswer } from "./small-talk.ts";
+import {
+  choiceAnswer,
+  fileAnswer,
+  helloAnswer,
+  otherAnswer,
+  thanksAnswer,
+  whoAnswer,
+} from "./small-talk.ts";
 import { trophyAnswer } from "./trophy.ts";
 import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./words.ts";
 
@@ -48,7 +55,11 @@ export function replyTo(question: Question): Reply {
   const content = question.content.replace(/[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
   if (content === "" && question.files.length > 0) return fileAnswer(question);
   const found = lines.find(([pattern]) => pattern.test(content));
-  if (!found) return (question.files.length > 0 ? fileAnswer : otherAnswer)(question);
+  if (!found) {
+    if (question.files.length > 0) return fileAnswer(question);
+    const isForAnybody = question.inGroup && !question.content.includes("@");
+    return (isForAnybody ? whoAnswer : otherAnswer)(question);
+  }
   const [, answer, expert] = found;
   const reply = answer({ ...question, content });
   const better = expert !== question.script && personas.find(({ script }) => script === expert);

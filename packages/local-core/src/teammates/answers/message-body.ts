@@ -38,6 +38,7 @@ export function figureBlocks({ metrics, chart, table }: Figures): MessageBlock[]
       label: chart.title,
       valueLabel: chart.total,
       data: chart.values,
+      labels: chart.labels,
     },
     {
       type: "table",

@@ -27,6 +27,7 @@ const launchWeek: Figures = {
     title: "Sign-ups a day",
     total: total.toLocaleString("en"),
     values: signUps,
+    labels: days,
   },
   table: {
     headers: ["Source", "Sign-ups", "Share"],
@@ -49,7 +50,7 @@ I'd send the next one on a Thursday too, and leave the rest of the week alone. (
 export const spreadsheetAnswer: Answer = () => {
   const last = days.length + 1;
   return {
-    text: "Here you are: one sheet, one chart. The shares and the total are formulas, so change any day and the rest follows.",
+    text: "Here you are: one sheet, one chart. The shares and the total are formulas: open it in your spreadsheet program, change any day, and the rest follows.",
     files: [
       {
         name: "launch-week.xlsx",
@@ -92,7 +93,7 @@ export const priceAnswer: Answer = () => ({
 
 Move the price below to see the rest. It's a guess from two earlier changes: trust the shape of the curve more than its height.`,
   card: {
-    state: { price: 12 },
+    state: { price: 18 },
     children: [
       {
         type: "slider",
@@ -100,8 +101,7 @@ Move the price below to see the rest. It's a guess from two earlier changes: tru
         min: 5,
         max: 40,
         step: 1,
-        label: "Price a month",
-        unit: "$",
+        label: "Price a month, in dollars",
       },
       {
         type: "grid",

@@ -4,7 +4,7 @@
 import type { Answer } from "./reply.ts";
 
 export const postAnswer: Answer = () => ({
-  text: "Here's what I'd post. It leaves this workspace, so you have the last word.",
+  text: "Here's what I'd post. It would leave this workspace, so you have the last word. No team chat is connected yet, so this is a rehearsal: whatever you press, nothing goes out.",
   wish: {
     kind: "connector",
     connector: "team-chat",
@@ -14,7 +14,8 @@ export const postAnswer: Answer = () => ({
       channel: "#launch",
       text: "The page is live for the first ten teams. Tell us what's odd.",
     },
-    afterwards: "No team chat is connected, so **nothing was sent**.",
+    afterwards:
+      "That's how it goes. As I said, **nothing was sent**: connect a team chat, and next time it's real.",
   },
 });
 
@@ -36,13 +37,13 @@ export const setupAnswer: Answer = ({ content }) => ({
 });
 
 export const testsAnswer: Answer = () => ({
-  text: "I can do that. It happens on your computer, so I need your yes first.",
+  text: "I'd need your yes for that, since it happens on your computer. This is a rehearsal: whatever you press, nothing runs.",
   wish: {
     kind: "computer",
     tool: "exec",
     summary: "Runs the project's tests and reads their result. It changes no files.",
     input: { argv: ["npm", "test"], cwd: "~/projects/launch-page" },
     afterwards:
-      "Thank you for trusting me with that. No computer is linked to this workspace yet, so **nothing ran**; this is how it looks when it does. A no is a perfectly good answer, too.",
+      "Thank you for trusting me with that. As I said, **nothing ran**; this is how it looks when it does. A no is a perfectly good answer, too.",
   },
 });

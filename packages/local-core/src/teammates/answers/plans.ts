@@ -38,7 +38,7 @@ export const reminderAnswer: Answer = ({ content }) => {
   const { schedule, words } = scheduleFrom(content);
   const prompt = whatToDo(content);
   return {
-    text: `It's in the book: **${words}**, I'll write to you about “${prompt}”. You can change or pause it under *Scheduled tasks*. I only wake up while Orvane is open.`,
+    text: `It's in the book: **${words}**, I'll write to you about “${prompt}”. You can pause or delete it under [Your scheduled jobs](/app/scheduled). I only wake up while Orvane is open.`,
     task: { title: prompt, prompt, schedule },
   };
 };

@@ -10,6 +10,7 @@ export interface Question {
   /** Of the person that asks. */
   readonly firstName: string;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
+  readonly inGroup?: boolean;
 }
 
 export interface Reply {
@@ -64,6 +65,7 @@ export interface Figures {
     readonly title: string;
     readonly total: string;
     readonly values: readonly number[];
+    readonly labels: readonly string[];
   };
   readonly table: {
     readonly headers: readonly string[];
