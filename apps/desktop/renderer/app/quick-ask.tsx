@@ -30,6 +30,7 @@ interface SentQuestion {
   readonly convStreamId: ConvStreamId;
   readonly name: string;
   readonly avatar: SessionRow["agent"]["avatar"];
+  readonly at: number;
 }
 
 /** Whether the conversation ends with the agent's words, and nothing more is on its way. */
@@ -39,7 +40,12 @@ function useIsAnswered(workspaceId: string, sent: SentQuestion | null): boolean 
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId, convStreamId },
-    ({ data }) => data?.messages.at(-1)?.author === "agent" && !data.pending,
+    ({ data }) => {
+      const last = data?.messages.at(-1);
+      return (
+        last?.author === "agent" && !data?.pending && Date.parse(last.createdAt) >= (sent?.at ?? 0)
+      );
+    },
     { enabled: sent !== null },
   );
 }
@@ -79,6 +85,7 @@ export function QuickAskWindow() {
     if (!content || !session || sending.current) return;
     sending.current = true;
     const convStreamId: ConvStreamId = `session:${session.session_id}`;
+    const at = Date.now();
     const result = await sendMessage({
       workspaceId,
       convStreamId,
@@ -89,7 +96,7 @@ export function QuickAskWindow() {
     sending.current = false;
     focusField();
     if (result.ok) {
-      setSent({ convStreamId, name: agent.name, avatar: agent.avatar });
+      setSent({ convStreamId, name: agent.name, avatar: agent.avatar, at });
       // What was typed since stays.
       setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
     } else setSent(null);
