@@ -18,10 +18,13 @@ const unspacedWords =
 /** Scripts whose lines end at marks or syllables of their own. */
 const ownBreaks = /[\p{Script=Tibetan}\p{Script=Javanese}\p{Script=Balinese}]/u;
 
+/** The blocks in which those scripts are written, among few others. */
+const mayNeedAlgorithm =
+  /[\u0e00-\u109f\u1780-\u17ff\u1950-\u1b7f\ua980-\ua9ff\uaa60-\uaadf\ud805]/;
+
 /** Whether spaces, hyphens and wide characters are not enough to break the text. */
 export function needsLineBreakAlgorithm(text: string): boolean {
-  // The first such script begins at U+0E00.
-  if (!/[\u0e00-\uffff]/.test(text)) return false;
+  if (!mayNeedAlgorithm.test(text)) return false;
   return text.search(unspacedWords) >= 0 || ownBreaks.test(text);
 }
 

@@ -22,6 +22,10 @@ const letters = new RegExp(
   "gu",
 );
 
+/** Most texts, told apart in a fraction of the time: each unit is a character. */
+const plainText =
+  /^[\x20-\u02ff\u0370-\u0482\u048a-\u0559\u2010-\u2027\u3000-\u3029\u3030-\u3096\u309b-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7a3\uff01-\uff9d]*$/;
+
 /** Undefined until first needed; null when the platform has none. */
 let segmenter: Intl.Segmenter | null | undefined;
 
@@ -39,6 +43,7 @@ function platformSegmenter(): Intl.Segmenter | null {
 /** Offsets in UTF-16 units, ascending, without 0 and without the text's length. */
 export function graphemeClusterOffsets(text: string): number[] {
   if (text.length < 2) return [];
+  if (plainText.test(text)) return Array.from({ length: text.length - 1 }, (_, at) => at + 1);
   if (!joining.test(text)) return startsOf(text);
   const own = needsSegmenter.test(text) ? platformSegmenter() : null;
   return own ? segmentStarts(own, text) : startsOf(text.match(letters) ?? []);
@@ -56,5 +61,6 @@ function startsOf(characters: Iterable<string>): number[] {
 
 /** Whether the two texts may have a character in common; most never do. */
 export function mayShareGrapheme(before: string, after: string): boolean {
-  return joining.test(before.slice(-2) + after.slice(0, 2));
+  const seam = before.slice(-2) + after.slice(0, 2);
+  return !plainText.test(seam) && joining.test(seam);
 }

@@ -32,6 +32,12 @@ interface LongText {
   readonly parts: TextPart[];
   /** As many segments as the last page had use for. */
   window: number;
+  /** The part that was cut last, which the next page goes on in. */
+  latest?: {
+    readonly index: number;
+    readonly environment: LayoutEnvironment;
+    readonly cut: readonly MeasuredSegment[];
+  };
 }
 const longTexts = new WeakMap<ParagraphAcquisitionInput, LongText>();
 const lengths = new WeakMap<Runs, number>();
@@ -106,13 +112,14 @@ function isSetAlike(one: LinesRequest["context"], other: LinesRequest["context"]
   );
 }
 
-/** Made anew each time: their lines keep them. */
+/** Copies: lines write to their segments, and keep them. */
 function segmentsFrom(
-  { parts }: LongText,
+  text: LongText,
   request: LinesRequest,
   first: number,
   end: number,
 ): { readonly segments: readonly MeasuredSegment[]; readonly isEnd: boolean } {
+  const { parts } = text;
   const { runs } = request.paragraph;
   const segments: MeasuredSegment[] = [];
   for (let index = 0; ; index += 1) {
@@ -122,15 +129,34 @@ function segmentsFrom(
     if (known && !isLast && known.start + known.count <= first) continue;
     const start = before ? before.start + before.count : 0;
     const span = known ?? nextSpan(request, before?.endRun ?? 0);
-    const cut = withObjectLineHeights(segmentsOf(request, span), request, !before);
+    const cut = cutPart(text, request, span, index);
     // Fields may have more words than on an earlier page: what follows is counted again.
     if (known?.count !== cut.length) parts.length = index;
     parts[index] = { ...span, start, count: cut.length };
     for (let at = Math.max(0, first - start); at < Math.min(cut.length, end - start); at += 1)
-      segments.push(cut[at]!);
+      segments.push({ ...cut[at]! });
     if (start + cut.length > end) return { segments, isEnd: false };
-    if (span.endRun === runs.length) return { segments, isEnd: true };
+    if (span.endRun === runs.length) {
+      delete text.latest;
+      return { segments, isEnd: true };
+    }
   }
+}
+
+function cutPart(
+  text: LongText,
+  request: LinesRequest,
+  span: RunSpan,
+  index: number,
+): readonly MeasuredSegment[] {
+  const { paragraph, environment } = request;
+  const { latest } = text;
+  const isKnown = latest?.index === index;
+  if (latest && isKnown && showsSameText(paragraph, latest.environment, environment))
+    return latest.cut;
+  const cut = withObjectLineHeights(segmentsOf(request, span), request, index === 0);
+  text.latest = { index, environment, cut };
+  return cut;
 }
 
 function nextSpan({ paragraph: { runs }, context }: LinesRequest, firstRun: number): RunSpan {

@@ -37,3 +37,23 @@ const table = readDocument(
   `<w:tbl><w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(3)}</w:tblGrid>${repeat(20_000, (index) => `<w:tr>${cell(index)}${cell(index + 1)}${cell(index + 2)}</w:tr>`)}</w:tbl><w:p/>`,
 );
 bench("lays out a table of 20,000 rows", () => void layoutPages(openDocument(table)), once);
+
+/** Each letter counts half an em, so that the same number of them fills as many pages. */
+const texts = {
+  Latin: "The committee met on Tuesday to discuss the annual budget and agreed to wait. ",
+  Cyrillic: "Комитет собрался во вторник, чтобы обсудить годовой бюджет, и решил подождать. ",
+  Persian: "کمیته روز سه‌شنبه برای بررسی بودجه سالانه تشکیل جلسه داد و تصمیم گرفت صبر کند. ",
+  Thai: "คณะกรรมการประชุมกันเมื่อวันอังคารเพื่อหารือเรื่องงบประมาณประจำปี และตกลงว่าจะรอ ",
+  Japanese: "委員会は火曜日に集まり、年間予算について話し合いました。そして、待つことに決めた。",
+};
+for (const [name, text] of Object.entries(texts)) {
+  const isRtl = name === "Persian";
+  const written = readDocument(
+    repeat(400, (index) => {
+      const length = 600 + (index % 7);
+      const own = text.repeat(Math.ceil(length / text.length)).slice(0, length);
+      return paragraph(run(own, isRtl ? "<w:rtl/>" : ""), isRtl ? "<w:bidi/>" : "");
+    }),
+  );
+  bench(`lays out 400 paragraphs of ${name} text`, () => void layoutPages(openDocument(written)));
+}

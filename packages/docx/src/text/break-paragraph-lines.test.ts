@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { linesOf, lineText, wrapAround } from "./break-request.fixture.ts";
+import { estimatingTextMeasurer } from "./canvas-text-measurer.ts";
 import type { FloatRecord } from "./float-records.ts";
 import type { BreakRequest } from "./line-records.ts";
-import { textRun } from "./segments-of.fixture.ts";
+import { measuredBy, textRun } from "./segments-of.fixture.ts";
 
 const hyphen = textRun("", { optionalHyphen: true });
 const lineBreak = { type: "break", breakType: "line" } as const;
@@ -87,8 +88,51 @@ test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[
     {},
     ["nobody was a well-", "known man"],
   ],
+  [
+    "signs that no line may begin with end at the margin all the same",
+    "・".repeat(25),
+    { maxWidth: 50 },
+    ["・".repeat(10), "・".repeat(10), "・".repeat(5)],
+  ],
+  [
+    "and so does a word of many small runs",
+    Array.from({ length: 25 }, (_, at) => textRun("a", { bold: at % 2 > 0 })),
+    {},
+    ["a".repeat(20), "a".repeat(5)],
+  ],
+  [
+    "spaces hang, however many there are",
+    ["one", textRun(" ".repeat(300), { bold: true }), "two"],
+    {},
+    [`one${" ".repeat(300)}`, "two"],
+  ],
 ])("%s", (_name, runs, settings, expected) => {
   expect(linesOf(runs, settings).texts).toEqual(expected);
+});
+
+test.each([
+  ["letters", "abcdefghij", {}],
+  ["brackets", "(", {}],
+  ["hyphens", "ab-", {}],
+  ["ideographs", "漢字", {}],
+  ["long vowels", "ー", {}],
+  ["Thai words", "คณะกรรมการ", {}],
+  ["condensed letters", "abcdefghij", { charSpacing: -0.2 }],
+])("what %s without a space cost grows with their number", (_name, text, format) => {
+  const costOf = (length: number) => {
+    let measured = 0;
+    const environment = measuredBy({
+      measure(request) {
+        measured += request.text.length;
+        return estimatingTextMeasurer.measure(request);
+      },
+    });
+    const run = textRun(text.repeat(length / text.length), format);
+    const { texts } = linesOf([run], environment);
+    expect(Math.max(...texts.map((line) => line.length))).toBeLessThan(30);
+    return measured;
+  };
+  expect(costOf(12_000)).toBeLessThan(4 * costOf(4000) + 10_000);
 });
 
 test("a paragraph goes on from where a line of it ended", () => {

@@ -56,7 +56,7 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
   const lineEdgeRules = (request.widthPolicy === "bounded" && request.lineEdgeRules) || kinsoku;
   const chargePrefixWork = createPrefixWorkQuota(request.internalLimitScale);
   const measurer = createSegmentMeasurer({ layoutServices, characterGrid, chargePrefixWork });
-  const queued = seedSegmentQueue(segments, startBoundary, lineEdgeRules);
+  const queued = seedSegmentQueue(segments, startBoundary);
   if (cellPitch(characterGrid) !== undefined) closeAutoSpaces(queued);
   spaceFitText(queued, (segment) => measurer.rawAdvance(segment, 0, segment.text.length));
   const state = createBreakerState(request, createSegmentQueue(queued));

@@ -11,7 +11,7 @@ import type { ParagraphRun, ParagraphTextRun } from "./paragraph-run.ts";
 import { compressPunctuation } from "./punctuation-compression.ts";
 import { defaultFontSizePt } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
-import { joinSegments } from "./segment-joins.ts";
+import { findSeaBreaks, joinSegments } from "./segment-joins.ts";
 import type { MeasuredSegment, RunSpan } from "./segment-records.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 import { metricProbes, tabSegment, textRunSegments } from "./text-run-segments.ts";
@@ -54,6 +54,7 @@ export function buildSegments(
   findExplicitBreaks(runs, segments, span);
   balanceWidths(segments, environment);
   joinSegments(segments);
+  findSeaBreaks(segments);
   compressPunctuation(segments, environment);
   narrowClosingPairs(segments, environment);
   addAutoSpace(segments, environment);

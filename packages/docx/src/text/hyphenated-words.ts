@@ -4,9 +4,10 @@
 import { addToLine, textSegmentBox } from "./add-to-line.ts";
 import type { Breaker } from "./breaker-records.ts";
 import { flush } from "./flush-line.ts";
+import { widestWord } from "./joined-words.ts";
 import { fitsLatinSpaces } from "./latin-spaces.ts";
 import { fitsLine, lineTrailingSpaceWidth, rtlWithoutVisiblePrefix } from "./line-widths.ts";
-import type { MeasuredSegment, OptionalHyphenBreak, TextSegment } from "./segment-records.ts";
+import type { OptionalHyphenBreak, TextSegment } from "./segment-records.ts";
 import { advanceBoundary, sliceSegment } from "./slice-segment.ts";
 import { queueEmergencyTail } from "./text-splits.ts";
 
@@ -18,7 +19,7 @@ export function placeOptionalHyphenWord(breaker: Breaker, segment: TextSegment):
   if (!segment.optionalHyphenWord || segment.fitText) return false;
   if (segment.joinPrev && state.currentLine.length > 0) return false;
 
-  const pieces = [segment, ...joinedPieces(state.queue)];
+  const pieces = [segment, ...joinedPieces(breaker, measurer.advance(segment))];
   let chosen: HyphenPlace | undefined;
   let width = 0;
   for (const [index, piece] of pieces.entries()) {
@@ -46,11 +47,13 @@ interface HyphenPlace extends OptionalHyphenBreak {
   readonly index: number;
 }
 
-function joinedPieces(queue: Iterable<MeasuredSegment>): TextSegment[] {
+function joinedPieces(breaker: Breaker, ownWidth: number): TextSegment[] {
   const pieces: TextSegment[] = [];
-  for (const next of queue) {
-    if (next.kind !== "text" || !next.joinPrev) break;
+  let width = ownWidth;
+  for (const next of breaker.state.queue) {
+    if (next.kind !== "text" || !next.joinPrev || width > widestWord(breaker)) break;
     pieces.push(next);
+    width += breaker.measurer.advance(next);
   }
   return pieces;
 }

@@ -25,17 +25,15 @@ export function admitJustifiedUnit(breaker: Breaker, candidate: TextCandidate): 
   if (!justifiedCompressionEligible(breaker) || state.currentLine.length === 0) return false;
   if (segment.joinPrev) return false;
   if (!segment.autoSpaceBeforePt && defersWordAfterClassChange(breaker, segment)) return false;
-  const followers = unitFollowers(breaker, segment);
   const isWordsOnly = request.justifiedCompression!.admissionOnly;
-  if (isWordsOnly && [segment, ...followers].some(({ text }) => breakableEastAsianText(text))) {
-    return false;
-  }
+  const isRefused = ({ text }: TextSegment) => isWordsOnly && breakableEastAsianText(text);
+  if (isRefused(segment)) return false;
 
   const unit = [candidate];
   let unitPt = candidate.width;
-  for (const follower of followers) {
+  for (const follower of unitFollowers(breaker, segment)) {
     // No line has gaps for as much as it holds.
-    if (unitPt > availW(breaker)) return false;
+    if (unitPt > availW(breaker) || isRefused(follower)) return false;
     const box = textSegmentBox(breaker, follower);
     unit.push({ segment: follower, width: box.width, box });
     unitPt += box.width;
@@ -53,18 +51,16 @@ export function admitJustifiedUnit(breaker: Breaker, candidate: TextCandidate): 
 }
 
 /** The rest of the word, and the spaces behind it. */
-function unitFollowers({ state }: Breaker, first: TextSegment): TextSegment[] {
-  const followers: TextSegment[] = [];
-  if (first.rubyGroup) return followers;
+function* unitFollowers({ state }: Breaker, first: TextSegment): Generator<TextSegment> {
+  if (first.rubyGroup) return;
   let endsWithSpace = first.text.endsWith(" ");
   for (const next of state.queue) {
     if (next.kind !== "text" || next.rubyGroup || next.fitText) break;
     const isWord = visibleLength(next.text) > 0;
     if (!next.joinPrev && ((endsWithSpace && isWord) || next.autoSpaceBeforePt)) break;
-    followers.push(next);
+    yield next;
     endsWithSpace = next.text.endsWith(" ");
   }
-  return followers;
 }
 
 /** What the line has to give up for the first part of a text; undefined when it is too much. */

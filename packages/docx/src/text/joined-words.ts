@@ -57,6 +57,7 @@ export function measureJoinedWord(
   let skipped = 0;
   for (const next of state.queue) {
     if (skipped++ < skip) continue;
+    if (width > widestWord(breaker)) return { width, trailingSpace, next, pieces };
     if (next.kind !== "text" || !isPartOfWord(next, mode)) {
       return { width, trailingSpace, next, pieces };
     }
@@ -77,6 +78,12 @@ export function measureJoinedWord(
     if (end < next.text.length) return { width, trailingSpace, next, pieces };
   }
   return { width, trailingSpace, pieces };
+}
+
+/** How much wider a word is that no line can hold, nobody asks. */
+export function widestWord({ request, state }: Breaker): number {
+  if (request.widthPolicy !== "bounded") return Number.POSITIVE_INFINITY;
+  return 2 * Math.max(request.maxWidth, state.lineMaxWidth);
 }
 
 function isPartOfWord(segment: TextSegment, mode: JoinedWordRequest["mode"]): boolean {

@@ -4,13 +4,7 @@
 
 import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/sea-break";
 import { addToLine } from "./add-to-line.ts";
-import type {
-  Breaker,
-  ItemBox,
-  LinePosition,
-  Retraction,
-  SegmentQueue,
-} from "./breaker-records.ts";
+import type { Breaker, LinePosition, Retraction, SegmentQueue } from "./breaker-records.ts";
 import { createRunningLine, emptyCurrentLine } from "./breaker-state.ts";
 import { isInvisible } from "./line-widths.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
@@ -50,21 +44,6 @@ export function retractLineEndForbidden(
   if (!position || (!goesOn && !fits(widthFrom(breaker, position)))) return nothing;
   const retraction = retractAtPoint(breaker, position);
   return retraction.kind === "retracted" ? retraction : nothing;
-}
-
-/** Puts the first grapheme of a text on the line although no line may end there. */
-export function keepLeadingKinsokuWithCurrentLine(
-  breaker: Breaker,
-  segment: TextSegment,
-  box: ItemBox,
-): void {
-  const end = graphemeClusterOffsets(segment.text)[0] ?? segment.text.length;
-  const head = sliceSegment(segment, 0, end);
-  head.measuredWidth = breaker.measurer.advance(head);
-  addToLine(breaker, head, head.measuredWidth, box);
-  if (end < segment.text.length) {
-    breaker.state.queue.unshift(sliceSegment(segment, end, segment.text.length));
-  }
 }
 
 /** What the line gave back comes first again. */
@@ -224,8 +203,13 @@ function standsWith(item: MeasuredSegment, { placedUnit, fitText }: TextSegment)
 
 function previousGrapheme(text: string, offset: number): number {
   if (offset <= 1) return 0;
-  if (!/[^\x20-\x7e]/.test(text.slice(offset - 2, offset))) return offset - 1;
+  const last = offset - (isLowSurrogate(text.charCodeAt(offset - 1)) ? 2 : 1);
+  if (!mayShareGrapheme(text.slice(0, last), text.slice(last, offset))) return last;
   return graphemeClusterOffsets(text).findLast((boundary) => boundary < offset) ?? 0;
+}
+
+function isLowSurrogate(unit: number): boolean {
+  return unit >= 0xdc00 && unit <= 0xdfff;
 }
 
 function codePointBefore(

@@ -33,15 +33,17 @@ export function mixesSpaces(segments: readonly MeasuredSegment[]): boolean {
 
 /** The piece and the characters that no line may part it from, with the room that those take. */
 export function boundPieces(
-  { state, measurer, request }: Breaker,
+  breaker: Breaker,
   piece: MixedPiece,
 ): { readonly pieces: readonly MixedPiece[]; readonly followingPt: number } {
+  const { state, measurer, request } = breaker;
   const pieces = [piece];
   let followingPt = 0;
   let { text: before } = piece;
   if (before.length < piece.segment.text.length) return { pieces, followingPt };
   for (const segment of state.queue) {
     if (segment.kind !== "text" || !segment.text || /(^| )$/.test(before)) break;
+    if (followingPt > availW(breaker)) break;
     const end = boundLength(before.slice(-1), segment, request.kinsoku);
     if (end === 0) break;
     const text = segment.text.slice(0, end);

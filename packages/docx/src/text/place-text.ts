@@ -9,7 +9,6 @@ import { placeOptionalHyphenWord } from "./hyphenated-words.ts";
 import { admitJustifiedUnit } from "./interword-compression.ts";
 import {
   continuedGraphemeLength,
-  keepLeadingKinsokuWithCurrentLine,
   requeueTail,
   retractCurrentLineForLeadingKinsoku,
   retractLineEndForbidden,
@@ -31,7 +30,12 @@ import type { TextSegment } from "./segment-records.ts";
 import { sliceSegment } from "./slice-segment.ts";
 import { hangsAtLineEnd, splitAtSeaBreaks, splitEastAsianText } from "./split-east-asian.ts";
 import { breakableEastAsianText, hasEastAsianCharacter } from "./text-classes.ts";
-import { emergencyTextSplit, explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
+import {
+  emergencyTextSplit,
+  explicitTextSplit,
+  firstCharacterEnd,
+  queueEmergencyTail,
+} from "./text-splits.ts";
 import { isWholeWordSegment } from "./whole-words.ts";
 import {
   defersWordAfterClassChange,
@@ -87,7 +91,7 @@ function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {
     return;
   }
   const width = fitWidthOf(breaker, candidate);
-  if (fitsWhole(breaker, candidate, width)) {
+  if (fitsWhole(breaker, candidate, width) || hangsBehindSpaces(breaker, segment)) {
     placeWhole(breaker, candidate);
     return;
   }
@@ -110,12 +114,12 @@ function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {
     placeHead(breaker, candidate, ownBreak);
   } else if (isFresh) {
     forcedPlacement(breaker, minimalLegalTextWidth(breaker, segment));
-    placeHead(breaker, candidate, emergencyTextSplit(breaker, segment, room));
+    placeEmergencyHead(breaker, candidate, room);
   } else if (segment.joinPrev) {
     goOnWithWord(breaker, candidate, room);
   } else if (standsBehindTabs(breaker, segment)) {
     forcedPlacement(breaker, state.currentWidth + minimalLegalTextWidth(breaker, segment));
-    placeHead(breaker, candidate, emergencyTextSplit(breaker, segment, room));
+    placeEmergencyHead(breaker, candidate, room);
   } else {
     breakLineBefore(breaker, segment, width);
   }
@@ -137,6 +141,13 @@ function fitsWhole(breaker: Breaker, candidate: TextCandidate, width: number): b
   return endsWithHangingMark(breaker, segment);
 }
 
+/** However many there are. */
+function hangsBehindSpaces(breaker: Breaker, { text, joinPrev }: TextSegment): boolean {
+  const previous = breaker.state.currentLine.at(-1);
+  if (!joinPrev || previous?.kind !== "text" || rtlWithoutVisiblePrefix(breaker)) return false;
+  return visibleLength(text) === 0 && previous.text.endsWith(" ");
+}
+
 function endsWithHangingMark(breaker: Breaker, segment: TextSegment): boolean {
   const { text, leadingWordBoundaryPt = 0 } = segment;
   const end = visibleLength(text);
@@ -153,7 +164,16 @@ function endsWithHangingMark(breaker: Breaker, segment: TextSegment): boolean {
 function goOnWithWord(breaker: Breaker, candidate: TextCandidate, room: number): void {
   const { first, width } = lastWordOfLine(breaker);
   forcedPlacement(breaker, width + minimalLegalTextWidth(breaker, candidate.segment), first);
-  placeHead(breaker, candidate, emergencyTextSplit(breaker, candidate.segment, room));
+  const end = emergencyTextSplit(breaker, candidate.segment, room);
+  if (end > 0) placeHead(breaker, candidate, end);
+  else breakLineBefore(breaker, candidate.segment, candidate.width);
+}
+
+/** On a line that holds nothing before it, so that a part of it has to go there. */
+export function placeEmergencyHead(breaker: Breaker, candidate: TextCandidate, room: number): void {
+  const { segment } = candidate;
+  const end = emergencyTextSplit(breaker, segment, room) || firstCharacterEnd(segment);
+  placeHead(breaker, candidate, end);
 }
 
 function lastWordOfLine({ state: { currentLine } }: Breaker) {
@@ -291,17 +311,13 @@ function endLineAt(breaker: Breaker, segment: TextSegment, retraction: Retractio
 }
 
 /** Nothing of the text fits; what it begins with may have to take others along. */
-export function leaveLine(breaker: Breaker, candidate: TextCandidate, width: number): void {
-  const { segment, box } = candidate;
+export function leaveLine(breaker: Breaker, { segment }: TextCandidate, width: number): void {
   const retraction = retractCurrentLineForLeadingKinsoku(breaker, segment);
   if (retraction.kind === "none") {
     breakLineBefore(breaker, segment, width);
-  } else if (retraction.kind === "retracted") {
-    endLineAt(breaker, segment, retraction);
-  } else if (segment.placedUnit || segment.fitText) {
-    placeWhole(breaker, candidate);
   } else {
-    keepLeadingKinsokuWithCurrentLine(breaker, segment, box);
+    // Where nothing on the line may begin the next one, the text does after all.
+    endLineAt(breaker, segment, retraction);
   }
 }
 

@@ -2,8 +2,13 @@
 // two, but some words were cut only because their looks or their font changes.
 
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
-import { isNoBreakPair, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
+import {
+  isNoBreakPair,
+  lineBreakOpportunities,
+  needsLineBreakAlgorithm,
+} from "@orvane/core/text/line-breaks";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
+import { isNoBreakOffset } from "./slice-segment.ts";
 import { breakableEastAsianText } from "./text-classes.ts";
 import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";
 
@@ -21,6 +26,17 @@ export function joinSegments(segments: readonly MeasuredSegment[]): void {
     if (!previous || segment.text !== "" || segment.optionalHyphen) previous = segment;
   }
   if (hasOptionalHyphens) markHyphenatedWords(segments);
+}
+
+/** Text without spaces between its words ends its lines where only a dictionary tells. */
+export function findSeaBreaks(segments: readonly MeasuredSegment[]): void {
+  for (const segment of segments) {
+    if (segment.kind !== "text" || !needsLineBreakAlgorithm(segment.text)) continue;
+    const options = { cjk: true, kinsoku: defaultKinsokuRules };
+    segment.seaBreaks = lineBreakOpportunities(segment.text, options).filter(
+      (offset) => !isNoBreakOffset(segment, offset),
+    );
+  }
 }
 
 function isJoined(previous: TextSegment, segment: TextSegment): boolean {

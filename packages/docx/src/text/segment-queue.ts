@@ -1,11 +1,9 @@
 // The segments that wait for their line. What does not fit is cut and put back in front;
 // a cursor taken before stays good, so that a line can be begun again from it.
 
-import type { KinsokuRules } from "@orvane/core/text/kinsoku";
-import { lineBreakOpportunities, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
 import type { QueueCursor, SegmentQueue } from "./breaker-records.ts";
 import type { MeasuredSegment, RubyGroup, SourceBoundary, TextSegment } from "./segment-records.ts";
-import { isNoBreakOffset, sliceSegment } from "./slice-segment.ts";
+import { sliceSegment } from "./slice-segment.ts";
 
 export function createSegmentQueue(segments: readonly MeasuredSegment[]): SegmentQueue {
   return new ListQueue(segments);
@@ -58,16 +56,9 @@ class ListQueue implements SegmentQueue {
 export function seedSegmentQueue(
   segments: readonly MeasuredSegment[],
   boundary: SourceBoundary | undefined,
-  lineEdgeRules: KinsokuRules,
 ): readonly MeasuredSegment[] {
   segments.forEach((segment, segIndex) => {
     segment.src = { segIndex, charOffset: 0 };
-    if (segment.kind === "text" && needsLineBreakAlgorithm(segment.text)) {
-      segment.seaBreaks = lineBreakOpportunities(segment.text, {
-        cjk: true,
-        kinsoku: lineEdgeRules,
-      }).filter((offset) => !isNoBreakOffset(segment, offset));
-    }
   });
   const rest = boundary ? segmentsFrom(segments, boundary) : segments;
   markFinalIdeographicSpaces(rest);

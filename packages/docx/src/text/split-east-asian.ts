@@ -10,11 +10,11 @@ import { closingMarkHangBlocked, isOverflowPunctuation } from "./line-edge-polic
 import { isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
 import { forcedPlacement } from "./line-window.ts";
 import { boundPieces, fitsMixedSpaces } from "./mixed-spaces.ts";
-import { leaveLine, placeHead, type TextCandidate } from "./place-text.ts";
+import { leaveLine, placeEmergencyHead, placeHead, type TextCandidate } from "./place-text.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
-import { emergencyTextSplit, lastFitting } from "./text-splits.ts";
+import { lastFitting } from "./text-splits.ts";
 import { roomBehind } from "./words-ahead.ts";
 
 export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): void {
@@ -135,7 +135,7 @@ export function splitAtSeaBreaks(breaker: Breaker, candidate: TextCandidate): vo
     placeHead(breaker, candidate, end);
   } else if (state.currentLine.every(isInvisible)) {
     forcedPlacement(breaker, minimalLegalTextWidth(breaker, segment));
-    placeHead(breaker, candidate, emergencyTextSplit(breaker, segment, room));
+    placeEmergencyHead(breaker, candidate, room);
   } else {
     leaveLine(breaker, candidate, minimalLegalTextWidth(breaker, segment));
   }

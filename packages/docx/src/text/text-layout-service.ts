@@ -64,8 +64,8 @@ export type SymbolFontReader = (
 type Span = ReturnType<TextLayoutService["spans"]>[number];
 
 const shapesKept = 40_000;
-/** Scripts whose letters look the same whatever stands beside them. */
-const lettersStandAlone = /^[\x20-\u02ff\u0370-\u058f\u1e00-\u9fff\uac00-\ud7ff\uff00-\uffef]*$/;
+/** Scripts whose letters change their form beside others. */
+const joinedLetters = /[\u0600-\u08ff\u1800-\u18af\ua840-\ua87f\ufb50-\ufdff\ufe70-\ufefe]/;
 const sameAdvancePt = 0.001;
 const emptyShape: ShapedText = {
   advancePt: 0,
@@ -208,15 +208,20 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     ends: readonly number[],
     request: ShapeRequest,
   ): readonly number[] {
-    if (lettersStandAlone.test(span.text)) {
-      let sum = 0;
-      const sums = ends.map((end, index) => {
-        const text = span.text.slice(ends[index - 1] ?? 0, end);
-        sum += shape({ ...request, text }).advancePt;
-        return sum;
-      });
-      // Else there are ligatures, or kerning.
-      if (Math.abs(sum - span.advancePt) < sameAdvancePt) return sums;
+    if (!joinedLetters.test(span.text)) {
+      const widthOf = (from: number, to: number) =>
+        shape({ ...request, text: span.text.slice(ends[from - 1] ?? 0, ends[to - 1]) }).advancePt;
+      // With kerning each letter is measured beside the one before it.
+      for (const before of [0, 1]) {
+        let sum = 0;
+        const sums = ends.map((_, at) => {
+          const first = Math.max(0, at - before);
+          sum += widthOf(first, at + 1) - (first < at ? widthOf(first, at) : 0);
+          return sum;
+        });
+        // Else there are ligatures.
+        if (Math.abs(sum - span.advancePt) < sameAdvancePt) return sums;
+      }
     }
     return ends.map((end) =>
       end === span.text.length

@@ -1,6 +1,7 @@
 // The text of one run as segments: words with the space behind them, each in one font.
 // Where a line may end between two of them is settled once the paragraph is cut.
 
+import { needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
 import { compressesSpaces } from "./auto-space.ts";
 import { capitalPieces } from "./capitals.ts";
 import { segmentAverageWidth } from "./route-line-metrics.ts";
@@ -10,9 +11,13 @@ import { segmentFace } from "./segment-faces.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { noFonts, scriptGroup, sliceShapeRequest, slotLanguage } from "./shape-request.ts";
 import type { ShapeRequest, TextLayoutService } from "./shaping-records.ts";
-import { digitsAsArabicNumbers, hasEastAsianCharacter } from "./text-classes.ts";
+import {
+  breakableEastAsianText,
+  digitsAsArabicNumbers,
+  hasEastAsianCharacter,
+} from "./text-classes.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
-import { endsWithSpace, wordPieces } from "./word-pieces.ts";
+import { endsWithSpace, endsWord, wordPieces } from "./word-pieces.ts";
 
 export interface CutRun extends MergedTextRun {
   readonly environment: SegmentEnvironment;
@@ -46,6 +51,7 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
       const face = segmentFace(span, request, environment);
       const spaceRatios = isReduced ? undefined : spaceWidthRatios(cut, span);
       let start = 0;
+      let last: string | undefined;
       for (const word of wordPieces(span.text, { cutsNumbers, cutsWideSpaces })) {
         const end = start + word.length;
         segments.push({
@@ -64,8 +70,9 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
           digitsAsAN: cutsNumbers || undefined,
           latinSpaceAverageWidthRatio: spaceRatios?.latin,
           mixedSpaceAverageWidthRatio: spaceRatios?.mixed,
-          joinPrev: undefined,
+          joinPrev: (last !== undefined && isOneWord(last, word)) || undefined,
         });
+        last = word;
         start = end;
         sourceTextOffset += word.length;
       }
@@ -76,6 +83,13 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
     before = piece;
   }
   return segments;
+}
+
+/** Words that are too long for one segment, and numbers in words. */
+function isOneWord(before: string, after: string): boolean {
+  if (endsWord(before)) return false;
+  const both = before.slice(-2) + after.slice(0, 2);
+  return !breakableEastAsianText(both) && !needsLineBreakAlgorithm(both);
 }
 
 /** How far spaces may be narrowed goes by the average width of the font's characters. */

@@ -9,15 +9,21 @@ import { isNoBreakOffset, sliceSegment } from "./slice-segment.ts";
 
 const tolerance = 1e-9;
 
-/** The longest head that fits; at least one character. */
+/** The longest head that fits; 0 when not even one character does. */
 export function emergencyTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
   const { text } = segment;
   const ends = [...graphemeClusterOffsets(text), text.length].filter(
     (offset) => offset === text.length || !isNoBreakOffset(segment, offset),
   );
-  let end = lastFitting(breaker, segment, ends, width) || ends[0]!;
-  while (text[end] === "\u3000") end++;
+  let end = lastFitting(breaker, segment, ends, width);
+  while (end > 0 && text[end] === "\u3000") end++;
   return end;
+}
+
+/** What a line takes that has nothing else on it. */
+export function firstCharacterEnd(segment: TextSegment): number {
+  const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
+  return graphemeClusterOffsets(segment.text).find(isFree) ?? segment.text.length;
 }
 
 /** The last of the text's own breaks that fits; 0 for none. */

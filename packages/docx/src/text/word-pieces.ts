@@ -1,15 +1,19 @@
 // Text as words, each with the space behind it. A line may end at every space but the
 // no-break ones, which are letters here; at the space without width; and behind a dash.
 
+import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
+import { lineBreakOpportunities, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
+import { graphemeClusterOffsets } from "@orvane/core/text/sea-break";
+
 const spaces = "\\t-\\r \\u1680\\u2000-\\u2006\\u2008-\\u200b\\u2028\\u2029\\u205f\\u3000";
 const dashes = "\\u2010\\u2012-\\u2014";
 const space = new RegExp(`[${spaces}]`);
+const dash = new RegExp(`[${dashes}]`);
 const words = new RegExp(`(?=[^])[^${spaces}${dashes}]*[${dashes}]*[${spaces}]*`, "g");
 const numbersAndText = /\d+(?:[.,:/]\d+)*|\D+/g;
 
-/** Chapters without a space are cut between two ideographs, so that no line looks at all of one. */
-const mostAtOnce = 200;
-const stretches = new RegExp(`[^]{${mostAtOnce},}?[一-鿿](?=[一-鿿])|[^]+`, "g");
+/** Words without an end are cut, so that no line looks at all of one. */
+const mostAtOnce = 120;
 
 export interface WordOptions {
   /** They run from left to right in text that runs the other way. */
@@ -20,10 +24,38 @@ export interface WordOptions {
 
 export function wordPieces(text: string, options: WordOptions = {}): readonly string[] {
   let pieces: readonly string[] = text.match(words) ?? [];
-  if (text.length > mostAtOnce) pieces = pieces.flatMap((word) => word.match(stretches)!);
+  if (text.length > mostAtOnce) pieces = pieces.flatMap(stretchesOf);
   if (options.cutsWideSpaces) pieces = pieces.flatMap((word) => word.match(/\u3000+|[^\u3000]+/g)!);
   if (options.cutsNumbers) pieces = pieces.flatMap((word) => word.match(numbersAndText)!);
   return pieces;
+}
+
+function stretchesOf(word: string): string[] {
+  const stretches: string[] = [];
+  let from = 0;
+  while (word.length - from > mostAtOnce) {
+    const to = from + seamIn(word.slice(from, from + mostAtOnce));
+    stretches.push(word.slice(from, to));
+    from = to;
+  }
+  return [...stretches, word.slice(from)];
+}
+
+/** The last place where a line may end, or else one between two characters. */
+function seamIn(text: string): number {
+  const seams = needsLineBreakAlgorithm(text)
+    ? lineBreakOpportunities(text, { cjk: true })
+    : graphemeClusterOffsets(text);
+  const { lineStartForbidden, lineEndForbidden } = defaultKinsokuRules;
+  const isFree = (offset: number) =>
+    !lineStartForbidden.has(text.codePointAt(offset)!) &&
+    !lineEndForbidden.has(text.charCodeAt(offset - 1));
+  return seams.findLast(isFree) ?? seams.at(-1) ?? text.length;
+}
+
+/** Whether the next piece is a word of its own. */
+export function endsWord(piece: string): boolean {
+  return endsWithSpace(piece) || dash.test(piece.charAt(piece.length - 1));
 }
 
 export function startsWithSpace(text: string): boolean {

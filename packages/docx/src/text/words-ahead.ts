@@ -2,7 +2,7 @@
 // before a word that does not fit, and not inside it.
 
 import type { Breaker } from "./breaker-records.ts";
-import { type JoinedWordRequest, measureJoinedWord } from "./joined-words.ts";
+import { type JoinedWordRequest, measureJoinedWord, widestWord } from "./joined-words.ts";
 import {
   availW,
   fitsLine,
@@ -79,7 +79,7 @@ function breakBeforePhrase(breaker: Breaker, { segment, width }: TextCandidate):
   let last = segment;
   if (!segment.text.endsWith(" ")) {
     for (const next of state.queue) {
-      if (next.kind !== "text" || !next.seaBreaks) break;
+      if (next.kind !== "text" || !next.seaBreaks || phrase > widestWord(breaker)) break;
       phrase += measurer.advance(next);
       last = next;
       if (next.text.endsWith(" ")) break;
