@@ -32,12 +32,16 @@ export function usePictureAddress(url: string): string | undefined {
   return useSyncExternalStore(subscribe, () => pictureAddress(url));
 }
 
-export function useShowPicture(): (url: string) => Promise<void> {
+/** Answers with its address; a failure has been told by then. */
+export function useShowPicture(): (url: string) => Promise<string | undefined> {
   const { execute } = useCoreCommand("system.showPicture");
   return async (url) => {
+    const known = pictureAddress(url);
+    if (known !== undefined) return known;
     const answer = await execute({ url: new URL(url, document.baseURI).href });
-    if (!answer.ok) return;
+    if (!answer.ok) return undefined;
     shown.set(url, answer.data.address);
     for (const listener of listeners) listener();
+    return answer.data.address;
   };
 }

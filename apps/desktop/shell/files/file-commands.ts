@@ -7,7 +7,7 @@ import type { WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
 import { isDocumentPath } from "./document-path.ts";
-import { type ChosenPictures, isOutside } from "./outside-files.ts";
+import { bytesOf, type ChosenPictures, isOutside } from "./outside-files.ts";
 import { saveFile } from "./save-file.ts";
 import type { UploadFileRegistry } from "./upload-files.ts";
 
@@ -20,6 +20,7 @@ export interface FileCommandParts {
 }
 
 const unreadable = coreFailure("validation", "file_unreadable", "not a regular file");
+const noPicture = coreFailure("not_found", "not_found", "no picture came from there");
 
 export function fileCommands(parts: FileCommandParts) {
   const { core, uploadFiles, chosenPictures, nextRev } = parts;
@@ -77,7 +78,7 @@ export function fileCommands(parts: FileCommandParts) {
         if (!isOutside(url))
           return core.command(newContext(), "system.downloadAttachment", { ...params, destPath });
         const picture = await chosenPictures.fetchPicture(url);
-        if (!picture) return coreFailure("not_found", "not_found", "no picture came from there");
+        if (!picture) return noPicture;
         await writeFile(destPath, picture.body);
         return { ok: true, rev: nextRev(), data: {} };
       });
@@ -98,6 +99,11 @@ export function fileCommands(parts: FileCommandParts) {
     },
 
     async "system.openAttachmentExternal"(request) {
+      const { url } = request.params;
+      if (isOutside(url)) {
+        await system.openExternal(url.replace(/^http:/i, "https:"));
+        return { ok: true, rev: nextRev(), data: { opened: true } };
+      }
       const { result, path } = await localCopy(request);
       if (path === undefined) return result;
       const opened = await openOrReveal(path, request.params.name);
@@ -106,15 +112,22 @@ export function fileCommands(parts: FileCommandParts) {
 
     async "conv.forwardAttachment"(request) {
       const context = request.newContext();
+      const { workspaceId, convStreamId, url, name, mimeType } = request.params;
+      const stage = (file: object) => {
+        const files = [{ name, mimeType: mimeType || "application/octet-stream", ...file }];
+        const params = { workspaceId, convStreamId, files };
+        return core.command(context, "conv.stageAttachment", params);
+      };
+      if (isOutside(url)) {
+        const picture = await chosenPictures.fetchPicture(url);
+        if (!picture) return noPicture;
+        const bytes = await bytesOf(picture).catch(() => undefined);
+        if (!bytes) return unreadable;
+        return stage({ mimeType: picture.contentType, data: bytes.toString("base64") });
+      }
       const { result, path } = await localCopy(request, context);
       if (path === undefined) return result;
-      if (!(await isRegularFile(path))) return unreadable;
-      const { workspaceId, convStreamId, name, mimeType } = request.params;
-      return core.command(context, "conv.stageAttachment", {
-        workspaceId,
-        convStreamId,
-        files: [{ name, mimeType: mimeType || "application/octet-stream", localPath: path }],
-      });
+      return (await isRegularFile(path)) ? stage({ localPath: path }) : unreadable;
     },
   } satisfies PageCommands;
 }

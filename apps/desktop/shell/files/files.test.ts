@@ -149,14 +149,14 @@ describe("a download", () => {
   });
 });
 
-test("a picture of the web is saved, and what comes in its place is not", async () => {
+test("a picture of the web is saved, sent on and opened, and what comes in its place is not", async () => {
   const host = new MemoryHost();
   const fetch = async ({ url }: HostRequest): Promise<HostResponse> => ({
     status: 200,
     headers: [["Content-Type", url.endsWith(".png") ? "image/png" : "text/html"]],
     body: new Blob(["drawn"]).stream(),
   });
-  const { core } = createTestShell();
+  const { core, asked } = createTestShell();
   const commands = fileCommands({
     core,
     host,
@@ -164,18 +164,33 @@ test("a picture of the web is saved, and what comes in its place is not", async 
     chosenPictures: new ChosenPictures(fetch),
     nextRev: () => 1,
   });
+  const request = (params: object) => ({
+    page: new MemoryPage(1, new Map()),
+    window: null,
+    params: { ...params },
+    newContext: () => ({ windowId: "main", traceId: "" }),
+  });
   const download = (url: string) =>
-    commands["system.downloadAttachment"]({
-      page: new MemoryPage(1, new Map()),
-      window: null,
-      params: { url, suggestedName: "sales.png" },
-      newContext: () => ({ windowId: "main", traceId: "" }),
-    });
+    commands["system.downloadAttachment"](request({ url, suggestedName: "sales.png" }));
+  const forward = (url: string) =>
+    commands["conv.forwardAttachment"](request({ url, name: "sales.png", mimeType: "image/gif" }));
+  const [gone, sales] = ["https://a.example/gone", "http://a.example/sales.png"];
   host.savePath = fileNamed("sales.png");
-  expect(await download("https://a.example/gone")).toMatchObject(refused("not_found"));
+  expect(await download(gone)).toMatchObject(refused("not_found"));
+  expect(await forward(gone)).toMatchObject(refused("not_found"));
   expect(readFileSync(host.savePath, "utf8")).toBe("text");
-  expect(await download("https://a.example/sales.png")).toMatchObject({ ok: true });
+  expect(asked.map(({ name }) => name)).not.toContain("conv.stageAttachment");
+
+  expect(await download(sales)).toMatchObject({ ok: true });
   expect(readFileSync(host.savePath, "utf8")).toBe("drawn");
+  await forward(sales);
+  const data = Buffer.from("drawn").toString("base64");
+  expect(asked.at(-1)).toMatchObject({
+    name: "conv.stageAttachment",
+    args: { files: [{ name: "sales.png", mimeType: "image/png", data }] },
+  });
+  await commands["system.openAttachmentExternal"](request({ url: sales, name: "sales.png" }));
+  expect(host.handedOver).toEqual(["https://a.example/sales.png"]);
 });
 
 test("a text that a page has made is saved as it is", async () => {

@@ -41,6 +41,21 @@ export function headerOf({ headers }: HostResponse, name: string): string | unde
   return headers.find(([known]) => known.toLowerCase() === name)?.[1];
 }
 
+/** Whoever sends more than this sends no picture that anybody waits for. */
+const MOST_BYTES = 64 * 1024 * 1024;
+
+export async function bytesOf({ body }: Picture): Promise<Buffer> {
+  if (body instanceof Uint8Array) return Buffer.from(body);
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for await (const chunk of body) {
+    chunks.push(chunk);
+    size += chunk.length;
+    if (size > MOST_BYTES) throw new Error("The picture is too large");
+  }
+  return Buffer.concat(chunks);
+}
+
 interface Picture {
   readonly contentType: string;
   readonly body: NonNullable<HostResponse["body"]>;

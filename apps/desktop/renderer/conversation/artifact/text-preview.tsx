@@ -4,6 +4,7 @@
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useEffect, useMemo, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
+import { pictureAddress } from "../../data/outside-pictures.ts";
 import { isHtmlName, isMarkdownName, withMediaMode } from "../../design/files/names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
@@ -215,7 +216,12 @@ function LoadedText({
 export function SvgArtifactPreview(props: TextPreviewProps) {
   const { file, view, onTextLoaded } = props;
   const { showSource: enabled } = view;
-  const preview = useTextPreview(file.url, { enabled, showsStart: true, onText: onTextLoaded });
+  // One of the web has been shown by then.
+  const preview = useTextPreview(pictureAddress(file.url) ?? file.url, {
+    enabled,
+    showsStart: true,
+    onText: onTextLoaded,
+  });
   if (!view.showSource) return <ImageZoomViewer src={file.url} alt={file.name} />;
   if (preview.status !== "ok") return <Waiting preview={preview} {...props} />;
   return (

@@ -77,6 +77,19 @@ test("A picture is forwarded to a composer, and stays here when that fails", asy
   });
 });
 
+test("A picture of the web is copied by the address that the shell gave it", async () => {
+  const image = await (await fetch(document.createElement("canvas").toDataURL())).blob();
+  const core = showFiles([{ type: "text", text: "![Sales](https://a.example/sales.png)" }]);
+  core.answers["system.showPicture"] = { address: URL.createObjectURL(image) };
+  const write = vi.spyOn(navigator.clipboard, "write").mockResolvedValue();
+  await page.getByRole("button", { name: /a\.example/ }).click();
+  await page.getByRole("img", { name: "Sales" }).click();
+  await viewer().getByRole("button", { name: "Copy" }).click();
+  await expect.element(viewer().getByRole("button", { name: "Copied" })).toBeVisible();
+  expect(write).toHaveBeenCalledOnce();
+  write.mockRestore();
+});
+
 test("A table opens beside the conversation, and Escape leads back to the composer", async () => {
   const core = showFiles([{ type: "attachment", name: "trees.csv", url: table, size: "" }]);
   await page.getByTitle("trees.csv").click();

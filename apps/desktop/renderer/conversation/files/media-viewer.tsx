@@ -4,6 +4,7 @@ import { Check, ChevronLeft, ChevronRight, Copy, Download, Forward, Scan, X } fr
 import { Fragment, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
+import { useShowPicture } from "../../data/outside-pictures.ts";
 import type { MediaItem } from "../../data/store/media.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { useCopied } from "../../design/copied.ts";
@@ -288,8 +289,11 @@ function CopyButton({ url }: { readonly url: string }) {
   const { t } = useI18n();
   const toast = useToast();
   const { copied, copy } = useCopied();
+  const show = useShowPicture();
   const copyPicture = async () => {
-    if (await copy(() => copyImageToClipboard(url))) toast.success(t("desktop.preview.copied"));
+    const address = await show(url);
+    if (address === undefined) return;
+    if (await copy(() => copyImageToClipboard(address))) toast.success(t("desktop.preview.copied"));
   };
   return (
     <button type="button" onClick={() => void copyPicture()} className={action}>
