@@ -68,7 +68,11 @@ export function readSeriesGroups(plotArea: XmlElement | undefined): SeriesGroup[
 function groupingOf(group: XmlElement): SeriesGroup["grouping"] {
   const grouping = textValue(group, "c:grouping");
   if (grouping === "stacked" || grouping === "percentStacked") return grouping;
-  return group.name.startsWith("c:bar") ? "clustered" : "standard";
+  // Flat bars have no depth in which to stand one behind the other.
+  const mayBeDeep = group.name !== "c:barChart";
+  return mayBeDeep && (grouping === "standard" || !group.name.startsWith("c:bar"))
+    ? "standard"
+    : "clustered";
 }
 
 const barTypes = {

@@ -16,6 +16,7 @@ export interface BoxView {
 
 type View = NonNullable<ChartModel["view3D"]>;
 
+const heightTrials = 4;
 const usualView = { rotX: 15, rotY: 20, perspective: 30 };
 
 function radians(degrees: number): number {
@@ -55,30 +56,40 @@ function slantedView(view: View, rotX: number, turn: number, depth: number, area
 }
 
 function turnedView(view: View, rotX: number, turn: number, depth: number, area: Rect): BoxView {
-  const height = view.heightPercent === undefined ? area.h / area.w : view.heightPercent / 100;
   const [sin, cos] = [Math.sin(radians(turn)), Math.cos(radians(turn))];
   const [rise, flat] = [Math.sin(radians(rotX)), Math.cos(radians(rotX))];
   // The field of view is half of what the file says.
   const opening = radians(clamp(view.perspective ?? usualView.perspective, 0, 200) / 4);
-  const size = Math.hypot(1, height, depth) / 2;
-  const raw = (x: number, y: number, z: number): Point => {
-    const [across, up, back] = [x - 0.5, (y - 0.5) * height, (z - 0.5) * depth];
-    const away = back * cos - across * sin;
-    const far = away * flat - up * rise;
-    const shrink = 1 / (1 + ((far + size) / size) * Math.tan(opening));
-    return { x: (across * cos + back * sin) * shrink, y: -(up * flat + away * rise) * shrink };
+  const lookAt = (height: number) => {
+    const size = Math.hypot(1, height, depth) / 2;
+    const project = (x: number, y: number, z: number): Point => {
+      const [across, up, back] = [x - 0.5, (y - 0.5) * height, (z - 0.5) * depth];
+      const away = back * cos - across * sin;
+      const far = away * flat - up * rise;
+      const shrink = 1 / (1 + ((far + size) / size) * Math.tan(opening));
+      return { x: (across * cos + back * sin) * shrink, y: -(up * flat + away * rise) * shrink };
+    };
+    const sides = [0, 1] as const;
+    const corners = sides.flatMap((x) => sides.flatMap((y) => sides.map((z) => project(x, y, z))));
+    const xs = corners.map((corner) => corner.x);
+    const ys = corners.map((corner) => corner.y);
+    const [left, top] = [Math.min(...xs), Math.min(...ys)];
+    return { project, left, top, w: Math.max(...xs) - left, h: Math.max(...ys) - top };
   };
-  const corners = [0, 1].flatMap((x) => [0, 1].flatMap((y) => [0, 1].map((z) => raw(x, y, z))));
-  const xs = corners.map((corner) => corner.x);
-  const ys = corners.map((corner) => corner.y);
-  const [left, top] = [Math.min(...xs), Math.min(...ys)];
-  const [w, h] = [Math.max(...xs) - left, Math.max(...ys) - top];
-  const scale = Math.min(area.w / w, area.h / h);
-  const [startX, startY] = [area.x + (area.w - w * scale) / 2, area.y + (area.h - h * scale) / 2];
+  let height = view.heightPercent === undefined ? area.h / area.w : view.heightPercent / 100;
+  let raw = lookAt(height);
+  // Without a height of its own the box becomes as high as fills the plot.
+  for (let trial = 0; trial < heightTrials && view.heightPercent === undefined; trial++) {
+    height = clamp((height * (area.h / area.w)) / (raw.h / raw.w), 0.25, 2);
+    raw = lookAt(height);
+  }
+  const scale = Math.min(area.w / raw.w, area.h / raw.h);
+  const startX = area.x + (area.w - raw.w * scale) / 2;
+  const startY = area.y + (area.h - raw.h * scale) / 2;
   return {
     project: (x, y, z) => {
-      const point = raw(x, y, z);
-      return { x: startX + (point.x - left) * scale, y: startY + (point.y - top) * scale };
+      const point = raw.project(x, y, z);
+      return { x: startX + (point.x - raw.left) * scale, y: startY + (point.y - raw.top) * scale };
     },
     isRightNearer: sin >= 0,
     isFrontNearer: cos >= 0,

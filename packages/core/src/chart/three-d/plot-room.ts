@@ -31,7 +31,7 @@ export interface PlotRoom {
 }
 
 /** Of the chart's width, that the names of series take at most. */
-const largestNameShare = 0.2;
+const largestNameShare = 0.3;
 const deepest = 1.2;
 const gapPt = 5;
 

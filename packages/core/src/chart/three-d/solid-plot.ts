@@ -90,6 +90,7 @@ export function paintInRoom(
     plot: { x: 0, y: 0, w: 1, h: 1 },
     values: values.values,
     base: 0,
+    labelBoxes: [],
     pointAt: (x, value) => ({ x: categories.fractionOf(x), y: 1 - values.values.frac(value) }),
   };
   paintRoom(context, data, room, scale);

@@ -8,22 +8,17 @@ import { levelsHeight, paintCategoryLevels } from "../axes/category-levels.ts";
 import { labelGap } from "../axes/label-gap.ts";
 import { axisTextColor, paintValueAxis, valueLabelGap } from "../axes/value-axis.ts";
 import { clamp } from "../chart-units.ts";
-import type { ValueScale } from "../scales/value-scale.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 import type { CartesianLayout } from "./plot-layout.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import { secondaryCrossing } from "./secondary-bands.ts";
 import { isXyChart } from "./series-roles.ts";
-import { sideLabelGap, valueBandBelow } from "./sideways-layout.ts";
-
-function primaryCrossing(
-  { valAxisCrosses, valAxisCrossesAt }: PlotSpace["chart"],
-  { min, max }: ValueScale,
-): number {
-  if (Number.isFinite(valAxisCrossesAt)) return clamp(valAxisCrossesAt ?? 0, min, max);
-  if (valAxisCrosses === "min") return min;
-  return valAxisCrosses === "max" ? max : clamp(0, min, max);
-}
+import {
+  primaryCrossing,
+  sideLabelGap,
+  sideLabelsStart,
+  valueBandBelow,
+} from "./sideways-layout.ts";
 
 export function paintValueAxes(
   { context, chart, plot, scale }: PlotSpace,
@@ -75,8 +70,8 @@ export function paintCategoryAxes(
     const position = plot.x + crossing * plot.w;
     const outward = { dx: -1, dy: 0 };
     paintCategoryAxisLine(context, axis, categories, { ...place, position, outward }, scale);
-    const isBeside = (axis.tickLabelPos ?? "nextTo") === "nextTo" && crossing < 1;
-    const right = (isBeside ? position : plot.x) - sideLabelGap(labels, scale);
+    const start = sideLabelsStart(chart, data, values.values);
+    const right = plot.x + start * plot.w - sideLabelGap(labels, scale);
     paintSideLabels(context, labels, plot, right, scale);
     return plot.y + plot.h + valueBandBelow(values, scale);
   }

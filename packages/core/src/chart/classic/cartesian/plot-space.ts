@@ -25,6 +25,8 @@ export interface PlotSpace {
   /** What bars and areas stand on. */
   readonly base: number;
   readonly pointAt: (x: number, value: number) => Point;
+  /** Where data labels stand already; shared by all spaces of the plot. */
+  readonly labelBoxes: Rect[];
 }
 
 export interface Point {
@@ -46,6 +48,7 @@ export function seriesSpaces(
 ): SpaceOf {
   const { plot, secondaryValues, secondaryCategories } = layout;
   const spaces = new Map<string, PlotSpace>();
+  const labelBoxes: Rect[] = [];
   return ({ isHorizontal, isSecondary, hasSecondaryCategories }) => {
     const key = `${isHorizontal} ${isSecondary} ${hasSecondaryCategories}`;
     const known = spaces.get(key);
@@ -61,6 +64,7 @@ export function seriesSpaces(
       rotation,
       categories,
       values,
+      labelBoxes,
       base: isSecondary ? secondaryCrossing(chart, values) : 0,
       pointAt: (x, value) => {
         const [along, up] = [categories.fractionOf(x), values.frac(value)];

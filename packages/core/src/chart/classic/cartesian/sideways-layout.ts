@@ -1,9 +1,13 @@
 // The layout of bars that lie on their side: categories beside the plot, values below.
 
+import type { ChartModel } from "../../chart-model.ts";
 import { type CategoryLabels, layoutSideLabels } from "../axes/category-labels.ts";
 import { type ValueLabels, valueLabelGap } from "../axes/value-axis.ts";
+import { clamp } from "../chart-units.ts";
 import { measureDataTable } from "../legend/data-table.ts";
+import type { ValueScale } from "../scales/value-scale.ts";
 import { measureTitleBand } from "../texts/chart-title.ts";
+import type { CartesianData } from "./cartesian-data.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
   edgeMargin,
@@ -18,7 +22,7 @@ import type { CartesianLayout } from "./plot-layout.ts";
 const topMargin = 4;
 
 export function layoutSideways(trial: LayoutTrial): CartesianLayout {
-  const { context, data, insets, rect, scale, values } = trial;
+  const { context, data, insets, rect, scale, values, guess } = trial;
   const { chart, categories } = data;
   const { bottomTitle, sideTitle, dataTable: table, legendBands } = insets;
 
@@ -28,7 +32,8 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const { bandH } = measureTitleBand(chart, rect.w, rect.h, scale);
   const height = rect.h - bandH - legendBands.legTopH - legendBands.legBottomH - t - b;
   const places = scaleOfCategories(context, data, categories, height, scale);
-  const mostWidth = Math.max(0, rect.w / 2 - sideTitle.band - legendBands.legLeftW);
+  const free = rect.w - legendBands.legLeftW - legendBands.legRightW;
+  const mostWidth = Math.max(0, free / 2 - sideTitle.band);
   const labels = layoutSideLabels(
     context,
     chart,
@@ -40,7 +45,9 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   );
   const margin = rect.w * marginShare;
   const gap = labels.shown.length > 0 ? sideLabelGap(labels, scale) + edgeMargin * scale : margin;
-  const left = labels.width + gap + sideTitle.band;
+  // Beside an axis in the middle of the plot the names need less room left of it.
+  const besideAxis = sideLabelsStart(chart, data, values.values) * guess.valueLength;
+  const left = Math.max(margin, labels.width + gap - besideAxis) + sideTitle.band;
   // The last value is centred on the plot's edge.
   const right = Math.max(margin, values.width / 2 + edgeMargin * scale);
   const pad = { t, r: right, b, l: Math.max(left, table?.leftWidth ?? 0) };
@@ -69,6 +76,26 @@ export function valueBandBelow(values: ValueLabels, scale: number): number {
     ? valueLabelGap(values, false, scale, true) + values.fontPx / 2
     : 0;
   return labels + edgeMargin * scale;
+}
+
+/** The place of the names' right end as a fraction of the plot. */
+export function sideLabelsStart(
+  chart: ChartModel,
+  { categories }: Pick<CartesianData, "categories">,
+  values: ValueScale,
+): number {
+  const crossing = clamp(values.frac(primaryCrossing(chart, values)), 0, 1);
+  const isBeside = (categories.axis.tickLabelPos ?? "nextTo") === "nextTo" && crossing < 1;
+  return isBeside ? crossing : 0;
+}
+
+export function primaryCrossing(
+  { valAxisCrosses, valAxisCrossesAt }: ChartModel,
+  { min, max }: ValueScale,
+): number {
+  if (Number.isFinite(valAxisCrossesAt)) return clamp(valAxisCrossesAt ?? 0, min, max);
+  if (valAxisCrosses === "min") return min;
+  return valAxisCrosses === "max" ? max : clamp(0, min, max);
 }
 
 /** Between bars that lie on their side and their names. */

@@ -11,8 +11,9 @@ import { clamp } from "../chart-units.ts";
 import { seriesSwatch } from "../legend/swatch.ts";
 import { labelOverride } from "../point-overrides.ts";
 import { pointFill } from "../styles/series-colors.ts";
-import { measureLabel } from "./label-block.ts";
-import { drawDataLabel, type LabelAnchor, paintLeaderLine, placeLabel } from "./label-painter.ts";
+import { measureLabel, paintLabel } from "./label-block.ts";
+import { type LabelAnchor, paintLeaderLine, placeLabel } from "./label-painter.ts";
+import { findLabelRoom } from "./label-room.ts";
 import { resolvePointLabel } from "./point-label.ts";
 
 export interface LabelPlace extends Pick<LabelAnchor, "x" | "y" | "position" | "markerRadius"> {
@@ -30,7 +31,7 @@ export function paintXyDataLabels(
   displayUnits: number | undefined,
   placeOf: (index: number, position: LabelPosition | undefined) => LabelPlace | undefined,
 ): void {
-  const { context, chart, plot, rect, scale, rotation } = space;
+  const { context, chart, plot, rect, scale, rotation, labelBoxes } = space;
   const { series, shares, color } = plotted;
   const isAsked = chart.showDataLabels || series.seriesDataLabels || series.dataLabelOverrides;
   if (!isAsked) return;
@@ -65,11 +66,13 @@ export function paintXyDataLabels(
       rect.w / 3,
       scale,
     );
-    const anchor = { ...place, bounds, chart: rect };
+    const wanted = placeLabel(block, { ...place, bounds, chart: rect });
+    const hasOwnPlace = label.manualLayout !== undefined || place.background !== undefined;
+    const box = hasOwnPlace ? wanted : findLabelRoom(wanted, labelBoxes, rect);
     if (label.showLeaderLines && labelOverride(series.dataLabelOverrides, index)?.manualLayout) {
-      paintLeaderLine(context, place, placeLabel(block, anchor), scale);
+      paintLeaderLine(context, place, box, scale);
     }
-    drawDataLabel(context, block, anchor, scale, rotation);
+    paintLabel(context, block, box, scale, rotation);
   }
 }
 

@@ -19,6 +19,7 @@ import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { seriesColor } from "../styles/series-colors.ts";
+import { wrapLabel } from "../texts/label-lines.ts";
 import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
 import { chartAngle } from "./slices.ts";
@@ -37,6 +38,8 @@ interface Point {
 }
 
 const automaticSizeHpt = 900;
+/** Of the plot's width. */
+const widestName = 0.3;
 const gridColor = "D9D9D9";
 const textColor = "#555555";
 
@@ -53,7 +56,7 @@ export function paintRadarChart(
       ...chart.series.map((own) => own.values.length),
     );
     if (spokes === 0) return;
-    const labels = measureCategories(context, chart, spokes, scale);
+    const labels = measureCategories(context, chart, spokes, plot.rect.w * widestName, scale);
     const largest = discRadius(plot);
     const radius = plot.isManual
       ? largest
@@ -78,7 +81,9 @@ export function paintRadarChart(
       context.fillStyle = chart.catAxisFontColor ? colorToCss(chart.catAxisFontColor) : textColor;
       context.textAlign = "center";
       context.textBaseline = "middle";
-      context.fillText(label.text, x + w / 2, y + h / 2);
+      const first = y + h / 2 - ((label.lines.length - 1) / 2) * label.lineHeight;
+      for (const [at, line] of label.lines.entries())
+        context.fillText(line, x + w / 2, first + at * label.lineHeight);
     }
     for (const series of chart.series) {
       paintLabels(context, chart, series, web, rect, scale, rotation);
@@ -96,7 +101,13 @@ function pointAt({ cx, cy, radius, spokes }: Web, index: number, fraction: numbe
   return { x: cx + distance * Math.cos(angle), y: cy + distance * Math.sin(angle) };
 }
 
-function measureCategories(context: Context2d, chart: ChartModel, spokes: number, scale: number) {
+function measureCategories(
+  context: Context2d,
+  chart: ChartModel,
+  spokes: number,
+  maxWidth: number,
+  scale: number,
+) {
   if (chart.catAxisHidden || chart.catAxisTickLabelPos === "none") return [];
   const size = fontSizeToUnits(chart.catAxisFontSizeHpt ?? automaticSizeHpt, scale);
   const font = fontText({
@@ -107,10 +118,12 @@ function measureCategories(context: Context2d, chart: ChartModel, spokes: number
   });
   context.font = font;
   return Array.from({ length: spokes }, (_, index) => {
-    const { text } = categoryText(chart, chart.series[0], index);
-    const { width } = context.measureText(text);
+    const lines = wrapLabel(context, categoryText(chart, chart.series[0], index), maxWidth);
+    const width = Math.max(...lines.map((line) => context.measureText(line).width));
+    const lineHeight = size * 1.2;
     // Higher than the text, which leaves the values on the first spoke their place.
-    return { text, font, width, height: size * 1.7, angle: spokeAngle(index, spokes) };
+    const height = lines.length * lineHeight + size / 2;
+    return { lines, lineHeight, font, width, height, angle: spokeAngle(index, spokes) };
   });
 }
 

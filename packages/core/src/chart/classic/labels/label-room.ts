@@ -1,0 +1,32 @@
+// Keeps data labels off each other: one that would lie on another moves up or down by as many
+// lines as it takes, but not far, since it must still be seen where it belongs.
+
+import type { Rect } from "../../../drawingml/drawing-records.ts";
+
+/** Where there are more, no place is free anyway. */
+const mostLabels = 400;
+const farthest = 3;
+/** Labels may touch. */
+const tolerance = 0.5;
+
+/** `taken` learns of the place. */
+export function findLabelRoom(box: Rect, taken: Rect[], { y: top, h: height }: Rect): Rect {
+  if (taken.length >= mostLabels) return box;
+  const steps = Array.from({ length: farthest }, (_, at) => [-(at + 1), at + 1]).flat();
+  const free = [0, ...steps]
+    .map((step) => ({ ...box, y: box.y + step * box.h }))
+    .filter(({ y, h }) => y === box.y || (y >= top && y + h <= top + height))
+    .find((place) => !taken.some((other) => overlap(place, other)));
+  const place = free ?? box;
+  taken.push(place);
+  return place;
+}
+
+function overlap(one: Rect, other: Rect): boolean {
+  return (
+    one.x + tolerance < other.x + other.w &&
+    other.x + tolerance < one.x + one.w &&
+    one.y + tolerance < other.y + other.h &&
+    other.y + tolerance < one.y + one.h
+  );
+}
