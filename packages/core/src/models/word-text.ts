@@ -9,6 +9,8 @@ export interface Paragraph {
   readonly paragraphId?: string;
   readonly styleId?: string;
   readonly bookmarkStarts?: readonly string[];
+  /** The runs that they stand before. */
+  readonly bookmarkRuns?: readonly number[];
   readonly defaultFontSize?: number;
   readonly defaultFontFamily?: string | null;
   readonly defaultFontFamilyEastAsia?: string | null;

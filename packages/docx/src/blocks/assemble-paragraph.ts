@@ -41,7 +41,7 @@ export function assembleParagraph(
     yPt: measured.contentStartYPt,
     heightPt: measured.contentEndYPt - measured.contentStartYPt,
   };
-  const { paragraphId, styleId, bookmarkStarts } = paragraph;
+  const { paragraphId, styleId, bookmarkStarts, bookmarkRuns } = paragraph;
   const inline = inlineShapes(paragraph, request, lines);
   return {
     kind: "paragraph",
@@ -54,6 +54,7 @@ export function assembleParagraph(
     ...(paragraphId !== undefined && { paragraphId }),
     ...(styleId !== undefined && { styleId }),
     ...(bookmarkStarts?.length && { bookmarkStarts }),
+    ...(bookmarkRuns && { bookmarkRuns }),
     spacing: {
       beforePt: suppressSpaceBefore ? 0 : measured.requestedSpaceBeforePt,
       afterPt: measured.requestedSpaceAfterPt,

@@ -3,6 +3,7 @@
 import type { FieldRun } from "@orvane/core/models/word-text";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { fieldDisplayText } from "../text/field-text.ts";
+import type { RetainedLine } from "../text/placement-records.ts";
 import type { LaidOutPage, PageNumber } from "./laid-out-page.ts";
 import type { PassFacts } from "./layout-session.ts";
 
@@ -43,8 +44,24 @@ export function bookmarksOf({ roots }: LaidOutPage): readonly string[] {
 }
 
 function bookmarksIn(node: BlockNode): readonly string[] {
-  if (node.kind === "paragraph") return node.bookmarkStarts ?? [];
+  if (node.kind === "paragraph") {
+    const { bookmarkStarts = [], bookmarkRuns, continuation, lines } = node;
+    // Where the paragraph goes on, the others stand on a later page.
+    const reach =
+      bookmarkRuns && continuation.continuesOnNext ? lastRun(lines) : Number.POSITIVE_INFINITY;
+    return bookmarkStarts.filter((_, index) => (bookmarkRuns?.[index] ?? 0) <= reach);
+  }
   return node.rows.flatMap(({ cells }) =>
     cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => bookmarksIn(layout))),
+  );
+}
+
+function lastRun(lines: readonly RetainedLine[]): number {
+  const placements = lines.flatMap((line) => line.placements);
+  return Math.max(
+    ...placements.map((placement) => {
+      const parts = placement.kind === "text" ? placement.sourceRuns : undefined;
+      return parts?.at(-1)?.sourceRunIndex ?? placement.sourceRunIndex ?? -1;
+    }),
   );
 }

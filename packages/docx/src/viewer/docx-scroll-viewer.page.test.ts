@@ -148,3 +148,14 @@ test("a comment stands beside what it is about, with its answers, and can be gon
   expect(card()).toBeNull();
   expect(document.activeElement?.textContent).toBe(pressed.textContent);
 });
+
+test("a link leads to where its target stands, also within a long paragraph", async () => {
+  const link = `<w:p><w:hyperlink w:anchor="late"><w:r><w:t>Go on</w:t></w:r></w:hyperlink></w:p>`;
+  const words = `<w:r><w:t xml:space="preserve">${"several words ".repeat(300)}</w:t></w:r>`;
+  const target = `<w:bookmarkStart w:id="1" w:name="late"/>${words}`;
+  await open(`${link}<w:p>${words}${target}</w:p>`);
+  const spans = [...container.querySelectorAll<HTMLElement>("[data-overlay=text] span")];
+  spans.find(({ textContent }) => textContent.startsWith("Go"))?.click();
+  expect(viewer.topVisiblePage).toBeGreaterThan(0);
+  expect(viewer.topVisiblePage).toBeLessThan(viewer.pageCount - 1);
+});

@@ -3,6 +3,7 @@
 
 import type { Block, PageBreak } from "@orvane/core/models/word-document";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
+import { bookmarkFields } from "./paragraph-content.ts";
 
 /** `keepsEmptyEnd`: the paragraph's mark alone makes a line behind a last page break. */
 export function splitAtBreaks(paragraph: Paragraph, keepsEmptyEnd: boolean): readonly Block[] {
@@ -10,6 +11,10 @@ export function splitAtBreaks(paragraph: Paragraph, keepsEmptyEnd: boolean): rea
   const breaks = runs.flatMap((run, index) => (breaksFlow(run) ? [index] : []));
   if (breaks.length === 0) return [paragraph];
 
+  const { bookmarkStarts = [], bookmarkRuns = [] } = paragraph;
+  const takeBookmarks = marksInOrder(
+    bookmarkStarts.map((name, index) => ({ name, runIndex: bookmarkRuns[index] ?? 0 })),
+  );
   const takeComments = marksInOrder(paragraph.commentMarks);
   const takeBoundaries = marksInOrder(paragraph.__complexFieldBoundaries);
   const pieceUpTo = (start: number, end: number): Paragraph => ({
@@ -19,6 +24,9 @@ export function splitAtBreaks(paragraph: Paragraph, keepsEmptyEnd: boolean): rea
     __complexFieldBoundaries: takeBoundaries(start, end),
     ...(start > 0 && withoutBeginning),
     ...(end < runs.length && withoutEnd),
+    bookmarkStarts: undefined,
+    bookmarkRuns: undefined,
+    ...bookmarkFields(takeBookmarks(start, end)),
   });
 
   const blocks: Block[] = [];
@@ -48,7 +56,6 @@ export function splitAtBreaks(paragraph: Paragraph, keepsEmptyEnd: boolean): rea
 
 const withoutBeginning = {
   paragraphId: undefined,
-  bookmarkStarts: undefined,
   numbering: undefined,
   pageBreakBefore: undefined,
   indentFirst: undefined,

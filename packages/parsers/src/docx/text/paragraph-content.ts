@@ -24,7 +24,7 @@ interface FieldMark {
 
 export class ParagraphContent {
   readonly runs: Run[] = [];
-  readonly bookmarkStarts: string[] = [];
+  private readonly bookmarks: { readonly name: string; runIndex: number }[] = [];
   private readonly commentMarks: CommentMark[] = [];
   private readonly fieldMarks: FieldMark[] = [];
   /** Where among the marks each field begins. */
@@ -37,6 +37,10 @@ export class ParagraphContent {
 
   markComment(id: string, kind: CommentMark["kind"]): void {
     this.commentMarks.push({ id, kind, runIndex: this.runs.length });
+  }
+
+  markBookmark(name: string): void {
+    this.bookmarks.push({ name, runIndex: this.runs.length });
   }
 
   markField(field: OpenField, boundary: FieldBoundary["boundary"]): void {
@@ -61,10 +65,12 @@ export class ParagraphContent {
     }
     this.runs.splice(start, this.runs.length, run);
     this.fieldMarks.length = begin;
-    for (let index = this.commentMarks.length - 1; index >= 0; index--) {
-      const mark = this.commentMarks[index];
-      if (!mark || mark.runIndex <= start) break;
-      mark.runIndex = start + 1;
+    for (const marks of [this.commentMarks, this.bookmarks]) {
+      for (let index = marks.length - 1; index >= 0; index--) {
+        const mark = marks[index];
+        if (!mark || mark.runIndex <= start) break;
+        mark.runIndex = start + 1;
+      }
     }
   }
 
@@ -74,10 +80,13 @@ export class ParagraphContent {
   }
 
   /** What the paragraph's record says about the places between its runs. */
-  get marks(): Pick<Paragraph, "bookmarkStarts" | "commentMarks" | "__complexFieldBoundaries"> {
-    const { bookmarkStarts, commentMarks, fieldMarks } = this;
+  get marks(): Pick<
+    Paragraph,
+    "bookmarkStarts" | "bookmarkRuns" | "commentMarks" | "__complexFieldBoundaries"
+  > {
+    const { bookmarks, commentMarks, fieldMarks } = this;
     return {
-      ...(bookmarkStarts.length > 0 && { bookmarkStarts }),
+      ...bookmarkFields(bookmarks),
       ...(commentMarks.length > 0 && { commentMarks }),
       ...(fieldMarks.length > 0 && {
         __complexFieldBoundaries: fieldMarks.map(({ field, boundary, runIndex }) =>
@@ -86,6 +95,18 @@ export class ParagraphContent {
       }),
     };
   }
+}
+
+/** Most stand before all text, which needs no mention. */
+export function bookmarkFields(
+  bookmarks: readonly { readonly name: string; readonly runIndex: number }[] = [],
+): Pick<Paragraph, "bookmarkStarts" | "bookmarkRuns"> {
+  if (bookmarks.length === 0) return {};
+  const bookmarkRuns = bookmarks.map(({ runIndex }) => runIndex);
+  return {
+    bookmarkStarts: bookmarks.map(({ name }) => name),
+    ...(bookmarkRuns.some((runIndex) => runIndex > 0) && { bookmarkRuns }),
+  };
 }
 
 function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): FieldRun | undefined {

@@ -66,7 +66,7 @@ export class ParagraphReader {
       }
       case "w:bookmarkStart": {
         const name = attribute(element, "w:name");
-        if (name) this.content.bookmarkStarts.push(name);
+        if (name) this.content.markBookmark(name);
         return;
       }
       case "w:commentRangeStart":
