@@ -63,6 +63,8 @@ export interface App {
   registerLinkScheme(scheme: string): void;
   whenReady(): Promise<void>;
 
+  /** A few characters on the application's icon in a Mac's Dock. Empty takes them away. */
+  setBadge(text: string): void;
   systemLanguages(): string[];
   quit(): void;
   exit(code: number): never;

@@ -63,6 +63,7 @@ export class MemoryHost implements WindowHost {
   savePath: string | null = null;
   readonly errors: { readonly title: string; readonly body: string }[] = [];
   readonly shownNotices: MemoryNotice[] = [];
+  readonly badges: string[] = [];
   trayMenu: readonly MenuItem[] | undefined;
   /** Chords that other applications hold. */
   readonly takenKeys = new Set<string>();
@@ -96,6 +97,7 @@ export class MemoryHost implements WindowHost {
       },
       ...facts,
       setIdentity: () => undefined,
+      setBadge: (text) => void this.badges.push(text),
       setPageLanguage: () => undefined,
       takeInstanceLock: async (onOther) => {
         this.laterStart.on(onOther);
@@ -200,7 +202,6 @@ export class MemoryHost implements WindowHost {
   };
 
   readonly notices: Notices = {
-    supported: () => true,
     create: ({ title, body }) => {
       const clicked = new Signal();
       const closed = new Signal();

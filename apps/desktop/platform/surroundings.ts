@@ -15,7 +15,6 @@ export interface TrayIcon {
 }
 
 export interface Notices {
-  supported(): boolean;
   /** Title and body are plain text. */
   create(notice: { readonly title: string; readonly body: string }): Notice;
 }

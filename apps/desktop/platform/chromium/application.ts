@@ -82,6 +82,14 @@ export class Application implements App {
     await this.engine.started();
   }
 
+  setBadge(badgeLabel: string): void {
+    if (this.os !== "macos") return;
+    this.engine
+      .started()
+      .then(({ connection }) => connection.browser.call("Browser.setDockTile", { badgeLabel }))
+      .catch((error) => console.warn("[Main] the Dock shows no count:", error));
+  }
+
   systemLanguages = systemLanguages;
 
   readonly quit = (): void => {

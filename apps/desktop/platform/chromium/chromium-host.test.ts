@@ -117,6 +117,45 @@ test("menus open by key and pointer; their accelerators never reach the page", a
   host.menus.setApplicationMenu([]);
 });
 
+test("a right click tells whether there is anything to paste, and the page hears no paste", async () => {
+  const { host, open } = running;
+  host.profile.grant(ORIGIN, ["clipboardWrite"]);
+  const { page } =
+    await open(`<input style="position: fixed; left: 0; top: 0; width: 300px; height: 100px">
+    <script>pasted = 0; addEventListener("paste", () => { pasted += 1; }, true)</script>`);
+  const canPaste: boolean[] = [];
+  page.onContextMenu(({ can }) => canPaste.push(can.paste));
+  const rightClick = async () => {
+    const place = { x: 50, y: 50, button: "right", clickCount: 1 };
+    for (const type of ["mousePressed", "mouseReleased"])
+      await page.protocol("Input.dispatchMouseEvent", { type, ...place });
+  };
+  await rightClick();
+  await vi.waitFor(() => expect(canPaste).toEqual([false]));
+  await page.relays.evaluate(`navigator.clipboard.writeText("words")`);
+  await rightClick();
+  await vi.waitFor(() => expect(canPaste).toEqual([false, true]));
+  expect(await page.evaluate(`[pasted, document.querySelector("input").value]`)).toEqual([0, ""]);
+  page.edit("paste");
+  await vi.waitFor(async () => expect(await page.evaluate("pasted")).toBe(1));
+});
+
+test("without a desktop's own notices the browser shows them, until they are closed", async () => {
+  const { host, open } = running;
+  const { page } = await open("");
+  const closed = vi.fn();
+  const notice = host.notices.create({ title: "Ada", body: "Hello" });
+  notice.onClose(closed);
+  notice.show();
+  await vi.waitFor(async () =>
+    expect(await page.evaluate("Notification.permission")).toBe("granted"),
+  );
+  await page.evaluate("0");
+  expect(closed).not.toHaveBeenCalled();
+  notice.close();
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+});
+
 test("Alt that was held for a click, or while the window was left, opens no menu", async () => {
   const { host, open } = running;
   host.menus.setApplicationMenu([{ label: "File", submenu: [{ label: "New" }] }]);

@@ -6,6 +6,7 @@ import { openOutside, revealOutside } from "../../../../scripts/open-outside.mjs
 import { desktopServices } from "../desktop/services.ts";
 import type {
   HostWindow,
+  Notices,
   PageCall,
   PageMessages,
   Rect,
@@ -24,6 +25,7 @@ import { Engine } from "./engine.ts";
 import { Interception } from "./interception.ts";
 import { DrawnMenus } from "./menus.ts";
 import { OpenWindows } from "./open-windows.ts";
+import { PageNotices } from "./page-notices.ts";
 import { SaveDialog } from "./save-dialog.ts";
 import { ServedProfile } from "./serving.ts";
 import { Spelling } from "./spelling.ts";
@@ -75,12 +77,17 @@ class ChromiumHost implements WindowHost {
   readonly menus: DrawnMenus;
   readonly dialogs: ChromiumDialogs;
   private readonly desktop = desktopServices(() => this.app);
-  readonly notices = this.desktop.notices;
+  readonly notices: Notices;
+  private readonly pageNotices = new PageNotices(
+    async () => (await this.engine.started()).connection.browser,
+    () => this.open.focused ?? this.open.all[0],
+  );
   readonly tray = this.desktop.tray;
   readonly globalKeys = this.desktop.globalKeys;
 
   constructor(private readonly options: ChromiumHostOptions) {
     this.app = new Application(options, this.engine);
+    this.notices = this.desktop.notices ?? this.pageNotices;
     this.spelling = new Spelling(
       join(options.resources, "dictionaries"),
       options.spellingScript,
@@ -203,6 +210,9 @@ class ChromiumHost implements WindowHost {
         break;
       case "menuChosen":
         this.menus.chosen(window, report.item, report.byAccelerator);
+        break;
+      case "notice":
+        this.pageNotices.reported(report);
         break;
       case "popupClosed":
         this.menus.popupClosed(report.popup);

@@ -51,7 +51,10 @@ export class GuestWatch {
     const lookAgain = () => {
       const timer = setTimeout(async () => {
         await this.look(browser).catch((error) => {
-          if (timer === this.timer) console.warn("[Windows] no guest can be measured:", error);
+          // A page that closes in this moment is measured no more.
+          const isGone = /not found|has ended/.test(String(error));
+          if (timer === this.timer && !isGone)
+            console.warn("[Windows] no guest can be measured:", error);
         });
         if (timer === this.timer) lookAgain();
       }, LOOK_EVERY_MS);

@@ -351,14 +351,22 @@ export class ChromiumPage implements Page {
     this.hooks.report(report);
   }
 
+  private async canPaste(): Promise<boolean> {
+    // Keys overtake what waits for them, unless it is there before.
+    await this.relays.evaluate("void (heldPaste = orvaneHoldPaste())");
+    this.edit("paste");
+    return (await this.relays.evaluate("heldPaste")) === true;
+  }
+
   private async rightClicked({
     request,
     word,
   }: Extract<RelayReport, { kind: "contextMenu" }>): Promise<void> {
     const hasText = request.selection !== "";
     const { editable } = request;
-    const can = { cut: editable && hasText, copy: hasText, paste: editable, selectAll: true };
     const found = word === "" ? undefined : this.hooks.corrections(word);
+    const paste = editable && (await this.canPaste().catch(() => true));
+    const can = { cut: editable && hasText, copy: hasText, paste, selectAll: true };
     const suggestions = await found?.catch((error) => {
       console.warn("[Windows] a word can't be checked:", error);
       return undefined;

@@ -48,9 +48,9 @@ export async function startTestHost(): Promise<TestHost> {
     bundle("page/bridge-host.ts", "bridge"),
   ]);
   const bridgeScript = write("bridge.js", `${bridge}\nwindow.shell = bridge.connectBridgeHost();`);
-  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-  delete process.env.DISPLAY;
-  delete process.env.WAYLAND_DISPLAY;
+  const desktop = ["DISPLAY", "WAYLAND_DISPLAY", "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR"];
+  const kept = desktop.map((name) => [name, process.env[name]] as const);
+  for (const name of desktop) delete process.env[name];
   let ended = () => {};
   const host = createChromiumHost({
     executable: findChromium() ?? "chromium",
@@ -63,7 +63,7 @@ export async function startTestHost(): Promise<TestHost> {
     argv: [],
     end: (() => ended()) as () => never,
   });
-  Object.assign(process.env, DISPLAY && { DISPLAY }, WAYLAND_DISPLAY && { WAYLAND_DISPLAY });
+  for (const [name, value] of kept) if (value !== undefined) process.env[name] = value;
   host.app.setIdentity({
     id: "app.test",
     name: "Test",
@@ -110,7 +110,7 @@ export async function startTestHost(): Promise<TestHost> {
         ended = resolve;
         host.app.quit();
       });
-      rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+      rmSync(folder, { recursive: true, force: true, maxRetries: 100, retryDelay: 100 });
     },
   };
 }

@@ -18,10 +18,6 @@ export class BusNotices implements Notices {
     private readonly applicationName: () => string,
   ) {}
 
-  supported(): boolean {
-    return true;
-  }
-
   create({ title, body }: { readonly title: string; readonly body: string }): Notice {
     const clicked = new Signal();
     const closed = new Signal();

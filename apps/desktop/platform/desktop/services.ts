@@ -11,7 +11,8 @@ import { PortalKeys } from "./portal-keys.ts";
 import { X11Keys } from "./x11-keys.ts";
 
 export interface DesktopServices {
-  readonly notices: Notices;
+  /** Absent where only the browser can show any. */
+  readonly notices: Notices | undefined;
   readonly tray: Tray;
   readonly globalKeys: GlobalKeys;
   readonly session: SessionEvents;
@@ -33,22 +34,12 @@ export function desktopServices(application: () => Applicant): DesktopServices {
     ? bus && new PortalKeys(bus, () => application().id)
     : DISPLAY && new X11Keys();
   return {
-    notices: bus ? new BusNotices(bus, applicationName) : noNotices,
+    notices: bus && new BusNotices(bus, applicationName),
     tray: bus ? new BusTray(bus, applicationName) : { create: () => undefined },
     globalKeys: (isLinux && keys) || noKeys,
     session: isLinux ? new BusSession(bus, MessageBus.ofSystem()) : clockSession(),
   };
 }
-
-const noNotices: Notices = {
-  supported: () => false,
-  create: () => ({
-    show: () => undefined,
-    close: () => undefined,
-    onClick: () => undefined,
-    onClose: () => undefined,
-  }),
-};
 
 const noKeys: GlobalKeys = {
   register: async () => false,

@@ -63,6 +63,38 @@ function wordAt(field: HTMLElement, x: number, y: number): typeof clickedWord {
   };
 }
 
+const PASTE_MS = 1000;
+
+/** Whoever waits for the next paste, which then ends here. */
+let heldPaste: ((isFilled: boolean) => void) | undefined;
+
+/** Before the page listens itself. */
+export function watchPaste(): void {
+  addEventListener(
+    "paste",
+    (event) => {
+      if (!heldPaste) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      heldPaste((event.clipboardData?.types.length ?? 0) > 0);
+    },
+    { capture: true },
+  );
+}
+
+/**
+ * Whether there is anything to paste. Only a paste tells that, so the host begins one:
+ * the page never hears of it.
+ */
+export function holdNextPaste(): Promise<boolean> {
+  return new Promise<boolean>((resolve) => {
+    heldPaste = resolve;
+    setTimeout(resolve, PASTE_MS, true);
+  }).finally(() => {
+    heldPaste = undefined;
+  });
+}
+
 /** As typed by the person, who can undo it. */
 export function replaceClickedWord(replacement: string): void {
   clickedWord?.select();

@@ -25,6 +25,11 @@ export type RelayReport =
   | { readonly kind: "link"; readonly url: string; readonly newWindow: boolean }
   | { readonly kind: "popupClosed"; readonly popup: number }
   | {
+      readonly kind: "notice";
+      readonly notice: number;
+      readonly event: "clicked" | "closed";
+    }
+  | {
       readonly kind: "contextMenu";
       readonly request: Omit<ContextMenuRequest, "can" | "misspelled" | "suggestions">;
       /** The one at that place in a text field. */
@@ -61,6 +66,13 @@ export type HostOrder =
       readonly y?: number | undefined;
     }
   | { readonly kind: "dialog"; readonly dialog: number; readonly options: MessageOptions }
+  | {
+      readonly kind: "notice";
+      readonly notice: number;
+      readonly title: string;
+      readonly body: string;
+    }
+  | { readonly kind: "closeNotice"; readonly notice: number }
   | {
       readonly kind: "openView";
       readonly view: string;

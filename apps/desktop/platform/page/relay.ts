@@ -4,12 +4,19 @@
 // host what happens to the window, and draws the host's menus and questions. In
 // other frames it only listens to keys and links.
 
-import { copyClickedImage, replaceClickedWord, watchContextMenu } from "./context-menu.ts";
+import {
+  copyClickedImage,
+  holdNextPaste,
+  replaceClickedWord,
+  watchContextMenu,
+  watchPaste,
+} from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
 import { PageKeys } from "./keys.ts";
 import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
+import { PageNotices } from "./notices.ts";
 import type { HostOrder, RelayReport } from "./relay-messages.ts";
 import { PageViews } from "./views.ts";
 
@@ -21,6 +28,7 @@ declare global {
   function orvaneFile(id: number): File | undefined;
   function orvaneCopyImage(): Promise<void>;
   function orvaneReplaceWord(replacement: string): void;
+  function orvaneHoldPaste(): Promise<boolean>;
 }
 
 const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
@@ -92,6 +100,7 @@ function serveWindow(): void {
   );
   const keys = new PageKeys(report, menus);
   const views = new PageViews(layer);
+  const notices = new PageNotices(report);
   const pointer = { x: 0, y: 0 };
   addEventListener(
     "pointerdown",
@@ -101,9 +110,11 @@ function serveWindow(): void {
   connectPage();
   watchWindow();
   watchLinks(report);
+  watchPaste();
 
   globalThis.orvaneCopyImage = copyClickedImage;
   globalThis.orvaneReplaceWord = replaceClickedWord;
+  globalThis.orvaneHoldPaste = holdNextPaste;
   globalThis.orvaneOrder = (order) => {
     switch (order.kind) {
       case "watchChord":
@@ -127,6 +138,12 @@ function serveWindow(): void {
         showDialog(layer, order.options, (answer) =>
           report({ kind: "dialogAnswered", dialog: order.dialog, ...answer }),
         );
+        break;
+      case "notice":
+        notices.show(order);
+        break;
+      case "closeNotice":
+        notices.close(order);
         break;
       case "openView":
         views.open(order);

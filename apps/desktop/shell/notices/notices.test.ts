@@ -36,6 +36,13 @@ test("each conversation has one notice, and signing out takes all away", async (
   expect(shown()).toEqual([false, false, false]);
 });
 
+test("a Mac's Dock counts up to 99", () => {
+  const { events, host } = createTestShell();
+  for (const count of [-3, 1, 99, 100])
+    events.handle({ rev: 1, topic: "badge", kind: "badge_changed", payload: { count } });
+  expect(host.badges).toEqual(["", "1", "99", "99+"]);
+});
+
 test("notices say who and what", () => {
   const { events, host } = createTestShell();
   events.handle(due("group:a", { kind: "mention", preview: "" }));

@@ -48,7 +48,6 @@ export class NotificationCenter {
 
   notify(due: NotificationDue): void {
     const { notices } = this.parts.host;
-    if (!notices.supported()) return;
     const { workspaceId, convStreamId } = due;
     const key = `${workspaceId}/${convStreamId ?? ""}`;
     const notice = notices.create(wording(due));
@@ -64,6 +63,11 @@ export class NotificationCenter {
     this.banners.get(key)?.close();
     this.banners.set(key, notice);
     notice.show();
+  }
+
+  /** On the icon in a Mac's Dock; elsewhere nothing shows it. */
+  setUnreadCount(count: number): void {
+    this.parts.host.app.setBadge(count <= 0 ? "" : count > 99 ? "99+" : String(count));
   }
 
   closeAll(): void {

@@ -103,6 +103,9 @@ export function joinDesktop(
     updateWorkspaces(shell.workspaces),
   );
   events.on<NotificationDue>("notification_due", (due) => notices.notify(due));
+  events.on<{ readonly count: number }>("badge_changed", ({ count }) =>
+    notices.setUnreadCount(count),
+  );
   globalKeys.onChanged(rebuildMenus);
 
   buildApplicationMenu(menuDeps, workspaces);

@@ -1,0 +1,59 @@
+// Notices where no desktop of ours shows them: the browser raises its own, which the
+// system shows as the browser's. A page has to ask for them, so the relay in one does.
+
+import type { HostWindow, Notice, Notices } from "../host.ts";
+import type { RelayReport } from "../page/relay-messages.ts";
+import { Signal } from "../signal.ts";
+import type { DevToolsSession } from "./devtools.ts";
+import type { ChromiumWindow } from "./window.ts";
+
+export class PageNotices implements Notices {
+  private lastNotice = 0;
+  private readonly shown = new Map<number, { clicked: Signal; closed: Signal }>();
+
+  constructor(
+    private readonly browser: () => Promise<DevToolsSession>,
+    private readonly window: () => ChromiumWindow | undefined,
+  ) {}
+
+  create({ title, body }: { readonly title: string; readonly body: string }): Notice {
+    this.lastNotice += 1;
+    const notice = this.lastNotice;
+    const clicked = new Signal();
+    const closed = new Signal();
+    let owner: ChromiumWindow | undefined;
+    return {
+      show: () => {
+        owner = this.window();
+        this.shown.set(notice, { clicked, closed });
+        this.show(owner, { notice, title, body }).catch((error) => {
+          console.warn("[Windows] a notice was not shown:", error);
+          this.reported({ notice, event: "closed" });
+        });
+      },
+      close: () => void owner?.page.relays.order({ kind: "closeNotice", notice }),
+      onClick: clicked.on,
+      onClose: closed.on,
+    };
+  }
+
+  reported({ notice, event }: Omit<Extract<RelayReport, { kind: "notice" }>, "kind">): void {
+    const shown = this.shown.get(notice);
+    if (event === "closed") this.shown.delete(notice);
+    shown?.[event].fire();
+  }
+
+  private async show(
+    window: (HostWindow & Pick<ChromiumWindow, "page">) | undefined,
+    notice: { readonly notice: number; readonly title: string; readonly body: string },
+  ): Promise<void> {
+    if (!window) throw new Error("No window is open");
+    const browser = await this.browser();
+    await browser.call("Browser.setPermission", {
+      permission: { name: "notifications" },
+      setting: "granted",
+      origin: new URL(window.page.url()).origin,
+    });
+    window.page.relays.order({ kind: "notice", ...notice });
+  }
+}

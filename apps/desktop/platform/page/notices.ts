@@ -1,0 +1,29 @@
+import type { HostOrder, RelayReport } from "./relay-messages.ts";
+
+type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
+
+/** The browser's own notices, raised for the host. */
+export class PageNotices {
+  private readonly shown = new Map<number, Notification>();
+
+  constructor(private readonly report: (report: RelayReport) => void) {}
+
+  show({ notice, title, body }: Order<"notice">): void {
+    const shown = new Notification(title, { body });
+    const ended = () => {
+      this.shown.delete(notice);
+      this.report({ kind: "notice", notice, event: "closed" });
+    };
+    shown.onclick = () => {
+      this.report({ kind: "notice", notice, event: "clicked" });
+      shown.close();
+    };
+    shown.onclose = ended;
+    shown.onerror = ended;
+    this.shown.set(notice, shown);
+  }
+
+  close({ notice }: Order<"closeNotice">): void {
+    this.shown.get(notice)?.close();
+  }
+}
