@@ -112,6 +112,7 @@ class ChromiumHost implements WindowHost {
       new SaveDialog(async () => (await this.engine.started()).connection.browser, this.bodies),
       this.headless,
       options.executable,
+      this.desktop.choosePlace,
     );
   }
 

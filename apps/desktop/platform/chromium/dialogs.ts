@@ -1,9 +1,12 @@
 // Questions to the person. A message shows in a window of ours.
 
 import { spawnSync } from "node:child_process";
+import { randomUUID } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
+import { copyFile, rename, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { DesktopServices } from "../desktop/services.ts";
 import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import type { SaveDialog } from "./save-dialog.ts";
@@ -20,6 +23,8 @@ export class ChromiumDialogs implements Dialogs {
     private readonly saving: SaveDialog,
     private readonly headless: boolean,
     private readonly executable: string,
+    /** Absent where only the browser can ask. */
+    private readonly choosePlace: DesktopServices["choosePlace"],
   ) {}
 
   message(wanted: HostWindow | null, options: MessageOptions): Promise<Answer> {
@@ -51,7 +56,16 @@ export class ChromiumDialogs implements Dialogs {
   /** Nobody can be asked without a display. */
   async save(wanted: HostWindow | null, options: SaveOptions): Promise<string | null> {
     const window = this.windowFor(wanted);
-    return window && !this.headless ? this.saving.save(window, options) : null;
+    if (!window || this.headless) return null;
+    let place: string | null | undefined;
+    try {
+      place = await this.choosePlace?.(options);
+    } catch (error) {
+      console.warn("[Windows] the desktop asks for no place, so the browser does:", error);
+    }
+    if (place === undefined) return this.saving.save(window, options);
+    if (place !== null) await replaceFile(place, options.content);
+    return place;
   }
 
   errorBox(title: string, body: string): void {
@@ -74,6 +88,17 @@ export class ChromiumDialogs implements Dialogs {
     const window = ["--no-first-run", "--window-size=520,240", `--user-data-dir=${profile}`];
     spawnSync(this.executable, [...asRoot, ...window, address], { stdio: "ignore" });
     rmSync(profile, { recursive: true, force: true });
+  }
+}
+
+/** What stood there stays until the new file is whole. */
+async function replaceFile(path: string, content: string): Promise<void> {
+  const unfinished = `${path}.${randomUUID()}.part`;
+  try {
+    await copyFile(content, unfinished);
+    await rename(unfinished, path);
+  } finally {
+    await rm(unfinished, { force: true });
   }
 }
 

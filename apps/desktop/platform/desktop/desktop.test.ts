@@ -4,6 +4,8 @@ import { BusNotices } from "./bus-notices.ts";
 import { BusSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
 import { MessageBus } from "./message-bus.ts";
+import { Portal } from "./portal.ts";
+import { choosePlace } from "./portal-files.ts";
 import { PortalKeys } from "./portal-keys.ts";
 import { noticeService, type ShownNotice, startTestBus } from "./test-bus.ts";
 
@@ -90,17 +92,61 @@ test("a panel gets the icon's menu, and a chosen item acts", async () => {
   icon.destroy();
 });
 
+/** Answers a question to the portal as the desktop does, and returns the question's path. */
+function respond(
+  sender: string,
+  options: readonly [string, unknown][],
+  code: number,
+  results: unknown,
+): string {
+  const token = dbus.variantValue(new Map(options).get("handle_token"));
+  const path = `/org/freedesktop/portal/desktop/request/${sender.slice(1).replaceAll(".", "_")}/${token}`;
+  const answer = "org.freedesktop.portal.Request";
+  desktop.sendSignal(path, answer, "Response", "ua{sv}", [code, results]);
+  return path;
+}
+
+test("the desktop asks where to save, with title, folder, name and kinds", async () => {
+  const asked: unknown[] = [];
+  const places = [[["uris", ["as", ["file:///home/ada/My%20report.zip"]]]], []];
+  const files = defineInterface({
+    name: "org.freedesktop.portal.FileChooser",
+    methods: {
+      SaveFile: {
+        in: { parent: "s", title: "s", options: "a{sv}" },
+        out: { handle: "o" },
+        handler({ title, options }, { sender = "" }) {
+          const given = new Map<string, unknown>(options);
+          const value = (name: string) => dbus.variantValue(given.get(name));
+          asked.push([title, value("current_name"), String(value("current_folder"))]);
+          asked.push(value("filters"));
+          return respond(sender, options, asked.length > 2 ? 1 : 0, places.shift());
+        },
+      },
+    },
+  });
+  const offered = await desktop.export("/org/freedesktop/portal/desktop", files);
+  const name = await desktop.ownName("org.freedesktop.portal.Desktop");
+  const options = {
+    title: "Export",
+    defaultPath: "/home/ada/report.zip",
+    filters: [{ name: "Zip", extensions: ["zip"] }],
+  };
+  const portal = new Portal(bus, () => "app.orvane.desktop");
+  expect(await choosePlace(portal, options)).toBe("/home/ada/My report.zip");
+  expect(await choosePlace(portal, options)).toBeNull();
+  expect(asked.slice(0, 2)).toEqual([
+    ["Export", "report.zip", "/home/ada\0"],
+    [["Zip", [[0, "*.zip"]]]],
+  ]);
+  await name.release();
+  await offered.remove();
+});
+
 test("under Wayland the desktop's portal holds a chord, tells of it, and may decline", async () => {
   const closed = vi.fn();
   const bound: unknown[] = [];
   let answer = 0;
-  const respond = (sender: string, options: readonly [string, unknown][], results: unknown) => {
-    const token = dbus.variantValue(new Map(options).get("handle_token"));
-    const path = `/org/freedesktop/portal/desktop/request/${sender.slice(1).replaceAll(".", "_")}/${token}`;
-    const body = [answer, results];
-    desktop.sendSignal(path, "org.freedesktop.portal.Request", "Response", "ua{sv}", body);
-    return path;
-  };
   const session = "/org/freedesktop/portal/desktop/session/1";
   const shortcuts = defineInterface({
     name: "org.freedesktop.portal.GlobalShortcuts",
@@ -109,7 +155,7 @@ test("under Wayland the desktop's portal holds a chord, tells of it, and may dec
         in: { options: "a{sv}" },
         out: { handle: "o" },
         handler: ({ options }, { sender = "" }) =>
-          respond(sender, options, [["session_handle", ["s", session]]]),
+          respond(sender, options, answer, [["session_handle", ["s", session]]]),
       },
       BindShortcuts: {
         in: { session: "o", shortcuts: "a(sa{sv})", parent: "s", options: "a{sv}" },
@@ -121,7 +167,7 @@ test("under Wayland the desktop's portal holds a chord, tells of it, and may dec
             ...wanted.map(([, value]: [string, unknown]) => dbus.variantValue(value)),
           ]);
           const given = [[id, [["description", ["s", "Quick Ask"]]]]];
-          return respond(sender, options, [["shortcuts", ["a(sa{sv})", given]]]);
+          return respond(sender, options, answer, [["shortcuts", ["a(sa{sv})", given]]]);
         },
       },
     },
@@ -135,7 +181,8 @@ test("under Wayland the desktop's portal holds a chord, tells of it, and may dec
   await desktop.export(session, portalSession);
   await desktop.ownName("org.freedesktop.portal.Desktop");
 
-  const keys = new PortalKeys(bus, () => "app.orvane.desktop");
+  const portal = new Portal(bus, () => "app.orvane.desktop");
+  const keys = new PortalKeys(bus, portal);
   const pressed = vi.fn();
   const chord = "CommandOrControl+Shift+Space";
   expect(await keys.register(chord, pressed, "Quick Ask")).toBe(true);

@@ -1,12 +1,14 @@
 // The desktop around our windows, by system. What a system doesn't offer to a
 // program like ours is absent here, and says so.
 
-import type { GlobalKeys, Notices, Tray } from "../host.ts";
+import type { GlobalKeys, Notices, SaveOptions, Tray } from "../host.ts";
 import { BusNotices } from "./bus-notices.ts";
 import { BusSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
 import { clockSession, type SessionEvents } from "./clock-session.ts";
 import { MessageBus } from "./message-bus.ts";
+import { Portal } from "./portal.ts";
+import { choosePlace } from "./portal-files.ts";
 import { PortalKeys } from "./portal-keys.ts";
 import { X11Keys } from "./x11-keys.ts";
 
@@ -16,6 +18,8 @@ export interface DesktopServices {
   readonly tray: Tray;
   readonly globalKeys: GlobalKeys;
   readonly session: SessionEvents;
+  /** Asks for a place to save a file in; null when the person cancels. */
+  readonly choosePlace: ((options: SaveOptions) => Promise<string | null>) | undefined;
 }
 
 export interface Applicant {
@@ -28,15 +32,16 @@ export function desktopServices(application: () => Applicant): DesktopServices {
   const isLinux = process.platform === "linux";
   const bus = isLinux ? MessageBus.ofSession() : undefined;
   const applicationName = () => application().name;
+  const portal = bus && new Portal(bus, () => application().id);
   // Under Wayland X11 hears only keys meant for its own windows.
   const isWayland = WAYLAND_DISPLAY || XDG_SESSION_TYPE === "wayland";
-  const keys = isWayland
-    ? bus && new PortalKeys(bus, () => application().id)
-    : DISPLAY && new X11Keys();
+  const keys = isWayland ? portal && new PortalKeys(bus, portal) : DISPLAY && new X11Keys();
   return {
     notices: bus && new BusNotices(bus, applicationName),
     tray: bus ? new BusTray(bus, applicationName) : { create: () => undefined },
     globalKeys: (isLinux && keys) || noKeys,
+    choosePlace:
+      portal && ((options) => choosePlace(portal, { title: applicationName(), ...options })),
     session: isLinux ? new BusSession(bus, MessageBus.ofSystem()) : clockSession(),
   };
 }

@@ -1,0 +1,89 @@
+// The portal of a Linux desktop: dialogs and services for programs of any kind. It
+// answers a question by a signal, once the person has made up their mind.
+
+import { randomUUID } from "node:crypto";
+import type { MessageBus } from "./message-bus.ts";
+
+const portal = {
+  destination: "org.freedesktop.portal.Desktop",
+  path: "/org/freedesktop/portal/desktop",
+} as const;
+
+export type Options = readonly (readonly [
+  name: string,
+  value: readonly [type: string, value: unknown],
+])[];
+
+type Results = readonly (readonly [name: string, value: unknown])[];
+
+export interface PortalQuestion {
+  /** After "org.freedesktop.portal.". */
+  readonly service: string;
+  readonly member: string;
+  readonly signature: string;
+  /** With these options the portal knows which question it answers. */
+  body(options: Options): readonly unknown[];
+}
+
+export class Portal {
+  /** By the token of the question. */
+  private readonly asked = new Map<string, (code: unknown, results: Results) => void>();
+  private joined: Promise<unknown> | undefined;
+
+  constructor(
+    private readonly bus: MessageBus,
+    /** The name of our desktop entry, by which the desktop knows us. */
+    private readonly applicationId: () => string,
+  ) {}
+
+  /** Undefined when the person declines. */
+  async ask(question: PortalQuestion): Promise<ReadonlyMap<string, unknown> | undefined> {
+    this.joined ??= this.join();
+    await this.joined;
+    const { variantValue } = await import("dbus-native");
+    const { service, member, signature, body } = question;
+    const token = portalToken();
+    try {
+      return await new Promise((resolve, reject) => {
+        this.asked.set(token, (code, results) => {
+          if (code === 0)
+            resolve(new Map(results.map(([name, value]) => [name, variantValue(value)])));
+          else if (code === 1) resolve(undefined);
+          else reject(new Error(`${member}: the desktop declined`));
+        });
+        const name = `org.freedesktop.portal.${service}`;
+        const call = { ...portal, interface: name, member, signature };
+        this.bus.call({ ...call, body: body([["handle_token", ["s", token]]]) }).catch(reject);
+      });
+    } finally {
+      this.asked.delete(token);
+    }
+  }
+
+  closeSession(path: string): void {
+    const session = { path, interface: "org.freedesktop.portal.Session", member: "Close" };
+    this.bus.call({ ...session, destination: portal.destination }).catch(() => undefined);
+  }
+
+  private async join(): Promise<void> {
+    // Answers come from an object that is named after the question's token.
+    const answers = { interface: "org.freedesktop.portal.Request", member: "Response" };
+    this.bus.on(answers, ({ path = "", body = [] }) =>
+      this.asked.get(path.split("/").at(-1) ?? "")?.(body[0], body[1] as Results),
+    );
+    // Programs outside a sandbox say who they are. Older portals find that out themselves.
+    await this.bus
+      .call({
+        ...portal,
+        interface: "org.freedesktop.host.portal.Registry",
+        member: "Register",
+        signature: "sa{sv}",
+        body: [this.applicationId(), []],
+      })
+      .catch(() => undefined);
+  }
+}
+
+export function portalToken(): string {
+  return `orvane_${randomUUID().replaceAll("-", "")}`;
+}
