@@ -20,14 +20,14 @@ export function balanceColumns(
   const { topPt, endsPt, columns } = regionOf(filled);
   const usedPt = endsPt.reduce((sum, endPt) => sum + endPt - topPt, 0);
   let best = filled;
-  let highPt = deepestPt(regionOf(filled));
+  let highPt = balancedEndPt(filled);
   let lowPt = topPt + usedPt / columns.length - PRECISION_PT;
   while (highPt - lowPt > PRECISION_PT) {
     const bottomPt = (lowPt + highPt) / 2;
     const tried = fillTo(session, opening, place, endIndex, bottomPt);
     if (tried) {
       best = tried;
-      highPt = Math.min(bottomPt, deepestPt(regionOf(tried)));
+      highPt = Math.min(bottomPt, balancedEndPt(tried));
     } else lowPt = bottomPt;
   }
   return best;
@@ -44,5 +44,11 @@ function fillTo(
   page.regions.splice(-1, 1, { ...regionOf(page), bottomPt });
   const end = fillRegion(session, page, place);
   const isWhole = end.kind === "region" && end.entryIndex === endIndex;
-  return isWhole && fits(deepestPt(regionOf(page)), bottomPt) ? page : undefined;
+  return isWhole && fits(balancedEndPt(page), bottomPt) ? page : undefined;
+}
+
+/** The space below the last paragraph belongs to its column. */
+function balancedEndPt(page: PageDraft): number {
+  const region = regionOf(page);
+  return Math.max(deepestPt(region), region.spaceEndsPt[region.columnIndex] ?? 0);
 }

@@ -8,7 +8,7 @@ import { type BodyPlace, fillRegion, type RegionEnd } from "./fill-region.ts";
 import type { FlowPosition, PageHints } from "./flow-position.ts";
 import { openPage } from "./open-page.ts";
 import { copyPage, type PageDraft } from "./page-draft.ts";
-import { deepestPt, regionOf, startRegion } from "./page-regions.ts";
+import { belowRegion, regionOf, startRegion } from "./page-regions.ts";
 
 export interface FilledPage {
   readonly page: PageDraft;
@@ -48,12 +48,12 @@ function openRegion(
 ): BodyPlace {
   const before = regionOf(page);
   if (entry.kind !== "begin-section") {
-    startRegion(page, before.section, deepestPt(before), "section");
+    startRegion(page, before.section, belowRegion(page, before), "section");
     regionOf(page).holdsEndnotes = true;
     return { entryIndex };
   }
   const section = sectionOnPage(entry.section, page.start.pageIndex);
-  startRegion(page, section, deepestPt(before), "section");
+  startRegion(page, section, belowRegion(page, before), "section");
   const { start = 1, restart } = section.context.lineNumbering ?? {};
   if (restart === "newSection") page.nextLineNumber = start;
   return { entryIndex: entryIndex + 1 };

@@ -50,6 +50,8 @@ export interface PageRegion {
   cursorPt: number;
   /** The lowest end of each column so far. */
   readonly endsPt: number[];
+  /** With the space below paragraphs that their column has no room for. */
+  readonly spaceEndsPt: number[];
   columnHasContent: boolean;
   holdsEndnotes: boolean;
   /** How the text came to the top of this column. */
@@ -100,7 +102,11 @@ export type EntryResult =
 export function copyPage(page: PageDraft): PageDraft {
   return {
     ...page,
-    regions: page.regions.map((region) => ({ ...region, endsPt: [...region.endsPt] })),
+    regions: page.regions.map((region) => ({
+      ...region,
+      endsPt: [...region.endsPt],
+      spaceEndsPt: [...region.spaceEndsPt],
+    })),
     nodes: [...page.nodes],
     noteAreas: [...page.noteAreas],
     endnotes: [...page.endnotes],

@@ -21,6 +21,11 @@ export function deepestPt({ endsPt, topPt }: PageRegion): number {
   return Math.max(topPt, ...endsPt);
 }
 
+/** Where another region may begin below it. */
+export function belowRegion({ contentBottomPt }: PageDraft, region: PageRegion): number {
+  return Math.max(deepestPt(region), Math.min(contentBottomPt, Math.max(...region.spaceEndsPt)));
+}
+
 export function startRegion(
   page: PageDraft,
   section: BodySectionOwner,
@@ -37,6 +42,7 @@ export function startRegion(
     columnIndex: 0,
     cursorPt: topPt,
     endsPt: columns.map(() => topPt),
+    spaceEndsPt: columns.map(() => topPt),
     columnHasContent: false,
     holdsEndnotes: false,
     arrival,

@@ -93,6 +93,19 @@ const cases: [string, LineDocument, string[]][] = [
     ["a4 a1 b3 c6", "c2"],
   ],
   [
+    "columns keep the space below their last paragraph from the next section",
+    {
+      initialSection: section("two", { columns: 2 }),
+      sequence: [
+        lines("a", 4, { spaceAfterPt: 12 }),
+        lines("b", 4, { spaceAfterPt: 12 }),
+        begin(section("one", { startType: "continuous" })),
+        lines("c", 8),
+      ],
+    },
+    ["a4 b4 c5", "c3"],
+  ],
+  [
     "columns that can't end at one height lose nothing behind them",
     {
       initialSection: section("two", { columns: 2 }),

@@ -92,6 +92,7 @@ export function placeParagraph(
   // The space below ends with the column.
   const restPt = Math.max(0, columnBottomPt(page) - region.cursorPt);
   const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
+  region.spaceEndsPt[region.columnIndex] = isWhole ? region.cursorPt + blockExtentPt : 0;
   placeNode(page, node, extentPt, flowRegistryDelta);
   const next = isWhole ? undefined : lineEnds?.[lineCount - 1];
   if (next) return movedTo("column", next);
