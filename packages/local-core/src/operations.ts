@@ -11,7 +11,7 @@ import * as inbox from "./conversation/inbox.ts";
 import * as outbox from "./conversation/outbox.ts";
 import { toggleReaction } from "./conversation/reactions.ts";
 import { queryLocal } from "./conversation/search.ts";
-import { sendMessage } from "./conversation/sending.ts";
+import { sendMessage, stopAnswers } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
@@ -74,6 +74,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "conv.close": snapshot.close,
   "conv.prepareSession": beginnings.prepareSession,
   "conv.prepareDirect": beginnings.prepareDirect,
+  "conv.stopAnswers": stopAnswers,
   "conv.toggleReaction": toggleReaction,
   "conv.retryOutbox": outbox.retryOutbox,
   "conv.deleteOutbox": outbox.deleteOutbox,

@@ -194,6 +194,8 @@ export type CoreCommands = Operations<{
     answer: Done;
     errors: "too_many_attachments" | "empty_message" | "agent_archived";
   };
+  /** Of the agents at work there, or of one of them. What stands by then stays. */
+  "conv.stopAnswers": { params: InConversation & { readonly agentId?: string }; answer: Done };
   "conv.saveDraft": { params: DraftToKeep; answer: Done };
   "conv.stageAttachment": {
     params: InConversation & { readonly files: readonly UploadSource[] };

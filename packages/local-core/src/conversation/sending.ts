@@ -2,10 +2,10 @@
 // what the composer gives up for it; the teammates hear of it once it is on disk.
 
 import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
-import type { Call, LastingCommand } from "../call.ts";
+import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { diskTrouble, fail, notFound } from "../failure.ts";
-import { flag, record, text, texts } from "../input.ts";
+import { flag, optionalText, record, text, texts } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import { findPlace, type Place } from "./access.ts";
@@ -44,6 +44,12 @@ export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args
     send((files, changes) => keepUnsent(call, place, message, files, trouble, changes));
   }
   return {};
+};
+
+export const stopAnswers: Command<"conv.stopAnswers"> = ({ core, store, account }, args) => {
+  const streamId = text(args, "convStreamId");
+  const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
+  core.teammates.stopAnswers(conversation.id, optionalText(args, "agentId"));
 };
 
 function isArchived({ store }: Call, { conversation }: Place): boolean {

@@ -1,6 +1,6 @@
 // A teammate asks before it acts outside the conversation. The answer is final, and
-// the teammate goes on from there. A question that nobody answers lapses. Nothing is
-// ever run on this computer.
+// the teammate goes on from there. A question that nobody answers lapses. What a program
+// of this computer asks for, it does itself.
 
 import { randomUUID } from "node:crypto";
 import { hostname } from "node:os";
@@ -23,9 +23,7 @@ import { agentById } from "../workspace/agents.ts";
 import type { Reply, Wish } from "./answers/reply.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 import { type Asking, isAllowed, keepGrant, placeOfAccount } from "./grants.ts";
-
-/** Whoever comes back a day later no longer knows what the yes was for. */
-const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
+import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 
 interface ApprovalRow {
   readonly id: string;
@@ -61,7 +59,11 @@ export function withoutAllowedWish(store: Store, asking: Asking, reply: Reply): 
 }
 
 /** Keeps the question, and gives the card that asks it. */
-export function askApproval({ store }: LocalCore, asking: Asking, wish: Wish): MessageBlock {
+export function askApproval(
+  { store }: LocalCore,
+  asking: Asking,
+  wish: Wish,
+): { readonly id: string; readonly notice: MessageBlock } {
   const { conversation, agent } = asking;
   const id = randomUUID();
   const { shown, notice } = questionOf(store, id, wish, asking);
@@ -78,7 +80,7 @@ export function askApproval({ store }: LocalCore, asking: Asking, wish: Wish): M
     JSON.stringify(kept),
     Date.now(),
   );
-  return notice;
+  return { id, notice };
 }
 
 function questionOf(
@@ -168,6 +170,8 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
     const agent = agentById(call.store, row.agent_id);
     keepGrant(call.store, { conversation, agent }, kept.wish, remember);
   }
+  if (kept.wish.kind === "computer" && kept.wish.afterwards === undefined)
+    return answerProgram(call, row, kept, isApproved, changes);
   const { shown, reply } = isApproved
     ? carryOut(call, conversation.workspace_id, kept, changes)
     : { shown: kept.shown, reply: refusalTaken };
@@ -193,6 +197,20 @@ function settle<Shown extends ApprovalRecord>(
   changes: Changes,
 ): Shown {
   const { core, store } = call;
+  const answer = noteStatus<Shown>(store, row, kept, status, changes);
+  const place = placeIn(conversationById(store, row.conversation_id));
+  core.teammates.speak(place, agentById(store, row.agent_id), reply, changes);
+  return answer;
+}
+
+/** Tells all pages how the question stands, and gives its record. */
+function noteStatus<Shown extends ApprovalRecord>(
+  store: Store,
+  row: ApprovalRow,
+  kept: Kept,
+  status: ApprovalStatus | ConnectorRequestStatus,
+  changes: Changes,
+): Shown {
   store.run(
     "UPDATE approvals SET status = ?, record = ? WHERE id = ?",
     status,
@@ -202,9 +220,59 @@ function settle<Shown extends ApprovalRecord>(
   const path = row.kind === "request" ? "connector-requests" : `${row.kind}-approvals`;
   changes.lists(`/api/app/${path}/${row.id}`);
   changes.tell("connectors", "connectors_changed");
-  const place = placeIn(conversationById(store, row.conversation_id));
-  core.teammates.speak(place, agentById(store, row.agent_id), reply, changes);
   return { ...kept.shown, status } as Shown;
+}
+
+/** It waits and goes on, or is gone since the last run and takes it up anew. */
+function answerProgram<Shown extends ApprovalRecord>(
+  { core, store }: Call,
+  row: ApprovalRow,
+  kept: Kept,
+  isAllowed: boolean,
+  changes: Changes,
+): Shown {
+  const { questions } = core.teammates;
+  const isAwaited = questions.isAwaited(row.id);
+  if (isAwaited) changes.afterwards(() => questions.tell(row.id, isAllowed));
+  else if (kept.wish.kind === "computer") {
+    const place = placeIn(conversationById(store, row.conversation_id));
+    const agent = agentById(store, row.agent_id);
+    const { tool, input } = kept.wish;
+    const asked = JSON.stringify({ tool, ...input });
+    const text = isAllowed
+      ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
+      : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
+    const note = { text, ...(isAllowed && { allowed: kept.wish }) };
+    core.teammates.think(place, agent, { answersId: null, note }, changes);
+  }
+  const yes = isAwaited ? "running" : "done";
+  return noteStatus(store, row, kept, isAllowed ? yes : "rejected", changes);
+}
+
+/** How it went with what a program asked for. What was decided otherwise stays. */
+export function endQuestion(
+  core: LocalCore,
+  id: string,
+  status: "done" | "failed" | "expired",
+): void {
+  core.attempt(() =>
+    core.change((changes) => {
+      const wanted = status === "expired" ? "pending" : "running";
+      const row = core.store.get<ApprovalRow>(
+        "SELECT * FROM approvals WHERE id = ? AND status = ?",
+        id,
+        wanted,
+      );
+      if (row) noteStatus(core.store, row, JSON.parse(row.record) as Kept, status, changes);
+    }),
+  );
+}
+
+/** The programs that did it ended with the last run. */
+export function endCutOffQuestions(store: Store): void {
+  store.run(
+    "UPDATE approvals SET status = 'failed' WHERE kind = 'computer' AND status = 'running'",
+  );
 }
 
 function carryOut(
@@ -214,7 +282,7 @@ function carryOut(
   changes: Changes,
 ): { readonly shown: ApprovalRecord; readonly reply: Reply } {
   if (wish.kind === "computer" || wish.kind === "connector")
-    return { shown, reply: { text: wish.afterwards } };
+    return { shown, reply: { text: wish.afterwards ?? "" } };
   if (wish.kind === "request") return notFound("The approval");
   const entry = findEntry(wish.entryId) ?? notFound("The entry");
   const target = addEntry(store, workspaceId, account, entry, entry.name, changes);

@@ -153,7 +153,14 @@ export class ScheduledTasks {
         now,
       });
       const text = `It's time: **${task.prompt}**. Tell me when it's done, or ask me for a first version.`;
-      core.teammates.speak(place, agent, { text }, changes);
+      if (agent.program === null) core.teammates.speak(place, agent, { text }, changes);
+      else
+        core.teammates.think(
+          place,
+          agent,
+          { answersId: null, note: { text: task.prompt } },
+          changes,
+        );
       store.run(
         "INSERT INTO task_runs (task_id, session_id, preview, created_at) VALUES (?, ?, ?, ?)",
         id,

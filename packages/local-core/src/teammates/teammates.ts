@@ -1,5 +1,5 @@
-// The teammates at work: they read, write their answer step by step, and leave it
-// as a message. What they say is scripted; how it arrives is not.
+// The teammates at work: they read, write their answer step by step, and leave it as a
+// message. Who thinks for them, a script or a program, is the same to everybody else.
 
 import { randomUUID } from "node:crypto";
 import type {
@@ -8,6 +8,7 @@ import type {
   StreamingPreview,
 } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
+import { isAllowedAhead } from "../computer/allowed.ts";
 import {
   conversationById,
   type Place,
@@ -25,30 +26,35 @@ import { expertFor, replyTo } from "./answers/choose.ts";
 import { answerBlocks, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
 import { agreement } from "./answers/small-talk.ts";
-import { askApproval, withoutAllowedWish } from "./approvals.ts";
+import { askApproval, endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
+import type { ComputerWish, Draft, Mind, Permission, Sheet, Task, TaskNote } from "./minds/mind.ts";
+import { programMind } from "./minds/program.ts";
+import { scriptMind } from "./minds/script.ts";
+import { OpenQuestions } from "./open-questions.ts";
 import type { Script } from "./personas.ts";
 import { replyFrom, storedReply } from "./stored-reply.ts";
 
-const READING_MS = 500;
-const STEP_MS = 60;
-const STEP_CHARACTERS = 24;
-/** Groups see that somebody writes, not what. */
-const GROUP_WRITING_MS = 1100;
-/** Nobody speaks over the one before. */
-const GROUP_PAUSE_MS = 900;
+/** A long answer is sent whole each time, and so less often. */
+const PREVIEW_MS = 30;
+const CHARACTERS_PER_MS = 2000;
+/** What a crash may cost of an answer that nobody can give again. */
+const KEEP_MS = 2000;
 
 /** One answer on its way. Its id becomes the message's. */
-export interface Turn {
-  readonly id: string;
-  readonly place: Place;
-  readonly agent: AgentRow;
-  readonly reply: Reply;
-  readonly answersId: string | null;
-  preview: StreamingPreview | null;
+interface Turn extends Task {
+  id: string;
+  /** Of one who thinks, null until it is thought out. */
+  readonly reply: Reply | null;
+  readonly stop: AbortController;
+  draft: Draft | null;
   isWriting: boolean;
-  timer?: NodeJS.Timeout;
+  shownAt: number;
+  keptAt: number;
+  timer?: NodeJS.Timeout | undefined;
 }
+
+type NewTurn = Pick<Turn, "id" | "place" | "agent" | "reply" | "answersId" | "note">;
 
 interface TurnRow {
   readonly id: string;
@@ -56,22 +62,30 @@ interface TurnRow {
   readonly agent_id: string;
   readonly thread_root_id: string | null;
   readonly answers_id: string | null;
-  /** Null from versions that did not keep it. */
+  /** Null while it is thought out, and from versions that did not keep it. */
   readonly reply: string | null;
+  readonly note: string | null;
+  /** Of one who had begun to answer. */
+  readonly draft: string | null;
 }
 
 export class Teammates {
   /** By conversation, in the order in which they were asked. */
   private readonly turns = new Map<string, Turn[]>();
+  readonly questions = new OpenQuestions();
+  private readonly programMind: Mind;
 
-  constructor(private readonly core: LocalCore) {}
+  constructor(private readonly core: LocalCore) {
+    this.programMind = programMind(core);
+  }
 
   isWorking(conversationId: string): boolean {
     return this.turns.has(conversationId);
   }
 
   preview(conversationId: string): StreamingPreview | null {
-    return this.turns.get(conversationId)?.[0]?.preview ?? null;
+    const [first] = this.turns.get(conversationId) ?? [];
+    return first ? previewOf(first) : null;
   }
 
   groupWork(conversationId: string): {
@@ -92,14 +106,16 @@ export class Teammates {
 
   /** Part of the message's own transaction, so that no question is forgotten. */
   hear(place: Place, heard: Heard, changes: Changes): void {
-    const inGroup = place.conversation.kind === "group";
-    const question = { ...heard, inGroup };
+    const asked = agentsAsked(this.core.store, place, heard);
+    const answerPlace = this.placeOfAnswer(place, heard);
+    const { messageId } = heard;
+    for (const agent of asked.filter(thinks))
+      this.think(answerPlace, agent, { answersId: messageId, note: null }, changes);
     for (const { agent, reply } of answersOf(
-      agentsAsked(this.core.store, place, heard),
-      question,
-    )) {
-      this.speak(this.placeOfAnswer(place, heard), agent, reply, changes, heard.messageId);
-    }
+      asked.filter((one) => !thinks(one)),
+      { ...heard, inGroup: place.conversation.kind === "group" },
+    ))
+      this.speak(answerPlace, agent, reply, changes, messageId);
   }
 
   private placeOfAnswer(place: Place, { messageId }: Heard): Place {
@@ -120,94 +136,194 @@ export class Teammates {
   ): void {
     const { conversation } = place;
     const reply = withoutAllowedWish(this.core.store, { conversation, agent }, wanted);
-    const turn = { id: randomUUID(), place, agent, reply, answersId };
-    this.core.store.run(
-      `INSERT INTO turns (id, conversation_id, agent_id, thread_root_id, answers_id, reply)
-       VALUES (?, ?, ?, ?, ?, ?)`,
-      turn.id,
-      place.conversation.id,
-      agent.id,
-      place.threadRootId,
-      answersId,
-      storedReply(reply),
-    );
+    this.add({ id: randomUUID(), place, agent, reply, answersId, note: null }, changes);
+  }
+
+  /** For those whose answer isn't known beforehand. */
+  think(
+    place: Place,
+    agent: AgentRow,
+    about: Pick<Task, "answersId" | "note">,
+    changes: Changes,
+  ): void {
+    this.add({ id: randomUUID(), place, agent, reply: null, ...about }, changes);
+  }
+
+  private add(turn: NewTurn, changes: Changes): void {
+    const { place } = turn;
+    this.keepTurn(turn);
     changes.conversation(place.streamId);
     changes.inbox(place.conversation.workspace_id);
     changes.afterwards(() => this.begin(turn));
   }
 
-  private begin(waitingTurn: Omit<Turn, "preview" | "isWriting">): void {
-    const turn: Turn = { ...waitingTurn, preview: null, isWriting: false };
+  private keepTurn(turn: NewTurn): void {
+    const { place, agent, reply, note } = turn;
+    this.core.store.run(
+      `INSERT INTO turns (id, conversation_id, agent_id, thread_root_id, answers_id, reply, note)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      turn.id,
+      place.conversation.id,
+      agent.id,
+      place.threadRootId,
+      turn.answersId,
+      reply && storedReply(reply),
+      note && JSON.stringify(note),
+    );
+  }
+
+  private begin(newTurn: NewTurn): void {
+    const stop = new AbortController();
+    const turn: Turn = { ...newTurn, stop, draft: null, isWriting: false, shownAt: 0, keptAt: 0 };
     const { conversation } = turn.place;
     const waiting = this.turns.get(conversation.id);
     if (waiting) waiting.push(turn);
     else this.turns.set(conversation.id, [turn]);
     // One at a time where two people talk; all at once where many do.
-    if (conversation.kind === "group" || !waiting) this.read(turn);
+    if (conversation.kind === "group" || !waiting) void this.run(turn);
   }
 
-  private read(turn: Turn): void {
-    const isGroup = turn.place.conversation.kind === "group";
-    if (!isGroup) this.show(turn, "", "working");
-    const before = (this.turns.get(turn.place.conversation.id) ?? []).indexOf(turn);
-    const reading = READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0);
-    turn.timer = setTimeout(() => {
+  private async run(turn: Turn): Promise<void> {
+    const { conversation } = turn.place;
+    const mind = turn.reply
+      ? scriptMind(turn.reply, (this.turns.get(conversation.id) ?? []).indexOf(turn))
+      : this.programMind;
+    if (conversation.kind !== "group") this.show(turn, { reply: { text: "" }, stage: "working" });
+    const sheet: Sheet = {
+      show: (draft) => this.show(turn, draft),
+      ask: (...question) => this.ask(turn, ...question),
+      stopped: turn.stop.signal,
+    };
+    let reply: Reply;
+    try {
+      reply = await mind.answer(turn, sheet);
+    } catch (error) {
+      console.error("[Core] a teammate could not answer:", error);
+      reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
+    }
+    if (!this.core.isClosed) this.finish(turn, reply);
+  }
+
+  private show(turn: Turn, draft: Draft): void {
+    const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
+    const isNewStage = turn.draft?.stage !== draft.stage;
+    turn.draft = draft;
+    if (turn.reply === null) this.keepDraft(turn);
+    if (turn.place.conversation.kind === "group") {
+      if (turn.isWriting || draft.stage !== "responding") return;
       turn.isWriting = true;
-      if (isGroup) {
-        this.core.announce((changes) => changes.conversation(turn.place.streamId));
-        turn.timer = setTimeout(() => this.finish(turn), GROUP_WRITING_MS);
-      } else {
-        this.write(turn, 0);
-      }
-    }, reading);
-  }
-
-  private write(turn: Turn, from: number): void {
-    const { text } = turn.reply;
-    if (from >= text.length) {
-      this.finish(turn);
+      this.core.announce((changes) => changes.conversation(turn.place.streamId));
       return;
     }
-    const end = nextStop(text, from + STEP_CHARACTERS);
-    this.show(turn, text.slice(0, end), "responding");
-    turn.timer = setTimeout(() => this.write(turn, end), STEP_MS);
+    if (isFirstWord || isNewStage) this.tellPreview(turn);
+    else
+      turn.timer ??= setTimeout(
+        () => this.tellPreview(turn),
+        Math.max(0, turn.shownAt + previewPause(draft) - Date.now()),
+      );
   }
 
-  private show(turn: Turn, content: string, stage: string): void {
+  private tellPreview(turn: Turn): void {
+    clearTimeout(turn.timer);
+    turn.timer = undefined;
+    turn.shownAt = Date.now();
     const { id: convStreamId } = turn.place.conversation;
-    turn.preview = {
-      message_id: turn.id,
-      sender_name: turn.agent.callsign,
-      content,
-      ui: null,
-      stage,
-    };
+    const preview = previewOf(turn);
     this.core.announce((changes) =>
-      changes.tell(`conv:${convStreamId}`, "preview_snapshot", {
-        convStreamId,
-        preview: turn.preview,
-      }),
+      changes.tell(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview }),
     );
   }
 
-  private finish(turn: Turn): void {
+  private keepDraft(turn: Turn): void {
+    const now = Date.now();
+    if (now - turn.keptAt < KEEP_MS) return;
+    turn.keptAt = now;
+    const draft = storedReply(turn.draft?.reply ?? { text: "" });
+    this.core.attempt(() =>
+      this.core.store.run("UPDATE turns SET draft = ? WHERE id = ?", draft, turn.id),
+    );
+  }
+
+  private async ask(
+    turn: Turn,
+    ...[draft, wish, beginAnew]: Parameters<Sheet["ask"]>
+  ): Promise<Permission> {
+    const { core, questions } = this;
+    const { place, agent, note } = turn;
+    const { conversation } = place;
+    const without = (isAllowed: boolean): Permission => ({
+      isAllowed,
+      report: () => undefined,
+    });
+    const wasAllowed = JSON.stringify(note?.allowed?.input) === JSON.stringify(wish.input);
+    if (wasAllowed || isAllowedAhead(core, { conversation, agent }, wish)) return without(true);
+    if (conversation.kind === "group") return without(false);
+    const approvalId = core.change((changes) => this.leaveQuestion(turn, draft, wish, changes));
+    beginAnew();
+    this.show(turn, { reply: { text: "" }, stage: "asking" });
+    const isAllowed = await questions.wait(approvalId, turn.stop.signal);
+    if (core.isClosed) return without(false);
+    if (turn.stop.signal.aborted) endQuestion(core, approvalId, "expired");
+    core.attempt(() => this.keepTurn(turn));
+    turn.keptAt = 0;
+    this.show(turn, { reply: { text: "" }, stage: "working" });
+    const report = (isDone: boolean) => endQuestion(core, approvalId, isDone ? "done" : "failed");
+    return { isAllowed, report };
+  }
+
+  /**
+   * What stands so far stays, with the question below it. The answer goes on in a new
+   * message; should the application end meanwhile, the question is all there is of it.
+   */
+  private leaveQuestion(turn: Turn, draft: Reply, wish: ComputerWish, changes: Changes): string {
+    const { place, agent } = turn;
+    const asking = { conversation: place.conversation, agent };
+    const { id, notice } = askApproval(this.core, asking, wish);
+    const reply = { ...draft, blocks: [...(draft.blocks ?? []), notice] };
+    this.notify(turn, this.leaveMessage(turn, reply, changes), changes);
+    this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id);
+    turn.id = randomUUID();
+    turn.draft = null;
+    changes.conversation(place.streamId);
+    changes.inbox(place.conversation.workspace_id);
+    return id;
+  }
+
+  /** Those who are at work there; the others have their turn. */
+  stopAnswers(conversationId: string, agentId: string | null): void {
+    const turns = this.turns.get(conversationId) ?? [];
+    const [first] = turns;
+    const atWork = first?.place.conversation.kind === "group" ? turns : turns.slice(0, 1);
+    for (const { agent, stop } of atWork)
+      if (agentId === null || agent.id === agentId) stop.abort();
+  }
+
+  /** Of all that programs of this computer are doing. */
+  stopPrograms(): void {
+    for (const { agent, stop } of [...this.turns.values()].flat()) if (thinks(agent)) stop.abort();
+  }
+
+  private finish(turn: Turn, reply: Reply): void {
+    clearTimeout(turn.timer);
     const { conversation } = turn.place;
     const left = (this.turns.get(conversation.id) ?? []).filter((other) => other !== turn);
     if (left.length > 0) this.turns.set(conversation.id, left);
     else this.turns.delete(conversation.id);
-    const isKept = this.core.attempt(() => this.core.change((changes) => this.keep(turn, changes)));
+    const isKept = this.core.attempt(() =>
+      this.core.change((changes) => this.keep(turn, reply, changes)),
+    );
     // The next start takes it up again.
     if (!isKept) this.core.announce((changes) => this.tellEnd(turn, changes));
     const [next] = left;
-    if (next && conversation.kind !== "group") this.read(next);
+    if (next && conversation.kind !== "group") void this.run(next);
   }
 
-  private keep(turn: Turn, changes: Changes): void {
+  private keep(turn: Turn, reply: Reply, changes: Changes): void {
     // The conversation may be gone by now, and its turns with it.
     if (this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id) === 0) return;
-    const message = this.leaveMessage(turn, changes);
+    const message = isEmpty(reply) ? undefined : this.leaveMessage(turn, reply, changes);
     this.tellEnd(turn, changes);
-    this.notify(turn, message, changes);
+    if (message) this.notify(turn, message, changes);
   }
 
   private tellEnd({ place: { conversation, streamId } }: Turn, changes: Changes): void {
@@ -219,9 +335,9 @@ export class Teammates {
     changes.inbox(conversation.workspace_id);
   }
 
-  private leaveMessage(turn: Turn, changes: Changes): MessageRow {
+  private leaveMessage(turn: Turn, reply: Reply, changes: Changes): MessageRow {
     const { store } = this.core;
-    const { id, place, agent, reply } = turn;
+    const { id, place, agent } = turn;
     const { conversation } = place;
     const files = (reply.files ?? []).map(({ bytes, name, mimeType }) =>
       this.core.files.keepBytes(
@@ -240,13 +356,13 @@ export class Teammates {
     const body =
       conversation.kind === "group"
         ? groupAnswer(reply, files)
-        : { blocks: [...answerBlocks(reply, files, id), ...this.wishBlocks(turn)] };
+        : { blocks: [...answerBlocks(reply, files, id), ...this.wishBlocks(turn, reply)] };
     return addMessage(store, place, { id, author, body, now: Date.now() });
   }
 
-  private wishBlocks({ place, agent, reply }: Turn): MessageBlock[] {
+  private wishBlocks({ place, agent }: Turn, reply: Reply): MessageBlock[] {
     return reply.wish
-      ? [askApproval(this.core, { conversation: place.conversation, agent }, reply.wish)]
+      ? [askApproval(this.core, { conversation: place.conversation, agent }, reply.wish).notice]
       : [];
   }
 
@@ -290,16 +406,57 @@ export class Teammates {
       const conversation = conversationById(store, row.conversation_id);
       const { thread_root_id: root, answers_id: answersId } = row;
       const place = placeIn(conversation, root === null ? undefined : threadOf(conversation, root));
-      const reply = row.reply === null ? { text: "", error: "interrupted" } : replyFrom(row.reply);
-      this.begin({ id: row.id, place, agent, reply, answersId });
+      const note = row.note === null ? null : (JSON.parse(row.note) as TaskNote);
+      const reply = row.reply === null ? this.interrupted(agent, row) : replyFrom(row.reply);
+      this.begin({ id: row.id, place, agent, reply, answersId, note });
     }
+    endCutOffQuestions(store);
+  }
+
+  /** Null for those who had not begun: nothing is done twice. */
+  private interrupted(agent: AgentRow, { draft }: TurnRow): Reply | null {
+    if (!thinks(agent)) return { text: "", error: "interrupted" };
+    if (draft === null) return null;
+    return { ...replyFrom(draft), error: "local_interrupted" };
   }
 
   stop(): void {
-    for (const turn of [...this.turns.values()].flat()) clearTimeout(turn.timer);
+    for (const turn of [...this.turns.values()].flat()) {
+      clearTimeout(turn.timer);
+      if (turn.reply === null && turn.draft) {
+        turn.keptAt = 0;
+        this.keepDraft(turn);
+      }
+      turn.stop.abort();
+    }
     this.turns.clear();
   }
 }
+
+/** Whether its answers come from a program, and not from a script. */
+const thinks = ({ program }: AgentRow) => program !== null;
+
+function isEmpty(reply: Reply): boolean {
+  const { text, error, wish, card, figures, before = [], blocks = [], files = [] } = reply;
+  const parts = [...before, ...blocks, ...files];
+  return text === "" && !error && !wish && !card && !figures && parts.length === 0;
+}
+
+function previewOf({ id, agent, draft }: Turn): StreamingPreview | null {
+  return (
+    draft && {
+      message_id: id,
+      sender_name: agent.callsign,
+      content: draft.reply.text,
+      ui: null,
+      stage: draft.stage,
+      ...(draft.steps && { screen: draft.steps }),
+    }
+  );
+}
+
+const previewPause = ({ reply }: Draft) =>
+  Math.max(PREVIEW_MS, reply.text.length / CHARACTERS_PER_MS);
 
 /** Asked together, the one who knows answers, and the others leave it at a word. */
 function answersOf(agents: readonly AgentRow[], heard: Heard & { readonly inGroup: boolean }) {
@@ -312,10 +469,4 @@ function answersOf(agents: readonly AgentRow[], heard: Heard & { readonly inGrou
       const question = { ...heard, script: agent.script as Script };
       return { agent, reply: rank(agent) === 0 ? replyTo(question) : agreement(question) };
     });
-}
-
-/** The end of the word, as people write. */
-function nextStop(text: string, from: number): number {
-  const space = text.slice(from, from + 40).search(/\s/);
-  return from >= text.length || space < 0 ? Math.min(text.length, from + 40) : from + space;
 }

@@ -1,6 +1,8 @@
 // What follows the messages: those on their way, and the answer that is being written.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
+import { useCoreCommand } from "../../data/hooks.ts";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxMessageRow } from "../rows/outbox-rows.tsx";
 import { type AgentLook, AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
@@ -8,7 +10,7 @@ import { hasArrived, useStreamingPreview } from "./agent-pane-state.ts";
 
 interface AgentTailProps extends AgentLook {
   readonly workspaceId: string;
-  readonly convStreamId: string;
+  readonly convStreamId: ConvStreamId;
   readonly messages: readonly ChatMessage[];
   readonly outbox: readonly OutboxItem[];
   readonly agentName: string;
@@ -31,6 +33,8 @@ export function AgentTail({
   ...agentLook
 }: AgentTailProps) {
   const preview = useStreamingPreview(workspaceId, convStreamId);
+  const { execute: stop } = useCoreCommand("conv.stopAnswers");
+  const onStop = () => void stop({ workspaceId, convStreamId });
   const { onMessageAgent, onOpenAgentProfile } = rows;
   const look = { ...agentLook, onMessageAgent, onOpenAgentProfile };
   return (
@@ -49,10 +53,11 @@ export function AgentTail({
           preview={hasArrived(preview, messages) ? { ...preview, content: "", ui: null } : preview}
           currentWorkspaceId={workspaceId}
           onNavigateLink={rows.onNavigateLink}
+          onStop={onStop}
           {...look}
         />
       ) : (
-        busy && <AgentProgressRow agentName={agentName} {...look} />
+        busy && <AgentProgressRow agentName={agentName} onStop={onStop} {...look} />
       )}
     </>
   );

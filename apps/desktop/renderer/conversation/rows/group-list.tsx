@@ -1,11 +1,12 @@
 // The messages of a group or a thread, as items of a timeline.
 
-import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, PendingAgentWork } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { cutText, messagePreviewText } from "../../data/text-preview.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -28,9 +29,16 @@ interface PendingAgentRowsProps {
   readonly members: GroupMeta["members"];
   /** The thread that is shown; null for the group's own messages. */
   readonly threadRootId: string | null;
+  readonly onStop: (agentId: string) => void;
 }
 
-function PendingAgentRows({ pending, writing, members, threadRootId }: PendingAgentRowsProps) {
+function PendingAgentRows({
+  pending,
+  writing,
+  members,
+  threadRootId,
+  onStop,
+}: PendingAgentRowsProps) {
   return pending
     .filter(({ thread_root_id: root }) => root === threadRootId)
     .map(({ agent_id: agentId, reply_to_id: replyTo, reading, waiting }) => {
@@ -49,6 +57,7 @@ function PendingAgentRows({ pending, writing, members, threadRootId }: PendingAg
           agentName={member.name}
           avatar={member.avatar}
           stage={stage}
+          onStop={() => onStop(agentId)}
           group
         />
       );
@@ -96,6 +105,7 @@ export function GroupMessageList({
   ...timeline
 }: GroupMessageListProps) {
   const { t } = useI18n();
+  const { execute: stop } = useCoreCommand("conv.stopAnswers");
   const { messages } = state;
   const { rows } = delivery;
   const root = thread?.root;
@@ -223,6 +233,10 @@ export function GroupMessageList({
             writing={state.writing}
             members={members}
             threadRootId={thread?.rootId ?? null}
+            onStop={(agentId) => {
+              const convStreamId = timeline.cacheKey as ConvStreamId;
+              void stop({ workspaceId: rows.currentWorkspaceId, convStreamId, agentId });
+            }}
           />
         </>
       }

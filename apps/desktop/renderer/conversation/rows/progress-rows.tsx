@@ -2,10 +2,12 @@
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ScreenAction, StreamingPreview } from "@orvane/protocol/records/messages";
+import { Square } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
+import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -89,13 +91,18 @@ interface AgentProgressRowProps extends AgentLook {
   readonly screen?: readonly ScreenAction[] | undefined;
   /** Several agents may be at work, each with a row like the group's messages. */
   readonly group?: boolean;
+  readonly onStop?: (() => void) | undefined;
 }
+
+/** While a question waits, nothing but its answer brings the work on. */
+const ASKING = "asking";
 
 export function AgentProgressRow({
   agentName,
   stage = "working",
   screen = [],
   group = false,
+  onStop,
   ...look
 }: AgentProgressRowProps) {
   const { t } = useI18n();
@@ -115,7 +122,14 @@ export function AgentProgressRow({
       <div className="min-w-0 grow text-muted-foreground text-ui">
         <div aria-live="polite" className="flex h-8 items-center gap-2.5">
           <TypingDots />
-          {t(hasText(key) ? key : "settings.threads.progress_working")}
+          {stage === ASKING
+            ? t("desktop.conversation.waiting_for_answer")
+            : t(hasText(key) ? key : "settings.threads.progress_working")}
+          {onStop && (
+            <Button size="sm" variant="outline" onClick={onStop}>
+              <Square className="fill-current" /> {t("desktop.conversation.stop")}
+            </Button>
+          )}
         </div>
         {screen.length > 0 && (
           <ul className="flex flex-col gap-0.5 pt-1">
@@ -133,7 +147,7 @@ export function AgentProgressRow({
             ))}
           </ul>
         )}
-        {isStale && !group && (
+        {isStale && !group && stage !== ASKING && (
           <p aria-live="polite" className="pt-1">
             {t("settings.threads.progress_stale")}
           </p>
@@ -147,10 +161,12 @@ interface StreamingPreviewTailProps extends AgentLook {
   readonly preview: StreamingPreview;
   readonly currentWorkspaceId: string;
   readonly onNavigateLink: (link: LinkNavigation) => void;
+  readonly onStop?: (() => void) | undefined;
 }
 
 export function StreamingPreviewTail({
   preview,
+  onStop,
   currentWorkspaceId,
   onNavigateLink,
   ...look
@@ -158,7 +174,13 @@ export function StreamingPreviewTail({
   const { content, ui, stage, screen, sender_name: name } = preview;
   if (!content && !ui) {
     return (
-      <AgentProgressRow agentName={name} stage={stage || "working"} screen={screen} {...look} />
+      <AgentProgressRow
+        agentName={name}
+        stage={stage || "working"}
+        screen={screen}
+        onStop={onStop}
+        {...look}
+      />
     );
   }
   return (
@@ -193,6 +215,7 @@ export function StreamingPreviewTail({
         stage={stage || "responding"}
         screen={screen}
         avatar={look.avatar}
+        onStop={onStop}
         continues
       />
     </>

@@ -29,6 +29,8 @@ function stepOf({ action, target, text }: ScreenAction) {
 /** One step that an agent takes on a screen, in words. */
 export function screenActionText(t: TextFunction, step: ScreenAction): string {
   const { target = "", text = "", keys = "", app } = step;
+  // A program names its steps itself.
+  if (step.action === "step") return text;
   const words = t(`settings.threads.screen_${stepOf(step)}`, { target, text, keys });
   return app ? `${app} · ${words}` : words;
 }

@@ -8,6 +8,7 @@ import type { Figures, Reply } from "./reply.ts";
 
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
   return [
+    ...(reply.before ?? []),
     ...(reply.text === "" ? [] : [{ type: "text", text: reply.text } as const]),
     ...(reply.figures ? figureBlocks(reply.figures) : []),
     ...(reply.blocks ?? []),

@@ -14,6 +14,8 @@ export interface Question {
 }
 
 export interface Reply {
+  /** What led to it, shown above the words; groups have no place for it. */
+  readonly before?: readonly MessageBlock[];
   /** Markdown, written out step by step. */
   readonly text: string;
   readonly figures?: Figures;
@@ -42,7 +44,8 @@ export type Wish =
       readonly tool: string;
       readonly summary: string;
       readonly input: Readonly<Record<string, unknown>>;
-      readonly afterwards: string;
+      /** What a script says once it is allowed; a program goes on by itself. */
+      readonly afterwards?: string;
     }
   | {
       readonly kind: "connector";

@@ -78,6 +78,8 @@ export const desktopEnglish = {
   "desktop.conversation.render_failed": "This conversation ran into a problem.",
   "desktop.conversation.search_placeholder": "Search this conversation",
   "desktop.conversation.select": "Select a conversation",
+  "desktop.conversation.stop": "Stop",
+  "desktop.conversation.waiting_for_answer": "Waiting for your answer",
   "desktop.credits.free_daily_hit": "The free credits of today are used up.",
   "desktop.credits.member_budget_hit": "You have used your monthly credits in this space.",
   "desktop.credits.member_budget_low": "Your monthly credits in this space are running low.",

@@ -80,6 +80,8 @@ export const spanish: DesktopTranslation = {
   "desktop.conversation.render_failed": "Esta conversación tuvo un problema.",
   "desktop.conversation.search_placeholder": "Buscar en esta conversación",
   "desktop.conversation.select": "Selecciona una conversación",
+  "desktop.conversation.stop": "Detener",
+  "desktop.conversation.waiting_for_answer": "Espera tu respuesta",
   "desktop.credits.free_daily_hit": "Los créditos gratuitos de hoy se han agotado.",
   "desktop.credits.member_budget_hit": "Has usado tus créditos mensuales en este espacio.",
   "desktop.credits.member_budget_low": "Te quedan pocos créditos mensuales en este espacio.",

@@ -81,6 +81,8 @@ export const japanese: DesktopTranslation = {
   "desktop.conversation.render_failed": "この会話で問題が発生しました。",
   "desktop.conversation.search_placeholder": "この会話を検索",
   "desktop.conversation.select": "会話を選択してください",
+  "desktop.conversation.stop": "停止",
+  "desktop.conversation.waiting_for_answer": "あなたの返事を待っています",
   "desktop.credits.free_daily_hit": "本日の無料クレジットを使い切りました。",
   "desktop.credits.member_budget_hit": "このスペースでの今月のクレジットを使い切りました。",
   "desktop.credits.member_budget_low": "このスペースでの今月のクレジットが残りわずかです。",

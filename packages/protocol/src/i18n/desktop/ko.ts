@@ -76,6 +76,8 @@ export const korean: DesktopTranslation = {
   "desktop.conversation.render_failed": "이 대화에 문제가 생겼습니다.",
   "desktop.conversation.search_placeholder": "이 대화 검색",
   "desktop.conversation.select": "대화를 선택하세요",
+  "desktop.conversation.stop": "중지",
+  "desktop.conversation.waiting_for_answer": "답변을 기다리는 중",
   "desktop.credits.free_daily_hit": "오늘의 무료 크레딧을 모두 사용했습니다.",
   "desktop.credits.member_budget_hit": "이 스페이스에서 이번 달 크레딧을 모두 사용했습니다.",
   "desktop.credits.member_budget_low": "이 스페이스에서 이번 달 크레딧이 얼마 남지 않았습니다.",

@@ -82,6 +82,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.conversation.render_failed": "Esta conversa teve um problema.",
   "desktop.conversation.search_placeholder": "Buscar nesta conversa",
   "desktop.conversation.select": "Selecione uma conversa",
+  "desktop.conversation.stop": "Parar",
+  "desktop.conversation.waiting_for_answer": "Aguardando sua resposta",
   "desktop.credits.free_daily_hit": "Os créditos grátis de hoje acabaram.",
   "desktop.credits.member_budget_hit": "Você usou seus créditos mensais neste espaço.",
   "desktop.credits.member_budget_low": "Seus créditos mensais neste espaço estão acabando.",

@@ -74,6 +74,8 @@ export const thai: DesktopTranslation = {
   "desktop.conversation.render_failed": "การสนทนานี้เกิดปัญหา",
   "desktop.conversation.search_placeholder": "ค้นหาในการสนทนานี้",
   "desktop.conversation.select": "เลือกการสนทนา",
+  "desktop.conversation.stop": "หยุด",
+  "desktop.conversation.waiting_for_answer": "กำลังรอคำตอบของคุณ",
   "desktop.credits.free_daily_hit": "เครดิตฟรีของวันนี้หมดแล้ว",
   "desktop.credits.member_budget_hit": "คุณใช้เครดิตรายเดือนในสเปซนี้หมดแล้ว",
   "desktop.credits.member_budget_low": "เครดิตรายเดือนของคุณในสเปซนี้ใกล้หมด",

@@ -72,6 +72,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.conversation.render_failed": "此对话出现问题。",
   "desktop.conversation.search_placeholder": "搜索此对话",
   "desktop.conversation.select": "选择一个对话",
+  "desktop.conversation.stop": "停止",
+  "desktop.conversation.waiting_for_answer": "正在等待你的答复",
   "desktop.credits.free_daily_hit": "今天的免费积分已用完。",
   "desktop.credits.member_budget_hit": "你在此空间的本月积分已用完。",
   "desktop.credits.member_budget_low": "你在此空间的本月积分即将用完。",

@@ -72,6 +72,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.conversation.render_failed": "此對話出現問題。",
   "desktop.conversation.search_placeholder": "搜尋此對話",
   "desktop.conversation.select": "選擇一個對話",
+  "desktop.conversation.stop": "停止",
+  "desktop.conversation.waiting_for_answer": "正在等待你的答覆",
   "desktop.credits.free_daily_hit": "今天的免費點數已用完。",
   "desktop.credits.member_budget_hit": "你在此空間的本月點數已用完。",
   "desktop.credits.member_budget_low": "你在此空間的本月點數即將用完。",

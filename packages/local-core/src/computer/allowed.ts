@@ -1,0 +1,34 @@
+// What agents may do on this computer without asking: what the person set for all of it,
+// and what they allowed in this conversation. Some places are asked about every time.
+
+import { homedir } from "node:os";
+import type { LocalCore } from "../core.ts";
+import { type Asking, isAllowed } from "../teammates/grants.ts";
+import type { ComputerWish } from "../teammates/minds/mind.ts";
+import { linkOf } from "./links.ts";
+
+const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
+
+export function isAllowedAhead(core: LocalCore, asking: Asking, wish: ComputerWish): boolean {
+  if (isProtected(wish, core.config.v2DataDir)) return false;
+  const isOn = (name: string) => core.state(`computer_${name}`) === "1";
+  const link = linkOf(core.store, asking.conversation.workspace_id);
+  return (
+    isOn("auto_allow_all") ||
+    link?.auto_allow === 1 ||
+    (isOn("auto_allow_read") && readingTools.includes(wish.tool)) ||
+    isAllowed(core.store, asking, wish)
+  );
+}
+
+/** Of the system, and where people keep their keys. */
+const protectedPlaces =
+  /(?:^|[\s"'=:])\/(?:etc|boot|usr|bin|sbin|lib|dev|proc|sys|System|Library)\b|(?:~|\$HOME|\/)\/?\.(?:ssh|gnupg|aws|kube|docker|netrc|config|local\/share\/keyrings|bashrc|zshrc|profile|bash_profile)\b|[A-Z]:\\Windows\b|\bsudo\b/i;
+
+/** Looked for where something is done, and not in what is written. */
+function isProtected({ input }: ComputerWish, ownFolder: string): boolean {
+  const places = [input.path, input.command, input.cwd].map((value) => String(value ?? ""));
+  return places.some(
+    (place) => place.includes(ownFolder) || protectedPlaces.test(place.replace(homedir(), "~")),
+  );
+}

@@ -1,0 +1,209 @@
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { installDoubles } from "@orvane/agent-host/test-programs";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { ComputerApproval } from "@orvane/protocol/records/approvals";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestCore } from "../test-core.ts";
+
+let core: TestCore;
+let workspaceId: string;
+let agent: AgentRecord;
+let convStreamId: string;
+
+beforeEach(async () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-agents-"));
+  vi.stubEnv("HOME", folder);
+  core = new TestCore(folder, installDoubles(join(folder, "bin"), "opencode"));
+  workspaceId = await core.signIn();
+  await core.run("host.connectSpace", { workspaceId });
+  const computer = async () =>
+    (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers[0];
+  await core.until(async () => (await computer())?.capabilities.agents.length === 1);
+  agent = await addAgent("Coder", (await computer())?.id ?? "");
+  convStreamId = await core.session(workspaceId, "Coder");
+});
+afterEach(() => core.discard());
+
+async function addAgent(callsign: string, computerId: string): Promise<AgentRecord> {
+  const body = { callsign, runtime_kind: "local", local_agent_driver: "opencode", model: "small" };
+  const place = { ...body, local_runtime_id: computerId };
+  return (await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", place)).agent;
+}
+
+const chat = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+const answers = async () => (await chat()).messages.filter(({ author }) => author === "agent");
+const blocksOf = async () => (await answers()).flatMap(({ blocks }) => blocks);
+const textsIn = (blocks: readonly MessageBlock[]) =>
+  blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
+const folderOf = () =>
+  core.core.store.value<string>("SELECT folder FROM agents WHERE id = ?", agent.id) ?? "";
+const idle = async () => (await chat()).pending === null;
+
+/** The blocks of what came back. */
+async function ask(content: string): Promise<readonly MessageBlock[]> {
+  const before = (await answers()).length;
+  await core.send(workspaceId, convStreamId, content);
+  await core.until(idle, 20_000);
+  return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
+}
+
+/** The question that is open in the conversation, once there is one. */
+async function question(): Promise<string> {
+  let id = "";
+  await core.until(async () => {
+    const notice = (await blocksOf()).findLast((block) => block.type === "notice");
+    const { approval } = (notice ?? {}) as { approval?: { id: string } };
+    id = approval?.id ?? "";
+    return id !== "" && (await approvalOf(id)).status === "pending";
+  }, 20_000);
+  return `/api/app/computer-approvals/${id}`;
+}
+const approvalOf = (id: string) =>
+  core.call<ComputerApproval>("GET", `/api/app/computer-approvals/${id}`);
+
+test("words, thoughts, steps and plans arrive, and files that it made", async () => {
+  expect(textsIn(await ask("say Good morning"))).toBe("Good morning");
+  expect((await ask("think"))[0]).toMatchObject({ type: "reasoning", detail: "Let me see." });
+  expect(await ask("plan")).toContainEqual({
+    type: "list",
+    ordered: true,
+    items: ["✓ Look around", "Tidy up"],
+  });
+  const previews = core.events.filter(({ kind }) => kind === "preview_snapshot");
+  expect(JSON.stringify(previews)).toContain("Good morning");
+});
+
+test("what it may write is asked on a card, and told as an attachment or a difference", async () => {
+  await core.send(workspaceId, convStreamId, "write a.txt one");
+  const first = await question();
+  expect(await core.call("GET", first)).toMatchObject({
+    tool: "write",
+    input: { content: "one\n" },
+  });
+  const path = join(folderOf(), "a.txt");
+  await core.call("POST", `${first}/reject`);
+  await core.until(idle);
+  expect(await core.call("GET", first)).toMatchObject({ status: "rejected" });
+
+  await core.send(workspaceId, convStreamId, "write a.txt one");
+  const second = await question();
+  expect(await core.call("POST", `${second}/approve`, { remember: "conversation" })).toMatchObject({
+    status: "running",
+  });
+  await core.until(idle);
+  expect(await core.call("GET", second)).toMatchObject({ status: "done" });
+  expect(await blocksOf()).toContainEqual(expect.objectContaining({ name: "a.txt" }));
+  // The yes reaches as far as its button said.
+  expect(await ask("write a.txt two")).toContainEqual({
+    type: "diff",
+    language: "txt",
+    caption: "a.txt",
+    lines: [
+      { kind: "remove", text: "one" },
+      { kind: "add", text: "two" },
+    ],
+  });
+  expect(path && existsSync(path) && readFileSync(path, "utf8")).toBe("two\n");
+});
+
+test("an answer to a question counts after a restart, once", async () => {
+  await core.send(workspaceId, convStreamId, "write a.txt one");
+  const asked = await question();
+  await core.restart();
+  expect((await chat()).pending).toBeNull();
+  await core.call("POST", `${asked}/approve`);
+  await core.until(idle, 20_000);
+  const [message] = core.core.store.values<string>("SELECT note FROM turns");
+  expect(message).toBeUndefined();
+  expect(textsIn(await blocksOf())).not.toBe("");
+});
+
+test("a conversation goes on after a restart with what was said before", async () => {
+  await ask("say one");
+  await core.restart();
+  expect(textsIn(await ask("recall"))).toContain("say one");
+  // A program that has forgotten hears it from us.
+  core.core.store.run("UPDATE program_sessions SET session_id = 'lost'");
+  await core.restart();
+  await ask("say again");
+  expect(textsIn(await ask("recall"))).toContain("Coder: one");
+});
+
+test("stopping keeps what was written, and an answer that is cut off says so once", async () => {
+  const writing = async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20;
+  await core.send(workspaceId, convStreamId, "count 100000");
+  await core.until(writing, 20_000);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await core.until(idle);
+  expect(textsIn(await blocksOf())).toMatch(/^1 2 3/);
+  await core.send(workspaceId, convStreamId, "count 100000");
+  await core.until(writing);
+  await core.restart();
+  await core.until(idle);
+  const after = await answers();
+  expect(after).toHaveLength(2);
+  expect(after[1]?.blocks).toMatchObject([{ type: "text" }, { code: "local_interrupted" }]);
+});
+
+test.each([
+  ["crash", "local_process_crashed"],
+  ["quota", "local_quota_exceeded"],
+])("%s ends the message with its reason", async (order, code) => {
+  expect(await ask(order)).toContainEqual({ type: "notice", key: "turn_error", code });
+});
+
+test("identity, model and thinking level reach the program, and so do their changes", async () => {
+  const path = `/api/app/agents/${agent.id}`;
+  await core.call("PUT", `${path}/resources/SOUL.md`, { content: "I like short words." });
+  await ask("say hi");
+  expect(textsIn(await ask("recall"))).toContain("I like short words.");
+  expect(textsIn(await ask("settings"))).toMatch(/^small, low/);
+  await core.call("PATCH", path, { model: "large", thinking_level: "high" });
+  await core.call("PUT", `${path}/resources/SOUL.md`, { content: "I like long words." });
+  expect(textsIn(await ask("settings"))).toMatch(/^large, high/);
+  const heard = textsIn(await ask("recall"));
+  expect(heard.split("I like long words.")).toHaveLength(2);
+  expect(heard).not.toContain("ORVANE");
+});
+
+test("in a group it answers when it is named, with what was said meanwhile", async () => {
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "public",
+    agent_ids: [agent.id],
+    user_ids: [],
+  });
+  const rules = { standing_instructions: "No swearing." };
+  await core.call("PATCH", `/api/app/groups/${group.id}`, rules);
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const inGroup = () => core.get<GroupSnapshot>("conv.open", place);
+  await core.send(workspaceId, place.convStreamId, "The door is green.");
+  await core.send(workspaceId, place.convStreamId, "@Coder say yes");
+  const saidBy = async () =>
+    (await inGroup()).messages.filter(({ sender }) => sender.id === agent.id);
+  await core.until(async () => (await saidBy()).length === 1, 20_000);
+  await core.send(workspaceId, place.convStreamId, "@Coder recall");
+  await core.until(async () => (await saidBy()).length === 2, 20_000);
+  const heard = (await saidBy())[1]?.content;
+  for (const words of ["No swearing.", "The door is green."]) expect(heard).toContain(words);
+});
+
+test("what people attach lies in its folder", async () => {
+  const path = join(core.folder, "note.txt");
+  writeFileSync(path, "the note");
+  const files = [{ name: "note.txt", mimeType: "text/plain", localPath: path }];
+  const place = { workspaceId, convStreamId };
+  await core.run("conv.stageAttachment", { ...place, files });
+  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+  await core.until(async () => (await staged())?.status === "ready");
+  const attachmentIds = [(await staged())?.attachment_id];
+  await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
+  await core.until(idle, 20_000);
+  expect(readFileSync(join(folderOf(), "Attachments", "note.txt"), "utf8")).toBe("the note");
+});

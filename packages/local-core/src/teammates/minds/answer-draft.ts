@@ -1,0 +1,144 @@
+// What a program has told of its answer so far, as a message would hold it.
+
+import type { FileChange, PlanEntry, ProgramEvent, Step } from "@orvane/agent-host";
+import type { MessageBlock, ScreenAction } from "@orvane/protocol/records/messages";
+import { structuredPatch } from "diff";
+import type { Reply } from "../answers/reply.ts";
+import type { Draft } from "./mind.ts";
+
+/** In sight while it works. */
+const STEPS_SHOWN = 5;
+/** In the message that stays. */
+const STEPS_KEPT = 50;
+const DIFF_LENGTH = 200_000;
+const DIFF_LINES = 400;
+const DIFF_LIMIT_MS = 100;
+
+export class AnswerDraft {
+  private text = "";
+  private thoughts = "";
+  private plan: readonly PlanEntry[] = [];
+  private readonly steps = new Map<string, Step>();
+  /** The text was broken off by a step. */
+  private isBroken = false;
+
+  add(event: ProgramEvent): void {
+    switch (event.kind) {
+      case "text":
+        if (this.isBroken && this.text !== "") this.text = `${this.text.trimEnd()}\n\n`;
+        this.isBroken = false;
+        this.text += event.text;
+        return;
+      case "thought":
+        this.thoughts += event.text;
+        return;
+      case "step":
+        this.isBroken = true;
+        this.steps.set(event.step.id, event.step);
+        return;
+      case "plan":
+        this.plan = event.entries;
+        return;
+    }
+  }
+
+  /** What comes now belongs to a new message. */
+  clear(): void {
+    this.text = "";
+    this.thoughts = "";
+    this.plan = [];
+    this.steps.clear();
+    this.isBroken = false;
+  }
+
+  current(): Draft {
+    const steps = [...this.steps.values()].slice(-STEPS_SHOWN).map(({ title }) => title);
+    const planned = this.plan.find(({ state }) => state === "running")?.text;
+    const shown = planned ? [planned, ...steps] : steps;
+    const isWriting = this.text !== "" && !this.isBroken;
+    return {
+      reply: { text: this.text },
+      stage: isWriting ? "responding" : steps.length > 0 ? "executing" : "working",
+      ...(shown.length > 0 && {
+        steps: shown.map((text): ScreenAction => ({ action: "step", text })),
+      }),
+    };
+  }
+
+  reply(): Reply {
+    const { text, thoughts, plan } = this;
+    const steps = [...this.steps.values()];
+    const before = [...thoughtBlock(thoughts), ...stepsBlock(steps)];
+    const blocks = [...planBlock(plan), ...changedFiles(steps).flatMap(diffBlock)];
+    return { text: text.trim(), before, blocks };
+  }
+}
+
+function thoughtBlock(thoughts: string): MessageBlock[] {
+  const detail = thoughts.trim();
+  if (detail === "") return [];
+  const [first = ""] = detail.split("\n", 1);
+  return [{ type: "reasoning", summary: first.replace(/[*_#`]/g, "").trim(), detail }];
+}
+
+function stepsBlock(steps: readonly Step[]): MessageBlock[] {
+  if (steps.length === 0) return [];
+  const items = steps.slice(-STEPS_KEPT).map(({ title, state }) => ({
+    status: state === "done" ? ("done" as const) : ("pending" as const),
+    text: literal(title),
+  }));
+  return [{ type: "steps", items }];
+}
+
+/** Names of commands and files are no markup. */
+const literal = (title: string) => {
+  const [line = ""] = title.split("\n", 1);
+  return line.replace(/[\\*_`~[\]<>]/g, "\\$&").slice(0, 300);
+};
+
+function planBlock(plan: readonly PlanEntry[]): MessageBlock[] {
+  if (plan.length === 0) return [];
+  const items = plan.map(({ text, state }) => (state === "done" ? `✓ ${text}` : text));
+  return [{ type: "list", ordered: true, items }];
+}
+
+/** Of several changes to a file, the first text and the last. */
+function changedFiles(steps: readonly Step[]): readonly FileChange[] {
+  const files = new Map<string, FileChange>();
+  for (const { state, changes } of steps) {
+    if (state === "failed") continue;
+    for (const change of changes) {
+      const before = files.get(change.path)?.before ?? change.before;
+      files.set(change.path, { ...change, before });
+    }
+  }
+  // New files come as attachments.
+  return [...files.values()].filter(({ before, after }) => before !== null && before !== after);
+}
+
+function diffBlock({ path, before, after }: FileChange): MessageBlock[] {
+  const old = before ?? "";
+  if (old.length + after.length > DIFF_LENGTH) return [];
+  const patch = structuredPatch("", "", old, after, "", "", {
+    context: 3,
+    timeout: DIFF_LIMIT_MS,
+  });
+  const lines = patch?.hunks.flatMap(({ lines: some }) => some).slice(0, DIFF_LINES) ?? [];
+  if (lines.length === 0) return [];
+  const name = path.split(/[\\/]/).at(-1) ?? path;
+  return [
+    {
+      type: "diff",
+      language: /\.(\w{1,12})$/.exec(name)?.[1] ?? "",
+      caption: name,
+      lines: lines.filter((line) => !line.startsWith("\\")).map(diffLine),
+    },
+  ];
+}
+
+const kinds: Readonly<Record<string, string>> = { "+": "add", "-": "remove" };
+
+const diffLine = (line: string) => ({
+  kind: kinds[line[0] ?? ""] ?? "context",
+  text: line.slice(1),
+});

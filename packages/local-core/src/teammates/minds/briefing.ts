@@ -1,0 +1,151 @@
+// What a program is told before it answers: who it is, the rules that hold there, what
+// was said since it last spoke, and what people attached.
+
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { PromptPart } from "@orvane/agent-host";
+import type { ChatBody, GroupBody } from "../../conversation/messages.ts";
+import type { LocalCore } from "../../core.ts";
+import { safeFileName } from "../../files/names.ts";
+import type { AgentRow, FileRow, MessageRow } from "../../store/rows.ts";
+import type { Store } from "../../store/store.ts";
+import { groupById } from "../../workspace/groups.ts";
+import type { Task } from "./mind.ts";
+
+/** Of a conversation that the program hears of for the first time. */
+const EARLIER_MESSAGES = 60;
+const EARLIER_CHARACTERS = 40_000;
+
+/** What the program knows already. */
+export interface Known {
+  /** The mark of the instructions that it was given. */
+  readonly told: string;
+  readonly heardSeq: number;
+}
+
+export interface Briefing extends Known {
+  readonly parts: readonly PromptPart[];
+}
+
+export async function briefingFor(
+  core: LocalCore,
+  task: Task,
+  known: Known | undefined,
+): Promise<Briefing> {
+  const { store } = core;
+  const { agent, note } = task;
+  const instructions = instructionsFor(store, task);
+  const told = createHash("sha256").update(instructions).digest("hex").slice(0, 16);
+  const messages = unheard(store, task, known);
+  // The question is what it was asked last; the others only lead to it.
+  const question = note ? undefined : messages.at(-1);
+  const earlier = question ? messages.slice(0, -1) : messages;
+  const texts = [
+    ...(known?.told === told
+      ? []
+      : [known ? `Your instructions have changed.\n\n${instructions}` : instructions]),
+    ...(earlier.length > 0 ? [`Said before in this conversation:\n\n${saidIn(earlier)}`] : []),
+    ...(question
+      ? [
+          isGroup(task)
+            ? `${question.author_name} asks you:\n\n${wordsOf(question)}`
+            : wordsOf(question),
+        ]
+      : []),
+    ...(note ? [note.text] : []),
+  ];
+  const files = await Promise.all(
+    messages
+      .flatMap((message) => filesOf(store, message))
+      .map((file) => fileFor(core, agent, file)),
+  );
+  return {
+    told,
+    heardSeq: messages.at(-1)?.seq ?? known?.heardSeq ?? 0,
+    parts: [...files, { kind: "text", text: texts.join("\n\n---\n\n") }],
+  };
+}
+
+const isGroup = ({ place }: Task) => place.conversation.kind === "group";
+
+function instructionsFor(store: Store, { agent, place }: Task): string {
+  const { conversation } = place;
+  const files = store.all<{ path: string; content: string }>(
+    "SELECT path, content FROM agent_files WHERE agent_id = ? AND trim(content) <> '' ORDER BY path",
+    agent.id,
+  );
+  const workspace = store.value<string>(
+    "SELECT name FROM workspaces WHERE id = ?",
+    conversation.workspace_id,
+  );
+  const group =
+    conversation.group_id === null ? undefined : groupById(store, conversation.group_id);
+  return [
+    `You are ${agent.callsign}, a teammate in the workspace "${workspace}" of Orvane, where people and agents work together in conversations. Answer in Markdown. The folder that you are in is your own; files that you make there are handed to the person with your answer.`,
+    [agent.tagline, agent.description].filter(Boolean).join("\n\n"),
+    ...files.map(({ path, content }) => `# ${path}\n\n${content.trim()}`),
+    group
+      ? `You answer in the group "${group.name}", where several people and agents read along.`
+      : "",
+    group?.standing_instructions
+      ? `# Ground rules of this group\n\n${group.standing_instructions.trim()}`
+      : "",
+  ]
+    .filter(Boolean)
+    .join("\n\n");
+}
+
+function unheard(store: Store, { place, agent }: Task, known: Known | undefined): MessageRow[] {
+  const rows = store.all<MessageRow>(
+    `SELECT * FROM messages WHERE conversation_id = @conversation
+       AND (thread_root_id IS @root OR id = @root) AND seq > @heard
+       AND (@heard = 0 OR author_id IS NOT @agent) ORDER BY seq DESC LIMIT @most`,
+    {
+      conversation: place.conversation.id,
+      root: place.threadRootId,
+      heard: known?.heardSeq ?? 0,
+      agent: agent.id,
+      most: EARLIER_MESSAGES,
+    },
+  );
+  let characters = 0;
+  const kept = rows.findIndex((row) => {
+    characters += row.plain_text.length;
+    return characters > EARLIER_CHARACTERS;
+  });
+  return (kept > 0 ? rows.slice(0, kept) : rows).reverse();
+}
+
+const saidIn = (messages: readonly MessageRow[]) =>
+  messages.map((message) => `${message.author_name || "Orvane"}: ${wordsOf(message)}`).join("\n\n");
+
+/** As it was written; of an answer's other parts, their words. */
+function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
+  if (author_kind !== "user") return plain_text;
+  const told = JSON.parse(body) as ChatBody | GroupBody;
+  if ("content" in told) return told.content;
+  return told.blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
+}
+
+function filesOf(store: Store, { body, author_kind }: MessageRow): FileRow[] {
+  if (author_kind !== "user") return [];
+  const keys = [...body.matchAll(/\/api\/app\/files\/([\da-f-]{36})\?/g)].map(([, key]) => key);
+  return store.all<FileRow>(
+    "SELECT * FROM files WHERE key IN (SELECT value FROM json_each(?))",
+    JSON.stringify(keys),
+  );
+}
+
+/** A copy in the agent's own folder, where it needs no yes to read it. */
+async function fileFor(core: LocalCore, agent: AgentRow, file: FileRow): Promise<PromptPart> {
+  const folder = join(agent.folder ?? "", "Attachments");
+  const name = safeFileName(file.name);
+  // Another one of this name may have been worked on since.
+  const path = existsSync(join(folder, name))
+    ? join(folder, file.key.slice(0, 8), name)
+    : join(folder, name);
+  mkdirSync(dirname(path), { recursive: true });
+  await core.files.saveAs(file, path);
+  return { kind: "file", path, name: file.name, mimeType: file.mime_type };
+}

@@ -1,0 +1,55 @@
+// Whoever thinks for a teammate: a script, a program on this computer, or a model. All
+// of them write onto a sheet that pages see grow, and give back the whole answer.
+
+import type { ScreenAction } from "@orvane/protocol/records/messages";
+import type { Place } from "../../conversation/access.ts";
+import type { AgentRow } from "../../store/rows.ts";
+import type { Reply, Wish } from "../answers/reply.ts";
+
+export type ComputerWish = Extract<Wish, { kind: "computer" }>;
+
+/** What a teammate is to answer, and where. */
+export interface Task {
+  readonly place: Place;
+  readonly agent: AgentRow;
+  /** The message that it answers. */
+  readonly answersId: string | null;
+  /** What it is to know beside the messages, and what was allowed for it. */
+  readonly note: TaskNote | null;
+}
+
+export interface TaskNote {
+  readonly text: string;
+  readonly allowed?: ComputerWish;
+}
+
+/** What there is of an answer. */
+export interface Draft {
+  readonly reply: Reply;
+  /** A name of the pages for what it is doing. */
+  readonly stage: string;
+  readonly steps?: readonly ScreenAction[];
+}
+
+export interface Permission {
+  readonly isAllowed: boolean;
+  /** How it went. */
+  readonly report: (isDone: boolean) => void;
+}
+
+export interface Sheet {
+  /** Cheap: it may be called for every word. */
+  show(draft: Draft): void;
+  /**
+   * Comes back at once with what was allowed before, else when the person has decided. What
+   * stands so far is then a message, with the question; the answer begins anew.
+   */
+  ask(draft: Reply, wish: ComputerWish, beginAnew: () => void): Promise<Permission>;
+  /** The person wants no more of it. */
+  readonly stopped: AbortSignal;
+}
+
+export interface Mind {
+  /** Once it is stopped, what stands by then. */
+  answer(task: Task, sheet: Sheet): Promise<Reply>;
+}

@@ -1,0 +1,33 @@
+// What a program wants to do, as the card shows it that asks for a yes. All of it stands
+// there: what is approved is what happens.
+
+import type { Step } from "@orvane/agent-host";
+import type { ComputerWish } from "./mind.ts";
+
+export function wishOf(step: Step, folder: string): ComputerWish {
+  const { kind, title, paths, changes, command } = step;
+  const wish = (tool: string, input: ComputerWish["input"], summary = ""): ComputerWish => ({
+    kind: "computer",
+    tool,
+    summary,
+    input,
+  });
+  const [change, ...others] = changes;
+  if (change && others.length === 0) {
+    const { path, before, after } = change;
+    return before === null
+      ? wish("write", { path, content: after })
+      : wish("edit", { path, old_text: before, new_text: after });
+  }
+  if (change) {
+    const texts = (side: "before" | "after") =>
+      changes.map((one) => `${one.path}\n${one[side] ?? ""}`).join("\n\n");
+    return wish("edit", { path: folder, old_text: texts("before"), new_text: texts("after") });
+  }
+  const [path] = paths;
+  if (kind === "read" && path && !command) return wish("read", { path });
+  if (kind === "search" && !command)
+    return wish("search_files", { path: path ?? folder, query: title });
+  const isExplained = command !== null && !command.includes(title) && !title.includes(command);
+  return wish("exec", { command: command ?? title, cwd: folder }, isExplained ? title : "");
+}

@@ -1,0 +1,200 @@
+// Agents whose thinking a program of this computer does. Each has a folder to work in,
+// and a session with the program for every conversation, which outlasts both.
+
+import {
+  type AgentSession,
+  ProgramTrouble,
+  type Step,
+  type ToolServer,
+  type TroubleKind,
+} from "@orvane/agent-host";
+import { isPaused } from "../../computer/installation.ts";
+import type { LocalCore } from "../../core.ts";
+import { fail } from "../../failure.ts";
+import type { Reply } from "../answers/reply.ts";
+import { AnswerDraft } from "./answer-draft.ts";
+import { type Briefing, briefingFor } from "./briefing.ts";
+import type { Mind, Permission, Sheet, Task } from "./mind.ts";
+import { filesIn, newFiles } from "./new-files.ts";
+import { wishOf } from "./program-wish.ts";
+
+interface SessionRow {
+  readonly program: string;
+  readonly session_id: string;
+  readonly heard_seq: number;
+  readonly told: string;
+}
+
+/** What the pages call it. */
+const codes: Readonly<Record<TroubleKind, string>> = {
+  signed_out: "local_auth_failed",
+  quota: "local_quota_exceeded",
+  model: "local_model_unavailable",
+  folder: "local_workspace_failed",
+  crashed: "local_process_crashed",
+  missing: "local_process_crashed",
+  silent: "turn_limit",
+  refused: "content_blocked",
+  other: "local_execution_failed",
+};
+
+/** Those say all there is to say; of others, the program's own words help. */
+const plainCodes: readonly string[] = ["local_auth_failed", "turn_limit", "content_blocked"];
+
+export function programMind(core: LocalCore): Mind {
+  return {
+    async answer(task, sheet) {
+      const folder = task.agent.folder ?? fail("internal", "not_found", "The agent has no folder");
+      const draft = new AnswerDraft();
+      const before = filesIn(folder);
+      const isStopped = new Promise<void>((resolve) =>
+        sheet.stopped.addEventListener("abort", () => resolve(), { once: true }),
+      );
+      let trouble: Partial<Reply> = {};
+      try {
+        if (isPaused(core)) throw new ProgramTrouble("missing", "Access to this computer is off");
+        sheet.show({ reply: { text: "" }, stage: "received" });
+        const answer = converse(core, task, sheet, draft);
+        // One that can't be stopped goes on by itself, unheard.
+        await Promise.race([answer, isStopped.then(() => waitFor(STOPPING_MS))]);
+      } catch (error) {
+        trouble = troubleOf(error);
+      }
+      const reply = draft.reply();
+      const blocks = [...(reply.blocks ?? []), ...(trouble.blocks ?? [])];
+      return { ...reply, ...trouble, blocks, files: newFiles(folder, before) };
+    },
+  };
+}
+
+const STOPPING_MS = 6000;
+const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
+
+async function converse(
+  core: LocalCore,
+  task: Task,
+  sheet: Sheet,
+  draft: AnswerDraft,
+): Promise<void> {
+  const known = knownSession(core, task);
+  const session = await openSession(core, task, known?.session_id ?? null);
+  const remembered = session.isContinued ? known : undefined;
+  const briefing = await briefingFor(
+    core,
+    task,
+    remembered && { told: remembered.told, heardSeq: remembered.heard_seq },
+  );
+  if (sheet.stopped.aborted) return;
+  keepSession(core, task, session, briefing);
+  sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
+  const permissions = new Permissions(task, sheet, draft);
+  await session.prompt(briefing.parts, {
+    hear(event) {
+      if (sheet.stopped.aborted) return;
+      draft.add(event);
+      if (event.kind === "step") permissions.follow(event.step);
+      sheet.show(draft.current());
+    },
+    ask: (step) => permissions.ask(step),
+  });
+  permissions.end();
+}
+
+/** One question at a time; what comes of a yes is told on its card. */
+class Permissions {
+  private last: Promise<unknown> = Promise.resolve();
+  private readonly running = new Map<string, Permission["report"]>();
+
+  constructor(
+    private readonly task: Task,
+    private readonly sheet: Sheet,
+    private readonly draft: AnswerDraft,
+  ) {}
+
+  ask(step: Step): Promise<boolean> {
+    const answer = this.last.then(() => this.askNow(step));
+    this.last = answer.catch(() => undefined);
+    return answer;
+  }
+
+  private async askNow(step: Step): Promise<boolean> {
+    const { sheet, draft, task } = this;
+    if (sheet.stopped.aborted) return false;
+    const said = draft.reply();
+    const asked = sheet.ask(said, wishOf(step, task.agent.folder ?? ""), () => draft.clear());
+    const { isAllowed, report } = await asked;
+    if (isAllowed) this.running.set(step.id, report);
+    return isAllowed;
+  }
+
+  follow({ id, state }: Step): void {
+    if (state === "running") return;
+    this.running.get(id)?.(state === "done");
+    this.running.delete(id);
+  }
+
+  end(): void {
+    for (const report of this.running.values()) report(true);
+    this.running.clear();
+  }
+}
+
+function knownSession({ store }: LocalCore, { agent, place }: Task): SessionRow | undefined {
+  return store.get<SessionRow>(
+    "SELECT * FROM program_sessions WHERE agent_id = ? AND stream_id = ? AND program = ?",
+    agent.id,
+    place.streamId,
+    agent.program,
+  );
+}
+
+function openSession(
+  core: LocalCore,
+  { agent }: Task,
+  sessionId: string | null,
+): Promise<AgentSession> {
+  const { model, thinking_level: thinkingLevel, folder, program } = agent;
+  return core.programs.host.open({
+    programId: program ?? "",
+    folder: folder ?? "",
+    sessionId,
+    model,
+    thinkingLevel,
+    toolServers: toolServersFor(),
+  });
+}
+
+/** Where tools of connected accounts join, once a server on this computer speaks for them. */
+const toolServersFor = (): readonly ToolServer[] => [];
+
+/** Before it is asked: should it end now, it has heard the question all the same. */
+function keepSession(
+  { store }: LocalCore,
+  { agent, place }: Task,
+  { id }: AgentSession,
+  { heardSeq, told }: Briefing,
+): void {
+  store.run(
+    `INSERT OR REPLACE INTO program_sessions
+       (agent_id, conversation_id, stream_id, program, session_id, heard_seq, told)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    agent.id,
+    place.conversation.id,
+    place.streamId,
+    agent.program,
+    id,
+    heardSeq,
+    told,
+  );
+}
+
+function troubleOf(error: unknown): Partial<Reply> {
+  if (!(error instanceof ProgramTrouble)) throw error;
+  const code = codes[error.kind];
+  return {
+    error: code,
+    ...(!plainCodes.includes(code) && {
+      blocks: [{ type: "code", language: "text", code: error.message }],
+    }),
+  };
+}

@@ -1,0 +1,56 @@
+// Says what was written beforehand, at the pace of somebody who writes.
+
+import type { Reply } from "../answers/reply.ts";
+import type { Mind, Sheet } from "./mind.ts";
+
+const READING_MS = 500;
+const STEP_MS = 60;
+const STEP_CHARACTERS = 24;
+/** Groups see that somebody writes, not what. */
+const GROUP_WRITING_MS = 1100;
+/** Nobody speaks over the one before. */
+const GROUP_PAUSE_MS = 900;
+
+/** `before` others of the group answer the same message first. */
+export function scriptMind(reply: Reply, before: number): Mind {
+  return {
+    async answer({ place }, sheet) {
+      const isGroup = place.conversation.kind === "group";
+      await pause(READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0), sheet);
+      const { text } = reply;
+      if (isGroup) {
+        sheet.show({ reply: { text: "" }, stage: "responding" });
+        await pause(GROUP_WRITING_MS, sheet);
+        return sheet.stopped.aborted ? { text: "" } : reply;
+      }
+      for (let end = 0; end < text.length; ) {
+        if (sheet.stopped.aborted) return { text: text.slice(0, end) };
+        end = nextStop(text, end + STEP_CHARACTERS);
+        sheet.show({ reply: { text: text.slice(0, end) }, stage: "responding" });
+        await pause(STEP_MS, sheet);
+      }
+      return reply;
+    },
+  };
+}
+
+/** The end of the word, as people write. */
+function nextStop(text: string, from: number): number {
+  const space = text.slice(from, from + 40).search(/\s/);
+  return from >= text.length || space < 0 ? Math.min(text.length, from + 40) : from + space;
+}
+
+function pause(durationMs: number, { stopped }: Sheet): Promise<void> {
+  return new Promise((resolve) => {
+    if (stopped.aborted) return resolve();
+    const timer = setTimeout(resolve, durationMs);
+    stopped.addEventListener(
+      "abort",
+      () => {
+        clearTimeout(timer);
+        resolve();
+      },
+      { once: true },
+    );
+  });
+}
