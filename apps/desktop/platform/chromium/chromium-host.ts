@@ -109,7 +109,11 @@ class ChromiumHost implements WindowHost {
     this.dialogs = new ChromiumDialogs(
       (wanted) =>
         this.open.all.find((window) => window === wanted) ?? this.open.focused ?? this.open.all[0],
-      new SaveDialog(async () => (await this.engine.started()).connection.browser, this.bodies),
+      new SaveDialog(
+        async () => (await this.engine.started()).connection.browser,
+        this.bodies,
+        () => this.app.pageDataDir,
+      ),
       this.headless,
       options.executable,
       this.desktop.choosePlace,

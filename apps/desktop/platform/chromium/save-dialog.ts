@@ -9,6 +9,7 @@ import { Readable } from "node:stream";
 import type { HostResponse, SaveOptions } from "../host.ts";
 import type { BodyServer } from "./body-server.ts";
 import type { DevToolsSession } from "./devtools.ts";
+import { removeUnfinished } from "./unfinished-download.ts";
 import type { ChromiumWindow } from "./window.ts";
 
 /** By then the browser has asked for the file, or never will. */
@@ -20,6 +21,7 @@ export class SaveDialog {
   constructor(
     private readonly browser: () => Promise<DevToolsSession>,
     private readonly bodies: BodyServer,
+    private readonly profileDir: () => string,
   ) {}
 
   /** One at a time, as the browser asks for one file after the other. */
@@ -56,7 +58,10 @@ export class SaveDialog {
             if (state === "inProgress") answer.reported(now, receivedBytes === totalBytes);
             else if (state === "completed") resolve(filePath);
             else if (answer.isNo(now)) resolve(null);
-            else fail("the browser could not write it");
+            else {
+              removeUnfinished(this.profileDir(), options.content);
+              fail("the browser could not write it");
+            }
           }),
           window.page.onDestroyed(() => resolve(null)),
           window.page.onProcessGone((reason) => fail(`the page has ${reason}`)),
