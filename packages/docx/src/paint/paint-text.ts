@@ -19,6 +19,8 @@ import type { PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 
 const softHyphens = /\u00ad/g;
+/** Gives the letter beside it the form that it has inside a word. */
+const joiner = "\u200d";
 
 /** What text without a colour of its own is painted with. */
 export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
@@ -75,8 +77,9 @@ export function paintDecoration(context: Context2d, line: DecorationLine): void 
 }
 
 function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number): void {
-  const text = op.text.replace(softHyphens, "");
-  if (text === "") return;
+  const own = op.text.replace(softHyphens, "");
+  if (own === "") return;
+  const text = (op.joinsPrevious ? joiner : "") + own + (op.joinsNext ? joiner : "");
   const { offset, glyphOffsetPt, scaleX, scaleY = 1, letterSpacingPt } = op;
   const x = xPt + offset.xPt + (glyphOffsetPt?.xPt ?? 0);
   const y = yPt + offset.yPt + (glyphOffsetPt?.yPt ?? 0);

@@ -149,3 +149,20 @@ test("a number alone has its point on its decimal stop", () => {
   expect(start("1,234")).toBe(55);
   expect(start("12a")).toBe(0);
 });
+
+test("Arabic letters stay joined where their word is spaced, or changes its colour", () => {
+  const opsOf = (...runs: ParagraphRun[]) =>
+    retainedLinesOf(runs, { context: isRtl })
+      .flatMap(textsOf)
+      .flatMap(({ paintOps }) => paintOps)
+      .map(({ text, joinsPrevious, joinsNext }) => [text, !!joinsPrevious, !!joinsNext]);
+  expect(opsOf(textRun("مدرسة", { ...rtl, charSpacing: -0.2 }))).toEqual([["مدرسة", false, false]]);
+  expect(opsOf(textRun("مد", rtl), textRun("رسة", { ...rtl, color: "FF0000" }))).toEqual([
+    ["رسة", false, false],
+    ["مد", false, false],
+  ]);
+  expect(opsOf(textRun("المراه", rtl), textRun("قة", { ...rtl, color: "FF0000" }))).toEqual([
+    ["قة", true, false],
+    ["المراه", false, true],
+  ]);
+});

@@ -153,6 +153,9 @@ export interface TextPaintOp {
   readonly direction: BaseDirection;
   readonly letterSpacingPt: number;
   readonly kerning: "normal" | "none";
+  /** See the text's shape request. */
+  readonly joinsPrevious?: boolean;
+  readonly joinsNext?: boolean;
   readonly scaleX: number;
   readonly scaleY?: number;
   readonly writingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";

@@ -90,6 +90,8 @@ export function runFormat(
     scriptClassLanguage: run.langScriptClass,
     canvasLanguagePin: undefined,
     faceText: undefined,
+    joinsPrevious: undefined,
+    joinsNext: undefined,
   };
   return { style, request };
 }

@@ -2,7 +2,7 @@
 // spaced, on the grid, and with what was taken from its punctuation.
 
 import type { SegmentStyle, TextSegment } from "./segment-records.ts";
-import { countPitchScalars } from "./text-classes.ts";
+import { countPitchScalars, hasJoinedLetters } from "./text-classes.ts";
 import type { LineGrid } from "./text-environment.ts";
 
 const raisedScale = 0.65;
@@ -19,9 +19,9 @@ export function gridDelta(segment: TextSegment, grid: LineGrid | undefined): num
   return grid.charSpacePt * (segment.widthBalanceGridDeltaFactor ?? 1);
 }
 
-/** Whether characters are pushed into each other. */
+/** Whether characters are pushed into each other. Joined letters move as a whole. */
 export function isCondensed(segment: TextSegment, grid: LineGrid | undefined): boolean {
-  if (segment.fitText || segment.style.tateChuYoko) return false;
+  if (segment.fitText || segment.style.tateChuYoko || hasJoinedLetters(segment.text)) return false;
   const delta = gridDelta(segment, grid);
   return delta < 0 || delta + segment.style.charSpacing < 0;
 }

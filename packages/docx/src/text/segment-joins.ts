@@ -9,7 +9,7 @@ import {
 } from "@orvane/core/text/line-breaks";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
-import { breakableEastAsianText } from "./text-classes.ts";
+import { breakableEastAsianText, joinsLetters } from "./text-classes.ts";
 import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";
 
 export function joinSegments(segments: readonly MeasuredSegment[]): void {
@@ -21,6 +21,7 @@ export function joinSegments(segments: readonly MeasuredSegment[]): void {
       continue;
     }
     if (previous && !segment.joinPrev && isJoined(previous, segment)) segment.joinPrev = true;
+    if (previous && joinsLetters(previous.text, segment.text)) joinForms(previous, segment);
     hasOptionalHyphens ||= hasOptionalHyphen(segment);
     // The place of an anchored object does not part a word.
     if (!previous || segment.text !== "" || segment.optionalHyphen) previous = segment;
@@ -54,6 +55,12 @@ function isJoined(previous: TextSegment, segment: TextSegment): boolean {
   if (previous.text === "") return false;
   if (defaultKinsokuRules.lineStartForbidden.has(text.codePointAt(0)!)) return true;
   return !segment.explicitBreakBefore && !mayPart(previous.text, text);
+}
+
+/** A word may change its looks between two letters that are written in one stroke. */
+function joinForms(previous: TextSegment, segment: TextSegment): void {
+  previous.textShapeRequest = { ...previous.textShapeRequest, joinsNext: true };
+  segment.textShapeRequest = { ...segment.textShapeRequest, joinsPrevious: true };
 }
 
 /** Between two characters of different segments, with no space at hand. */

@@ -8,7 +8,7 @@ import type { BreakRequest } from "./line-records.ts";
 import { computeRubyCell, rubyPieceExtra } from "./ruby-cells.ts";
 import { effectiveFontSize, isCondensed, segmentAdvance } from "./segment-advance.ts";
 import type { TextSegment } from "./segment-records.ts";
-import { scriptGroup } from "./shape-request.ts";
+import { scriptGroup, sliceShapeRequest } from "./shape-request.ts";
 import type { ShapedCluster, ShapeRequest } from "./shaping-records.ts";
 
 export function createSegmentMeasurer({
@@ -26,7 +26,11 @@ export function createSegmentMeasurer({
     const isWhole = start === 0 && end === segment.text.length;
     if (!isWhole) chargePrefixWork(end - start);
     if (isWhole && fontSizePt === request.fontSizePt) return request;
-    return { ...request, fontSizePt, text: segment.text.slice(start, end) };
+    return {
+      ...sliceShapeRequest(request, start, end),
+      fontSizePt,
+      text: segment.text.slice(start, end),
+    };
   }
 
   /** Marks that are turned on their side can be longer than they are wide. */

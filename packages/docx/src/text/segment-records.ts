@@ -122,7 +122,7 @@ export interface TextSegment extends SegmentBase, MeasuredText {
   readonly script: FontSlot;
   readonly style: SegmentStyle;
   readonly face: SegmentFace;
-  readonly textShapeRequest: ShapeRequest;
+  textShapeRequest: ShapeRequest;
   /** Gives a line its height and takes no room. */
   readonly metricOnly?: true;
   readonly metricProbeText?: string;

@@ -134,12 +134,19 @@ export function slotLanguage(request: ShapeRequest, slot: FontSlot): string | un
 }
 
 export function sliceShapeRequest(request: ShapeRequest, start: number, end: number): ShapeRequest {
-  return { ...request, text: request.text.slice(start, end) };
+  const text = request.text.slice(start, end);
+  if (!request.joinsPrevious && !request.joinsNext) return { ...request, text };
+  return {
+    ...request,
+    text,
+    joinsPrevious: request.joinsPrevious && start === 0,
+    joinsNext: request.joinsNext && end === request.text.length,
+  };
 }
 
 /** A text that only looks like its run. */
 export function standaloneShapeRequest(request: ShapeRequest, text: string): ShapeRequest {
-  return { ...request, text, faceText: undefined };
+  return { ...request, text, faceText: undefined, joinsPrevious: undefined, joinsNext: undefined };
 }
 
 /** Guide texts choose their font by language, but are drawn in none. */

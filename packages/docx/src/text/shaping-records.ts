@@ -90,6 +90,9 @@ export interface ShapeRequest extends FontSelection {
   readonly faceText?: string;
   /** The text stands in vertical lines. */
   readonly verticalForms?: boolean;
+  /** The first or last letter is joined to one of another text. */
+  readonly joinsPrevious?: boolean;
+  readonly joinsNext?: boolean;
 }
 
 export interface CanvasLanguagePin {

@@ -110,5 +110,7 @@ function clipOp(
     range,
     text: op.text.slice(part.start - op.range.start, part.end - op.range.start),
     offset: { xPt: first?.offsetPt ?? 0, yPt: op.offset.yPt },
+    joinsPrevious: op.joinsPrevious && part.start === op.range.start,
+    joinsNext: op.joinsNext && part.end === op.range.end,
   };
 }

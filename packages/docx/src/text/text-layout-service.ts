@@ -36,7 +36,7 @@ import type {
   TextMeasurer,
   TextRange,
 } from "./shaping-records.ts";
-import { isArabicOnlyText } from "./text-classes.ts";
+import { hasJoinedLetters, isArabicOnlyText, joinsLetters } from "./text-classes.ts";
 
 export interface TextLayoutConfig {
   readonly measurer: TextMeasurer;
@@ -64,8 +64,8 @@ export type SymbolFontReader = (
 type Span = ReturnType<TextLayoutService["spans"]>[number];
 
 const shapesKept = 40_000;
-/** Scripts whose letters change their form beside others. */
-const joinedLetters = /[\u0600-\u08ff\u1800-\u18af\ua840-\ua87f\ufb50-\ufdff\ufe70-\ufefe]/;
+/** Gives the letter beside it the form that it has inside a word. */
+const joiner = "\u200d";
 const sameAdvancePt = 0.001;
 const emptyShape: ShapedText = {
   advancePt: 0,
@@ -182,7 +182,10 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     let shaped = shapes.get(key);
     if (!shaped) {
       shaped = joinSpans(
-        spans(request).map((span) => ({ ...span, ...measure(span.text, span, request) })),
+        spans(request).map((span) => ({
+          ...span,
+          ...measure(joinedText(span, request), span, request),
+        })),
       );
       if (shapes.size >= shapesKept) shapes.clear();
       shapes.set(key, shaped);
@@ -208,7 +211,8 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     ends: readonly number[],
     request: ShapeRequest,
   ): readonly number[] {
-    if (!joinedLetters.test(span.text)) {
+    const isJoined = hasJoinedLetters(span.text);
+    if (!isJoined) {
       const widthOf = (from: number, to: number) =>
         shape({ ...request, text: span.text.slice(ends[from - 1] ?? 0, ends[to - 1]) }).advancePt;
       // With kerning each letter is measured beside the one before it.
@@ -223,11 +227,13 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
         if (Math.abs(sum - span.advancePt) < sameAdvancePt) return sums;
       }
     }
-    return ends.map((end) =>
-      end === span.text.length
-        ? span.advancePt
-        : measure(span.text.slice(0, end), span, request).advancePt,
-    );
+    const before = request.joinsPrevious && span.start === 0 ? joiner : "";
+    return ends.map((end) => {
+      if (end === span.text.length) return span.advancePt;
+      const text = span.text.slice(0, end);
+      const after = isJoined && joinsLetters(text, span.text.slice(end)) ? joiner : "";
+      return measure(before + text + after, span, request).advancePt;
+    });
   }
 
   function symbolText(request: ShapeRequest): readonly SymbolPiece[] {
@@ -389,6 +395,8 @@ function createRequestKeys(): (request: ShapeRequest) => string {
     if (request.letterSpacingPt) key += ` s${request.letterSpacingPt}`;
     if (request.kerning !== undefined) key += request.kerning ? " k" : " u";
     if (request.complexScript) key += " c";
+    if (request.joinsPrevious) key += " <";
+    if (request.joinsNext) key += " >";
     if (request.verticalForms) key += " v";
     if (request.fontHint === "eastAsia") key += " h";
     if (faceText !== undefined) key += hasEastAsianText(faceText) ? " F" : " f";
@@ -414,6 +422,16 @@ function createRequestKeys(): (request: ShapeRequest) => string {
   };
 }
 
+/** The span's own text, in the forms that its neighbours ask for. */
+function joinedText(
+  { text, start, end }: Span,
+  { joinsPrevious, joinsNext, text: whole }: ShapeRequest,
+): string {
+  if (!joinsPrevious && !joinsNext) return text;
+  const before = joinsPrevious && start === 0 ? joiner : "";
+  return before + text + (joinsNext && end === whole.length ? joiner : "");
+}
+
 function isSameFormat(one: ShapeRequest, other: ShapeRequest): boolean {
   return (
     one.fonts === other.fonts &&
@@ -433,6 +451,8 @@ function isSameFormat(one: ShapeRequest, other: ShapeRequest): boolean {
     one.complexScriptLanguage === other.complexScriptLanguage &&
     one.canvasEastAsiaLanguage === other.canvasEastAsiaLanguage &&
     one.scriptClassLanguage === other.scriptClassLanguage &&
-    one.canvasLanguagePin === other.canvasLanguagePin
+    one.canvasLanguagePin === other.canvasLanguagePin &&
+    one.joinsPrevious === other.joinsPrevious &&
+    one.joinsNext === other.joinsNext
   );
 }

@@ -4,6 +4,7 @@
 import type { RetainedCluster, TextPaintOp } from "./placement-records.ts";
 import { baselineShift, glyphScale } from "./retained-clusters.ts";
 import type { TextSegment } from "./segment-records.ts";
+import { hasJoinedLetters, isArabicOnlyText } from "./text-classes.ts";
 import { sideBySidePaintOp, verticalPaintOps } from "./vertical-text-ops.ts";
 import type { VisibleTextContext } from "./visible-text.ts";
 
@@ -18,7 +19,10 @@ export function textPaintOps(
   { text: service, verticalGlyphMeasurement, characterGrid }: VisibleTextContext,
 ): readonly TextPaintOp[] {
   const { text, style, textShapeRequest } = segment;
-  const spacings = clusters.map(spacingAfter);
+  const isJoined = hasJoinedLetters(text);
+  const spacings = isJoined ? clusters.map(() => 0) : clusters.map(spacingAfter);
+  const scaleX = glyphScale(segment) * (isJoined ? stretchOf(clusters) : 1);
+  const isKerned = textShapeRequest.kerning || isArabicOnlyText(text);
   const opOf = (first: number, end: number): TextPaintOp => {
     const range = { start: clusters[first]!.range.start, end: clusters[end - 1]!.range.end };
     return {
@@ -27,8 +31,10 @@ export function textPaintOps(
       offset: { xPt: clusters[first]!.offsetPt, yPt: baselineShift(segment) },
       direction: "ltr",
       letterSpacingPt: spacings[first]!,
-      kerning: textShapeRequest.kerning ? "normal" : "none",
-      scaleX: glyphScale(segment),
+      kerning: isKerned ? "normal" : "none",
+      joinsPrevious: textShapeRequest.joinsPrevious && first === 0,
+      joinsNext: textShapeRequest.joinsNext && end === clusters.length,
+      scaleX,
       writingMode: "horizontal-tb",
     };
   };
@@ -61,6 +67,19 @@ function isSetAlike(one: TextPaintOp, other: TextPaintOp): boolean {
     one.offset.xPt === other.offset.xPt &&
     one.offset.yPt === other.offset.yPt
   );
+}
+
+const [leastStretch, mostStretch] = [0.8, 1.25];
+
+/** Letters that are written in one stroke can't be spaced: the whole word gets wider instead. */
+function stretchOf(clusters: readonly RetainedCluster[]): number {
+  let [widthPt, naturalPt] = [0, 0];
+  for (const { advancePt, glyphAdvancePt = advancePt } of clusters) {
+    widthPt += advancePt;
+    naturalPt += glyphAdvancePt;
+  }
+  if (naturalPt === 0 || Math.abs(widthPt - naturalPt) <= sameSpacing) return 1;
+  return Math.min(mostStretch, Math.max(leastStretch, widthPt / naturalPt));
 }
 
 function spacingAfter({ advancePt, glyphAdvancePt = advancePt }: RetainedCluster): number {
