@@ -1,6 +1,7 @@
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Application } from "./application.ts";
-import { startSignedIn } from "./sign-in.ts";
+import { openedPage, startSignedIn } from "./sign-in.ts";
 
 let app: Application;
 beforeAll(async () => {
@@ -18,6 +19,14 @@ async function say(text: string): Promise<void> {
   await app.protocol("Input.insertText", { text });
   const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
   await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
+}
+
+const control = (name: string) =>
+  `[...document.querySelectorAll("button:enabled")].find((one) => (one.ariaLabel ?? one.textContent).includes(${JSON.stringify(name)}))`;
+
+async function press(name: string): Promise<void> {
+  await app.until(control(name));
+  await app.evaluate(`${control(name)}.click()`);
 }
 
 test("A card computes while it is used, and its answer reaches the teammate", async () => {
@@ -44,30 +53,29 @@ test("A teammate asks before it acts, and goes on once it was answered", async (
   await app.until("document.body.innerText.includes('Thank you for trusting me')");
 });
 
-test("What is always allowed runs unasked, and is taken back in the settings", async () => {
-  await say("Post this to the team");
+test("A service is connected in the browser, and asked for until it is always allowed", async () => {
+  const server = await TestToolServer.start();
+  await press("Connect apps");
+  await press("Connect: Your own server");
+  const page = await openedPage(app);
+  const form = new URLSearchParams({ do: "connect", address: server.address });
+  const leaving = await (await fetch(page, { method: "POST", body: form })).text();
+  const [, link = ""] = /href="([^"]+)/.exec(leaving) ?? [];
+  expect(await (await fetch(link.replaceAll("&#38;", "&"))).text()).toContain("Connected");
+  await app.until(control(`Add account: ${new URL(server.address).host}`));
+  await app.press("Escape");
+  await app.until("!document.querySelector('[role=dialog]')");
+
+  await say("use create_page title: Tea");
   await app.until(button("Always allow"));
   await app.evaluate(`${button("Always allow")}.click()`);
   await app.until("document.body.innerText.includes('Always allowed. You can undo this')");
-  await app.until("document.body.innerText.includes('nothing was sent')");
-  await say("Post this to the team");
-  await app.until("document.body.innerText.includes('You allowed this before')");
+  await app.until(`document.body.innerText.includes('create_page: {"title":"Tea"}')`);
+  await say("use create_page title: Cake");
+  await app.until(`document.body.innerText.includes('create_page: {"title":"Cake"}')`);
 
-  const control = (name: string) =>
-    `[...document.querySelectorAll("button, [role=menuitem], [role=tab]")].find((one) => (one.ariaLabel ?? one.textContent).includes(${JSON.stringify(name)}))`;
-  const press = async (name: string) => {
-    await app.until(control(name));
-    const [x, y] = await app.evaluate<[number, number]>(
-      `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(${control(name)}.getBoundingClientRect())`,
-    );
-    const at = { x, y, button: "left", clickCount: 1 };
-    await app.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
-    await app.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...at });
-  };
-  await press("Ada Moreno");
-  await press("Account settings");
-  await press("Connectors");
-  await app.until(control("Take back: "));
+  await press("Connect apps");
   await press("Take back: ");
   await app.until(`!${control("Take back: ")}`);
+  await server.stop();
 });

@@ -1,43 +1,38 @@
 // Signs a person in as they would: by the form in the browser. The browser of these
-// tests writes the address down instead of opening it.
+// tests writes addresses down instead of opening them.
 
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Application, type StartOptions } from "./application.ts";
 
-function recordingBrowser(): { readonly program: string; readonly opened: () => Promise<string> } {
-  const folder = mkdtempSync(join(tmpdir(), "orvane-browser-"));
-  const address = join(folder, "address");
-  const program = join(folder, "browser");
-  writeFileSync(
-    program,
-    `#!/bin/sh\nprintf '%s' "$1" > '${address}.part' && mv '${address}.part' '${address}'\n`,
-  );
-  chmodSync(program, 0o755);
-  return {
-    program,
-    async opened() {
-      const end = Date.now() + 10_000;
-      while (!existsSync(address)) {
-        if (Date.now() > end) throw new Error("No page was opened");
-        await new Promise((resolve) => setTimeout(resolve, 20));
-      }
-      const url = readFileSync(address, "utf8");
-      rmSync(folder, { recursive: true });
-      return url;
-    },
-  };
+const writeDown = `#!/bin/sh
+printf '%s' "$1" > "$HOME/opened.part" && mv "$HOME/opened.part" "$HOME/opened"
+`;
+
+/** The page that the browser was last sent to. */
+export async function openedPage({ dataDir }: Application): Promise<string> {
+  const path = join(dataDir, "opened");
+  const end = Date.now() + 30_000;
+  while (!existsSync(path)) {
+    if (Date.now() > end) throw new Error("No page was opened");
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  const url = readFileSync(path, "utf8");
+  rmSync(path);
+  return url;
 }
 
 export async function startSignedIn(env: StartOptions["env"] = {}): Promise<Application> {
-  const browser = recordingBrowser();
-  const app = Application.start({ env: { BROWSER: browser.program, ...env } });
+  const dataDir = mkdtempSync(join(tmpdir(), "orvane-e2e-"));
+  const browser = join(dataDir, "browser");
+  writeFileSync(browser, writeDown, { mode: 0o755 });
+  const app = Application.start({ dataDir, env: { BROWSER: browser, ...env } });
   const button =
     "[...document.querySelectorAll('button')].find(({ textContent }) => /sign in/i.test(textContent))";
   await app.until(button);
   await app.evaluate(`${button}.click()`);
-  const url = await browser.opened();
+  const url = await openedPage(app);
   const body = new URLSearchParams({ name: "Ada Moreno", email: "ada@example.com" });
   const answer = await fetch(url, { method: "POST", body });
   if (!answer.ok) throw new Error(`The sign-in page answered ${answer.status}`);

@@ -151,7 +151,8 @@ export class Connectors {
     input: Readonly<Record<string, unknown>>,
   ): Promise<ToolAnswer> {
     const { listTools, callOptions, readAnswer } = await protocol();
-    return this.withAccount(id, async (client) => {
+    let isSent = false;
+    const called = this.withAccount(id, async (client) => {
       const tools = await listTools(client);
       this.noteTools(id, tools);
       if (tools.find(({ name }) => name === tool.name)?.print !== tool.print)
@@ -159,12 +160,20 @@ export class Connectors {
           "connector_tool_changed",
           `The server changed what ${tool.name} is`,
         );
+      isSent = true;
       const answer = await client.callTool(
         { name: tool.name, arguments: { ...input } },
         undefined,
         callOptions,
       );
       return readAnswer(answer as Parameters<typeof readAnswer>[0]);
+    });
+    return called.catch((error) => {
+      const isLost =
+        error instanceof ConnectorFailure && error.code === "connector_server_unreachable";
+      throw isSent && isLost
+        ? new ConnectorFailure("connector_call_interrupted", error.message)
+        : error;
     });
   }
 

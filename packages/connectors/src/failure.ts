@@ -16,6 +16,8 @@ export type ConnectorFailureCode =
   | "connector_access_missing"
   /** What was allowed is no longer what the server offers under that name. */
   | "connector_tool_changed"
+  /** The call went out, and no answer came back. */
+  | "connector_call_interrupted"
   /** Larger or longer than anything of use. */
   | "connector_answer_too_large"
   | "connector_tool_failed";

@@ -3,12 +3,14 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
+import { Connectors } from "@orvane/connectors";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { AccountNews } from "./account/account-news.ts";
 import { accountById } from "./account/accounts.ts";
 import type { Call } from "./call.ts";
 import { Changes } from "./changes.ts";
 import { LocalPrograms } from "./computer/programs.ts";
+import { ConnectPages } from "./connections/connect-pages.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
 import { markRead } from "./conversation/read-marks.ts";
@@ -25,8 +27,11 @@ import { SignIn } from "./sign-in/sign-in.ts";
 import { checkLater } from "./store/check-later.ts";
 import type { AccountRow, ConversationRow } from "./store/rows.ts";
 import { Store } from "./store/store.ts";
+import { dropStaleGrants } from "./teammates/grants.ts";
 import { ScheduledTasks } from "./teammates/scheduled-tasks.ts";
 import { Teammates } from "./teammates/teammates.ts";
+import { TeammateTools } from "./teammates/tools.ts";
+import { readOwnerKey } from "./workspace/owner-key.ts";
 
 export interface CoreConfig {
   readonly v2DataDir: string;
@@ -47,6 +52,9 @@ export class LocalCore {
   readonly tasks: ScheduledTasks;
   readonly signIn: SignIn;
   readonly programs: LocalPrograms;
+  readonly connectors: Connectors;
+  readonly connectPages: ConnectPages;
+  readonly tools: TeammateTools;
   private readonly media: MediaStreams;
   private readonly events = new EventStream();
   private readonly news: AccountNews;
@@ -65,8 +73,14 @@ export class LocalCore {
       this.tasks = new ScheduledTasks(this);
       this.signIn = new SignIn(this);
       this.programs = new LocalPrograms(this);
+      this.connectors = new Connectors(join(config.v2DataDir, "connectors"), (owner) =>
+        this.connectorsChanged(owner),
+      );
+      this.connectPages = new ConnectPages(this);
+      this.tools = new TeammateTools(this);
       failInterruptedStaging(this);
       this.teammates.resume();
+      this.tools.resume();
       this.tasks.start();
       this.programs.start();
       this.signIn.listen().catch((error) => console.error("[Core] no page for signing in:", error));
@@ -129,6 +143,19 @@ export class LocalCore {
     const changes = new Changes();
     step(changes);
     this.events.tell(changes);
+  }
+
+  /** What was allowed for an account ends with it, and with what its tools were. */
+  private connectorsChanged(owner: string): void {
+    if (this.isClosed) return;
+    const { workspaceId, personId } = readOwnerKey(owner);
+    const accounts = this.connectors.accounts(owner);
+    this.attempt(() =>
+      this.change((changes) => {
+        dropStaleGrants(this.store, workspaceId, personId, accounts);
+        changes.tell("connectors", "connectors_changed");
+      }),
+    );
   }
 
   onEvent(callback: (eventText: string) => void): unknown {
@@ -291,6 +318,7 @@ export class LocalCore {
     this.tasks.stop();
     this.signIn.stop();
     this.programs.stop();
+    this.connectPages.stop();
     this.media.closeAll();
     this.store.close();
   }

@@ -5,6 +5,7 @@ import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations
 import * as account from "./account/operations.ts";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
+import { openConnectPage } from "./connections/connect-pages.ts";
 import * as beginnings from "./conversation/beginnings.ts";
 import * as drafts from "./conversation/drafts.ts";
 import * as inbox from "./conversation/inbox.ts";
@@ -50,6 +51,7 @@ const nothing = () => ({});
 const slowCommands = {
   "api.request": apiRequestCommand,
   "auth.startBrowserSignIn": account.startBrowserSignIn,
+  "connectors.openPage": openConnectPage,
   "conv.sendMessage": sendMessage,
   "conv.stageAttachment": staging.stage,
   "conv.retryStagedAttachment": staging.retryStaged,

@@ -98,8 +98,12 @@ export class TestCore {
     return (await this.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
   }
 
+  signInAddress(inviteCode: string | null = null): Promise<string> {
+    return this.addressFor(() => this.run("auth.startBrowserSignIn", { inviteCode }));
+  }
+
   /** Where the browser is sent: without one, the core tells the terminal, and no log. */
-  async signInAddress(inviteCode: string | null = null): Promise<string> {
+  async addressFor(step: () => Promise<unknown>): Promise<string> {
     const { stderr } = process;
     const write = stderr.write;
     let address = "";
@@ -107,11 +111,14 @@ export class TestCore {
       address = /http:\S+/.exec(String(text))?.[0] ?? address;
       return true;
     };
-    await withoutPrograms(async () => {
-      await this.run("auth.startBrowserSignIn", { inviteCode });
-      while (address === "") await new Promise((resolve) => setImmediate(resolve));
-    });
-    stderr.write = write;
+    try {
+      await withoutPrograms(async () => {
+        await step();
+        while (address === "") await new Promise((resolve) => setImmediate(resolve));
+      });
+    } finally {
+      stderr.write = write;
+    }
     return address;
   }
 

@@ -3,6 +3,7 @@
 // start something. What `api.request` carries is in `web-routes.ts`.
 
 import type { QuickAskShortcutState, UpdateState } from "./bridge.ts";
+import type { ConnectPage } from "./connect-page.ts";
 import type { ConvStreamId } from "./conv-stream-id.ts";
 import type { LanguageState } from "./core-protocol.ts";
 import type { AgentRecord } from "./records/agents.ts";
@@ -147,6 +148,8 @@ type SpeechErrors =
 type HostErrors = "in_use" | "host_not_running" | "host_unresponsive";
 
 export type CoreCommands = Operations<{
+  /** Shows the person's browser where to connect an account. */
+  "connectors.openPage": { params: ConnectPage; answer: Done };
   "auth.startBrowserSignIn": {
     params: { readonly origin: string; readonly inviteCode?: string | null };
     /** Where the browser was sent, for those whose browser did not open. */

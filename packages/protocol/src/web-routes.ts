@@ -22,6 +22,7 @@ import type {
 import type { AvatarValue } from "./records/avatar.ts";
 import type { BillingMembersPage, LedgerFilter, LedgerPage } from "./records/billing.ts";
 import type {
+  ComputerGrant,
   ComputerRecord,
   ComputersAnswer,
   HostUpdateAnswer,
@@ -300,6 +301,11 @@ export type WebRoutes = Routes<{
     answer: ComputerApproval;
     errors: "already_decided";
   };
+  "GET /api/app/computer-grants": {
+    workspace: true;
+    answer: { readonly grants: readonly ComputerGrant[] };
+  };
+  "DELETE /api/app/computer-grants/{id}": { workspace: true; answer: Done };
   "GET /api/app/connector-approvals/{id}": { workspace: true; answer: ConnectorApproval };
   "POST /api/app/connector-approvals/{id}/approve": {
     workspace: true;
@@ -316,7 +322,7 @@ export type WebRoutes = Routes<{
   "POST /api/app/connector-requests/{id}/open": {
     workspace: true;
     answer: { readonly url: string; readonly request: ConnectorRequest };
-    errors: "connectors_not_configured";
+    errors: "connector_request_done";
   };
   "POST /api/app/connector-requests/{id}/cancel": {
     workspace: true;

@@ -8,6 +8,8 @@ export function installNavigationGuards(
   app: Pick<App, "onPageCreated">,
   system: Pick<System, "openExternal">,
   trusted: TrustedUrls,
+  /** Whether the address stands for something that the core shows itself. */
+  openOwn: (url: string) => boolean,
 ): void {
   app.onPageCreated((page: Page) => {
     page.onNavigate((event) => {
@@ -15,7 +17,9 @@ export function installNavigationGuards(
       event.cancel();
       openExternalSafe(system, event.url);
     });
-    page.onNewWindow((url) => openExternalSafe(system, url));
+    page.onNewWindow((url) => {
+      if (!openOwn(url)) openExternalSafe(system, url);
+    });
   });
 }
 

@@ -1,6 +1,7 @@
 // What our windows show, and what the pages in them may do.
 
 import { randomUUID } from "node:crypto";
+import { readConnectPage } from "@orvane/protocol/connect-page";
 import { APP_ORIGIN, CARD_ORIGIN } from "@orvane/protocol/origins";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { WindowHost } from "../../platform/host.ts";
@@ -19,12 +20,23 @@ import type { WindowManager } from "../windows/window-manager.ts";
 import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
 import { rendererDistDir } from "./places.ts";
 
-export function guardPages(host: WindowHost, trusted: TrustedUrls): void {
-  installNavigationGuards(host.app, host.system, trusted);
+export function guardPages(host: WindowHost, core: CoreHost, trusted: TrustedUrls): void {
+  installNavigationGuards(host.app, host.system, trusted, (url) => openConnectPage(core, url));
   host.app.onPageCreated((page) => installContextMenu(page, host));
   for (const origin of trusted.origins) {
     host.profile.grant(origin, ["microphone", "clipboardWrite"]);
   }
+}
+
+/** The core stands in for the service here, and asks where to connect an account. */
+function openConnectPage(core: CoreHost, url: string): boolean {
+  const page = readConnectPage(url);
+  if (!page) return false;
+  const context = { windowId: "main", traceId: randomUUID() };
+  void core.command(context, "connectors.openPage", page).then((result) => {
+    if (!result.ok) console.error("[Main] no page to connect accounts:", result.error.message);
+  });
+  return true;
 }
 
 export function serveOwnOrigins(

@@ -109,7 +109,7 @@ export async function startApplication(
 
   const pageServer = readDevSwitch(app, "pageServer")?.replace(/\/$/, "");
   const trusted = new TrustedUrls(pageServer);
-  guardPages(host, trusted);
+  guardPages(host, core, trusted);
   const chosenPictures = new ChosenPictures();
   serveOwnOrigins(host, core, trusted, chosenPictures);
 

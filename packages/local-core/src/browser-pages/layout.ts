@@ -30,6 +30,7 @@ input::placeholder { color: var(--soft); }
 small { display: block; margin-top: 6px; font-size: 13px; font-weight: 400; color: var(--soft); }
 button, .button { display: block; width: 100%; padding: 12px 16px; font: inherit; font-weight: 600; text-align: center; text-decoration: none;
   border: 0; border-radius: 12px; color: var(--on-accent); background: var(--accent); cursor: pointer; }
+h1 + p > .button { margin-top: 18px; }
 button:hover, .button:hover { filter: brightness(1.08); }
 :is(input, button, summary, a):focus-visible { outline: 3px solid var(--ring); outline-offset: 2px; }
 .known button { display: flex; gap: 12px; align-items: center; margin-bottom: 10px; padding: 10px 14px; text-align: start;
@@ -39,6 +40,13 @@ button:hover, .button:hover { filter: brightness(1.08); }
 .known small { margin: 0; }
 summary { margin: 18px 0 0; padding: 6px 0; border-radius: 8px; font-weight: 600; color: var(--accent); cursor: pointer; }
 details[open] summary { margin-bottom: 14px; }
+.list { margin-top: 28px; padding-top: 20px; border-top: 1px solid var(--line); }
+.list h2 { margin: 0 0 8px; font-size: 14px; }
+.list ul { margin: 0; padding: 0; list-style: none; }
+.list li { display: flex; gap: 12px; align-items: center; justify-content: space-between; padding: 4px 0; }
+.list span { overflow-wrap: anywhere; }
+.list form { display: flex; flex: none; }
+.list button { padding: 6px 8px; font-size: 14px; color: var(--accent); background: none; }
 .note { margin-bottom: 20px; padding: 10px 14px; border-radius: 12px; font-size: 14px; color: var(--bad); background: var(--bad-soft); overflow-wrap: anywhere; }
 .good { color: inherit; background: var(--page); }
 `;

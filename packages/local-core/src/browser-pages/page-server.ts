@@ -4,6 +4,7 @@
 import { randomBytes, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { openOutside } from "../../../../scripts/open-outside.mjs";
 import { isOwnConnection } from "./own-connection.ts";
 
 const FORM_LIMIT = 16 * 1024;
@@ -85,6 +86,13 @@ export class PageServer {
     const form = request.method === "POST" ? await readForm(request) : undefined;
     send(await this.answer({ address: new URL(request.url ?? "/", origin), form, nonce }));
   }
+}
+
+export function showInBrowser(address: string): void {
+  // For the terminal alone: what the console says is also logged.
+  openOutside(address).catch(() =>
+    process.stderr.write(`[Core] no browser was found. Open this address yourself: ${address}\n`),
+  );
 }
 
 const originOf = (port: number) => `http://127.0.0.1:${port}`;

@@ -37,7 +37,8 @@ export function deliver(
   changes.conversation(streamId);
   changes.inbox(conversation.workspace_id);
   const firstName = firstNameOf(account);
-  core.teammates.hear(place, { ...message, messageId: sent.id, files, firstName }, changes);
+  const heard = { ...message, messageId: sent.id, files, firstName, personId: account.id };
+  core.teammates.hear(place, heard, changes);
 }
 
 function isImage(file: FileRow): boolean {

@@ -5,7 +5,6 @@
 
 import { randomUUID } from "node:crypto";
 import { arch, platform } from "node:os";
-import { openOutside } from "../../../../scripts/open-outside.mjs";
 import { firstNameOf } from "../account/accounts.ts";
 import {
   isSameSecret,
@@ -13,6 +12,7 @@ import {
   type PageAnswer,
   type PageRequest,
   PageServer,
+  showInBrowser,
 } from "../browser-pages/page-server.ts";
 import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
@@ -73,10 +73,7 @@ export class SignIn {
   async start(inviteCode: string | null): Promise<string> {
     const path = this.begin(inviteCode);
     const address = (await this.listen()) + path;
-    // For the terminal alone: what the console says is also logged.
-    openOutside(address).catch(() =>
-      process.stderr.write(`[Core] no browser was found. Open this address yourself: ${address}\n`),
-    );
+    showInBrowser(address);
     return address;
   }
 

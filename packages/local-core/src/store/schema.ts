@@ -294,4 +294,10 @@ export const schemaSteps: readonly string[] = [
       SELECT 1 FROM group_members s JOIN members m ON m.account_id = s.person_id
       WHERE s.group_id = g.id AND s.kind = 'user' AND m.workspace_id = g.workspace_id);
   `,
+  `
+  -- A tool is allowed as it was described then. What was allowed for services that
+  -- nobody had connected meant nothing.
+  ALTER TABLE grants ADD COLUMN print TEXT;
+  DELETE FROM grants WHERE kind = 'connector';
+  `,
 ];

@@ -1,6 +1,6 @@
 // A teammate asks before it acts outside the conversation. The answer is final, and
 // the teammate goes on from there. A question that nobody answers lapses. What a program
-// of this computer asks for, it does itself.
+// of this computer asks for, it does itself; tools of connected servers run here.
 
 import { randomUUID } from "node:crypto";
 import { hostname } from "node:os";
@@ -8,8 +8,11 @@ import type {
   ApprovalStatus,
   ComputerApproval,
   ConnectorApproval,
+  ConnectorApprovalNotice,
   ConnectorRequest,
+  ConnectorRequestNotice,
   ConnectorRequestStatus,
+  GroupConnectorCards,
   MarketplaceApproval,
 } from "@orvane/protocol/records/approvals";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
@@ -20,14 +23,19 @@ import type { LocalCore } from "../core.ts";
 import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
-import type { Reply, Wish } from "./answers/reply.ts";
+import { readOwnerKey } from "../workspace/owner-key.ts";
+import type { Reply, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 import { type Asking, isAllowed, keepGrant, placeOfAccount } from "./grants.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 
-interface ApprovalRow {
+/** The page in the browser is good for no longer. */
+const REQUEST_LIFETIME_MS = 10 * 60 * 1000;
+
+export interface ApprovalRow {
   readonly id: string;
   readonly kind: string;
+  readonly account_id: string;
   readonly conversation_id: string;
   readonly agent_id: string;
   readonly status: string;
@@ -46,41 +54,60 @@ export interface ApprovalRecords {
 
 type ApprovalRecord = ApprovalRecords[keyof ApprovalRecords];
 
-interface Kept {
-  readonly wish: Wish;
+export interface Kept<Asked extends Wish = Wish> {
+  readonly wish: Asked;
   readonly shown: ApprovalRecord;
+  /** Where the answer goes: a thread has no conversation of its own. */
+  readonly streamId?: string;
+  /** When the person was last sent to the browser. */
+  readonly openedAt?: number;
 }
 
 /** What was allowed ahead is not asked again: the teammate goes on at once. */
 export function withoutAllowedWish(store: Store, asking: Asking, reply: Reply): Reply {
   const { wish } = reply;
-  if (!wish || !("afterwards" in wish) || !isAllowed(store, asking, wish)) return reply;
+  if (wish?.kind !== "computer" || !isAllowed(store, asking, wish)) return reply;
   return { text: `You allowed this before, so I didn't ask again. ${wish.afterwards}` };
 }
 
 /** Keeps the question, and gives the card that asks it. */
 export function askApproval(
-  { store }: LocalCore,
-  asking: Asking,
+  core: LocalCore,
+  { conversation, agent, personId }: Omit<Asking, "ownerId"> & { readonly personId: string },
   wish: Wish,
+  streamId: string,
+  changes: Changes,
 ): { readonly id: string; readonly notice: MessageBlock } {
-  const { conversation, agent } = asking;
+  const { store, tools } = core;
+  const ownerId = ownerOf(core, wish, personId);
+  const asking = { conversation, agent, ownerId };
   const id = randomUUID();
   const { shown, notice } = questionOf(store, id, wish, asking);
-  const kept: Kept = { wish, shown };
+  // A tool that is always allowed runs at once, and its card tells what it did.
+  const runs = wish.kind === "connector" && isAllowed(store, asking, wish);
+  const kept: Kept = { wish, shown, streamId };
   store.run(
     `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     wish.kind,
-    conversation.owner_id,
+    ownerId,
     conversation.id,
     agent.id,
-    shown.status,
+    runs ? "running" : shown.status,
     JSON.stringify(kept),
     Date.now(),
   );
+  changes.tell("connectors", "connectors_changed");
+  if (runs) changes.afterwards(() => void tools.run(id));
   return { id, notice };
+}
+
+/** Whose yes it takes: the account's owner, whoever asked the teammate for it. */
+function ownerOf({ connectors }: LocalCore, wish: Wish, personId: string): string {
+  const accountId = "accountId" in wish ? wish.accountId : undefined;
+  const account = accountId === undefined ? undefined : connectors.find(accountId);
+  return account ? readOwnerKey(account.owner).personId : personId;
 }
 
 function questionOf(
@@ -99,19 +126,17 @@ function questionOf(
       };
     }
     case "connector": {
-      const { connector, title, tool, input } = wish;
-      const place = placeOfAccount(store, asking, connector);
+      const { accountId, accountName, tool, input } = wish;
+      const place = placeOfAccount(store, asking, accountId);
       return {
-        shown: { status: "pending", tool, input, account_name: title, place },
-        notice: { type: "notice", key: "connector_approval", approval: { id, title, connector } },
+        shown: { status: "pending", tool, input, account_name: accountName, place },
+        notice: { type: "notice", key: "connector_approval", approval: connectorNotice(id, wish) },
       };
     }
     case "request": {
-      const { connector, title } = wish;
-      const request = { id, kind: "connect", title, connector };
       return {
-        shown: { status: "requested", place: null },
-        notice: { type: "notice", key: "connector_request", request },
+        shown: { status: "requested", place: placeOfAccount(store, asking, "") },
+        notice: { type: "notice", key: "connector_request", request: requestNotice(id, wish) },
       };
     }
     case "marketplace": {
@@ -131,6 +156,23 @@ function questionOf(
   }
 }
 
+const connectorNotice = (id: string, { title, connector }: ToolWish): ConnectorApprovalNotice => ({
+  id,
+  title,
+  connector,
+});
+
+const requestNotice = (
+  id: string,
+  { ask, connector, title, address }: RequestWish,
+): ConnectorRequestNotice => ({
+  id,
+  kind: ask,
+  title,
+  connector,
+  host: address ? new URL(address).host : null,
+});
+
 export function findApproval<Kind extends keyof ApprovalRecords>(
   { store, account }: Pick<Call, "store" | "account">,
   kind: Kind,
@@ -144,9 +186,15 @@ export function findApproval<Kind extends keyof ApprovalRecords>(
       account.id,
     ) ?? notFound("The approval");
   const kept = JSON.parse(row.record) as Kept;
-  const hasLapsed = row.status === "pending" && Date.now() - row.created_at >= QUESTION_LIFETIME_MS;
-  const status = hasLapsed ? "expired" : row.status;
+  const status = hasLapsed(row, kept) ? "expired" : row.status;
   return { row, kept, record: { ...kept.shown, status } as ApprovalRecords[Kind] };
+}
+
+function hasLapsed({ kind, status, created_at }: ApprovalRow, { openedAt = 0 }: Kept): boolean {
+  if (status !== "pending") return false;
+  return kind === "request"
+    ? Date.now() - openedAt >= REQUEST_LIFETIME_MS
+    : Date.now() - created_at >= QUESTION_LIFETIME_MS;
 }
 
 interface Decision {
@@ -162,49 +210,57 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   { isApproved, remember }: Decision,
   changes: Changes,
 ): ApprovalRecords[Kind] {
+  const { core, store } = call;
   const { row, kept, record } = findApproval(call, kind, id);
   if (record.status !== "pending")
     fail("conflict", "already_decided", "This question was answered already, or has lapsed");
-  const conversation = conversationById(call.store, row.conversation_id);
-  if (isApproved && remember !== null) {
-    const agent = agentById(call.store, row.agent_id);
-    keepGrant(call.store, { conversation, agent }, kept.wish, remember);
+  if (isApproved && remember !== null) keepGrant(store, askingOf(store, row), kept.wish, remember);
+  if (isApproved && kept.wish.kind === "connector") {
+    changes.afterwards(() => void core.tools.run(id));
+    return noteStatus(store, row, kept, "running", changes);
   }
   if (kept.wish.kind === "computer" && kept.wish.afterwards === undefined)
     return answerProgram(call, row, kept, isApproved, changes);
+  const { workspace_id: workspaceId } = conversationById(store, row.conversation_id);
   const { shown, reply } = isApproved
-    ? carryOut(call, conversation.workspace_id, kept, changes)
+    ? carryOut(call, workspaceId, kept, changes)
     : { shown: kept.shown, reply: refusalTaken };
-  return settle(call, row, { ...kept, shown }, isApproved ? "done" : "rejected", reply, changes);
+  const status = isApproved ? "done" : "rejected";
+  const answer = noteStatus<ApprovalRecords[Kind]>(store, row, { ...kept, shown }, status, changes);
+  if (!core.tools.tell(id, { isError: true, text: "The person said no.", files: [] }))
+    speakOn(core, row, kept, reply, changes);
+  return answer;
+}
+
+export function askingOf(store: Store, row: ApprovalRow): Asking {
+  return {
+    conversation: conversationById(store, row.conversation_id),
+    agent: agentById(store, row.agent_id),
+    ownerId: row.account_id,
+  };
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */
 export function cancelRequest(call: Call, id: string, changes: Changes): ConnectorRequest {
-  const { row, kept } = findApproval(call, "request", id);
-  if (row.status !== "requested")
+  const { row, kept, record } = findApproval(call, "request", id);
+  if (record.status !== "requested" && record.status !== "pending")
     fail("conflict", "connector_request_done", "This request has been answered already");
-  return settle(call, row, kept, "cancelled", refusalTaken, changes);
+  speakOn(call.core, row, kept, refusalTaken, changes);
+  return noteStatus(call.store, row, kept, "cancelled", changes);
 }
 
-const refusalTaken: Reply = { text: "All right, I'll leave it. Nothing has changed." };
-
-function settle<Shown extends ApprovalRecord>(
-  call: Call,
-  row: ApprovalRow,
-  kept: Kept,
-  status: ApprovalStatus | ConnectorRequestStatus,
-  reply: Reply,
-  changes: Changes,
-): Shown {
-  const { core, store } = call;
-  const answer = noteStatus<Shown>(store, row, kept, status, changes);
-  const place = placeIn(conversationById(store, row.conversation_id));
-  core.teammates.speak(place, agentById(store, row.agent_id), reply, changes);
-  return answer;
+/** The person is on the way to the browser, where the rest happens. */
+export function openRequest(call: Call, id: string, changes: Changes): ConnectorRequest {
+  const { row, kept, record } = findApproval(call, "request", id);
+  if (record.status === "connected" || record.status === "granted")
+    fail("conflict", "connector_request_done", "This request has been answered already");
+  return noteStatus(call.store, row, { ...kept, openedAt: Date.now() }, "pending", changes);
 }
+
+export const refusalTaken: Reply = { text: "All right, I'll leave it. Nothing has changed." };
 
 /** Tells all pages how the question stands, and gives its record. */
-function noteStatus<Shown extends ApprovalRecord>(
+export function noteStatus<Shown extends ApprovalRecord>(
   store: Store,
   row: ApprovalRow,
   kept: Kept,
@@ -275,15 +331,54 @@ export function endCutOffQuestions(store: Store): void {
   );
 }
 
+/** The teammate goes on where it asked. */
+export function speakOn(
+  core: LocalCore,
+  row: ApprovalRow,
+  { streamId }: Kept,
+  reply: Reply,
+  changes: Changes,
+): void {
+  const { conversation, agent, ownerId } = askingOf(core.store, row);
+  const place = placeIn(conversation, streamId);
+  core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes);
+}
+
+/** What waits for this person alone in a conversation that others read, too. */
+export function openQuestions(
+  { store, account }: Pick<Call, "store" | "account">,
+  conversationId: string,
+): GroupConnectorCards {
+  const rows = store.all<ApprovalRow>(
+    `SELECT * FROM approvals WHERE conversation_id = ? AND account_id = ?
+       AND kind IN ('connector', 'request') AND status IN ('pending', 'running', 'requested')
+     ORDER BY created_at`,
+    conversationId,
+    account.id,
+  );
+  const open = rows.flatMap((row) => {
+    const kept = JSON.parse(row.record) as Kept;
+    const isOpen = !hasLapsed(row, kept) && Date.now() - row.created_at < QUESTION_LIFETIME_MS;
+    return isOpen ? [{ id: row.id, wish: kept.wish }] : [];
+  });
+  return {
+    approvals: open.flatMap(({ id, wish }) =>
+      wish.kind === "connector" ? [connectorNotice(id, wish)] : [],
+    ),
+    requests: open.flatMap(({ id, wish }) =>
+      wish.kind === "request" ? [requestNotice(id, wish)] : [],
+    ),
+  };
+}
+
 function carryOut(
   { store, account }: Call,
   workspaceId: string,
   { wish, shown }: Kept,
   changes: Changes,
 ): { readonly shown: ApprovalRecord; readonly reply: Reply } {
-  if (wish.kind === "computer" || wish.kind === "connector")
-    return { shown, reply: { text: wish.afterwards ?? "" } };
-  if (wish.kind === "request") return notFound("The approval");
+  if (wish.kind === "computer") return { shown, reply: { text: wish.afterwards ?? "" } };
+  if (wish.kind !== "marketplace") return notFound("The approval");
   const entry = findEntry(wish.entryId) ?? notFound("The entry");
   const target = addEntry(store, workspaceId, account, entry, entry.name, changes);
   const place =

@@ -187,7 +187,7 @@ When you're ready for something of your own, write it below.`
   }
 
   private question(script: Script): Question {
-    return { content: "", script, firstName: this.firstName, files: [] };
+    return { content: "", script, firstName: this.firstName, files: [], tools: [] };
   }
 
   private author(script: Script) {

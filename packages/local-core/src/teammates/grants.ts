@@ -1,9 +1,12 @@
 // What people allowed ahead of the next question. A yes reaches as far as its button
-// said: a computer or an app within one conversation, a tool of a service in the whole
-// workspace. A teammate that somebody else set up needs grants of its own.
+// said: a computer or an app within one conversation, a tool of an account wherever its
+// owner talks alone with a teammate. Groups, and teammates that somebody else set up,
+// need grants of their own.
 
 import { randomUUID } from "node:crypto";
+import type { Account } from "@orvane/connectors";
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
+import type { ComputerGrant } from "@orvane/protocol/records/computers";
 import type { ConnectorAccount, ConnectorGrant } from "@orvane/protocol/records/connectors";
 import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
@@ -11,21 +14,25 @@ import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import type { Wish } from "./answers/reply.ts";
+import { groupById } from "../workspace/groups.ts";
+import type { ToolWish, Wish } from "./answers/reply.ts";
 
 type ComputerWish = Extract<Wish, { kind: "computer" }>;
-type ConnectorWish = Extract<Wish, { kind: "connector" }>;
 
 /** Who asks, and where. */
 export interface Asking {
   readonly conversation: ConversationRow;
   readonly agent: AgentRow;
+  /** Whose computer or account it is about: nobody else can say yes. */
+  readonly ownerId: string;
 }
 
 interface Grant {
   readonly kind: "computer" | "connector";
   readonly subject: string;
   readonly tool: string | null;
+  /** Of the tool as it was allowed. */
+  readonly print: string | null;
   readonly agentId: string | null;
   readonly conversationId: string | null;
 }
@@ -39,8 +46,8 @@ export function isAllowed(store: Store, asking: Asking, wish: Wish): boolean {
       );
     case "connector":
       return (
-        placeOfAccount(store, asking, wish.connector)?.allowed !== false &&
-        holds(store, asking, connectorGrant(asking, wish.connector, wish.tool))
+        placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
+        holds(store, asking, connectorGrant(asking, wish.accountId, wish))
       );
     case "request":
     case "marketplace":
@@ -53,18 +60,28 @@ export function keepGrant(store: Store, asking: Asking, wish: Wish, remember: st
   const grant =
     offeredGrant(store, asking, wish, remember) ??
     fail("validation", "invalid_argument", `This question can't be allowed for "${remember}"`);
-  if (holds(store, asking, grant)) return;
+  if (!holds(store, asking, grant)) addGrant(store, asking, grant);
+}
+
+/** Whoever connects an account for a group or somebody else's teammate opens it to them. */
+export function openAccountTo(store: Store, asking: Asking, accountId: string): void {
+  if (placeOfAccount(store, asking, accountId)?.allowed === false)
+    addGrant(store, asking, connectorGrant(asking, accountId));
+}
+
+function addGrant(store: Store, { conversation, ownerId }: Asking, grant: Grant): void {
   store.run(
     `INSERT INTO grants (id, account_id, workspace_id, conversation_id, agent_id, kind, subject,
-       tool, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+       tool, print, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     randomUUID(),
-    asking.conversation.owner_id,
-    asking.conversation.workspace_id,
+    ownerId,
+    conversation.workspace_id,
     grant.conversationId,
     grant.agentId,
     grant.kind,
     grant.subject,
     grant.tool,
+    grant.print,
     Date.now(),
   );
 }
@@ -81,9 +98,9 @@ function offeredGrant(
     return remember === "computer" && wide ? computerGrant(asking, wide) : undefined;
   }
   if (wish.kind !== "connector") return undefined;
-  const isRestricted = placeOfAccount(store, asking, wish.connector)?.allowed === false;
+  const isRestricted = placeOfAccount(store, asking, wish.accountId)?.allowed === false;
   if (remember !== (isRestricted ? "account" : "tool")) return undefined;
-  return connectorGrant(asking, wish.connector, isRestricted ? null : wish.tool);
+  return connectorGrant(asking, wish.accountId, isRestricted ? undefined : wish);
 }
 
 const wholeComputer = "computer";
@@ -98,102 +115,180 @@ const computerGrant = ({ conversation }: Asking, subject: string): Grant => ({
   kind: "computer",
   subject,
   tool: null,
+  print: null,
   agentId: null,
   conversationId: conversation.id,
 });
 
-const connectorGrant = (asking: Asking, connector: string, tool: string | null): Grant => ({
+/** Without a tool, it opens the account to a place. */
+const connectorGrant = (
+  asking: Asking,
+  accountId: string,
+  allowed?: Pick<ToolWish, "tool" | "print">,
+): Grant => ({
   kind: "connector",
-  subject: connector,
-  tool,
-  agentId: isOthersAgent(asking) ? asking.agent.id : null,
-  conversationId: null,
+  subject: accountId,
+  tool: allowed?.tool ?? null,
+  print: allowed?.print ?? null,
+  agentId: asking.conversation.kind !== "group" && isOthersAgent(asking) ? asking.agent.id : null,
+  conversationId: asking.conversation.kind === "group" ? asking.conversation.id : null,
 });
 
-const isOthersAgent = ({ agent, conversation }: Asking) =>
-  agent.created_by !== null && agent.created_by !== conversation.owner_id;
+const isOthersAgent = ({ agent, ownerId }: Asking) =>
+  agent.created_by !== null && agent.created_by !== ownerId;
 
 /** Null where only the account's owner reads what comes of it. */
 export function placeOfAccount(
   store: Store,
   asking: Asking,
-  connector: ConnectorWish["connector"],
+  accountId: string,
 ): ConnectorApproval["place"] {
+  const { agent, conversation } = asking;
+  const isOpen = () => holds(store, asking, connectorGrant(asking, accountId));
+  if (conversation.kind === "group") {
+    const { name } = groupById(store, conversation.group_id ?? "");
+    return { kind: "group", name, allowed: isOpen() };
+  }
   if (!isOthersAgent(asking)) return null;
-  const creator = accountById(store, asking.agent.created_by ?? "")?.name;
+  const creator = accountById(store, agent.created_by ?? "")?.name;
   return {
     kind: "agent",
-    name: asking.agent.callsign,
-    allowed: holds(store, asking, connectorGrant(asking, connector, null)),
+    name: agent.callsign,
+    allowed: isOpen(),
     ...(creator && { creator_name: creator }),
   };
 }
 
-function holds(store: Store, { conversation }: Asking, grant: Grant): boolean {
+function holds(store: Store, { conversation, ownerId }: Asking, grant: Grant): boolean {
   const found = store.value(
     `SELECT 1 FROM grants WHERE account_id = ? AND workspace_id = ? AND kind = ? AND subject = ?
-       AND tool IS ? AND agent_id IS ? AND conversation_id IS ?`,
-    conversation.owner_id,
+       AND tool IS ? AND print IS ? AND agent_id IS ? AND conversation_id IS ?`,
+    ownerId,
     conversation.workspace_id,
     grant.kind,
     grant.subject,
     grant.tool,
+    grant.print,
     grant.agentId,
     grant.conversationId,
   );
   return found !== undefined;
 }
 
+/** The accounts that members opened to a group. */
+export function accountsAllowedIn(store: Store, { id, kind }: ConversationRow): readonly string[] {
+  if (kind !== "group") return [];
+  return store.values<string>(
+    `SELECT g.subject FROM grants g
+     JOIN participants p ON p.conversation_id = g.conversation_id AND p.account_id = g.account_id
+     WHERE g.conversation_id = ? AND g.kind = 'connector' AND g.tool IS NULL`,
+    id,
+  );
+}
+
+/** Leaves out what no longer means anything: accounts that are gone, tools that changed. */
+export function dropStaleGrants(
+  store: Store,
+  workspaceId: string,
+  ownerId: string,
+  accounts: readonly Account[],
+): void {
+  const prints = accounts.flatMap(({ tools }) => tools.map(({ print }) => print));
+  store.run(
+    `DELETE FROM grants WHERE account_id = ? AND workspace_id = ? AND kind = 'connector' AND (
+       subject NOT IN (SELECT value FROM json_each(?))
+       OR print IS NOT NULL AND print NOT IN (SELECT value FROM json_each(?)))`,
+    ownerId,
+    workspaceId,
+    JSON.stringify(accounts.map(({ id }) => id)),
+    JSON.stringify(prints),
+  );
+}
+
 interface ListedGrant {
   readonly id: string;
   readonly subject: string;
   readonly tool: string | null;
-  readonly callsign: string | null;
+  readonly agent: string | null;
+  readonly group_name: string | null;
+  readonly title: string | null;
 }
 
-/** The services for which something was allowed, with what it was. */
-export function accountsWithGrants(
+function listGrants(
   { store, account }: Pick<Call, "store" | "account">,
   workspaceId: string,
-): readonly ConnectorAccount[] {
-  const rows = store.all<ListedGrant>(
-    `SELECT g.id, g.subject, g.tool, a.callsign FROM grants g LEFT JOIN agents a ON a.id = g.agent_id
-     WHERE g.account_id = ? AND g.workspace_id = ? AND g.kind = 'connector' ORDER BY g.created_at`,
+  kind: Grant["kind"],
+): readonly ListedGrant[] {
+  return store.all<ListedGrant>(
+    `SELECT g.id, g.subject, g.tool, a.callsign AS agent, o.name AS group_name, c.title
+     FROM grants g LEFT JOIN conversations c ON c.id = g.conversation_id
+     LEFT JOIN groups o ON o.id = c.group_id
+     LEFT JOIN agents a ON a.id = coalesce(g.agent_id, c.agent_id)
+     WHERE g.account_id = ? AND g.workspace_id = ? AND g.kind = ? ORDER BY g.created_at`,
     account.id,
     workspaceId,
+    kind,
   );
-  const connectors = [...new Set(rows.map(({ subject }) => subject))];
-  return connectors.map((connector) => ({
-    id: connector,
+}
+
+/** Accounts with what they were allowed for. */
+export function accountRecords(
+  call: Pick<Call, "store" | "account">,
+  workspaceId: string,
+  accounts: readonly Account[],
+): readonly ConnectorAccount[] {
+  const grants = listGrants(call, workspaceId, "connector");
+  return accounts.map(({ id, connector, isExpired, name }) => ({
+    id,
     connector,
-    status: "not_connected",
-    account_name: "",
+    status: isExpired ? "expired" : "connected",
+    account_name: name,
     name: "",
     display_name: "",
     workspace_name: "",
-    grants: rows.filter(({ subject }) => subject === connector).map(listedGrant),
+    grants: grants.filter(({ subject }) => subject === id).map(connectorGrantRecord),
   }));
 }
 
-const listedGrant = ({ id, tool, callsign }: ListedGrant): ConnectorGrant => ({
+const connectorGrantRecord = ({ id, tool, agent, group_name }: ListedGrant): ConnectorGrant => ({
   id,
-  place: callsign === null ? "own" : "agent",
-  place_name: callsign ?? "",
+  place: group_name !== null ? "group" : agent !== null ? "agent" : "own",
+  place_name: group_name ?? agent ?? "",
   ...(tool !== null && { tool }),
 });
 
+/** What teammates may do on this computer, conversation by conversation. */
+export function computerGrants(
+  call: Pick<Call, "store" | "account">,
+  workspaceId: string,
+): readonly ComputerGrant[] {
+  return listGrants(call, workspaceId, "computer").map(({ id, subject, agent, title }) => {
+    const [, kind = "computer", name = ""] = /^(app|site):(.*)$/s.exec(subject) ?? [];
+    return {
+      id,
+      kind: kind as ComputerGrant["kind"],
+      name,
+      agent: agent ?? "",
+      title: title ?? "",
+    };
+  });
+}
+
 export function takeBackGrant(
   { store, account }: Pick<Call, "store" | "account">,
+  kind: Grant["kind"],
   workspaceId: string,
   id: string,
   changes: Changes,
 ): void {
   const taken = store.run(
-    "DELETE FROM grants WHERE id = ? AND account_id = ? AND workspace_id = ? AND kind = 'connector'",
+    "DELETE FROM grants WHERE id = ? AND account_id = ? AND workspace_id = ? AND kind = ?",
     id,
     account.id,
     workspaceId,
+    kind,
   );
   if (taken === 0) notFound("The grant");
   changes.tell("connectors", "connectors_changed");
+  changes.lists("/api/app/computer-grants");
 }

@@ -16,6 +16,8 @@ export interface Heard {
   readonly entities: readonly unknown[];
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly firstName: string;
+  /** Who said it. */
+  readonly personId: string;
 }
 
 export function agentsAsked(store: Store, place: Place, heard: Heard): AgentRow[] {

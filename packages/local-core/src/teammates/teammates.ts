@@ -23,14 +23,15 @@ import type { AgentRow, MessageRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
-import { answerBlocks, groupAnswer } from "./answers/message-body.ts";
-import type { Reply } from "./answers/reply.ts";
+import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
+import type { Question, Reply } from "./answers/reply.ts";
 import { agreement } from "./answers/small-talk.ts";
 import { askApproval, endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { ComputerWish, Draft, Mind, Permission, Sheet, Task, TaskNote } from "./minds/mind.ts";
 import { programMind } from "./minds/program.ts";
 import { scriptMind } from "./minds/script.ts";
+import { offeredTools } from "./offered-tools.ts";
 import { OpenQuestions } from "./open-questions.ts";
 import type { Script } from "./personas.ts";
 import { replyFrom, storedReply } from "./stored-reply.ts";
@@ -108,14 +109,18 @@ export class Teammates {
   hear(place: Place, heard: Heard, changes: Changes): void {
     const asked = agentsAsked(this.core.store, place, heard);
     const answerPlace = this.placeOfAnswer(place, heard);
-    const { messageId } = heard;
+    const { messageId, personId } = heard;
     for (const agent of asked.filter(thinks))
       this.think(answerPlace, agent, { answersId: messageId, note: null }, changes);
-    for (const { agent, reply } of answersOf(
-      asked.filter((one) => !thinks(one)),
-      { ...heard, inGroup: place.conversation.kind === "group" },
-    ))
-      this.speak(answerPlace, agent, reply, changes, messageId);
+    const scripted = asked.filter((one) => !thinks(one));
+    if (scripted.length === 0) return;
+    const question = {
+      ...heard,
+      inGroup: place.conversation.kind === "group",
+      tools: offeredTools(this.core, place.conversation, personId),
+    };
+    for (const { agent, reply } of answersOf(scripted, question))
+      this.speak(answerPlace, agent, { ...reply, personId }, changes, messageId);
   }
 
   private placeOfAnswer(place: Place, { messageId }: Heard): Place {
@@ -135,7 +140,8 @@ export class Teammates {
     answersId: string | null = null,
   ): void {
     const { conversation } = place;
-    const reply = withoutAllowedWish(this.core.store, { conversation, agent }, wanted);
+    const ownerId = personOf(place, wanted);
+    const reply = withoutAllowedWish(this.core.store, { conversation, agent, ownerId }, wanted);
     this.add({ id: randomUUID(), place, agent, reply, answersId, note: null }, changes);
   }
 
@@ -255,8 +261,9 @@ export class Teammates {
       isAllowed,
       report: () => undefined,
     });
+    const asking = { conversation, agent, ownerId: personOf(place, draft) };
     const wasAllowed = JSON.stringify(note?.allowed?.input) === JSON.stringify(wish.input);
-    if (wasAllowed || isAllowedAhead(core, { conversation, agent }, wish)) return without(true);
+    if (wasAllowed || isAllowedAhead(core, asking, wish)) return without(true);
     if (conversation.kind === "group") return without(false);
     const approvalId = core.change((changes) => this.leaveQuestion(turn, draft, wish, changes));
     beginAnew();
@@ -277,8 +284,9 @@ export class Teammates {
    */
   private leaveQuestion(turn: Turn, draft: Reply, wish: ComputerWish, changes: Changes): string {
     const { place, agent } = turn;
-    const asking = { conversation: place.conversation, agent };
-    const { id, notice } = askApproval(this.core, asking, wish);
+    const { conversation, streamId } = place;
+    const asking = { conversation, agent, personId: personOf(place, draft) };
+    const { id, notice } = askApproval(this.core, asking, wish, streamId, changes);
     const reply = { ...draft, blocks: [...(draft.blocks ?? []), notice] };
     this.notify(turn, this.leaveMessage(turn, reply, changes), changes);
     this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id);
@@ -352,18 +360,21 @@ export class Teammates {
       ),
     );
     if (reply.task) this.core.tasks.add(conversation, agent, reply.task, changes);
+    const question = this.askWish(place, agent, reply, changes);
     const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
     const body =
       conversation.kind === "group"
         ? groupAnswer(reply, files)
-        : { blocks: [...answerBlocks(reply, files, id), ...this.wishBlocks(turn, reply)] };
+        : { blocks: [...answerBlocks(reply, files, id), ...question] };
     return addMessage(store, place, { id, author, body, now: Date.now() });
   }
 
-  private wishBlocks({ place, agent }: Turn, reply: Reply): MessageBlock[] {
-    return reply.wish
-      ? [askApproval(this.core, { conversation: place.conversation, agent }, reply.wish).notice]
-      : [];
+  private askWish(place: Place, agent: AgentRow, reply: Reply, changes: Changes): MessageBlock[] {
+    const { wish } = reply;
+    const { conversation, streamId } = place;
+    if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
+    const asking = { conversation, agent, personId: personOf(place, reply) };
+    return [askApproval(this.core, asking, wish, streamId, changes).notice];
   }
 
   /** The person at this computer reads it, or is told of it. */
@@ -458,8 +469,15 @@ function previewOf({ id, agent, draft }: Turn): StreamingPreview | null {
 const previewPause = ({ reply }: Draft) =>
   Math.max(PREVIEW_MS, reply.text.length / CHARACTERS_PER_MS);
 
+/** Of a conversation between two, or whoever asked in a group. */
+const personOf = ({ conversation }: Place, { personId }: Reply) =>
+  conversation.owner_id ?? personId ?? "";
+
 /** Asked together, the one who knows answers, and the others leave it at a word. */
-function answersOf(agents: readonly AgentRow[], heard: Heard & { readonly inGroup: boolean }) {
+function answersOf(
+  agents: readonly AgentRow[],
+  heard: Heard & Pick<Question, "tools" | "inGroup">,
+) {
   const expert = expertFor(heard.content);
   const hasExpert = agents.length > 1 && agents.some(({ script }) => script === expert);
   const rank = ({ script }: AgentRow) => Number(hasExpert && script !== expert);

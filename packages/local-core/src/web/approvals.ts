@@ -2,6 +2,7 @@
 
 import { optionalText } from "../input.ts";
 import { type ApprovalRecords, decideApproval, findApproval } from "../teammates/approvals.ts";
+import { computerGrants, takeBackGrant } from "../teammates/grants.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
 type Kind = Exclude<keyof ApprovalRecords, "request">;
@@ -26,6 +27,13 @@ export const approvalRoutes = {
   "GET /api/app/computer-approvals/{id}": read("computer"),
   "POST /api/app/computer-approvals/{id}/approve": decide("computer", true),
   "POST /api/app/computer-approvals/{id}/reject": decide("computer", false),
+  "GET /api/app/computer-grants": ({ call, workspaceId }) => ({
+    grants: computerGrants(call, workspaceId),
+  }),
+  "DELETE /api/app/computer-grants/{id}": ({ call, workspaceId, params, changes }) => {
+    takeBackGrant(call, "computer", workspaceId, params.id, changes);
+    return {};
+  },
   "GET /api/app/connector-approvals/{id}": read("connector"),
   "POST /api/app/connector-approvals/{id}/approve": decide("connector", true),
   "POST /api/app/connector-approvals/{id}/reject": decide("connector", false),

@@ -1,41 +1,59 @@
-// Connectors reach other services, and this core reaches none. What people allowed for
-// them is kept all the same, and can be taken back.
+// The servers that somebody can connect, their accounts, and what those are allowed for.
 
-import type { GroupConnectorCards } from "@orvane/protocol/records/approvals";
-import type { ConnectorCatalogue } from "@orvane/protocol/records/connectors";
+import { type Account, knownServers } from "@orvane/connectors";
+import { connectPageAddress } from "@orvane/protocol/connect-page";
+import { translate } from "@orvane/protocol/i18n/messages";
+import type { ConnectorServer } from "@orvane/protocol/records/connectors";
+import { OWN_SERVER } from "../connections/connect-pages.ts";
+import { connectTexts } from "../connections/texts.ts";
 import { takesPart } from "../conversation/access.ts";
-import { fail, notFound } from "../failure.ts";
-import { cancelRequest, findApproval } from "../teammates/approvals.ts";
-import { accountsWithGrants, takeBackGrant } from "../teammates/grants.ts";
+import { notFound } from "../failure.ts";
+import { cancelRequest, findApproval, openQuestions, openRequest } from "../teammates/approvals.ts";
+import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
+import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const readRequest = ({ call, params }: WebRequest<"id">) =>
   findApproval(call, "request", params.id).record;
 
+const accountsOf = ({ call, workspaceId }: WebRequest<never>) =>
+  call.core.connectors.accounts(ownerKey(workspaceId, call.account.id));
+
 export const connectorRoutes = {
-  "GET /api/app/connectors": ({ call, workspaceId }): ConnectorCatalogue => ({
-    configured: accountsWithGrants(call, workspaceId).length > 0,
-    connectors: [],
-    categories: [],
+  "GET /api/app/connectors": ({ call }) => {
+    const text = (key: string) => translate(connectTexts, call.core.preferences.locale, key);
+    const own = { name: OWN_SERVER, title: text("own"), description: text("own_hint") };
+    return {
+      configured: true,
+      connectors: [...knownServers.map(({ name, title }) => ({ name, title })), own],
+      categories: [],
+    };
+  },
+  "GET /api/app/connector-accounts": (request) => ({
+    accounts: accountRecords(request.call, request.workspaceId, accountsOf(request)),
   }),
-  "GET /api/app/connector-accounts": ({ call, workspaceId }) => ({
-    accounts: accountsWithGrants(call, workspaceId),
+  "GET /api/app/connector-servers": (request) => ({
+    servers: accountsOf(request).map(serverRecord),
   }),
-  "GET /api/app/connector-servers": () => ({ servers: [] }),
   "DELETE /api/app/connector-grants/{id}": ({ call, workspaceId, params, changes }) => {
-    takeBackGrant(call, workspaceId, params.id, changes);
+    takeBackGrant(call, "connector", workspaceId, params.id, changes);
     return {};
   },
-  "GET /api/app/groups/{id}/connector-cards": ({ call, params }): GroupConnectorCards => {
-    if (!takesPart(call.store, `group:${params.id}`, call.account.id)) notFound("The group");
-    return { approvals: [], requests: [] };
+  "GET /api/app/groups/{id}/connector-cards": ({ call, params }) => {
+    const conversationId = `group:${params.id}`;
+    if (!takesPart(call.store, conversationId, call.account.id)) notFound("The group");
+    return openQuestions(call, conversationId);
   },
   "GET /api/app/connector-requests/{id}": readRequest,
   "POST /api/app/connector-requests/{id}/recheck": readRequest,
-  "POST /api/app/connector-requests/{id}/open": (request) => {
-    readRequest(request);
-    fail("not_found", "connectors_not_configured", "No service can be connected here");
-  },
+  "POST /api/app/connector-requests/{id}/open": ({ call, workspaceId, params, changes }) => ({
+    request: openRequest(call, params.id, changes),
+    url: connectPageAddress({ workspaceId, request: params.id }),
+  }),
   "POST /api/app/connector-requests/{id}/cancel": ({ call, params, changes }) =>
     cancelRequest(call, params.id, changes),
 } satisfies Partial<WebHandlers>;
+
+function serverRecord({ connector, title, address }: Account): ConnectorServer {
+  return { name: connector, title, host: new URL(address).host, url: address };
+}

@@ -1,6 +1,5 @@
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { MarketplacePage } from "@orvane/protocol/records/marketplace";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
@@ -168,7 +167,8 @@ test("a service that nobody connected is asked for, and the no is heard", async 
   await core.until(() => id() !== undefined);
   const path = `/api/app/connector-requests/${id()}`;
   expect(await core.call("GET", path)).toMatchObject({ status: "requested" });
-  await expect(core.call("POST", `${path}/open`)).rejects.toThrow("connectors_not_configured");
+  const opened = { request: { status: "pending" }, url: expect.stringContaining("/connectors/") };
+  expect(await core.call("POST", `${path}/open`)).toMatchObject(opened);
   expect(await core.call("POST", `${path}/cancel`)).toMatchObject({ status: "cancelled" });
   await expect(core.call("POST", `${path}/cancel`)).rejects.toThrow("connector_request_done");
 });
@@ -193,59 +193,6 @@ async function answerWithoutQuestion(workspaceId: string, convStreamId: string, 
   await core.until(async () => (await said()).includes("didn't ask again"));
   return said();
 }
-
-test("a tool that is always allowed runs unasked until that is taken back", async () => {
-  const post = "Post it to the team chat";
-  const workspaceId = await core.signIn();
-  const convStreamId = await core.session(workspaceId, "Orvane");
-  const path = await question(workspaceId, convStreamId, post);
-  await expect(core.call("POST", `${path}/approve`, { remember: "account" })).rejects.toThrow(
-    "invalid_argument",
-  );
-  expect(await core.call("POST", `${path}/approve`, { remember: "tool" })).toMatchObject({
-    status: "done",
-  });
-  const other = await core.session(workspaceId, "Wren");
-  expect(await answerWithoutQuestion(workspaceId, other, post)).toContain("nothing was sent");
-
-  expect(await core.call("GET", "/api/app/connectors")).toMatchObject({ configured: true });
-  const { accounts } = await core.call<{ accounts: ConnectorAccount[] }>(
-    "GET",
-    "/api/app/connector-accounts",
-  );
-  expect(accounts).toMatchObject([
-    { connector: "team-chat", grants: [{ place: "own", tool: "send_message" }] },
-  ]);
-  await core.call("DELETE", `/api/app/connector-grants/${accounts[0]?.grants[0]?.id}`);
-  const again = await question(workspaceId, other, post);
-  expect(await core.call("GET", again)).toMatchObject({ status: "pending" });
-});
-
-test("with somebody else's teammate an account is allowed first, and its tools after that", async () => {
-  const post = "Post it to the team chat";
-  const workspaceId = await core.signIn("a@x.y", "Ann");
-  const { invite } = await core.call<{ invite: { code: string } }>(
-    "POST",
-    `/api/app/workspaces/${workspaceId}/invites`,
-    { max_uses: 1, expires_in_hours: 24 },
-  );
-  core.core.store.run("UPDATE agents SET created_by = (SELECT id FROM accounts)");
-  await core.signIn("b@x.y", "Ben", invite.code);
-  const convStreamId = await core.session(workspaceId);
-  const first = await question(workspaceId, convStreamId, post);
-  const place = { kind: "agent", name: "Wren", creator_name: "Ann" };
-  expect(await core.call("GET", first)).toMatchObject({ place: { ...place, allowed: false } });
-  await expect(core.call("POST", `${first}/approve`, { remember: "tool" })).rejects.toThrow(
-    "invalid_argument",
-  );
-  await core.call("POST", `${first}/approve`, { remember: "account" });
-  const second = await question(workspaceId, convStreamId, post);
-  expect(await core.call("GET", second)).toMatchObject({ place: { ...place, allowed: true } });
-  await core.call("POST", `${second}/approve`, { remember: "tool" });
-  await answerWithoutQuestion(workspaceId, convStreamId, post);
-  // The teammate of another is asked about anew.
-  await question(workspaceId, await core.session(workspaceId, "Milo"), post);
-});
 
 test("a yes for one conversation holds there alone, and one for once not at all", async () => {
   const run = "Run the tests on my computer";

@@ -138,3 +138,14 @@ export interface HostStatus {
     Partial<Record<"accessibility" | "screen_recording", "granted" | "denied">>
   >;
 }
+
+/** What teammates may do on this computer without asking, within one conversation. */
+export interface ComputerGrant {
+  readonly id: string;
+  /** All of it, or one application or web site. */
+  readonly kind: "computer" | "app" | "site";
+  readonly name: string;
+  /** Who may, and in which conversation. */
+  readonly agent: string;
+  readonly title: string;
+}

@@ -1,5 +1,6 @@
 // One service: whether it is connected, and what its accounts were allowed for.
 
+import { connectPageAddress } from "@orvane/protocol/connect-page";
 import type {
   ConnectorAccount,
   ConnectorEntry,
@@ -48,9 +49,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
 
   const connect = () => {
     if (!workspaceId) return;
-    const page = `${origin.replace(/\/+$/, "")}/app/w/${encodeURIComponent(workspaceId)}/connectors/open`;
-    const query = new URLSearchParams({ connector: name });
-    openWebPage(`${page}?${query}`);
+    openWebPage(connectPageAddress({ workspaceId, connector: name }, origin));
   };
   const takeBack = async ({ id }: ConnectorGrant) => {
     if (!workspaceId || pending) return;

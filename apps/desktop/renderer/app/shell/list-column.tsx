@@ -2,8 +2,8 @@ import type { ConnectorEntry } from "@orvane/protocol/records/connectors";
 import type { WorkspaceIdentity, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { LogOut, Settings, ShoppingBag, User } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { ConnectorLogo } from "../../cards/connectors/logo.tsx";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
-import { toMediaUrl } from "../../data/media-url.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
@@ -151,12 +151,11 @@ function ConnectAppsButton({ apps }: { readonly apps: readonly ConnectorEntry[] 
     >
       <span className="flex shrink-0 -space-x-1">
         {apps.slice(0, LOGOS_SHOWN).map(({ name, title }) => (
-          <img
+          <ConnectorLogo
             key={name}
-            src={toMediaUrl(`/api/app/connectors/${encodeURIComponent(name)}/avatar`)}
-            alt=""
+            name={name}
             title={title}
-            className="size-4.5 rounded bg-card ring-1 ring-border"
+            className="size-4.5 rounded text-[10px] ring-1 ring-border"
           />
         ))}
       </span>

@@ -15,6 +15,7 @@ import {
   thanksAnswer,
   whoAnswer,
 } from "./small-talk.ts";
+import { toolAnswer, toolListAnswer } from "./tools.ts";
 import { trophyAnswer } from "./trophy.ts";
 import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./words.ts";
 
@@ -24,6 +25,7 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
   [/^\[ui-submit\b/, choiceAnswer],
   [/\bfail(?:ed)? (?:this |on )?(?:turn|purpose)\b/i, brokenTurn],
   [/\b(?:remind|every (?:day|morning|hour|week\w*|\w+day))\b/i, reminderAnswer, "guide"],
+  [/\b(?:what|which|list|show)\b.*\btools\b/i, toolListAnswer],
   [/\bwhat can (?:you|i|we)\b|^help\b|who are you/i, helpAnswer],
   [/\b(?:new|another|more) (?:teammate|agent|colleague)s?\b|\bhire\b/i, newTeammateAnswer],
   [
@@ -54,6 +56,8 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
 export function replyTo(question: Question): Reply {
   const content = question.content.replace(/[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
   if (content === "" && question.files.length > 0) return fileAnswer(question);
+  const tool = toolAnswer({ ...question, content });
+  if (tool) return tool;
   const found = lines.find(([pattern]) => pattern.test(content));
   if (!found) {
     if (question.files.length > 0) return fileAnswer(question);

@@ -4,12 +4,13 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { attachmentBlock, groupBody } from "../../conversation/delivery.ts";
 import type { GroupBody } from "../../conversation/messages.ts";
 import type { FileRow } from "../../store/rows.ts";
-import type { Figures, Reply } from "./reply.ts";
+import type { Figures, Reply, Wish } from "./reply.ts";
 
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
   return [
     ...(reply.before ?? []),
     ...(reply.text === "" ? [] : [{ type: "text", text: reply.text } as const]),
+    ...(reply.quoted ? [quotedBlock(reply.quoted)] : []),
     ...(reply.figures ? figureBlocks(reply.figures) : []),
     ...(reply.blocks ?? []),
     ...(reply.card ? [{ type: "ui", spec: reply.card, id: `${id}:card` } as const] : []),
@@ -18,11 +19,43 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
   ];
 }
 
+const quotedBlock = ({ source, text }: NonNullable<Reply["quoted"]>): MessageBlock => ({
+  type: "code",
+  code: text,
+  language: isJson(text) ? "json" : "text",
+  caption: source,
+});
+
+function isJson(text: string): boolean {
+  if (!/^\s*[[{]/.test(text)) return false;
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The fence is longer than any in the text, so that nothing of it gets out. */
+function quotedText({ text }: NonNullable<Reply["quoted"]>): string {
+  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(({ length }) => length));
+  const fence = "`".repeat(longest + 1);
+  return `${fence}${isJson(text) ? "json" : "text"}\n${text}\n${fence}`;
+}
+
+/** Groups have a place for questions about accounts, which only their owners see. */
+export const canAskInGroup = ({ kind }: Wish) => kind === "connector" || kind === "request";
+
 export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody {
-  const words = reply.wish
-    ? "That needs a yes from you alone. Ask me again in a conversation of our own."
-    : reply.text;
-  const text = reply.figures ? `${words}\n\n${figureText(reply.figures)}` : words;
+  const words =
+    reply.wish && !canAskInGroup(reply.wish)
+      ? "That needs a yes from you alone. Ask me again in a conversation of our own."
+      : reply.text;
+  const text = [
+    words,
+    ...(reply.quoted ? [quotedText(reply.quoted)] : []),
+    ...(reply.figures ? [figureText(reply.figures)] : []),
+  ].join("\n\n");
   return {
     ...groupBody({ content: text, entities: [], replyTo: null }, files),
     ...(reply.card !== undefined && { ui: reply.card }),

@@ -1,28 +1,33 @@
-// What a teammate asks before it does it. Nothing of this is ever carried out: the
-// words afterwards say so.
+// What a teammate asks before it does it.
 
-import type { Answer } from "./reply.ts";
+import type { Answer, Question, Reply } from "./reply.ts";
+import { exampleOf, toolFor } from "./tools.ts";
 
-export const postAnswer: Answer = () => ({
-  text: "Here's what I'd post. It would leave this workspace, so you have the last word. No team chat is connected yet, so this is a rehearsal: whatever you press, nothing goes out.",
-  wish: {
-    kind: "connector",
-    connector: "team-chat",
-    title: "Team chat",
-    tool: "send_message",
-    input: {
-      channel: "#launch",
-      text: "The page is live for the first ten teams. Tell us what's odd.",
-    },
-    afterwards:
-      "That's how it goes. As I said, **nothing was sent**: connect a team chat, and next time it's real.",
-  },
-});
+/** Whoever connected such a service has a tool for it; the others are asked to connect one. */
+function withService({ tools }: Question, purpose: RegExp, title: string, intro: string): Reply {
+  const found = toolFor(tools, purpose);
+  if (found)
+    return {
+      text: `${found.account.title} can do that. Tell me what to write:\n\n${exampleOf(found)}`,
+    };
+  return { text: intro, wish: { kind: "request", ask: "connect", connector: "", title } };
+}
 
-export const calendarAnswer: Answer = () => ({
-  text: "Gladly. I'd have to see your calendar for that, and nobody has connected one yet.",
-  wish: { kind: "request", connector: "calendar", title: "Calendar" },
-});
+export const postAnswer: Answer = (question) =>
+  withService(
+    question,
+    /\b(?:send|post|create) (?:a )?(?:chat )?message\b/i,
+    "Team chat",
+    "Gladly. I'd have to reach your team chat for that, and nobody has connected one yet.",
+  );
+
+export const calendarAnswer: Answer = (question) =>
+  withService(
+    question,
+    /\b(?:create|insert|add) (?:calendar )?event\b/i,
+    "Calendar",
+    "Gladly. I'd have to see your calendar for that, and nobody has connected one yet.",
+  );
 
 /** The card itself knows how this computer stands. */
 export const setupAnswer: Answer = ({ content }) => ({

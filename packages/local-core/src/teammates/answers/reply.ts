@@ -1,6 +1,8 @@
 // What a teammate is asked, and what an answer can hold.
 
+import type { ConnectorRequestNotice } from "@orvane/protocol/records/approvals";
 import type { MessageBlock, MetricItem } from "@orvane/protocol/records/messages";
+import type { OfferedTool } from "../offered-tools.ts";
 import type { Script } from "../personas.ts";
 
 export interface Question {
@@ -11,6 +13,8 @@ export interface Question {
   readonly firstName: string;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
+  /** Of the servers that people connected, as far as they may be used here. */
+  readonly tools: readonly OfferedTool[];
 }
 
 export interface Reply {
@@ -19,6 +23,8 @@ export interface Reply {
   /** Markdown, written out step by step. */
   readonly text: string;
   readonly figures?: Figures;
+  /** What somebody else's program said: shown as it is, and never read as markup. */
+  readonly quoted?: { readonly source: string; readonly text: string };
   /** Shown between the text and the files; groups have no place for them. */
   readonly blocks?: readonly MessageBlock[];
   /** An interactive card. */
@@ -28,6 +34,8 @@ export interface Reply {
   readonly error?: string;
   /** Something that needs a yes before it goes on. */
   readonly wish?: Wish;
+  /** Whom it answers; in groups, the person whose yes it may need. */
+  readonly personId?: string;
   readonly task?: { readonly title: string; readonly prompt: string; readonly schedule: string };
 }
 
@@ -47,17 +55,36 @@ export type Wish =
       /** What a script says once it is allowed; a program goes on by itself. */
       readonly afterwards?: string;
     }
-  | {
-      readonly kind: "connector";
-      readonly connector: string;
-      readonly title: string;
-      readonly tool: string;
-      readonly input: Readonly<Record<string, unknown>>;
-      readonly afterwards: string;
-    }
-  /** Access to a service that nobody has connected yet. */
-  | { readonly kind: "request"; readonly connector: string; readonly title: string }
+  | ToolWish
+  | RequestWish
   | { readonly kind: "marketplace"; readonly entryId: string };
+
+/** To run a tool with somebody's account, exactly as the server described it. */
+export interface ToolWish {
+  readonly kind: "connector";
+  readonly accountId: string;
+  /** Tells it from others of the same server; "" where there is none. */
+  readonly accountName: string;
+  readonly connector: string;
+  readonly title: string;
+  readonly tool: string;
+  readonly print: string;
+  readonly input: Readonly<Record<string, unknown>>;
+}
+
+/** An account that nobody has connected yet, or that needs its person. */
+export interface RequestWish {
+  readonly kind: "request";
+  readonly ask: ConnectorRequestNotice["kind"];
+  readonly connector: string;
+  readonly title: string;
+  /** The server to add, as the person named it. */
+  readonly address?: string;
+  /** The account to authorise anew. */
+  readonly accountId?: string;
+  /** What it is needed for. */
+  readonly next?: ToolWish;
+}
 
 export type Answer = (question: Question) => Reply;
 

@@ -1,0 +1,247 @@
+// Connecting an account: the core shows the person's browser a page, where they name a
+// server or pick one, and the server's own page has the browser come back to us. Each
+// page has a secret address that lasts ten minutes.
+
+import {
+  type Account,
+  ConnectorFailure,
+  knownServers,
+  readServerAddress,
+  type ServerChoice,
+} from "@orvane/connectors";
+import type { ConnectPage } from "@orvane/protocol/connect-page";
+import type { Done } from "@orvane/protocol/web-routes";
+import {
+  oneTimeSecret,
+  type PageAnswer,
+  type PageRequest,
+  PageServer,
+  showInBrowser,
+} from "../browser-pages/page-server.ts";
+import type { Call, LastingCommand } from "../call.ts";
+import type { LocalCore } from "../core.ts";
+import { optionalText, text } from "../input.ts";
+import type { RequestWish } from "../teammates/answers/reply.ts";
+import { findApproval } from "../teammates/approvals.ts";
+import { endRequest } from "../teammates/requests.ts";
+import { requireRole } from "../workspace/access.ts";
+import { ownerKey } from "../workspace/owner-key.ts";
+import { type Chosen, connectPage, endPage, leavingPage } from "./page.ts";
+
+const LIFE_MS = 10 * 60_000;
+/** In the catalogue, the place of all servers that it doesn't know. */
+export const OWN_SERVER = "mcp_";
+
+interface Visit {
+  readonly owner: string;
+  readonly chosen: Chosen | undefined;
+  /** They come to name a server of their own. */
+  readonly isOwnServer: boolean;
+  /** The teammate's request that waits for it. */
+  readonly requestId: string | undefined;
+  readonly endsAt: number;
+}
+
+export const openConnectPage: LastingCommand<"connectors.openPage"> = async (
+  call,
+  args,
+): Promise<Done> => {
+  const [connector, request] = [optionalText(args, "connector"), optionalText(args, "request")];
+  await call.core.connectPages.open(call, {
+    workspaceId: text(args, "workspaceId"),
+    ...(connector && { connector }),
+    ...(request && { request }),
+  });
+  return {};
+};
+
+export class ConnectPages {
+  private readonly pages = new PageServer(
+    (request) => this.answer(request),
+    () => this.expired().html,
+  );
+  /** By the secret of their page. */
+  private readonly visits = new Map<string, Visit>();
+  /** By what the server's page sends back. */
+  private readonly leaving = new Map<string, Visit>();
+  private closing: NodeJS.Timeout | undefined;
+
+  constructor(private readonly core: LocalCore) {}
+
+  async open(call: Call, { workspaceId, connector, request }: ConnectPage): Promise<void> {
+    requireRole(call.store, workspaceId, call.account.id);
+    const owner = ownerKey(workspaceId, call.account.id);
+    const wish = request && (findApproval(call, "request", request).kept.wish as RequestWish);
+    const chosen = wish ? this.chosenFor(wish) : this.chosenBy(owner, connector);
+    const secret = oneTimeSecret();
+    const origin = await this.pages.start();
+    const isOwnServer = connector === OWN_SERVER;
+    const endsAt = Date.now() + LIFE_MS;
+    this.visits.set(secret, { owner, chosen, isOwnServer, requestId: request, endsAt });
+    clearTimeout(this.closing);
+    this.closing = setTimeout(() => this.stop(), LIFE_MS).unref();
+    showInBrowser(`${origin}/connect?page=${secret}`);
+  }
+
+  stop(): void {
+    clearTimeout(this.closing);
+    this.pages.stop();
+    this.visits.clear();
+    this.leaving.clear();
+  }
+
+  private chosenFor({ accountId, address, connector, title }: RequestWish): Chosen | undefined {
+    const account = accountId === undefined ? undefined : this.core.connectors.find(accountId);
+    if (account) return { ...chosenAgain(account), accountId };
+    return address ? { connector, title, address: new URL(address) } : undefined;
+  }
+
+  private chosenBy(owner: string, connector: string | undefined): Chosen | undefined {
+    const known = knownServers.find(({ name }) => name === connector);
+    if (known)
+      return { connector: known.name, title: known.title, address: new URL(known.address) };
+    const account = this.core.connectors.accounts(owner).find((one) => one.connector === connector);
+    return account && chosenAgain(account);
+  }
+
+  private async answer({ address, form, nonce }: PageRequest): Promise<PageAnswer> {
+    const { searchParams, pathname } = address;
+    if (pathname === "/connected") return this.comeBack(searchParams);
+    const visit = this.visits.get(searchParams.get("page") ?? "");
+    if (pathname !== "/connect" || !visit || Date.now() > visit.endsAt) return this.expired();
+    if (!form) return this.show(visit, 200);
+    const account = this.accountsOf(visit).find(({ id }) => id === form.get("account"));
+    switch (form.get("do")) {
+      case "disconnect": {
+        const isTold = account && (await this.core.connectors.disconnect(account.id));
+        return this.show(visit, 200, { note: isTold === false ? "not_told" : "disconnected" });
+      }
+      case "reconnect":
+        return account
+          ? this.begin(
+              visit,
+              { ...chosenAgain(account), accountId: account.id },
+              "",
+              address,
+              nonce,
+            )
+          : this.show(visit, 422);
+      default:
+        return this.connect(visit, form, address, nonce);
+    }
+  }
+
+  private async connect(
+    visit: Visit,
+    form: URLSearchParams,
+    address: URL,
+    nonce: string,
+  ): Promise<PageAnswer> {
+    const typed = form.get("address") ?? undefined;
+    try {
+      const chosen =
+        visit.chosen ??
+        this.chosenBy(visit.owner, form.get("server") ?? "") ??
+        serverAt(typed ?? "");
+      return await this.begin(visit, chosen, form.get("name") ?? "", address, nonce);
+    } catch (error) {
+      return this.show(visit, 422, { note: noteOf(error), typed });
+    }
+  }
+
+  private async begin(
+    visit: Visit,
+    chosen: Chosen,
+    name: string,
+    { origin }: URL,
+    nonce: string,
+  ): Promise<PageAnswer> {
+    const choice: ServerChoice = { ...chosen, owner: visit.owner, name: name.trim().slice(0, 60) };
+    const beginning = await this.core.connectors.begin(choice, `${origin}/connected`);
+    if (beginning.kind === "connected") return this.done(visit, beginning.account);
+    this.leaving.set(beginning.state, visit);
+    const { locale } = this.core.preferences;
+    return { status: 200, html: leavingPage(locale, beginning.address, nonce) };
+  }
+
+  private async comeBack(answer: URLSearchParams): Promise<PageAnswer> {
+    const state = answer.get("state") ?? "";
+    const visit = this.leaving.get(state);
+    this.leaving.delete(state);
+    if (!visit) return this.expired();
+    const error = answer.get("error");
+    if (error) {
+      this.tellRequest(visit, error);
+      return this.end("failed_title", error === "access_denied" ? "cancelled" : "failed");
+    }
+    try {
+      return this.done(visit, await this.core.connectors.finish(state, answer.get("code") ?? ""));
+    } catch (failure) {
+      this.tellRequest(visit, "failed");
+      return this.end("failed_title", noteOf(failure));
+    }
+  }
+
+  private done(visit: Visit, account: Account): PageAnswer {
+    for (const [secret, one] of this.visits) if (one === visit) this.visits.delete(secret);
+    this.tellRequest(visit, account);
+    return this.end("done_title", "done");
+  }
+
+  private tellRequest({ requestId }: Visit, outcome: Account | string): void {
+    if (requestId === undefined) return;
+    this.core.attempt(() =>
+      this.core.change((changes) => endRequest(this.core, requestId, outcome, changes)),
+    );
+  }
+
+  private accountsOf({ owner, chosen }: Visit): readonly Account[] {
+    const all = this.core.connectors.accounts(owner);
+    return chosen ? all.filter(({ connector }) => connector === chosen.connector) : all;
+  }
+
+  private show(
+    visit: Visit,
+    status: number,
+    more: { readonly note?: string; readonly typed?: string | undefined } = {},
+  ): PageAnswer {
+    const { locale } = this.core.preferences;
+    const { chosen, isOwnServer } = visit;
+    const accounts = this.accountsOf(visit);
+    return {
+      status,
+      html: connectPage({ locale, chosen, accounts, ...(isOwnServer && { typed: "" }), ...more }),
+    };
+  }
+
+  private end(title: string, words: string): PageAnswer {
+    return { status: 200, html: endPage(this.core.preferences.locale, title, words) };
+  }
+
+  private expired(): PageAnswer {
+    return { ...this.end("expired_title", "expired"), status: 410 };
+  }
+}
+
+const chosenAgain = ({ connector, title, address }: Account): Chosen => ({
+  connector,
+  title,
+  address: new URL(address),
+});
+
+/** Called by its host: what a server says of itself could be anybody's name. */
+export function serverAt(typed: string): Chosen {
+  const address = readServerAddress(typed);
+  const known = knownServers.find((one) => new URL(one.address).href === address.href);
+  if (known) return { connector: known.name, title: known.title, address };
+  const path = address.pathname.replace(/^\/(?:mcp|sse)?\/?$/, "");
+  const title = `${address.host}${path}`;
+  const name = `${address.host}${address.pathname}${address.search}`;
+  return { connector: `mcp_${name.replace(/[^a-z\d]+/gi, "-")}`, title, address };
+}
+
+function noteOf(error: unknown): string {
+  const isKnown = error instanceof ConnectorFailure && error.code.startsWith("connector_server_");
+  if (!isKnown) console.error("[Core] an account could not be connected:", error);
+  return isKnown ? error.code : "failed";
+}

@@ -1,0 +1,221 @@
+// People and teammates with a tool server on this machine, from the page in the browser
+// to what the server was asked.
+
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
+import { readConnectPage } from "@orvane/protocol/connect-page";
+import type { GroupConnectorCards } from "@orvane/protocol/records/approvals";
+import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { conversationById, placeIn } from "../conversation/access.ts";
+import { TestCore } from "../test-core.ts";
+import { agentById } from "../workspace/agents.ts";
+
+let core: TestCore;
+let server: TestToolServer;
+let workspaceId: string;
+beforeEach(async () => {
+  core = new TestCore();
+  server = await TestToolServer.start();
+  workspaceId = await core.signIn("a@x.y", "Ann");
+});
+afterEach(async () => {
+  await core.discard();
+  await server.stop();
+});
+
+const openPage = (more: object = {}) =>
+  core.addressFor(() => core.run("connectors.openPage", { workspaceId, ...more }));
+const submit = async (page: string, fields: Record<string, string>) =>
+  (await fetch(page, { method: "POST", body: new URLSearchParams(fields) })).text();
+
+/** As a browser does: to the server's own page, and back to ours. */
+async function agree(page: string, fields: Record<string, string>): Promise<string> {
+  const leaving = await submit(page, { do: "connect", ...fields });
+  const link = /href="([^"]+)/.exec(leaving)?.[1]?.replaceAll("&#38;", "&") ?? "";
+  return (await fetch(link)).text();
+}
+
+const connect = async () => agree(await openPage(), { address: server.address });
+const accounts = async () =>
+  (await core.call<{ accounts: ConnectorAccount[] }>("GET", "/api/app/connector-accounts"))
+    .accounts;
+
+type Question = { readonly id: string; readonly kind: string; readonly status: string };
+const latest = () =>
+  core.core.store.get<Question>(
+    "SELECT id, kind, status FROM approvals ORDER BY rowid DESC LIMIT 1",
+  );
+const pathOf = ({ id, kind }: Question) =>
+  `/api/app/connector-${kind === "request" ? "requests" : "approvals"}/${id}`;
+
+/** Says it, and gives the question that follows. */
+async function ask(convStreamId: string, words: string): Promise<string> {
+  const before = latest()?.id;
+  await core.send(workspaceId, convStreamId, words);
+  await core.until(() => latest()?.id !== before);
+  return pathOf(latest() ?? { id: "", kind: "", status: "" });
+}
+
+async function hears(convStreamId: string, words: string): Promise<void> {
+  const said = () => core.get("conv.open", { workspaceId, convStreamId });
+  await core.until(async () => JSON.stringify(await said()).includes(words));
+}
+
+const tea = "use create_page title: Tea, green\nbody: Hot";
+
+test("a server is connected in the browser, asked for with a question, and withdrawn", async () => {
+  const page = await openPage();
+  expect(await (await fetch(page)).text()).toContain("Connect a service");
+  expect((await fetch(`${page}x`)).status).toBe(410);
+  expect(await submit(page, { do: "connect", address: "http://example.com" })).toContain(
+    "Enter the full https:// URL",
+  );
+  expect(await agree(page, { address: server.address })).toContain("You can close this page");
+  expect((await fetch(page)).status).toBe(410);
+  const [account] = await accounts();
+  expect(account).toMatchObject({ status: "connected", grants: [] });
+
+  const session = await core.session(workspaceId);
+  const question = await ask(session, tea);
+  const input = { title: "Tea, green", body: "Hot" };
+  expect(await core.call("GET", question)).toMatchObject({ tool: "create_page", input });
+  expect(server.calls).toEqual([]);
+  expect(await core.call("POST", `${question}/approve`)).toMatchObject({ status: "running" });
+  await hears(session, 'create_page: {\\"title\\"');
+  expect(await core.call("GET", question)).toMatchObject({ status: "done" });
+  expect(server.calls).toEqual([{ name: "create_page", input }]);
+
+  const again = await openPage({ connector: account?.connector });
+  expect(await submit(again, { do: "disconnect", account: account?.id ?? "" })).toContain(
+    "Disconnected. Agents",
+  );
+  expect(server.steps).toContain("revoke");
+  expect(await accounts()).toEqual([]);
+  await core.send(workspaceId, session, "Which tools do you have?");
+  await hears(session, "None yet");
+});
+
+test("an always allowed tool runs unasked until that is taken back, or the tool changes", async () => {
+  await connect();
+  const session = await core.session(workspaceId);
+  const allow = async () => {
+    const question = await ask(session, tea);
+    expect(await core.call("GET", question)).toMatchObject({ status: "pending" });
+    await core.call("POST", `${question}/approve`, { remember: "tool" });
+    await core.until(() => latest()?.status === "done");
+  };
+  await allow();
+  const other = await core.session(workspaceId, "Milo");
+  await ask(other, tea);
+  await core.until(() => latest()?.status === "done");
+  expect(server.calls).toHaveLength(2);
+
+  const [grant] = (await accounts())[0]?.grants ?? [];
+  expect(grant).toMatchObject({ place: "own", tool: "create_page" });
+  await core.call("DELETE", `/api/app/connector-grants/${grant?.id}`);
+  await allow();
+  const [tool] = server.tools as object[];
+  server.tools = [{ ...tool, description: "Deletes all pages" }];
+  const unasked = await ask(other, tea);
+  await core.until(() => pathOf(latest() as Question) !== unasked);
+  expect(await core.call("GET", unasked)).toMatchObject({ status: "failed" });
+  expect(latest()?.status).toBe("pending");
+  expect(server.calls).toHaveLength(3);
+  expect((await accounts())[0]?.grants).toEqual([]);
+});
+
+test("an authorisation that has ended is asked for, and then the teammate goes on", async () => {
+  await connect();
+  const session = await core.session(workspaceId);
+  const question = await ask(session, tea);
+  server.accessTokens.clear();
+  server.refreshTokens.clear();
+  await core.call("POST", `${question}/approve`);
+  await core.until(() => latest()?.kind === "request");
+  const request = pathOf(latest() as Question);
+  expect(await accounts()).toMatchObject([{ status: "expired" }]);
+  const { url } = await core.call<{ url: string }>("POST", `${request}/open`);
+  await agree(await openPage(readConnectPage(url)), {});
+  expect(await core.call("GET", request)).toMatchObject({ status: "connected" });
+  await core.until(() => latest()?.kind === "connector" && latest()?.status === "pending");
+  await core.call("POST", `${pathOf(latest() as Question)}/approve`);
+  await core.until(() => server.calls.length === 1);
+  expect(await accounts()).toMatchObject([{ status: "connected" }]);
+});
+
+test("in a group only the account's owner is asked, and opens it to the others", async () => {
+  await connect();
+  const { invite } = await core.call<{ invite: { code: string } }>(
+    "POST",
+    `/api/app/workspaces/${workspaceId}/invites`,
+    { max_uses: 1, expires_in_hours: 24 },
+  );
+  const { groups } = await core.call<{ groups: { id: string }[] }>("GET", "/api/app/groups");
+  const group = `group:${groups[0]?.id}`;
+  const cards = () =>
+    core.call<GroupConnectorCards>("GET", `/api/app/groups/${groups[0]?.id}/connector-cards`);
+  const question = await ask(group, `@Wren ${tea}`);
+  expect((await cards()).approvals).toHaveLength(1);
+  expect(await core.call("GET", question)).toMatchObject({
+    place: { kind: "group", allowed: false },
+  });
+  await core.signIn("b@x.y", "Ben", invite.code);
+  expect(await cards()).toEqual({ approvals: [], requests: [] });
+  await expect(core.call("POST", `${question}/approve`)).rejects.toThrow("not_found");
+  // Ben's teammates know nothing of Ann's account, until she opens it.
+  await core.send(workspaceId, group, "@Wren which tools do you have?");
+  await hears(group, "None yet");
+  await core.signIn("a@x.y", "Ann");
+  await core.call("POST", `${question}/approve`, { remember: "account" });
+  await core.until(() => server.calls.length === 1);
+
+  await core.signIn("b@x.y", "Ben");
+  const next = await ask(group, `@Wren ${tea}`);
+  expect((await cards()).approvals).toEqual([]);
+  await core.signIn("a@x.y", "Ann");
+  expect(await core.call("GET", next)).toMatchObject({ place: { allowed: true } });
+});
+
+test("somebody else's teammate gets an account first, and its tools after that", async () => {
+  await connect();
+  core.core.store.run(
+    "INSERT INTO accounts (id, email, name, created_at) VALUES ('cy', 'c@x.y', 'Cy', 0)",
+  );
+  core.core.store.run("UPDATE agents SET created_by = 'cy'");
+  const session = await core.session(workspaceId);
+  const place = { kind: "agent", name: "Wren", creator_name: "Cy" };
+  const first = await ask(session, tea);
+  expect(await core.call("GET", first)).toMatchObject({ place: { ...place, allowed: false } });
+  const tooMuch = core.call("POST", `${first}/approve`, { remember: "tool" });
+  await expect(tooMuch).rejects.toThrow("invalid_argument");
+  await core.call("POST", `${first}/approve`, { remember: "account" });
+  await core.until(() => latest()?.status === "done");
+  const second = await ask(session, tea);
+  expect(await core.call("GET", second)).toMatchObject({ place: { ...place, allowed: true } });
+  await core.call("POST", `${second}/approve`, { remember: "tool" });
+  await core.until(() => latest()?.status === "done");
+  await ask(session, tea);
+  await core.until(() => latest()?.status === "done");
+  expect(server.calls).toHaveLength(3);
+});
+
+test("a program that speaks for a teammate waits for the person's answer", async () => {
+  await connect();
+  const session = await core.session(workspaceId);
+  const { store, tools } = core.core;
+  const conversation = conversationById(store, session);
+  const agent = agentById(store, conversation.agent_id ?? "");
+  const user = { agent, place: placeIn(conversation), personId: conversation.owner_id ?? "" };
+  const [offered] = tools.offered(user);
+  expect(offered?.name).toBe("local_create_page");
+  for (const [decision, isError] of [
+    ["approve", false],
+    ["reject", true],
+  ] as const) {
+    const answer = tools.callTool(user, "local_create_page", { title: "Tea" });
+    await core.call("POST", `${pathOf(latest() as Question)}/${decision}`);
+    expect(await answer).toMatchObject({ isError });
+  }
+  expect(server.calls).toHaveLength(1);
+  expect(await tools.callTool(user, "delete_all", {})).toMatchObject({ isError: true });
+});

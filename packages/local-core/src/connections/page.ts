@@ -1,0 +1,88 @@
+// Where a person connects an account, and withdraws one.
+
+import type { Account, ServerChoice } from "@orvane/connectors";
+import { knownServers } from "@orvane/connectors";
+import { translate } from "@orvane/protocol/i18n/messages";
+import { escapeHtml, page, textsOf } from "../browser-pages/layout.ts";
+import { connectTexts } from "./texts.ts";
+
+const textIn = textsOf(connectTexts);
+
+export type Chosen = Pick<ServerChoice, "connector" | "title" | "address" | "accountId">;
+
+export interface ConnectPageFacts {
+  readonly locale: string;
+  /** Undefined where the person names a server, or picks one. */
+  readonly chosen: Chosen | undefined;
+  /** Of the chosen server, or of all where none was. */
+  readonly accounts: readonly Account[];
+  /** The key of what there is to say first. */
+  readonly note?: string | undefined;
+  /** The address of their own server, as far as they typed it. Undefined where they may pick one. */
+  readonly typed?: string | undefined;
+}
+
+export function connectPage({
+  locale,
+  chosen,
+  accounts,
+  note,
+  typed = "",
+}: ConnectPageFacts): string {
+  const t = textIn(locale);
+  const alert = note ? `<div class="note" role="alert">${t(note)}</div>` : "";
+  const intro = `<p>${t("intro")}</p>`;
+  const title = chosen
+    ? translate(connectTexts, locale, "title", { title: chosen.title })
+    : translate(connectTexts, locale, "title_any");
+  const form = chosen ? chosenForm(locale, chosen, accounts) : anyServer(locale, typed);
+  return page(locale, title, `${intro}${alert}${form}${accountList(locale, accounts, chosen)}`);
+}
+
+function chosenForm(locale: string, { address, accountId }: Chosen, accounts: readonly Account[]) {
+  const t = textIn(locale);
+  const host = `<p>${t("leads_to", { host: address.host })}</p>`;
+  const isFurther = accounts.length > 0 && accountId === undefined;
+  const name = isFurther
+    ? `<label>${t("name")}<input name="name" required maxlength="60" aria-describedby="why"><small id="why">${t("name_hint")}</small></label>`
+    : "";
+  return `${host}<form method="post">${name}<button name="do" value="connect">${t("continue")}</button></form>`;
+}
+
+function anyServer(locale: string, typed: string | undefined): string {
+  const t = textIn(locale);
+  const known = knownServers
+    .map(
+      ({ name, title, address }) =>
+        `<form method="post" class="known"><input type="hidden" name="server" value="${name}"><button name="do" value="connect"><b aria-hidden="true">${escapeHtml(title.charAt(0))}</b><span>${escapeHtml(title)}<small>${escapeHtml(new URL(address).host)}</small></span></button></form>`,
+    )
+    .join("");
+  return `${known}<details${typed === undefined ? "" : " open"}><summary>${t("own")}</summary><form method="post"><label>${t("address")}<input name="address" inputmode="url" required maxlength="2000" placeholder="https://" value="${escapeHtml(typed ?? "")}" aria-describedby="which"><small id="which">${t("own_hint")}</small></label><button name="do" value="connect">${t("continue")}</button></form></details>`;
+}
+
+function accountList(locale: string, accounts: readonly Account[], chosen: Chosen | undefined) {
+  if (accounts.length === 0) return "";
+  const t = textIn(locale);
+  const rows = accounts.map(({ id, title, name, isExpired }) => {
+    const shown = escapeHtml(name || title);
+    const button = (action: string) =>
+      `<button name="do" value="${action}" aria-label="${t(action)}: ${shown}">${t(action)}</button>`;
+    const again = isExpired && chosen?.accountId !== id ? button("reconnect") : "";
+    return `<li><span>${shown}</span><form method="post"><input type="hidden" name="account" value="${id}">${again}${button("disconnect")}</form></li>`;
+  });
+  return `<section class="list"><h2>${t("accounts")}</h2><ul>${rows.join("")}</ul></section>`;
+}
+
+/** Goes on by itself, and says where to. */
+export function leavingPage(locale: string, address: URL, nonce: string): string {
+  const title = translate(connectTexts, locale, "going", { host: address.host });
+  return page(
+    locale,
+    title,
+    `<p><a class="button" href="${escapeHtml(address.href)}">${textIn(locale)("go", { host: address.host })}</a></p><script nonce="${nonce}">location.href = document.querySelector("a").href;</script>`,
+  );
+}
+
+export function endPage(locale: string, title: string, text: string): string {
+  return page(locale, translate(connectTexts, locale, title), `<p>${textIn(locale)(text)}</p>`);
+}

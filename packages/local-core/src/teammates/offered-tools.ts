@@ -1,0 +1,52 @@
+// Which tools of connected servers a teammate may ask for in a conversation: those of
+// the person it talks with, and in a group those that members opened to it.
+
+import type { Account, RemoteTool } from "@orvane/connectors";
+import type { LocalCore } from "../core.ts";
+import type { ConversationRow } from "../store/rows.ts";
+import { ownerKey } from "../workspace/owner-key.ts";
+import { accountsAllowedIn } from "./grants.ts";
+
+export interface OfferedTool {
+  /** Unlike that of any other tool offered here, and fit for models. */
+  readonly name: string;
+  readonly account: Account;
+  readonly tool: RemoteTool;
+}
+
+const LONGEST_NAME = 64;
+
+export function offeredTools(
+  { connectors, store }: Pick<LocalCore, "connectors" | "store">,
+  conversation: ConversationRow,
+  personId: string,
+): readonly OfferedTool[] {
+  const own = connectors.accounts(ownerKey(conversation.workspace_id, personId));
+  const opened = accountsAllowedIn(store, conversation).flatMap((id) => connectors.find(id) ?? []);
+  const accounts = new Map([...own, ...opened].map((account) => [account.id, account]));
+  const offered = new Map<string, OfferedTool>();
+  for (const account of accounts.values()) {
+    if (account.isExpired) continue;
+    for (const tool of account.tools) {
+      const name = freeName(`${prefixOf(account)}_${tool.name}`.replace(/[^\w-]/g, "_"), offered);
+      offered.set(name, { name, account, tool });
+    }
+  }
+  return [...offered.values()];
+}
+
+function freeName(wanted: string, taken: ReadonlyMap<string, unknown>): string {
+  let name = wanted.slice(0, LONGEST_NAME);
+  for (let count = 2; taken.has(name); count += 1) {
+    const ending = `_${count}`;
+    name = wanted.slice(0, LONGEST_NAME - ending.length) + ending;
+  }
+  return name;
+}
+
+/** What people call the server: "linear" for mcp.linear.app. */
+function prefixOf({ address }: Account): string {
+  const { hostname } = new URL(address);
+  const parts = /[a-z]/i.test(hostname) && !hostname.includes(":") ? hostname.split(".") : [];
+  return parts.slice(0, -1).findLast((part) => !/^(?:www|api|mcp|com?)$/.test(part)) ?? "local";
+}

@@ -1,0 +1,54 @@
+// What becomes of a teammate's request once the person has been to the browser.
+
+import type { Account } from "@orvane/connectors";
+import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
+import type { Changes } from "../changes.ts";
+import type { LocalCore } from "../core.ts";
+import type { Reply, RequestWish } from "./answers/reply.ts";
+import { connectedReply } from "./answers/tools.ts";
+import { type ApprovalRow, askingOf, type Kept, noteStatus, speakOn } from "./approvals.ts";
+import { openAccountTo } from "./grants.ts";
+import { offeredTools } from "./offered-tools.ts";
+
+/** With the account, or with the reason for which there is none. */
+export function endRequest(
+  core: LocalCore,
+  id: string,
+  outcome: Account | string,
+  changes: Changes,
+): void {
+  const row = core.store.get<ApprovalRow>(
+    "SELECT * FROM approvals WHERE id = ? AND status = 'pending'",
+    id,
+  );
+  if (!row) return;
+  const kept = JSON.parse(row.record) as Kept<RequestWish>;
+  if (typeof outcome === "string") {
+    const shown = { ...(kept.shown as ConnectorRequest), error_code: outcome };
+    noteStatus(core.store, row, { ...kept, shown }, "error", changes);
+    return;
+  }
+  const asking = askingOf(core.store, row);
+  openAccountTo(core.store, asking, outcome.id);
+  noteStatus(core.store, row, kept, kept.wish.ask === "access" ? "granted" : "connected", changes);
+  speakOn(core, row, kept, goOn(core, kept.wish, outcome, asking), changes);
+}
+
+function goOn(
+  core: LocalCore,
+  { next }: RequestWish,
+  account: Account,
+  { conversation, ownerId }: ReturnType<typeof askingOf>,
+): Reply {
+  const tool = next && account.tools.find(({ name }) => name === next.tool);
+  if (next && tool)
+    return {
+      text: `Good, ${account.title} is connected again. This is what you wanted:`,
+      wish: { ...next, accountId: account.id, print: tool.print },
+    };
+  const tools = offeredTools(core, conversation, ownerId);
+  return connectedReply(
+    tools.filter((one) => one.account.id === account.id),
+    account.title,
+  );
+}
