@@ -1,5 +1,6 @@
 // Stands in place of the pages that a document's layout did not get to.
 
+import { canvasSize } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { beginPaint } from "@orvane/core/canvas/paint-turns";
 import type { ErrorPlaceholderOption } from "@orvane/core/errors/placeholder-option";
@@ -22,9 +23,10 @@ export async function paintDocumentError(
   const title = "This document could not be displayed";
   const paint = await prepareUnitError({ kind: "document", message }, title, errorPlaceholder);
   if (!isCurrent()) return;
-  canvas.width = Math.round(width * dpr);
-  canvas.height = Math.round(height * dpr);
+  const pixels = canvasSize({ width, height }, dpr);
+  canvas.width = pixels.width;
+  canvas.height = pixels.height;
   const context = canvas.getContext("2d") as Context2d | null;
-  context?.scale(dpr, dpr);
+  context?.scale(pixels.width / width, pixels.height / height);
   if (context) paint(context, width, height);
 }

@@ -1,10 +1,10 @@
 // How large a slide is painted. Painters count in CSS pixels; the canvas has as many
 // pixels of its own as the device needs, or as many as a canvas may have.
 
+import { canvasSize } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { PaintCanvas } from "@orvane/core/canvas/paint-turns";
 import type { Size } from "@orvane/core/image/image-limits";
-import { fitWithinLimits } from "@orvane/core/image/image-targets";
 import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
 
 export interface SheetOptions {
@@ -38,10 +38,7 @@ export function layOutSheet(
     height === undefined
       ? { width: Math.round(wanted), height: Math.round(slideHeight * scale) }
       : { width: wanted, height };
-  const devicePixels = fitWithinLimits({
-    width: Math.round(size.width * dpr),
-    height: Math.round(size.height * dpr),
-  });
+  const devicePixels = canvasSize(size, dpr);
   return { ...size, scale, devicePixels, pixelRatio: devicePixels.width / size.width };
 }
 
