@@ -38,7 +38,9 @@ export function ensurePackages() {
     // Where no compiled package can be fetched, this Node's own headers serve to make one.
     const nodedir = dirname(dirname(process.execPath));
     const hasHeaders = existsSync(join(nodedir, "include", "node", "node.h"));
-    const result = spawnSync(npm, ["ci", "--include=dev", "--no-audit", "--no-fund"], {
+    // What is there already stays: compiling takes minutes.
+    const command = fitsNode && existsSync(builtFor) ? ["install", "--no-save"] : ["ci"];
+    const result = spawnSync(npm, [...command, "--include=dev", "--no-audit", "--no-fund"], {
       cwd: root,
       env: { ...(hasHeaders && { npm_config_nodedir: nodedir }), ...process.env },
       stdio: "inherit",
