@@ -1,6 +1,6 @@
 import { type MessageCatalog, translate } from "@orvane/protocol/i18n/messages";
 import { expect, test } from "vitest";
-import { englishCatalog } from "./catalogs/en.ts";
+import { loadTexts, offeredLocales, pageCatalogs } from "./catalogs/page-catalogs.ts";
 
 const argument = /\{(\w+)/g;
 
@@ -8,13 +8,17 @@ function argumentsOf(message: string): string[] {
   return [...new Set([...message.matchAll(argument)].map(([, name]) => name ?? ""))].sort();
 }
 
-test("Every message formats, and says what it is given", () => {
-  const catalog: MessageCatalog = englishCatalog;
-  for (const [key, message] of Object.entries(catalog)) {
-    expect(message.trim(), key).not.toBe("");
-    const values = Object.fromEntries(argumentsOf(message).map((name) => [name, 2]));
-    const text = translate({ en: catalog }, "en", key, values);
-    expect(text, key).not.toContain("{");
-    expect(text, key).not.toBe(key);
-  }
-});
+test.each(offeredLocales)(
+  "$nativeLabel: every message formats, and says what it is given",
+  async ({ code }) => {
+    await loadTexts(code);
+    const catalog: MessageCatalog = pageCatalogs[code] ?? {};
+    for (const [key, message] of Object.entries(catalog)) {
+      expect(message.trim(), key).not.toBe("");
+      const values = Object.fromEntries(argumentsOf(message).map((name) => [name, 2]));
+      const text = translate({ [code]: catalog }, code, key, values);
+      expect(text, key).not.toContain("{");
+      expect(text, key).not.toBe(key);
+    }
+  },
+);

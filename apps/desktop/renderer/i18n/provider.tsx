@@ -3,9 +3,15 @@
 import type { Locale } from "@orvane/protocol/i18n/locales";
 import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
-import { createContext, type ReactNode, useContext, useMemo } from "react";
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import type { PlainTextKey, TextKey, TextValues } from "./catalogs/en.ts";
-import { hasText, offeredLocales, pageCatalogs } from "./catalogs/page-catalogs.ts";
+import {
+  hasText,
+  isLoaded,
+  loadTexts,
+  offeredLocales,
+  pageCatalogs,
+} from "./catalogs/page-catalogs.ts";
 import {
   formatLocaleDateTime,
   formatLocaleList,
@@ -59,9 +65,26 @@ interface LocaleProviderProps {
   readonly children: ReactNode;
 }
 
+/** Shows nothing until the first language is there, and the last one until the next is. */
 export function LocaleProvider({ locale, onLocaleChange, children }: LocaleProviderProps) {
-  const i18n = useMemo(() => createI18n(locale, onLocaleChange), [locale, onLocaleChange]);
-  return <I18nContext value={i18n}>{children}</I18nContext>;
+  const shown = useLoadedLocale(locale);
+  const i18n = useMemo(() => shown && createI18n(shown, onLocaleChange), [shown, onLocaleChange]);
+  return i18n && <I18nContext value={i18n}>{children}</I18nContext>;
+}
+
+function useLoadedLocale(locale: string): string | null {
+  const [shown, setShown] = useState(() => (isLoaded(locale) ? locale : null));
+  useEffect(() => {
+    let isWanted = true;
+    const show = () => isWanted && setShown(locale);
+    if (isLoaded(locale)) show();
+    // Without them, English stands in.
+    else void loadTexts(locale).then(show, show);
+    return () => {
+      isWanted = false;
+    };
+  }, [locale]);
+  return shown;
 }
 
 export function useI18n(): I18n {

@@ -1,7 +1,12 @@
 // The English texts of the pages, and with them the keys that every language has.
 
 import { desktopEnglish } from "@orvane/protocol/i18n/desktop/en";
-import type { PlainKeyOf, ValueNames, ValuesFor } from "@orvane/protocol/i18n/message-types";
+import type {
+  PlainKeyOf,
+  TranslationOf,
+  ValueNames,
+  ValuesFor,
+} from "@orvane/protocol/i18n/message-types";
 import { agentMarketplace } from "./en/agent-marketplace.ts";
 import { common } from "./en/common.ts";
 import { onboarding } from "./en/onboarding.ts";
@@ -36,6 +41,8 @@ export const englishCatalog = {
 type English = typeof englishCatalog;
 
 export type TextKey = keyof English;
+/** What a language says on the pages' screens. Texts that no screen shows may wait. */
+export type PageTranslation = Partial<TranslationOf<English>>;
 export type TextValues<Key extends TextKey> = ValuesFor<ValueNames<English[Key]>>;
 /** Texts that are given nothing. */
 export type PlainTextKey = PlainKeyOf<English>;
