@@ -14,7 +14,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失败。",
   "desktop.about.version": "版本 {version}",
-  "desktop.agent.delete_log_body": "智能体将永久忘记其中的内容。",
+  "desktop.agent.delete_log_body": "Agent 会永久忘记其中的内容。",
   "desktop.artifact.rerun": "重新运行",
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "无法连接到 Orvane 核心。请重新安装 Orvane 或联系支持。",

@@ -14,7 +14,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.about.up_to_date": "Orvane 已是最新版本。",
   "desktop.about.update_failed": "更新失敗。",
   "desktop.about.version": "版本 {version}",
-  "desktop.agent.delete_log_body": "智能體將永久忘記其中的內容。",
+  "desktop.agent.delete_log_body": "Agent 會永久忘記其中的內容。",
   "desktop.artifact.rerun": "重新執行",
   "desktop.artifact.stopped": "此檔案佔用內存過多或停止回應，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "無法連接到 Orvane 核心。請重新安裝 Orvane 或聯絡支持。",
