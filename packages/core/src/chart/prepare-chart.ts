@@ -5,12 +5,15 @@
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
+import { applyChartFontSubstitutions, chartFontFamilies } from "../fonts/chart-font-families.ts";
+import { loadStandInFonts } from "../fonts/stand-in-fonts.ts";
 import type { AcquireOptions } from "../image/acquire-image.ts";
 import { acquirePictureImage } from "../image/effect-image.ts";
 import type { ImageLoader } from "../image/fetch-picture.ts";
 import { hasSvgAlternative } from "../image/image-targets.ts";
 import { svgMimeType } from "../image/svg-picture.ts";
 import type { ChartModel } from "./chart-model.ts";
+import { collectChartPaintTexts } from "./chart-paint-texts.ts";
 import type { ChartHost } from "./chart-pictures.ts";
 import type { CustomChartRenderer } from "./classic/render-chart.ts";
 import {
@@ -38,6 +41,8 @@ export interface ChartSources extends ChartRenderers, Pick<AcquireOptions, "tiff
   /** Without it the chart has no pictures. */
   readonly fetchImage: ImageLoader | undefined;
   readonly regionalFormat?: string | undefined;
+  /** Of the faces that the document brings along: from a family's key to its registered name. */
+  readonly fontNames?: ReadonlyMap<string, string> | undefined;
   readonly onFailure?: ((error: unknown) => void) | undefined;
 }
 
@@ -55,15 +60,22 @@ export interface ChartSize {
 export type ChartPainter = (context: Context2d, rect: Rect) => void;
 
 export async function prepareChart(
-  chart: ChartModel,
+  authored: ChartModel,
   { widthPt, heightPt, pixelsPerPt, unitsPerPt = 1, host }: ChartSize,
   sources: ChartSources,
 ): Promise<ChartPainter> {
   const { fetchImage, tiff, svgDecoder, regionalFormat, onFailure } = sources;
+  const texts = collectChartPaintTexts(authored, regionalFormat);
+  const fontNeed = {
+    families: chartFontFamilies(authored),
+    text: texts === "all" ? "" : texts.join(""),
+  };
   const [{ threeD, regionMap, chartEx }] = await Promise.all([
-    renderersFor(chart, sources),
+    renderersFor(authored, sources),
     ensureClassicChartRenderer(),
+    loadStandInFonts([fontNeed]),
   ]);
+  const chart = applyChartFontSubstitutions(authored, sources.fontNames);
   const rotation = host?.rotation ?? 0;
   const pictures = new Map<string, ImageBitmap | null>();
   /** A picture that cannot be had is left out of its chart. */

@@ -1,5 +1,7 @@
 // The font families that a chart names, wherever in its model they stand.
 
+import { normalizeFamilyKey } from "./family-key.ts";
+
 export interface ChartThemeFonts {
   readonly themeMajorFontLatin?: unknown;
   readonly themeMinorFontLatin?: unknown;
@@ -33,6 +35,31 @@ function namesFamily(key: string): boolean {
     key === "themeMajorFontLatin" ||
     key === "themeMinorFontLatin"
   );
+}
+
+/** The same chart with other names for its families, by the keys of those that it has. */
+export function applyChartFontSubstitutions<Chart extends object>(
+  chart: Chart,
+  names: ReadonlyMap<string, string> | undefined,
+): Chart {
+  if (!names || names.size === 0) return chart;
+  const renamed = (value: object): object => {
+    if (ArrayBuffer.isView(value)) return value;
+    let isChanged = false;
+    const entries = Object.entries(value).map(([key, member]): [string, unknown] => {
+      const own = renamedMember(key, member);
+      isChanged ||= own !== member;
+      return [key, own];
+    });
+    if (!isChanged) return value;
+    return Array.isArray(value) ? entries.map(([, own]) => own) : Object.fromEntries(entries);
+  };
+  const renamedMember = (key: string, member: unknown) => {
+    if (typeof member === "object" && member !== null) return renamed(member);
+    if (typeof member !== "string" || !namesFamily(key)) return member;
+    return names.get(normalizeFamilyKey(member)) ?? member;
+  };
+  return renamed(chart) as Chart;
 }
 
 /** The family that a face names; nothing for references that the theme does not answer. */

@@ -159,7 +159,7 @@ const familyRules: readonly (readonly [CjkLanguage, RegExp])[] = [
     "sc",
     /simsun|simhei|simkai|simfang|yahei|dengxian|fangsong|kaiti|youyuan|lisu|stsong|stheiti|stxihei|stzhongsong|songti sc|heiti sc|微软雅黑|宋体|黑体|楷体|仿宋|等线|隶书|幼圆/,
   ],
-  ["kr", /malgun|batang|gulim|dotum|gungsuh|nanum|hancom|hy/],
+  ["kr", /malgun|batang|gulim|dotum|gungsuh|nanum|hancom/],
   [
     "jp",
     /\bmeiryo\b|\byu\s*(?:gothic|mincho)\b|yugothic|yumincho|hiragino|\bms\s*(?:p?gothic|p?mincho|ui\s*gothic)\b|\bms[pg]?(?:gothic|mincho)\b|ipa(?:ex)?(?:gothic|mincho)|noto\s+(?:sans|serif)\s+jp|游明朝|ｍｓ/,
@@ -172,7 +172,9 @@ export function cjkLanguageOfFamily(family: string | null | undefined): CjkLangu
   if (name === "") return undefined;
   const noto = /^noto\s+(?:sans|serif)\s+(?:cjk\s+)?(sc|tc|hk|jp|kr)$/.exec(name);
   if (noto) return noto[1] as CjkLanguage;
-  return familyRules.find(([, names]) => names.test(name))?.[0];
+  const known = familyRules.find(([, names]) => names.test(name))?.[0];
+  // The faces of a Korean foundry begin with its capitals; other names just hold the letters.
+  return known ?? (/^\s*HY/.test(family ?? "") ? "kr" : undefined);
 }
 
 /** The region whose font lists apply to a BCP 47 language tag. */

@@ -20,7 +20,7 @@ export interface LineHeightRatios {
 }
 
 /** What a line of a far-east face gains above its characters, of their height. */
-const farEastExtra = 0.27;
+export const farEastExtra = 0.27;
 
 /**
  * The Windows heights, and as much of the line gap as the ordinary heights do not
@@ -43,8 +43,6 @@ export function wordLineMetrics(face: FaceHeights): LineHeightRatios | undefined
     designDescentRatio: (descent + leading) / unitsPerEm,
   };
 }
-
-export const farEastLineMetrics = wordLineMetrics;
 
 export interface OfficeFace {
   /** Of the system, or brought along by the office applications. */

@@ -42,3 +42,50 @@ test("a font cut short gives no metrics instead of an error", () => {
     expect(readSfntMetrics(font.slice(0, length))).toBeUndefined();
   }
 });
+
+/** With a character map of segments alone, each from its first to its last character. */
+function fontOfSegments(segments: readonly (readonly [number, number])[]): Uint8Array {
+  const [head, hhea, cmap] = [100, 160, 200];
+  const view = new DataView(new ArrayBuffer(cmap + 12 + 16 + segments.length * 8));
+  view.setUint32(0, 0x00010000);
+  view.setUint16(4, 3);
+  for (const [index, [tag, offset, length]] of (
+    [
+      ["head", head, 54],
+      ["hhea", hhea, 36],
+      ["cmap", cmap, view.byteLength - cmap],
+    ] as const
+  ).entries()) {
+    for (const [at, letter] of [...tag].entries())
+      view.setUint8(12 + index * 16 + at, letter.charCodeAt(0));
+    view.setUint32(12 + index * 16 + 8, offset);
+    view.setUint32(12 + index * 16 + 12, length);
+  }
+  view.setUint16(head + 18, 1000);
+  view.setUint16(cmap + 2, 1);
+  view.setUint16(cmap + 4, 3);
+  view.setUint16(cmap + 6, 1);
+  view.setUint32(cmap + 8, 12);
+  const map = cmap + 12;
+  const size = segments.length * 2;
+  view.setUint16(map, 4);
+  view.setUint16(map + 6, size);
+  for (const [at, [first, last]] of segments.entries()) {
+    view.setUint16(map + 14 + at * 2, last);
+    view.setUint16(map + 16 + size + at * 2, first);
+    view.setUint16(map + 16 + 2 * size + at * 2, 1);
+  }
+  return new Uint8Array(view.buffer);
+}
+
+test("segments that overlap are refused, since each would be walked anew", () => {
+  const font = fontOfSegments([
+    [0x20, 0x7e],
+    [0x40, 0x90],
+    [0x100, 0x110],
+  ]);
+  expect(readSfntMetrics(font)?.unicodeRanges).toEqual([
+    [0x20, 0x7e],
+    [0x100, 0x110],
+  ]);
+});

@@ -5,6 +5,7 @@ import { preloadClassicChartRenderer } from "@orvane/core/chart/classic-chart-lo
 import { asError } from "@orvane/core/errors/coded-errors";
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
+import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { Comment } from "@orvane/core/models/word-document";
 import {
   type LayoutCallbacks,
@@ -101,7 +102,13 @@ export class DocxDocument {
     const { source, formulas, fetchImage, regionalFormat } = opened;
     const { resources } = source;
     const renderers = { threeD, regionMap, chartEx };
-    const loading = { fetchImage, regionalFormat, ...renderers, ...(tiff && { tiff }) };
+    const fontNames = new Map(
+      opened.fonts.faces.map((face) => [
+        normalizeFamilyKey(face.requestedFamily),
+        face.resolvedFamily,
+      ]),
+    );
+    const loading = { fetchImage, regionalFormat, fontNames, ...renderers, ...(tiff && { tiff }) };
     this.#pictures = { resources, formulas, ...loading };
     const hasCharts = [...resources.values()].some(({ kind }) => kind === "chart");
     if (hasCharts) preloadClassicChartRenderer();

@@ -4,8 +4,10 @@ import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
+import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
+import type { DocModel } from "@orvane/core/models/word-document";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import { readSource } from "@orvane/core/source/read-source";
@@ -14,6 +16,7 @@ import type {
   ResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { documentFontDemand } from "../blocks/document-font-demand.ts";
 import { prepareBody } from "../blocks/prepare-body.ts";
 import type { DocumentView, LayoutSource } from "../layout/layout-source.ts";
 import { collectPaintResources } from "../paint/collect-resources.ts";
@@ -47,6 +50,12 @@ export interface OpenDocument {
   /** The same function as long as the document lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
   readonly regionalFormat: string;
+}
+
+/** Text without a font of its own may be in any of the usual ones. */
+function* fontNeeds(parsed: DocModel): Generator<FontNeed> {
+  for (const { fontFamilies: families, text } of documentFontDemand(parsed))
+    yield { families, text };
 }
 
 function startDocumentWorker(): Worker {
@@ -83,6 +92,7 @@ export async function openDocument(
       loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
       typesetFormulas(resources, options.math),
       probeNativeRouteSentinels(document.fonts),
+      loadStandInFonts(fontNeeds(parsed)),
     ]);
     const services = createLayoutServices(parsed, {
       context: createSurface(1, 1)?.context,

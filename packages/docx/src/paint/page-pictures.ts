@@ -32,6 +32,7 @@ export interface PictureSources extends ChartRenderers {
   readonly formulas: ReadonlyMap<string, EquationSvg>;
   readonly tiff?: TiffCodec;
   readonly regionalFormat?: string;
+  readonly fontNames?: ReadonlyMap<string, string>;
   readonly onFailure?: (error: unknown) => void;
 }
 

@@ -1,6 +1,9 @@
 // How far apart the lines of a font stand, for fonts whose files nobody can read: the
 // page sets a hidden line in it and looks how high that is.
 
+import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
+import { farEastExtra } from "@orvane/core/fonts/line-metrics";
+import { isFamilyInstalled } from "@orvane/core/fonts/stand-in-fonts";
 import { routeCanvasFont } from "./font-routes.ts";
 import type { MeasureRequest, TextMeasurer } from "./shaping-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
@@ -19,9 +22,19 @@ export function createLineHeightProbe(document: Document): TextMeasurer["lineHei
     const sample = sampleOf(request.text);
     if (sample === undefined) return undefined;
     const key = `${fontRoute.familyList}|${weight}|${style}|${sample}`;
-    if (!known.has(key)) known.set(key, measureRatio(document, { ...request, text: sample }));
+    if (!known.has(key)) {
+      const ratio = measureRatio(document, { ...request, text: sample });
+      known.set(key, ratio && ratio * (1 + extraOf(sample, fontRoute.familyList)));
+    }
     return known.get(key);
   };
+}
+
+/** East Asian faces have air above their lines, but not those that merely stand in for one. */
+function extraOf(sample: string, familyList: string): number {
+  const [family] = parseFontFamilyList(familyList) ?? [];
+  const isOwn = family && !family.generic && isFamilyInstalled(family.name);
+  return isOwn && hasEastAsianCharacter(sample) ? farEastExtra : 0;
 }
 
 /** One character for each font that the text may come from. */

@@ -3,7 +3,7 @@
 // language falls back to Japanese fonts there.
 
 import { type CjkLanguage, cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
-import { cssFamilyList, cssFamilyName } from "@orvane/core/fonts/css-family";
+import { cssFamilyList } from "@orvane/core/fonts/css-family";
 import {
   arabicFamilyNames,
   arabicSerifFamilyNames,
@@ -14,6 +14,7 @@ import {
 } from "@orvane/core/fonts/fallback-families";
 import { classifyFamily } from "@orvane/core/fonts/family-class";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import { standInFamilies, symbolFamily } from "@orvane/core/fonts/stand-in-fonts";
 import type { DocModel } from "@orvane/core/models/word-document";
 
 /** What a document says of the fonts it names, by family key. */
@@ -90,7 +91,8 @@ function fallbackStack(kind: FallbackKind, own?: CjkLanguage, region?: CjkLangua
   const families = own
     ? [...eastAsian, ...arabicPair, ...latin[kind]]
     : [...latin[kind], ...latinAdditions[kind], ...eastAsian, ...arabicPair];
-  return `${cssFamilyList(families)}, ${kind === "sans" ? "sans-serif" : "serif"}`;
+  const generic = kind === "sans" ? "sans-serif" : "serif";
+  return `${cssFamilyList([...families, symbolFamily])}, ${generic}`;
 }
 
 function monospacedStack(region?: CjkLanguage): string {
@@ -102,7 +104,8 @@ export function fallbackFamilyList(family: string, table: FontTable, region?: Cj
   if (family === "sans-serif") return fallbackStack("sans", undefined, region);
   if (family === "serif") return fallbackStack("serif", undefined, region);
   if (family === "monospace") return monospacedStack(region);
-  return `${cssFamilyName(family)}, ${standInsFor(family, table, region)}`;
+  const own = cssFamilyList([family, ...standInFamilies(family)]);
+  return `${own}, ${standInsFor(family, table, region)}`;
 }
 
 function standInsFor(family: string, table: FontTable, region?: CjkLanguage): string {

@@ -2,6 +2,7 @@
 // those that are known of a font of its name.
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import { isWithin } from "@orvane/core/fonts/tables/sfnt-metrics";
 import {
   type FaceName,
   referenceAverageWidth,
@@ -66,10 +67,7 @@ function resolveRouteLineMetric(
 
 function coversText({ unicodeRanges }: FontMetricRecord, text: string): boolean {
   if (!unicodeRanges) return true;
-  return Array.from(text).every((character) => {
-    const codePoint = character.codePointAt(0)!;
-    return unicodeRanges.some(([first, last]) => codePoint >= first && codePoint <= last);
-  });
+  return Array.from(text).every((character) => isWithin(unicodeRanges, character.codePointAt(0)!));
 }
 
 function isSetAlike(one: FontMetricRecord, other: FontMetricRecord): boolean {

@@ -1,5 +1,6 @@
 // From a file to the facts of its deck, and all that its slides are read and painted with.
 
+import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
@@ -59,7 +60,10 @@ export async function openDeck(
   });
   try {
     const facts = await reader.bootstrap;
-    const fonts = await loadDeckFonts(facts, (id) => reader.extractFont(id));
+    const [fonts] = await Promise.all([
+      loadDeckFonts(facts, (id) => reader.extractFont(id)),
+      probeNativeRouteSentinels(document.fonts),
+    ]);
     recorder.checkpoint("presentation preflight ready");
     const { math, tiff, threeD, regionMap, chartEx } = options;
     const paintOptions: DeckPaintOptions = {

@@ -11,6 +11,7 @@ import {
   regionFallbackFamilies,
 } from "@orvane/core/fonts/fallback-families";
 import { classifyFamily } from "@orvane/core/fonts/family-class";
+import { standInFamilies, symbolFamily } from "@orvane/core/fonts/stand-in-fonts";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { genericFamilies, routeSlideFace } from "./face-routing.ts";
@@ -67,7 +68,8 @@ function deckLanguage(text: string, context: SlidePaintContext): CjkLanguage | u
 
 function genericFamilyList(generic: string, text: string, context: SlidePaintContext): string {
   const language = deckLanguage(text, context);
-  if (!language) return generic;
+  // Symbols become ordinary text, which few machines can draw themselves.
+  if (!language) return `${generic}, ${cssFamilyList([symbolFamily])}`;
   const kind = generic === "serif" ? "serif" : "sans";
   const names = [...latinFallbacks(generic), ...regionFallbackFamilies(language, kind)];
   return `${cssFamilyList(names)}, ${generic}`;
@@ -87,7 +89,8 @@ function namedFamilyList(
   const eastAsian = eastAsianFamilies(language ?? deckLanguage(text, context), kind);
   const anyEastAsian = hasEastAsianText(text) ? allEastAsianFamilies(kind) : [];
   const latin = latinFallbacks(generic);
-  const names = [family, ...extraFamilies, ...(substitute ? [substitute] : [])];
+  const standIns = substitute ? [substitute] : standInFamilies(authoredFamily);
+  const names = [family, ...extraFamilies, ...standIns];
   if (anyEastAsian.length > 0 && isArabicFamily(authoredFamily)) {
     names.push(...anyEastAsian, ...eastAsian);
   } else if (language) {
@@ -95,7 +98,7 @@ function namedFamilyList(
   } else {
     names.push(...latin, ...eastAsian, ...anyEastAsian);
   }
-  return `${cssFamilyList(names)}, ${generic}`;
+  return `${cssFamilyList([...names, symbolFamily])}, ${generic}`;
 }
 
 function eastAsianFamilies(

@@ -7,9 +7,10 @@ import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import { createGlyphOracleCache } from "@orvane/core/fonts/glyph-oracle-cache";
+import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
-import { prepareSlideEquations } from "../text/slide-equations.ts";
+import { elementTextBodies, prepareSlideEquations } from "../text/slide-equations.ts";
 import { emuPerPoint } from "../text/text-setting.ts";
 import { paintBackground } from "./background.ts";
 import type { SlideTextRunReport } from "./element-text-run.ts";
@@ -46,6 +47,7 @@ export async function prepareSlide(
   const [pictures, chartPainters] = await Promise.all([
     preparePictures(slide, shown, sheet, options, owner, failures),
     prepareCharts(charts, sheet, options, failures),
+    loadStandInFonts(fontNeeds(slide, shown, options)),
   ]);
   if (!isCurrent()) return undefined;
   return (context) => {
@@ -55,6 +57,28 @@ export async function prepareSlide(
       onPictureFailure(failure);
     }
   };
+}
+
+/** Text without a font of its own has one of the theme's. */
+function* fontNeeds(
+  { theme }: Slide,
+  shown: readonly ShownElement[],
+  options: RenderSlideOptions,
+): Generator<FontNeed> {
+  const { majorFont, minorFont } = theme ?? options;
+  yield { families: [majorFont, minorFont], text: "" };
+  for (const { element } of shown) {
+    for (const { paragraphs } of elementTextBodies(element)) {
+      for (const { bullet, runs } of paragraphs) {
+        if (bullet.type === "char") yield { families: [bullet.fontFamily], text: bullet.char };
+        for (const run of runs) {
+          if (run.type !== "text") continue;
+          const { text, fontFamily, fontFamilySym } = run;
+          yield { families: [fontFamily, fontFamilySym, majorFont, minorFont], text };
+        }
+      }
+    }
+  }
 }
 
 interface PreparedContent {
@@ -98,8 +122,9 @@ async function prepareCharts(
       pixelsPerPt: unitsPerPt * pixelRatio,
       host: element,
     };
-    const { fetchImage } = options;
-    const painter = await prepareChart(element.chart, size, { ...options, fetchImage, onFailure });
+    const { fetchImage, embeddedFontAliases: fontNames } = options;
+    const sources = { ...options, fetchImage, fontNames, onFailure };
+    const painter = await prepareChart(element.chart, size, sources);
     return [element, painter] as const;
   });
   return new Map(await Promise.all(prepared));

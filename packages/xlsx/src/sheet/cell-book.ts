@@ -8,9 +8,7 @@ import {
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
-import { cssFamilyList } from "@orvane/core/fonts/css-family";
-import { latinSansFallbacks, latinSerifFallbacks } from "@orvane/core/fonts/fallback-families";
-import { classifyFamily } from "@orvane/core/fonts/family-class";
+import { familyStack } from "@orvane/core/fonts/family-stack";
 import type {
   CellBorders,
   CellChange,
@@ -129,10 +127,6 @@ function writtenText(written: RichText, numberFormat: string): CellText {
 
 /** In CSS pixels: a point is 4/3 of one. */
 export function cellFont({ name, size, bold, italic }: CellFont): string {
-  const kind = classifyFamily(name);
-  const generic = kind === "mono" ? "monospace" : kind === "serif" ? "serif" : "sans-serif";
-  const fallbacks = kind === "serif" ? latinSerifFallbacks : latinSansFallbacks;
-  const families = cssFamilyList([name, ...(kind === "mono" ? [] : fallbacks)]);
   const style = `${italic ? "italic " : ""}${bold ? "bold " : ""}`;
-  return `${style}${(size * 4) / 3}px ${families}, ${generic}`;
+  return `${style}${(size * 4) / 3}px ${familyStack(name)}`;
 }

@@ -2,6 +2,7 @@
 // high as its lines need, and they are painted the same way. Lengths are CSS pixels.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont } from "@orvane/core/models/workbook";
 import { type CellText, cellFont } from "./cell-book.ts";
 
@@ -19,12 +20,11 @@ const lineSpacing = 1.22;
 const pixelsPerPoint = 4 / 3;
 
 export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
-  if (!runs) return [{ text, font }];
-  return runs.map((run) => ({
-    text: run.text,
-    font: run.font ? { ...font, ...run.font } : font,
-    color: run.font?.color,
-  }));
+  if (!runs) return [{ text: withoutSymbolFont(text, font.name), font }];
+  return runs.map((run) => {
+    const own = run.font ? { ...font, ...run.font } : font;
+    return { text: withoutSymbolFont(run.text, own.name), font: own, color: run.font?.color };
+  });
 }
 
 /** Between words where it can, else between letters. */

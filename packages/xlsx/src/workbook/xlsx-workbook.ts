@@ -1,6 +1,7 @@
 // A loaded workbook. Its sheets are read when they are first shown; the ones shown last
 // are kept.
 
+import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type {
   SheetRef,
@@ -38,6 +39,12 @@ export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions 
 }
 
 const sheetsKept = 4;
+
+/** Any text may be in any font: cells are read only with their sheets. */
+function* fontNeeds({ styles, sharedStrings }: WorkbookModel): Generator<FontNeed> {
+  const families = [...new Set(styles.fonts.map(({ name }) => name))];
+  yield { families, text: sharedStrings.map(({ text }) => text).join("") };
+}
 
 function startWorkbookWorker(): Worker {
   return new Worker(new URL("./workbook.worker.ts", import.meta.url), { type: "module" });
@@ -84,6 +91,7 @@ export class XlsxWorkbook {
       });
       const record = await worker.call("parse", { file, resourcePolicy: policy, worksheetLimits });
       const model = readRecord<WorkbookModel>(record);
+      await loadStandInFonts(fontNeeds(model));
       const credit = largestByteCredit(policy.internalLimitScale);
       const format = resolveRegionalFormat(options.regionalFormat);
       const workbook = new XlsxWorkbook(worker, model, credit, format, recorder);

@@ -2,14 +2,11 @@
 // reference to the theme; without one the theme's font for the role is used.
 
 import { resolveChartFont } from "../../fonts/chart-font-families.ts";
-import { cssFamilyName } from "../../fonts/css-family.ts";
-import { classifyFamily } from "../../fonts/family-class.ts";
+import { familyStack } from "../../fonts/family-stack.ts";
 import type { ChartModel } from "../chart-model.ts";
 
 /** Titles are written in the major font, everything else in the minor one. */
 export type FontRole = "major" | "minor";
-
-const genericFamilies = { mono: "monospace", serif: "serif", sans: "sans-serif" } as const;
 
 /** A CSS family list. */
 export function chartFontFamily(
@@ -20,8 +17,7 @@ export function chartFontFamily(
   const family =
     resolveChartFont(face ?? "", chart) ??
     resolveChartFont(role === "major" ? "+mj-lt" : "+mn-lt", chart);
-  if (!family) return genericFamilies.sans;
-  return `${cssFamilyName(family)}, ${genericFamilies[classifyFamily(family)]}`;
+  return family ? familyStack(family) : "sans-serif";
 }
 
 export interface ChartFont {

@@ -116,8 +116,17 @@ function readOs2(view: DataView, table: SfntTable | undefined): Partial<SfntMetr
 /** Hiragana, an ideograph and a Hangul syllable: one of them is in every such face. */
 const eastAsianSamples = [0x3042, 0x4e00, 0xac00];
 
-function isWithin(ranges: readonly UnicodeRange[], code: number): boolean {
-  return ranges.some(([first, last]) => first <= code && code <= last);
+/** The ranges stand in their order. */
+export function isWithin(ranges: readonly UnicodeRange[], code: number): boolean {
+  let [from, to] = [0, ranges.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    const [first, last] = ranges[middle]!;
+    if (code < first) to = middle;
+    else if (code > last) from = middle + 1;
+    else return true;
+  }
+  return false;
 }
 
 /** What the fullest Unicode character map of the face covers. */
@@ -145,6 +154,7 @@ function readGroups(view: DataView, subtable: number): UnicodeRange[] {
     const group = subtable + 16 + index * 12;
     const first = view.getUint32(group);
     const last = view.getUint32(group + 4);
+    if (!isBehind(ranges, first)) continue;
     // Glyph 0 stands for a missing character.
     const isMissing = view.getUint32(group + 8) === 0;
     addRange(ranges, isMissing ? first + 1 : first, Math.min(last, 0x10ffff));
@@ -155,10 +165,14 @@ function readGroups(view: DataView, subtable: number): UnicodeRange[] {
 function readSegments(view: DataView, subtable: number): UnicodeRange[] {
   const ranges: UnicodeRange[] = [];
   const size = view.getUint16(subtable + 6);
+  let walked = -1;
   for (let at = 0; at < size; at += 2) {
     const last = view.getUint16(subtable + 14 + at);
     const first = view.getUint16(subtable + 16 + size + at);
     const delta = view.getUint16(subtable + 16 + 2 * size + at);
+    // Segments that overlap would be walked again and again.
+    if (first <= walked) continue;
+    walked = last;
     const rangeOffsetAt = subtable + 16 + 3 * size + at;
     const rangeOffset = view.getUint16(rangeOffsetAt);
     for (let code = first; code <= last && code < 0xffff; code++) {
@@ -170,6 +184,11 @@ function readSegments(view: DataView, subtable: number): UnicodeRange[] {
     }
   }
   return ranges;
+}
+
+function isBehind(ranges: readonly UnicodeRange[], first: number): boolean {
+  const last = ranges.at(-1)?.[1];
+  return last === undefined || first > last;
 }
 
 function addRange(ranges: UnicodeRange[], first: number, last: number): void {

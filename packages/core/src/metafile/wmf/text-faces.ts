@@ -7,6 +7,7 @@ import { regionFallbackFamilies } from "../../fonts/fallback-families.ts";
 import { classifyFamily } from "../../fonts/family-class.ts";
 import { normalizeFamilyKey } from "../../fonts/family-key.ts";
 import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
+import { standInFamilies } from "../../fonts/stand-in-fonts.ts";
 import { type MetafileFontFamilies, metafileFamilyList } from "../family-list.ts";
 import { charsetLanguage } from "./charsets.ts";
 import type { WmfFont } from "./log-font.ts";
@@ -42,7 +43,7 @@ export function wmfAuthoredFamilyList(
   generic: GenericFamily,
   fontFamilies?: MetafileFontFamilies,
 ): string {
-  const names = [face];
+  const names = [face, ...standInFamilies(face)];
   // The same face under its English name.
   const known = findFontMetricProfiles(face)[0]?.family;
   if (known && normalizeFamilyKey(known) !== normalizeFamilyKey(face)) names.push(known);

@@ -1,0 +1,2 @@
+/** Stylesheets with the faces of one font. */
+declare module "@fontsource/*";

@@ -1,0 +1,138 @@
+// Fonts that come with the application: as wide as the usual ones of office documents, for
+// machines that lack those, and one with the signs that symbol fonts have. Family lists name
+// them right behind what they stand in for; their faces are fetched when a text needs them.
+
+import { createSurface } from "../canvas/surfaces.ts";
+import { cssFamilyName } from "./css-family.ts";
+import { waitForFace } from "./face-registry.ts";
+import { normalizeFamilyKey } from "./family-key.ts";
+import { defaultFontSet } from "./font-set.ts";
+import { isSymbolFont, mapSymbolFontText } from "./symbol-font.ts";
+
+interface ShippedFont {
+  readonly family: string;
+  readonly styles: readonly string[];
+  /** Declares its faces on the page; each is fetched for the characters that it has. */
+  readonly declare: () => Promise<unknown>;
+}
+
+const everyStyle = ["", "italic ", "bold ", "italic bold "];
+
+const carlito: ShippedFont = {
+  family: "Carlito",
+  styles: everyStyle,
+  declare: () =>
+    Promise.all([
+      import("@fontsource/carlito/400.css"),
+      import("@fontsource/carlito/400-italic.css"),
+      import("@fontsource/carlito/700.css"),
+      import("@fontsource/carlito/700-italic.css"),
+    ]),
+};
+const caladea: ShippedFont = {
+  family: "Caladea",
+  styles: everyStyle,
+  declare: () =>
+    Promise.all([
+      import("@fontsource/caladea/400.css"),
+      import("@fontsource/caladea/400-italic.css"),
+      import("@fontsource/caladea/700.css"),
+      import("@fontsource/caladea/700-italic.css"),
+    ]),
+};
+const symbols: ShippedFont = {
+  family: "Noto Sans Symbols 2",
+  styles: [""],
+  declare: () => import("@fontsource/noto-sans-symbols-2/symbols-400.css"),
+};
+
+const standIns: ReadonlyMap<string, ShippedFont> = new Map([
+  ["calibri", carlito],
+  ["calibri light", carlito],
+  ["cambria", caladea],
+]);
+
+/** Has signs that few machines have; it belongs at the end of family lists. */
+export const symbolFamily = symbols.family;
+
+/** To be named right behind the family. */
+export function standInFamilies(family: string): readonly string[] {
+  const font = standIns.get(normalizeFamilyKey(family));
+  return font ? [font.family] : [];
+}
+
+export interface FontNeed {
+  readonly families: readonly (string | null | undefined)[];
+  readonly text: string;
+}
+
+/** Opening a document waits no longer; faces that come later are used from then on. */
+const mostMs = 3000;
+/** Arrows, technical signs, shapes, dingbats and pictures. */
+const signs = /[\u2190-\u21ff\u2300-\u23ff\u2460-\u27bf\u2900-\u2bff\u{1f000}-\u{1fbff}]/gu;
+/** What symbol fonts become, in one sign for each part of the font. */
+const usualSigns = "☐✓➔\u{1f5f9}";
+
+/** Ends when the texts can be measured as they will be shown. */
+export async function loadStandInFonts(needs: Iterable<FontNeed>): Promise<void> {
+  const fontSet = defaultFontSet();
+  if (!fontSet) return;
+  const characters = new Map<ShippedFont, Set<string>>();
+  const ask = (font: ShippedFont, text: Iterable<string>) => {
+    const known = characters.get(font) ?? new Set(font === symbols ? "" : "a");
+    characters.set(font, known);
+    for (const character of text) known.add(character);
+  };
+  for (const { families, text } of needs) {
+    for (const family of families) {
+      if (!family) continue;
+      const font = standIns.get(normalizeFamilyKey(family));
+      if (font && !isFamilyInstalled(family))
+        ask(font, (text.match(/[^\x20-\x7e]/gu) ?? []).values());
+      if (isSymbolFont(family) && !isFamilyInstalled(family)) ask(symbols, usualSigns);
+    }
+    const shown = text.match(signs);
+    if (shown) ask(symbols, shown);
+  }
+  await Promise.all(
+    Array.from(characters, ([font, text]) => loadFaces(font, [...text].join(""), fontSet)),
+  );
+}
+
+/** The same signs in ordinary characters, where the machine lacks the symbol font. */
+export function withoutSymbolFont(text: string, family: string): string {
+  if (!isSymbolFont(family) || isFamilyInstalled(family)) return text;
+  return mapSymbolFontText(text, family, { native: () => false, monochrome: () => true });
+}
+
+const declared = new Map<ShippedFont, Promise<unknown>>();
+
+async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet): Promise<void> {
+  const known = declared.get(font) ?? font.declare();
+  declared.set(font, known);
+  const family = cssFamilyName(font.family);
+  const load = known.then(() =>
+    Promise.all(font.styles.map((style) => fontSet.load(`${style}16px ${family}`, text))),
+  );
+  const outcome = await waitForFace(load, { ms: mostMs });
+  if (outcome !== "failed") return;
+  declared.delete(font);
+  console.warn(`[ooxml] ${font.family} cannot be had; texts may be of another width`);
+}
+
+const installed = new Map<string, boolean>();
+
+/** A missing family has the widths of whatever stands behind it. */
+export function isFamilyInstalled(family: string): boolean {
+  const known = installed.get(family);
+  if (known !== undefined) return known;
+  const context = createSurface(1, 1)?.context;
+  const [one, other] = ["monospace", "serif"].map((generic) => {
+    if (!context) return 0;
+    context.font = `64px ${cssFamilyName(family)}, ${generic}`;
+    return context.measureText("Will it mix?").width;
+  });
+  const answer = one === other;
+  installed.set(family, answer);
+  return answer;
+}
