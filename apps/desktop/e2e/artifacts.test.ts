@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
+import { networkInterfaces } from "node:os";
 import { expect, test, vi } from "vitest";
 import { Application } from "./application.ts";
 import { startSignedIn } from "./sign-in.ts";
@@ -19,14 +20,17 @@ test("an agent's page shows at its place, and reaches nothing on this machine", 
   const server = createServer().on("connection", () => {
     reached += 1;
   });
-  await once(server.listen(0, "127.0.0.1"), "listening");
+  await once(server.listen(0), "listening");
   const { port } = server.address() as AddressInfo;
+  const own = Object.values(networkInterfaces()).flatMap((addresses = []) =>
+    addresses.map(({ address, family }) => (family === "IPv6" ? `[${address}]` : address)),
+  );
+  const names = JSON.stringify(["localhost", ...own]);
   const app = Application.start({ env: { ORVANE_DEVELOPMENT_CORE: "1" } });
   try {
     await app.until("window.orvane");
     const html = `<body style="margin: 0; background: rgb(0, 128, 0)"><script>
-      const names = ["127.0.0.1", "localhost", "[::1]"];
-      Promise.all(names.map((name) => fetch("https://" + name + ":${port}/", { mode: "no-cors" }).catch(() => 0)))
+      Promise.all(${names}.map((name) => fetch("https://" + name + ":${port}/", { mode: "no-cors" }).catch(() => 0)))
         .then(() => { document.body.style.background = "rgb(0, 0, 255)"; });
     </script>`;
     await app.evaluate(

@@ -32,9 +32,12 @@ const privateNetworks = [
 
 const loopbackNetworks = ["127.0.0.0/8", "::1/128"].map(network);
 
-/** What is no address counts as private. */
-export function isPrivateAddress(text: string): boolean {
-  return isIn(privateNetworks, text) ?? true;
+/**
+ * What is no address counts as private. `own` are the networks that this machine is in,
+ * as "address/length": they may have public addresses.
+ */
+export function isPrivateAddress(text: string, own: readonly string[] = []): boolean {
+  return isIn([...privateNetworks, ...own.map(network)], text) ?? true;
 }
 
 /** Leads to this very machine. */
@@ -42,7 +45,7 @@ export function isLoopbackAddress(text: string): boolean {
   return isIn(loopbackNetworks, text) ?? false;
 }
 
-function isIn(networks: typeof privateNetworks, text: string): boolean | undefined {
+function isIn(networks: readonly ReturnType<typeof network>[], text: string): boolean | undefined {
   const address = text.trim().toLowerCase().split("%", 1)[0] ?? "";
   const given = ipv4Groups(address) ?? ipv6Groups(address);
   const groups = given && (wrappedIpv4(given) ?? given);

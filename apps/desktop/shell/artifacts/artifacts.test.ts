@@ -1,9 +1,11 @@
 import { mkdirSync, writeFileSync } from "node:fs";
+import type { NetworkInterfaceInfo } from "node:os";
 import { join } from "node:path";
 import { isPrivateAddress } from "@orvane/protocol/private-address";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createTestShell, type TestShellOptions } from "../test-shell.ts";
 import { isValidArtifactContent } from "./content.ts";
+import { ownNetworks } from "./own-networks.ts";
 import { pdfContentDisposition, pdfFileName } from "./pdf-name.ts";
 import { checkArtifactUrl } from "./url-check.ts";
 
@@ -161,6 +163,23 @@ test.each([
   ["ff02::1", true],
   ["no address", true],
 ])("%s is private: %s", (address, isPrivate) => expect(isPrivateAddress(address)).toBe(isPrivate));
+
+test.each([
+  ["203.0.113.9", true],
+  ["203.0.114.9", false],
+  ["2606:4700::1111", true],
+  ["2606:4701::1111", false],
+  ["198.51.100.1", true],
+  ["198.51.100.2", false],
+])("%s is a neighbour of this machine: %s", (address, isNeighbour) => {
+  const at = (cidr: string, family: "IPv4" | "IPv6") =>
+    ({ address: cidr.split("/")[0] ?? "", cidr, family, scopeid: 0 }) as NetworkInterfaceInfo;
+  const own = ownNetworks({
+    wired: [at("203.0.113.7/24", "IPv4"), at("2606:4700::7/64", "IPv6")],
+    tunnel: [at("198.51.100.1/0", "IPv4")],
+  });
+  expect(isPrivateAddress(address, own)).toBe(isNeighbour);
+});
 
 test.each([
   ["https://printer.local/", "forbidden_hostname"],

@@ -5,6 +5,7 @@ import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
 import { isPrivateAddress } from "@orvane/protocol/private-address";
 import type { PinnedAddress } from "../../platform/forward-request.ts";
+import { ownNetworks } from "./own-networks.ts";
 
 export type UrlCheckResult =
   | { readonly allowed: false; readonly reason: string }
@@ -33,7 +34,8 @@ export async function checkArtifactUrl(
   if (!addresses) return refused("dns_lookup_failed");
   const [first] = addresses;
   if (!first) return refused("dns_empty");
-  const hidden = addresses.find(({ address }) => isPrivateAddress(address));
+  const own = ownNetworks();
+  const hidden = addresses.find(({ address }) => isPrivateAddress(address, own));
   return hidden
     ? refused(`dns_resolved_private_ip:${hidden.address}`)
     : allowed(first.address, first.family);
@@ -47,7 +49,7 @@ export function isForbiddenHostname(hostname: string): boolean {
   const name = hostname.trim().toLowerCase().replace(/\.$/, "");
   if (/^(?:localhost)?$|\.(?:localhost|local|internal|lan|home\.arpa)$/.test(name)) return true;
   const literal = withoutBrackets(name);
-  return isIP(literal) !== 0 && isPrivateAddress(literal);
+  return isIP(literal) !== 0 && isPrivateAddress(literal, ownNetworks());
 }
 
 function withoutBrackets(hostname: string): string {
