@@ -46,7 +46,7 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
     const hit = hits[index];
     if (!hit) return;
     setGlobalSearchOpen(false);
-    goTo({ convStreamId: hit.conv_stream_id, messageId: hit.message_id });
+    goTo({ convStreamId: hit.conv_stream_id, messageId: hit.message_id, words: search.query });
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (list.onKeyDown(event) && current) choose(list.index);

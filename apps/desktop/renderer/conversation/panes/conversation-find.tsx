@@ -18,7 +18,7 @@ interface ConversationFindProps {
   readonly convStreamId: ConvStreamId;
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
-  readonly onJump: (messageId: string) => void;
+  readonly onJump: (messageId: string, words: string) => void;
   /** Whether the shortcut means this conversation; several may be shown. */
   readonly claimFind?: () => boolean;
 }
@@ -57,7 +57,7 @@ export function ConversationFind({
     const id = hits[index]?.message_id;
     if (id === undefined) return;
     lastJump.current = id;
-    onJump(id);
+    onJump(id, query);
   };
   const step = (direction: 1 | -1) => () => {
     if (!open || !current || hits.length === 0 || !isOnFocusSide(bar.current)) return;

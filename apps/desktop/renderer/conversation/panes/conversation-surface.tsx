@@ -62,7 +62,8 @@ export function useConversationSurface({
   const stageFilesRef = useRef<StageFiles>(null);
   useConversationMedia(convStreamId, messages, outbox);
 
-  const jumpTo = (messageId: string) => scrollToMessage(convStreamId, messageId);
+  const jumpTo = (messageId: string, words?: string) =>
+    scrollToMessage(convStreamId, messageId, words);
   return {
     reply: setPendingReply,
     quote: setPendingQuote,

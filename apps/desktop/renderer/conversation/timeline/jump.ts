@@ -19,9 +19,15 @@ interface JumpOptions {
   readonly loadOlder: () => Promise<PageOutcome>;
 }
 
-function markRow(keeper: ScrollKeeper, messageId: string): void {
+function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): void {
   const row = keeper.rowOf(messageId);
   if (row) row.dataset.jumped = "";
+  const fold = row?.querySelector<HTMLElement>("[data-fold-expand]");
+  if (fold && words) {
+    // What was looked for may stand in the part that is folded away.
+    fold.click();
+    keeper.toMessage(messageId, words);
+  }
   setTimeout(() => {
     delete row?.dataset.jumped;
     keeper.leaveMessage(messageId);
@@ -33,12 +39,12 @@ export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOption
   const isLoading = useRef(false);
   const follow = useLatest(() => {
     if (!target || handled.has(target) || isLoading.current) return;
-    const { messageId } = target;
+    const { messageId, words } = target;
     if (ids.includes(messageId) || keeper.rowOf(messageId)) {
       handled.add(target);
-      keeper.toMessage(messageId);
+      keeper.toMessage(messageId, words);
       // By then it is drawn.
-      requestAnimationFrame(() => markRow(keeper, messageId));
+      requestAnimationFrame(() => markRow(keeper, target));
     } else if (hasOlder) {
       isLoading.current = true;
       void loadOlder().then((outcome) => {

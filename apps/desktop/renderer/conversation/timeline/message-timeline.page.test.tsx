@@ -57,7 +57,7 @@ class Stage {
       const { id, words, picture } = this.rows[index] as Row;
       return (
         <div data-message-id={id} data-sender-name="Fern" style={{ padding: "6px 0" }}>
-          <p>{`${id} ${"apple tree ".repeat(words / 2)}`}</p>
+          <p>{`${id} ${"apple tree ".repeat(words / 2)} end of ${id}`}</p>
           {picture > 0 && <figure style={{ height: picture }} />}
           {keyBar}
         </div>
@@ -334,6 +334,25 @@ test("What was jumped to stays in the middle while panels and windows change", a
   stage.draw();
   await settled();
   expect(fromMiddle(stage, "m1080")).toBeGreaterThan(150);
+});
+
+test("A long message shows the words that were looked for, or else its start", async () => {
+  stage = new Stage(60);
+  stage.rows = stage.rows.map((row) => (row.id === "m1030" ? { ...row, words: 4000 } : row));
+  stage.draw();
+  await settled();
+  const view = stage.list.getBoundingClientRect();
+  stage.draw({ target: { ...jumpTo("m1030"), words: "End of M1030" } });
+  await vi.waitFor(() => {
+    const [range] = CSS.highlights.get("found-words") ?? [];
+    expect(String(range)).toBe("end of m1030");
+    const { top, height } = (range as Range).getBoundingClientRect();
+    expect(Math.abs(top + height / 2 - (view.top + view.height / 2))).toBeLessThan(3);
+  });
+  stage.draw({ target: jumpTo("m1030") });
+  const start = () => document.querySelector('[data-message-id="m1030"]')?.getBoundingClientRect();
+  await vi.waitFor(() => expect((start()?.top ?? 0) - view.top).toBeCloseTo(40, 0));
+  await vi.waitFor(() => expect(CSS.highlights.has("found-words")).toBe(false));
 });
 
 test("A list that was hidden shows what came meanwhile", async () => {

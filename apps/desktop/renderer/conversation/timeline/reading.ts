@@ -7,14 +7,15 @@ export type Reading =
   | { readonly at: "end" }
   /** The row that stands at the reading line. */
   | { readonly at: "line"; readonly id: string }
-  /** In the middle of the window, until the reader moves on. */
-  | { readonly at: "message"; readonly id: string };
+  /** In the middle of the window, until the reader moves on; of a long one these words. */
+  | { readonly at: "message"; readonly id: string; readonly words?: string | undefined };
 
 export const atEnd: Reading = { at: "end" };
 
 export function isSameReading(left: Reading, right: Reading): boolean {
   if (left.at === "end" || right.at === "end") return left.at === right.at;
-  return left.at === right.at && left.id === right.id;
+  const wordsOf = (reading: Reading) => ("words" in reading ? reading.words : undefined);
+  return left.at === right.at && left.id === right.id && wordsOf(left) === wordsOf(right);
 }
 
 /** When the row that was read goes, the one after it is read, or else the last. */

@@ -4,6 +4,7 @@
 // scrolls towards them. Writing the scroll offset then would stop the scrolling, so
 // the drawn rows are shifted instead, and the offset is put right when all is still.
 
+import { findWords, markWords } from "./found-words.ts";
 import { afterRemovals, atEnd, isSameReading, type Reading } from "./reading.ts";
 import {
   anchorDrift,
@@ -16,6 +17,8 @@ import { measuredSizeCache, rowAt, rowStarts, rowsAround } from "./virtual-rows.
 
 const END_REACHED = 64;
 const FAR_UP = 240;
+/** Above a long message that was jumped to. */
+const START_MARGIN = 40;
 const USER_SCROLL_MS = 500;
 const RESIZE_HOLD_MS = 180;
 const STILL_AFTER_MS = 150;
@@ -36,10 +39,17 @@ function topOf(element: Element): number {
   return element.getBoundingClientRect().top;
 }
 
+function middleOf(place: Element | Range): number {
+  const { top, height } = place.getBoundingClientRect();
+  return top + height / 2;
+}
+
 export class ScrollKeeper {
   private reading: Reading = atEnd;
   /** The very piece of text at the reading line, once it is known. */
   private anchor: ScrollAnchor | null = null;
+  /** Of the words that were looked for. */
+  private found: Range | undefined;
   private isFarUp = false;
   private shortfalls = 0;
   private readonly listeners = new Set<() => void>();
@@ -85,6 +95,7 @@ export class ScrollKeeper {
     if (isSameReading(this.reading, reading)) return false;
     this.reading = reading;
     this.anchor = null;
+    this.found = undefined;
     this.notify();
     return true;
   }
@@ -184,7 +195,7 @@ export class ScrollKeeper {
     else if (reading.at === "line") {
       this.keepLine(elements);
       this.place(elements);
-    } else if (!this.keepMessage(reading.id) && !this.ids.includes(reading.id)) this.readLine();
+    } else if (!this.keepMessage(reading) && !this.ids.includes(reading.id)) this.readLine();
     this.lastEnd = endOf(scroller);
   }
 
@@ -250,17 +261,26 @@ export class ScrollKeeper {
   }
 
   /** False while its row isn't in the page. */
-  private keepMessage(id: string): boolean {
+  private keepMessage({ id, words }: Extract<Reading, { at: "message" }>): boolean {
     const row = this.rowOf(id);
     const scroller = this.elements?.scroller;
     if (!row || !scroller) return false;
-    const middle = (element: Element) => {
-      const { top, height } = element.getBoundingClientRect();
-      return top + height / 2;
-    };
-    const distance = middle(row) - middle(scroller);
+    const found = words === undefined ? undefined : this.findIn(row, words);
+    const isLong = row.offsetHeight > scroller.clientHeight;
+    const distance =
+      isLong && !found
+        ? topOf(row) - topOf(scroller) - START_MARGIN
+        : middleOf(isLong && found ? found : row) - middleOf(scroller);
     if (Math.abs(distance) > 2) this.scrollTo(scroller.scrollTop + distance);
     return true;
+  }
+
+  private findIn(row: Element, words: string): Range | undefined {
+    if (this.found && !this.found.collapsed && row.contains(this.found.startContainer))
+      return this.found;
+    this.found = findWords(row, words);
+    markWords(this.found);
+    return this.found;
   }
 
   /** Gives the shift of the rows back to the scroll offset; nothing moves on the screen. */
@@ -344,12 +364,13 @@ export class ScrollKeeper {
     if (!this.read(atEnd)) this.settle();
   };
 
-  toMessage(id: string): void {
-    if (!this.read({ at: "message", id })) this.settle();
+  toMessage(id: string, words?: string): void {
+    if (!this.read({ at: "message", id, words })) this.settle();
   }
 
   /** A message that was jumped to and stands at the end gives way to what comes after it. */
   leaveMessage(id: string): void {
+    markWords();
     const { elements, reading } = this;
     if (!elements || reading.at !== "message" || reading.id !== id) return;
     if (endOf(elements.scroller) - elements.scroller.scrollTop < END_REACHED) this.read(atEnd);

@@ -9,14 +9,17 @@ export type Page =
   | { readonly kind: "agent-form"; readonly mode: "create" | "edit"; readonly agentId?: string }
   | { readonly kind: "person-detail"; readonly userId: string };
 
+interface AtMessage {
+  readonly messageId?: string | undefined;
+  /** What was looked for, and stands in the message. */
+  readonly words?: string | undefined;
+}
+
 /** Something within a workspace. */
 export type Spot =
-  | { readonly convStreamId: ConvStreamId; readonly messageId?: string | undefined }
+  | (AtMessage & { readonly convStreamId: ConvStreamId })
   /** A conversation that must be found or made first. Without one nobody goes anywhere. */
-  | {
-      readonly find: () => Promise<ConvStreamId | undefined>;
-      readonly messageId?: string | undefined;
-    }
+  | (AtMessage & { readonly find: () => Promise<ConvStreamId | undefined> })
   /** No page stands for the open conversation, or for the one that the workspace opens with. */
   | { readonly page: Page | null };
 

@@ -38,6 +38,8 @@ const COLLAPSED_KEY = "orvane.chat.list-collapsed";
 export interface MessageTarget {
   readonly convStreamId: ConvStreamId;
   readonly messageId: string;
+  /** What was looked for, and stands in the message. */
+  readonly words?: string | undefined;
 }
 
 export interface WorkbenchState {
@@ -221,8 +223,8 @@ export class Workbench {
     return isOpen;
   };
 
-  scrollToMessage = (convStreamId: ConvStreamId, messageId: string): void =>
-    this.update({ targetMessage: { convStreamId, messageId } });
+  scrollToMessage = (convStreamId: ConvStreamId, messageId: string, words?: string): void =>
+    this.update({ targetMessage: { convStreamId, messageId, words } });
 
   stepHistory = (delta: number): void => {
     const { visits, cursor } = this.history;
@@ -398,7 +400,7 @@ export class Workbench {
   private selection(asked: ConvStreamId, place: Place): Partial<WorkbenchState> {
     const ref = parseConvStreamId(asked);
     const convStreamId = containingConversation(asked);
-    const messageId = "messageId" in place ? place.messageId : undefined;
+    const { messageId, words } = "messageId" in place ? place : {};
     this.gone.delete(convStreamId);
     if (ref?.kind === "thread") {
       this.panels = rightPanelReducer(this.panels, {
@@ -414,7 +416,7 @@ export class Workbench {
     }
     return {
       activeConvStreamId: convStreamId,
-      targetMessage: messageId === undefined ? null : { convStreamId: asked, messageId },
+      targetMessage: messageId === undefined ? null : { convStreamId: asked, messageId, words },
     };
   }
 }
