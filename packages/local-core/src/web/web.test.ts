@@ -204,6 +204,13 @@ test("a yes for one conversation holds there alone, and one for once not at all"
   await core.restart();
   await answerWithoutQuestion(workspaceId, here, run);
   const asked = await question(workspaceId, elsewhere, run);
+  const { grants } = await core.call<{ grants: { id: string }[] }>(
+    "GET",
+    "/api/app/computer-grants",
+  );
+  expect(grants).toMatchObject([{ kind: "computer", agent: "Wren", title: run }]);
+  await core.call("DELETE", `/api/app/computer-grants/${grants[0]?.id}`);
+  await question(workspaceId, here, run);
   await expect(core.call("POST", `${asked}/approve`, { remember: "always" })).rejects.toThrow(
     "invalid_argument",
   );

@@ -16,6 +16,7 @@ import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { usePolling } from "./computers-api.ts";
+import { ConversationGrants } from "./conversation-grants.tsx";
 
 const REFETCH_MS = 30_000;
 
@@ -94,6 +95,7 @@ export function MyComputerSettings() {
         <AccessRow computer={computer} />
         <ApprovalRow computer={computer} />
       </SettingsBox>
+      <ConversationGrants workspaceId={workspaceId} />
       <ComputerUseCard computer={computer} host={host} />
       {host && <PowerCard host={host} workspaceId={workspaceId} />}
     </div>

@@ -75,6 +75,19 @@ test("Agents get a free hand only after a second question", async () => {
   ]);
 });
 
+test("What was allowed for a conversation is listed until it is taken back", async () => {
+  let grants = [{ id: "g1", kind: "computer", name: "", agent: "Ines", title: "Launch" }];
+  core.answers["api.request"] = ({ method, path }: Record<string, string>) => {
+    if (method === "DELETE") grants = [];
+    return path === "/api/app/computer-grants" ? { grants } : {};
+  };
+  await open("My computer");
+  const name = "Take back: Everything on this computer, Ines · Launch";
+  await page.getByRole("button", { name }).click();
+  await expect.element(page.getByRole("button", { name })).not.toBeInTheDocument();
+  expect(changes()).toEqual([["DELETE", "/api/app/computer-grants/g1", undefined]]);
+});
+
 test("A computer that is switched off offers nothing but to switch it on", async () => {
   core.answers["computer.getStatus"] = { ...here, paused: true };
   core.answers["computer.setPaused"] = {};

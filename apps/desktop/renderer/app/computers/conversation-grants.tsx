@@ -1,0 +1,55 @@
+// What people allowed for whole conversations, to be taken back where they set how far
+// agents may reach.
+
+import type { ComputerGrant } from "@orvane/protocol/records/computers";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { Button } from "../../design/button.tsx";
+import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+interface ConversationGrantsProps {
+  readonly workspaceId: string;
+}
+
+export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
+  const { t } = useI18n();
+  const { data, refetch } = useApiQuery(
+    "GET /api/app/computer-grants",
+    { workspaceId },
+    { topics: ["connectors"], enabled: workspaceId !== "" },
+  );
+  const { execute, pending } = useCoreCommand("DELETE /api/app/computer-grants/{id}");
+  const grants = data?.grants ?? [];
+  if (grants.length === 0) return null;
+  const takeBack = async (id: string) => {
+    await execute({ id, workspaceId });
+    await refetch();
+  };
+  const subject = ({ kind, name }: ComputerGrant) =>
+    kind === "computer" ? t("desktop.my_computer.grant_all") : name;
+  return (
+    <section className="flex flex-col gap-2">
+      <h2 className="font-medium text-muted-foreground text-xs">
+        {t("desktop.my_computer.grants_title")}
+      </h2>
+      <SettingsBox>
+        {grants.map((grant) => {
+          const place = [grant.agent, grant.title].filter(Boolean).join(" · ");
+          return (
+            <LabeledControlRow key={grant.id} label={subject(grant)} hint={place}>
+              <Button
+                size="sm"
+                variant="outline"
+                disabled={pending}
+                aria-label={`${t("desktop.my_computer.grant_take_back")}: ${subject(grant)}, ${place}`}
+                onClick={() => void takeBack(grant.id)}
+              >
+                {t("desktop.my_computer.grant_take_back")}
+              </Button>
+            </LabeledControlRow>
+          );
+        })}
+      </SettingsBox>
+    </section>
+  );
+}
