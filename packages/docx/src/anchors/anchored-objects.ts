@@ -3,12 +3,12 @@
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import { assembleLines } from "../blocks/assemble-paragraph.ts";
+import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
-import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { imageResourceKey } from "../blocks/resource-keys.ts";
-import { resolveAnchorAxis } from "../text/anchor-axis.ts";
+import { alignedSide, frameLength, resolveAnchorAxis } from "../text/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/float-avoidance.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { ParagraphRun } from "../text/paragraph-run.ts";
@@ -21,16 +21,19 @@ import type {
   ResolvedAnchorAxis,
 } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
-import type { AnchorOccurrenceLayout, DrawingNode } from "./drawing-node.ts";
+import type { AnchorLayer, AnchorOccurrenceLayout, DrawingNode } from "./drawing-node.ts";
+import { wrapExclusion } from "./object-wrap.ts";
 import { planShapePaint } from "./shape-paint.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 import { layoutTextBoxStory } from "./text-box-story.ts";
-import type { WrapExclusion } from "./wrap-exclusion.ts";
 
 type AnchoredRun = Extract<
   ParagraphRun,
   { type: "image" | "chart" | "shape" | "unavailableDrawing" }
 >;
+
+/** Further ones may cover the others. */
+const MOST_BLOCKERS = 1000;
 
 interface Member {
   readonly run: AnchoredRun;
@@ -46,24 +49,47 @@ export function layoutAnchoredObjects(
   const occurrences = new Map<string, Member[]>();
   for (const [index, run] of paragraph.runs.entries()) {
     const anchor = "anchorAcquisitionInput" in run ? run.anchorAcquisitionInput : undefined;
-    if (!anchor || !isDrawn(run)) continue;
+    if (!anchor || !isDrawn(run) || isDeleted(run, request)) continue;
     const members = occurrences.get(anchor.occurrenceId) ?? [];
     members.push({ run, index, anchor });
     occurrences.set(anchor.occurrenceId, members);
   }
   if (occurrences.size === 0) return [];
   const lines = assembleLines(paragraph, request, measured);
+  const hosts = hostsIn(lines);
   const placed: AnchorCollision[] = [];
   return Array.from(occurrences).flatMap(([occurrenceId, members]) => {
     // Of a paragraph that is cut, each part shows the objects of its own lines.
-    const isHere = lines.some(({ placements }) =>
-      placements.some((item) => isHost(item, occurrenceId)),
-    );
-    if (!isHere || request.deferredAnchorIds?.has(occurrenceId)) return [];
-    const layout = layoutObject(members, request, measured, lines, placed);
+    const host = hosts.get(occurrenceId);
+    if (!host || request.deferredAnchorIds?.has(occurrenceId)) return [];
+    const layout = layoutObject(members, request, measured, host, placed);
     if (layout.collision) placed.push(layout.collision);
     return layout;
   });
+}
+
+/** The place in the text that an object hangs on. */
+interface AnchorHost {
+  readonly lineIndex: number;
+  readonly line: Rect;
+  readonly character: Rect;
+}
+
+function hostsIn(lines: readonly RetainedLine[]): ReadonlyMap<string, AnchorHost> {
+  const hosts = new Map<string, AnchorHost>();
+  for (const [lineIndex, { bounds: line, placements }] of lines.entries())
+    for (const item of placements) {
+      const id = item.kind === "anchor-host" ? item.anchorOccurrenceId : undefined;
+      if (id !== undefined && !hosts.has(id))
+        hosts.set(id, { lineIndex, line, character: item.bounds });
+    }
+  return hosts;
+}
+
+/** Gone with the other changes where those are hidden. */
+function isDeleted({ revision }: AnchoredRun, { environment }: ParagraphLayoutRequest): boolean {
+  const isGone = revision?.kind === "deletion" || revision?.kind === "moveFrom";
+  return isGone && !environment.showTrackedChanges;
 }
 
 function isDrawn(run: ParagraphRun): run is AnchoredRun {
@@ -74,7 +100,7 @@ function layoutObject(
   members: readonly Member[],
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
-  lines: readonly RetainedLine[],
+  host: AnchorHost,
   placedBefore: readonly AnchorCollision[],
 ): AnchorOccurrenceLayout {
   const ordered = members.toSorted(
@@ -82,32 +108,48 @@ function layoutObject(
   );
   const { anchor, index: sourceOrder } = ordered[0]!;
   const { occurrenceId, behavior, wrap } = anchor;
-  const { frames, hostLineIndex } = anchorFrames(anchor, request, measured, lines);
-  const place = resolvePlace(anchor, frames);
+  const { lineIndex: hostLineIndex } = host;
+  const frames = anchorFrames(anchor, request, measured, host);
+  let place = resolvePlace(anchor, frames);
   if (!place) {
-    const result: AnchorResolution = { status: "unresolved", occurrenceId, diagnostics: [] };
-    return { result, textBoxes: [], hostLineIndex };
+    const diagnostics = [reportOf("An object has no place on its page", request)];
+    const result: AnchorResolution = { status: "unresolved", occurrenceId, diagnostics };
+    return { result, textBoxes: [], hostLineIndex, diagnostics };
   }
+  const isCrowded = request.anchorCollisions.length + placedBefore.length > MOST_BLOCKERS;
+  const blockers =
+    behavior.allowOverlap || isCrowded
+      ? []
+      : [...request.anchorCollisions, ...placedBefore].filter(
+          (other) => other.occurrenceId !== occurrenceId,
+        );
+  let settled = settle(place.frame, anchor, request, frames, blockers);
+  let painted = paintMembers(ordered, settled, request);
+  const fitted = anchor.group ? undefined : painted.textBoxes[0]?.flowBounds;
+  if (fitted && !isSameSize(fitted, settled)) {
+    // A box that has grown with its text is aligned by its new size.
+    const { widthPt, heightPt } = fitted;
+    const { relativeSize: _authored, ...grown } = anchor;
+    const extent = { ...anchor.extent, widthPt, heightPt };
+    place = resolvePlace({ ...grown, extent }, frames) ?? place;
+    settled = settle(place.frame, anchor, request, frames, blockers);
+    painted = paintMembers(ordered, settled, request);
+  }
+  const { commands, textBoxes } = painted;
   const isInCell = cellOf(request, behavior) !== undefined;
   const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
   const ownership: AnchorOwnership = {
     horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
     verticalOwnership: isOwn(place.vertical) ? "host" : "page",
   };
-  const blockers = [...request.anchorCollisions, ...placedBefore].filter(
-    (other) => other.occurrenceId !== occurrenceId,
-  );
-  const settled = settle(place.frame, anchor, request, frames, blockers);
-  const { commands, textBoxes } = paintMembers(ordered, settled, request);
-  const frame = (!anchor.group && textBoxes[0]?.flowBounds) || settled;
   const id = `${request.id}:anchor-drawing:${occurrenceId}`;
   const drawing: DrawingNode = {
     kind: "drawing",
     id,
     source: request.source,
     flowDomainId: request.flowDomainId,
-    flowBounds: frame,
-    inkBounds: frame,
+    flowBounds: settled,
+    inkBounds: settled,
     advancePt: 0,
     commands,
     anchorLayer: {
@@ -116,22 +158,26 @@ function layoutObject(
       behindDoc: behavior.behindDoc,
       relativeHeight: behavior.relativeHeight,
       sourceOrder,
+      ...(isInCell &&
+        !isHosted(place.vertical) && { cellPlace: cellPlaceOf(anchor.vertical, frames) }),
     },
     textBoxIds: textBoxes.map((box) => box.id),
   };
   // A cell's text never meets what stands elsewhere on the page.
   const isElsewhere = request.cell && ownership.verticalOwnership === "page";
-  const exclusion = isElsewhere ? undefined : wrapExclusion(request.id, anchor, frame, ownership);
+  const exclusion = isElsewhere
+    ? undefined
+    : wrapExclusion(request.id, anchor, settled, turnOf(ordered), ownership);
   return {
     result: {
       status: "resolved",
       occurrenceId,
       horizontal: place.horizontal,
       vertical: place.vertical,
-      objectFrame: frame,
+      objectFrame: settled,
       wrap: wrap.kind,
       ...(exclusion && { wrapBounds: exclusion.bounds }),
-      inkBounds: frame,
+      inkBounds: settled,
     },
     drawing,
     textBoxes,
@@ -139,11 +185,35 @@ function layoutObject(
     collision: {
       ...ownership,
       occurrenceId,
-      bounds: frame,
+      bounds: settled,
       relativeHeight: behavior.relativeHeight,
     },
     hostLineIndex,
+    ...(isCrowded &&
+      !behavior.allowOverlap && {
+        diagnostics: [reportOf("Too many objects ask to keep clear of each other", request)],
+      }),
   };
+}
+
+/** The row around it may become higher than it is known to be. */
+function cellPlaceOf(
+  { choice }: AnchorAcquisition["vertical"],
+  { margin, pageParity }: AnchorFrames,
+): AnchorLayer["cellPlace"] {
+  const shares = { leading: 0, center: 0.5, trailing: 1 };
+  const share = choice.kind === "align" ? shares[alignedSide(choice.value, pageParity)] : 0;
+  return { share, heightPt: margin.heightPt };
+}
+
+function isSameSize(one: Rect, other: Rect): boolean {
+  return (
+    Math.abs(one.widthPt - other.widthPt) < 0.01 && Math.abs(one.heightPt - other.heightPt) < 0.01
+  );
+}
+
+function reportOf(message: string, { source }: ParagraphLayoutRequest): LayoutDiagnostic {
+  return { code: "UNSUPPORTED_FEATURE", severity: "warning", message, source };
 }
 
 /** In a table, the cell stands for the page, unless the object asks for the page itself. */
@@ -155,40 +225,22 @@ function cellOf(
 }
 
 function anchorFrames(
-  { occurrenceId, extent, behavior }: AnchorAcquisition,
+  { extent, behavior }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
-  lines: readonly RetainedLine[],
-): { readonly frames: AnchorFrames; readonly hostLineIndex: number } {
+  { line, character }: AnchorHost,
+): AnchorFrames {
   const { placement } = request;
   const cell = cellOf(request, behavior);
   // The paragraph begins above its space, and above the objects that push its lines down.
   const { paragraphXPt: xPt, startYPt: yPt, availableWidthPt: widthPt } = placement;
   const heightPt = Math.max(0, measured.contentEndYPt - yPt);
   const paragraph: Rect = { xPt, yPt, widthPt, heightPt };
-  const found = lines.findIndex(({ placements }) =>
-    placements.some((item) => isHost(item, occurrenceId)),
-  );
-  const hostLineIndex = Math.max(0, found);
-  const line = lines[hostLineIndex];
-  const host = line?.placements.find((item) => isHost(item, occurrenceId));
   const own = { page: paragraph, margin: paragraph, column: paragraph, pageParity: "odd" } as const;
   const page = request.anchorFrames ?? own;
   const box = cell && { ...cell, heightPt: Math.max(cell.heightPt, extent.heightPt) };
   const outer = box ? { ...page, page: box, margin: box, column: box } : page;
-  return {
-    hostLineIndex,
-    frames: {
-      ...outer,
-      paragraph,
-      line: line?.bounds ?? paragraph,
-      character: host?.bounds ?? line?.bounds ?? paragraph,
-    },
-  };
-}
-
-function isHost(item: RetainedLine["placements"][number], occurrenceId: string): boolean {
-  return item.kind === "anchor-host" && item.anchorOccurrenceId === occurrenceId;
+  return { ...outer, paragraph, line, character };
 }
 
 interface ResolvedPlace {
@@ -199,8 +251,8 @@ interface ResolvedPlace {
 
 function resolvePlace(anchor: AnchorAcquisition, frames: AnchorFrames): ResolvedPlace | undefined {
   const { extent, relativeSize, simplePosition } = anchor;
-  const widthPt = relativeLength(relativeSize?.width, frames, "widthPt") ?? extent.widthPt;
-  const heightPt = relativeLength(relativeSize?.height, frames, "heightPt") ?? extent.heightPt;
+  const widthPt = relativeLength("horizontal", relativeSize?.width, frames) ?? extent.widthPt;
+  const heightPt = relativeLength("vertical", relativeSize?.height, frames) ?? extent.heightPt;
   if (simplePosition.enabled) {
     const axis = { relativeFrom: "page", referenceFrame: "page" } as const;
     const { xPt = 0, yPt = 0 } = simplePosition;
@@ -218,12 +270,12 @@ function resolvePlace(anchor: AnchorAcquisition, frames: AnchorFrames): Resolved
 }
 
 function relativeLength(
+  axis: "horizontal" | "vertical",
   size: { readonly relativeFrom: string; readonly fraction: number } | undefined,
-  { page, margin }: AnchorFrames,
-  side: "widthPt" | "heightPt",
+  frames: AnchorFrames,
 ): number | undefined {
   if (!size || !(size.fraction > 0)) return undefined;
-  return size.fraction * (size.relativeFrom === "page" ? page : margin)[side];
+  return size.fraction * (frameLength(axis, size.relativeFrom, frames) ?? 0) || undefined;
 }
 
 function isHosted({ referenceFrame }: ResolvedAnchorAxis): boolean {
@@ -252,6 +304,12 @@ function settle(
   return { ...frame, xPt: frame.xPt + xPt, yPt: frame.yPt + yPt };
 }
 
+/** Of a group, each member turns by itself inside the frame. */
+function turnOf([first, ...others]: readonly Member[]): number {
+  if (!first || others.length > 0 || first.anchor.group) return 0;
+  return ("rotation" in first.run && first.run.rotation) || 0;
+}
+
 function paintMembers(
   members: readonly Member[],
   frame: Rect,
@@ -261,12 +319,15 @@ function paintMembers(
   const textBoxes: TextBoxNode[] = [];
   for (const { run, index, anchor } of members) {
     const child = anchor.group?.resolvedChildFrame;
+    // A group may have been given another size than its members were written for.
+    const across = frame.widthPt / (anchor.extent.widthPt || frame.widthPt || 1);
+    const down = frame.heightPt / (anchor.extent.heightPt || frame.heightPt || 1);
     const rect = child
       ? {
-          xPt: frame.xPt + child.offsetXPt,
-          yPt: frame.yPt + child.offsetYPt,
-          widthPt: child.widthPt,
-          heightPt: child.heightPt,
+          xPt: frame.xPt + child.offsetXPt * across,
+          yPt: frame.yPt + child.offsetYPt * down,
+          widthPt: child.widthPt * across,
+          heightPt: child.heightPt * down,
         }
       : frame;
     const source = { ...request.source, path: [...request.source.path, index] };
@@ -299,34 +360,4 @@ function paintMembers(
     }
   }
   return { commands, textBoxes };
-}
-
-function wrapExclusion(
-  paragraphId: string,
-  { occurrenceId, wrap }: AnchorAcquisition,
-  { xPt, yPt, widthPt, heightPt }: Rect,
-  { verticalOwnership }: AnchorOwnership,
-): WrapExclusion | undefined {
-  if (wrap.kind === "none") return undefined;
-  const { topPt, rightPt, bottomPt, leftPt } = wrap.distances;
-  const bounds = {
-    xPt: xPt - leftPt,
-    yPt: yPt - topPt,
-    widthPt: widthPt + leftPt + rightPt,
-    heightPt: heightPt + topPt + bottomPt,
-  };
-  const { polygon, side } = wrap;
-  const outline = polygon?.points.map(({ x, y }) => ({
-    xPt: xPt + (x / polygon.coordinateSpace.width) * widthPt,
-    yPt: yPt + (y / polygon.coordinateSpace.height) * heightPt,
-  }));
-  return {
-    id: `${paragraphId}:anchor-exclusion:${occurrenceId}`,
-    wrap: wrap.kind,
-    ...(side && { wrapSide: side }),
-    bounds,
-    polygon: outline && outline.length > 2 ? outline : cornersOf(bounds),
-    anchorOccurrenceId: occurrenceId,
-    verticalOwnership,
-  };
 }

@@ -1,8 +1,8 @@
 // A drawing on the page. Without an anchor layer it stands in the line; the others are
 // painted behind or before the text, by height and then in the order of the source.
 
+import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { NodeBase } from "../blocks/paragraph-node.ts";
-import type { Rect } from "../text/float-records.ts";
 import type { AnchorCollision, AnchorOwnership, AnchorResolution } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
@@ -22,6 +22,8 @@ export interface AnchorLayer extends AnchorOwnership {
   /** Smaller is further behind. */
   readonly relativeHeight: number;
   readonly sourceOrder: number;
+  /** Of what stands in a table cell as on a page: its share of the free height. */
+  readonly cellPlace?: { readonly share: number; readonly heightPt: number };
 }
 
 /** All that one anchored object brings to its paragraph. */
@@ -31,6 +33,6 @@ export interface AnchorOccurrenceLayout {
   readonly textBoxes: readonly TextBoxNode[];
   readonly exclusion?: WrapExclusion;
   readonly collision?: AnchorCollision;
-  readonly cellContainmentBounds?: Rect;
+  readonly diagnostics?: readonly LayoutDiagnostic[];
   readonly hostLineIndex: number;
 }

@@ -3,6 +3,7 @@
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import { imageResourceKey } from "../blocks/resource-keys.ts";
+import type { ParagraphRun, ParagraphShapeRun } from "../text/paragraph-run.ts";
 import type { RetainedLine } from "../text/placement-records.ts";
 import type { DrawingNode } from "./drawing-node.ts";
 import { planShapePaint } from "./shape-paint.ts";
@@ -12,6 +13,27 @@ import { layoutTextBoxStory } from "./text-box-story.ts";
 export interface InlineShapes {
   readonly drawings: readonly DrawingNode[];
   readonly textBoxes: readonly TextBoxNode[];
+}
+
+/** Shapes that fit their text are as high as that before any line is broken around them. */
+export function withFittedShapes(
+  paragraph: ParagraphAcquisitionInput,
+  request: ParagraphLayoutRequest,
+): ParagraphAcquisitionInput {
+  const isFitted = (run: ParagraphRun): run is ParagraphShapeRun =>
+    run.type === "shape" && run.inline === true && run.textAutofit === "sp";
+  if (!paragraph.runs.some(isFitted)) return paragraph;
+  const runs = paragraph.runs.map((run, index): ParagraphRun => {
+    if (!isFitted(run)) return run;
+    const rect = { xPt: 0, yPt: 0, widthPt: run.widthPt ?? 0, heightPt: run.heightPt ?? 0 };
+    const source = { ...request.source, path: [...request.source.path, index] };
+    const id = `${request.id}:fitted:${index}`;
+    const box = layoutTextBoxStory(run, { rect }, id, source, request);
+    if (!box) return run;
+    const { widthPt, heightPt } = box.flowBounds;
+    return { ...run, widthPt, heightPt };
+  });
+  return { ...paragraph, runs };
 }
 
 export function inlineShapes(

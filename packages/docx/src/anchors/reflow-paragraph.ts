@@ -22,16 +22,18 @@ import { planNumberingFirstLine } from "../text/numbering-placement.ts";
 import type { Point } from "../text/placement-records.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
+import { withFittedShapes } from "./inline-shapes.ts";
 import { areSameExclusions, type WrapExclusion } from "./wrap-exclusion.ts";
 
 /** Objects that do not settle stay where the last pass left them. */
 const MAX_PASSES = 16;
 
 export function reflowParagraphAnchors(
-  paragraph: ParagraphAcquisitionInput,
+  acquired: ParagraphAcquisitionInput,
   request: ParagraphLayoutRequest,
   continuation?: ParagraphContinuation,
 ): ReflowedParagraph {
+  const paragraph = withFittedShapes(acquired, request);
   const context = ownContext(paragraph, request);
   const edges = request.paragraphBorderEdges;
   const paragraphBorderEdges = request.continuesFromPrevious

@@ -1,6 +1,7 @@
 // The text inside a shape: a story of its own, between the shape's insets.
 
 import { type Affine, identity, rotationAbout } from "@orvane/core/canvas/affine";
+import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StorySource } from "../blocks/story-source.ts";
@@ -23,7 +24,10 @@ export function layoutTextBoxStory(
   const { textAutofit, textUpright, defaultTextColor } = shape;
   const isVertical = textVert !== undefined && textVert !== "horz";
   // Vertical text is laid out lying, then turned about the middle of its box.
-  const frameOf = (box: Rect) => (isVertical ? turnedFrame(box) : box);
+  const frameOf = (box: Rect) => {
+    const inner = textRectOf(shape, box);
+    return isVertical ? turnedFrame(inner) : inner;
+  };
   const insets = insetsOf(shape);
   const offered = frameOf(place.rect);
   const bounds = insideInsets(offered, insets);
@@ -39,10 +43,10 @@ export function layoutTextBoxStory(
     ...(textWrap === "none" && { noWrap: true }),
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;
-  const box =
-    textAutofit === "sp"
-      ? { ...place.rect, [isVertical ? "widthPt" : "heightPt"]: neededPt }
-      : place.rect;
+  const stackSide = isVertical ? "widthPt" : "heightPt";
+  // Of a round shape, the text has only a part of the height.
+  const grownPt = (neededPt * place.rect[stackSide]) / Math.max(1, offered.heightPt);
+  const box = textAutofit === "sp" ? { ...place.rect, [stackSide]: grownPt } : place.rect;
   const frame = frameOf(box);
   const restPt = Math.max(0, frame.heightPt - neededPt);
   const shiftPt = textAnchor === "b" ? restPt : textAnchor === "ctr" ? restPt / 2 : 0;
@@ -68,6 +72,19 @@ export function layoutTextBoxStory(
       clipRects: [{ ...frame, yPt: bounds.yPt, heightPt: bounds.heightPt }],
     }),
   };
+}
+
+/** Round and pointed shapes hold their text where it does not leave them. */
+function textRectOf(
+  { presetGeometry, adjValues = [], subpaths }: ParagraphShapeRun,
+  rect: Rect,
+): Rect {
+  if (!presetGeometry || subpaths?.length) return rect;
+  const { xPt: x, yPt: y, widthPt: w, heightPt: h } = rect;
+  const adjustments = adjValues.map((value) => value ?? undefined);
+  const inner = presetTextRect(presetGeometry, { x, y, w, h }, adjustments);
+  if (!inner || !(inner.w > 0 && inner.h > 0)) return rect;
+  return { xPt: inner.x, yPt: inner.y, widthPt: inner.w, heightPt: inner.h };
 }
 
 interface Insets {

@@ -3,7 +3,11 @@
 import type { AnchorOccurrenceLayout } from "../anchors/drawing-node.ts";
 import { inlineShapes } from "../anchors/inline-shapes.ts";
 import type { Rect } from "../text/float-records.ts";
-import { numberingMarkerPlacements, paragraphBorderBox } from "../text/numbering-placement.ts";
+import {
+  numberingMarkerPlacements,
+  numberingMarkerStartX,
+  paragraphBorderBox,
+} from "../text/numbering-placement.ts";
 import type { ResourcePlacement, RetainedLine } from "../text/placement-records.ts";
 import {
   acquireRetainedLines,
@@ -43,6 +47,7 @@ export function assembleParagraph(
   };
   const { paragraphId, styleId, bookmarkStarts, bookmarkRuns } = paragraph;
   const inline = inlineShapes(paragraph, request, lines);
+  const diagnostics = anchors.flatMap((anchor) => anchor.diagnostics ?? []);
   return {
     kind: "paragraph",
     id: request.id,
@@ -80,6 +85,7 @@ export function assembleParagraph(
     exclusions: [...request.exclusions, ...anchors.flatMap(({ exclusion }) => exclusion ?? [])],
     anchorCollisions: anchors.flatMap(({ collision }) => collision ?? []),
     anchorFrames: anchors.map(({ result }) => result),
+    ...(diagnostics.length > 0 && { diagnostics }),
   };
 }
 
@@ -147,15 +153,16 @@ function withLabel(
     measured.mark?.numberingLeadingEdgePt;
   const band = { textXPt, availableWidthPt, ...(leadingEdgePt !== undefined && { leadingEdgePt }) };
   const text = numberingMarkerPlacements(numbering, paragraph, context, first, band);
-  const picture = pictureBullet(paragraph, numbering, first, textXPt, source);
+  const xPt = numberingMarkerStartX(numbering, paragraph, context.baseRtl, first, band);
+  const picture = pictureBullet(paragraph, numbering, first, xPt, source);
   return [{ ...first, placements: [...picture, ...text, ...first.placements] }, ...rest];
 }
 
 function pictureBullet(
-  { numbering, indentFirst = 0 }: ParagraphAcquisitionInput,
-  { markerWidthPt, markerShiftPt }: NumberingMarkerGeometry,
+  { numbering }: ParagraphAcquisitionInput,
+  { markerWidthPt }: NumberingMarkerGeometry,
   { baselinePt }: RetainedLine,
-  textXPt: number,
+  xPt: number,
   source: ParagraphLayoutRequest["source"],
 ): ResourcePlacement[] {
   if (!numbering?.picBulletImagePath) return [];
@@ -167,7 +174,7 @@ function pictureBullet(
       resourceKey: imageResourceKey(source, numbering.picBulletImagePath),
       range: { start: 0, end: 0 },
       bounds: {
-        xPt: textXPt + indentFirst + markerShiftPt,
+        xPt,
         yPt: baselinePt - heightPt,
         widthPt: markerWidthPt,
         heightPt,

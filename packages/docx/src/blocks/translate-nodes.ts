@@ -21,6 +21,31 @@ export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, 
   return mover(xPt, yPt).block(node) as Node;
 }
 
+/** Cells move their text, and their objects by themselves, once their row has its height. */
+export function translateInCell(
+  node: BlockNode,
+  { xPt, yPt }: Point,
+  cell: Pick<Rect, "yPt" | "heightPt">,
+): BlockNode {
+  const moved = translateBlock(node, xPt, yPt);
+  if (moved.kind !== "paragraph") return moved;
+  const places = new Map(
+    moved.drawings.flatMap(({ textBoxIds, id, anchorLayer }) => {
+      const place = anchorLayer?.cellPlace;
+      if (!place) return [];
+      const byPt = cell.yPt - yPt + place.share * (cell.heightPt - place.heightPt);
+      return [id, ...textBoxIds].map((one): [string, number] => [one, byPt]);
+    }),
+  );
+  if (places.size === 0) return moved;
+  const byOf = ({ id }: { readonly id: string }) => mover(0, places.get(id) ?? 0);
+  return {
+    ...moved,
+    drawings: moved.drawings.map((one) => byOf(one).drawing(one)),
+    textBoxes: moved.textBoxes.map((one) => byOf(one).textBox(one)),
+  };
+}
+
 function mover(dx: number, dy: number) {
   const point = <P extends Point>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
   const rect = (area: Rect): Rect => point(area);

@@ -106,7 +106,7 @@ export function openLayoutSession(
       const { availableBounds, cursorPt, section, flowDomainId } = location;
       const column = { xPt: cursorPt.xPt, wPt: availableBounds.widthPt };
       const acquireCompleteStory = (story: TextBoxStoryRequest) =>
-        storyLayouter.layout(story, scene);
+        storyLayouter.layoutBox(story, scene);
       const layoutRequest: ParagraphLayoutRequest = {
         id: sourceKey(block.source),
         source: block.source,

@@ -5,7 +5,7 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
-import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
@@ -25,6 +25,7 @@ import { sourceKey } from "../blocks/resource-keys.ts";
 import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { translateBlock } from "../blocks/translate-nodes.ts";
 import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
 import {
   endless,
@@ -45,7 +46,7 @@ import { mostOf } from "../tables/column-limits.ts";
 import { cutTable, type TableCut } from "../tables/cut-table.ts";
 import { clearOf } from "../tables/keep-clear.ts";
 import { measureTable } from "../tables/measure-table.ts";
-import { reachesPage } from "../tables/reaches-page.ts";
+import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
 import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
 import type { TableNode } from "../tables/table-node.ts";
@@ -104,10 +105,21 @@ interface KnownTable {
   readonly originPt: Point | undefined;
 }
 
+interface KnownBox {
+  readonly request: TextBoxStoryRequest;
+  readonly scene: PageScene;
+  readonly environment: LayoutEnvironment;
+  readonly story: LaidOutStory;
+}
+const MOST_PINNED = 25_000;
+
 export class StoryLayouter {
   readonly #parts: StoryLayouterParts;
   readonly #contexts = new Map<string, StoryContext>();
   readonly #tables = new WeakMap<Table, KnownTable>();
+  readonly #boxes = new WeakMap<readonly Block[], readonly KnownBox[]>();
+  /** Shapes inside each other, all of them moving, would ask without end. */
+  #pinnedLeft = MOST_PINNED;
 
   constructor(parts: StoryLayouterParts) {
     this.#parts = parts;
@@ -138,6 +150,34 @@ export class StoryLayouter {
       diagnostics: [],
       ...(next && { next }),
     };
+  }
+
+  /**
+   * The text of a shape. It is asked for again wherever a try puts the shape, and moves with
+   * it; only what stands on the page itself has to be laid out anew.
+   */
+  layoutBox(request: TextBoxStoryRequest, scene: PageScene, originPt?: Point): LaidOutStory {
+    const { blocks, bounds, noWrap, verticalFrameLines } = request;
+    const environment = this.#parts.environmentOf(scene);
+    const before = this.#boxes.get(blocks) ?? [];
+    const isPinned = storyReachesPage(blocks) && this.#pinnedLeft > 0;
+    const same = before.find(
+      (one) =>
+        one.environment === environment &&
+        one.scene.section === scene.section &&
+        one.request.bounds.widthPt === bounds.widthPt &&
+        one.request.noWrap === noWrap &&
+        one.request.verticalFrameLines === verticalFrameLines &&
+        (!isPinned || isSamePoint(one.request.bounds, bounds)),
+    );
+    if (same) return movedStory(same.story, same.request.bounds, bounds);
+    if (isPinned) this.#pinnedLeft -= 1;
+    const story = this.layout(
+      { ...request, ...(originPt && { bandTranslationPt: originPt }) },
+      scene,
+    );
+    this.#boxes.set(blocks, [{ request, scene, environment, story }, ...before].slice(0, 2));
+    return story;
   }
 
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement {
@@ -284,7 +324,7 @@ export class StoryLayouter {
       anchorFrames: anchorFramesOf(scene, options),
       ...(cell && { cell }),
       acquireCompleteStory: (story: TextBoxStoryRequest) =>
-        this.layout({ ...story, ...(bandTranslationPt && { bandTranslationPt }) }, scene),
+        this.layoutBox(story, scene, bandTranslationPt),
       paragraphBorderEdges: paragraphBorderEdgesOf(
         blocks[blockIndex - 1],
         block,
@@ -394,6 +434,19 @@ export class StoryLayouter {
     this.#tables.set(table, { geometries, widthPt, scene, acquired, originPt });
     return acquired;
   }
+}
+
+function isSamePoint(one: Point, other: Point): boolean {
+  return one.xPt === other.xPt && one.yPt === other.yPt;
+}
+
+function movedStory(story: LaidOutStory, from: Point, to: Point): LaidOutStory {
+  if (isSamePoint(from, to)) return story;
+  const [dx, dy] = [to.xPt - from.xPt, to.yPt - from.yPt];
+  const { xPt, yPt } = story.flowBounds;
+  const flowBounds = { ...story.flowBounds, xPt: xPt + dx, yPt: yPt + dy };
+  const blocks = story.blocks.map((block) => translateBlock(block, dx, dy));
+  return { ...story, blocks, flowBounds, inkBounds: flowBounds };
 }
 
 /** Whether a paragraph is kept together also depends on what an empty page offers. */

@@ -3,7 +3,7 @@
 
 import type { Table } from "@orvane/core/models/word-tables";
 import { sourceKey } from "../blocks/resource-keys.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
+import { translateBlock, translateInCell } from "../blocks/translate-nodes.ts";
 import type { FlowPart } from "../flow/flow-cursor.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
@@ -160,7 +160,7 @@ function placeCell(
     ...(background && { background }),
     flowBounds: bounds,
     ...(isClipped && { clipBounds: bounds }),
-    blocks: placeBlocks(fit, origin),
+    blocks: placeBlocks(fit, origin, vertical ? undefined : inner),
     ...(vertical && {
       verticalText: { transform: verticalTransform(vertical.mode, inner) },
     }),
@@ -178,10 +178,14 @@ function within({ xPt, yPt, widthPt, heightPt }: Rect, inset: SideLengths): Rect
 
 function placeBlocks(
   { blocks }: FlowPart,
-  { xPt, yPt }: Pick<Rect, "xPt" | "yPt">,
+  origin: Pick<Rect, "xPt" | "yPt">,
+  cell: Rect | undefined,
 ): readonly PlacedBlock[] {
   return blocks.map((block) => {
     const { flowBounds, advancePt } = block;
-    return { layout: translateBlock(block, xPt, yPt), offsetPt: flowBounds.yPt, advancePt };
+    const layout = cell
+      ? translateInCell(block, origin, cell)
+      : translateBlock(block, origin.xPt, origin.yPt);
+    return { layout, offsetPt: flowBounds.yPt, advancePt };
   });
 }

@@ -1,23 +1,44 @@
 import type { Block } from "@orvane/core/models/word-document";
+import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Table } from "@orvane/core/models/word-tables";
+import type { Run } from "@orvane/core/models/word-text";
 
-const known = new WeakMap<Table, boolean>();
+const known = new WeakMap<object, boolean>();
 
 /** Something in its cells may ask for a place on the page: the cells hang on where that is. */
 export function reachesPage(table: Table): boolean {
-  const before = known.get(table);
-  if (before !== undefined) return before;
-  const found = table.rows.some(({ cells }) =>
-    cells.some(({ content }) => content.some(mayStandOnPage)),
+  return remembered(table, () =>
+    table.rows.some(({ cells }) => cells.some(({ content }) => content.some(mayStandOnPage))),
   );
-  known.set(table, found);
+}
+
+/** The same for the text of a shape. */
+export function storyReachesPage(blocks: readonly Block[]): boolean {
+  return remembered(blocks, () => blocks.some(mayStandOnPage));
+}
+
+function remembered(key: object, find: () => boolean): boolean {
+  const before = known.get(key);
+  if (before !== undefined) return before;
+  const found = find();
+  known.set(key, found);
   return found;
 }
 
 function mayStandOnPage(block: Block): boolean {
   if (block.type === "table") return block.tblpPr !== undefined || reachesPage(block);
-  return (
-    block.type === "paragraph" &&
-    block.runs.some((run) => "__anchorAcquisition" in run && run.__anchorAcquisition !== undefined)
-  );
+  return block.type === "paragraph" && (!!block.framePr || block.runs.some(hangsOnPage));
+}
+
+function hangsOnPage(run: Run): boolean {
+  const anchor = "__anchorAcquisition" in run ? run.__anchorAcquisition : undefined;
+  if (anchor && !standsInText(anchor)) return true;
+  return run.type === "shape" && !!run.textBoxContent && storyReachesPage(run.textBoxContent);
+}
+
+const textFrames: ReadonlySet<string | null> = new Set(["character", "line", "paragraph"]);
+
+function standsInText({ horizontal, vertical, simplePosition }: AnchorAcquisition): boolean {
+  const isOwn = [horizontal, vertical].every(({ relativeFrom }) => textFrames.has(relativeFrom));
+  return isOwn && !simplePosition.enabled;
 }

@@ -85,6 +85,16 @@ interface BaseInterval {
   readonly pageDependent?: true;
 }
 
+/** How long a frame is along one axis: sizes may be a share of it. */
+export function frameLength(
+  axis: AxisName,
+  relativeFrom: string,
+  frames: AnchorFrames,
+): number | undefined {
+  const base = baseInterval(axis, relativeFrom, frames);
+  return base && base.endPt - base.startPt;
+}
+
 const referenceFrames = {
   horizontal: ["page", "margin", "column", "character"],
   vertical: ["page", "margin", "paragraph", "line"],

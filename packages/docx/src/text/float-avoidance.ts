@@ -27,17 +27,21 @@ export function avoidFloatBlockers(request: FloatAvoidance): Point {
 }
 
 function freePlace({ moving, blockers, rightBoundaryPt }: FloatAvoidance): Point {
-  let { xPt, yPt } = moving;
+  let { yPt } = moving;
   for (;;) {
-    const inTheWay = blockers.filter((blocker) => overlap({ ...moving, xPt, yPt }, blocker));
-    if (inTheWay.length === 0) return { xPt, yPt };
-    const beside = Math.max(...inTheWay.map((blocker) => blocker.xPt + blocker.widthPt));
-    if (beside + moving.widthPt <= rightBoundaryPt + tolerance) {
-      xPt = beside;
-    } else {
-      xPt = moving.xPt;
-      yPt = Math.min(...inTheWay.map((blocker) => blocker.yPt + blocker.heightPt));
+    const row = blockers
+      .filter((blocker) => overlap({ ...blocker, yPt, heightPt: moving.heightPt }, blocker))
+      .sort((one, other) => one.xPt - other.xPt);
+    let { xPt } = moving;
+    let nextPt = Number.POSITIVE_INFINITY;
+    for (const blocker of row) {
+      if (!overlap({ ...moving, xPt, yPt }, blocker)) continue;
+      xPt = blocker.xPt + blocker.widthPt;
+      nextPt = Math.min(nextPt, blocker.yPt + blocker.heightPt);
     }
+    const isBeside = xPt + moving.widthPt <= rightBoundaryPt + tolerance;
+    if (isBeside || nextPt === Number.POSITIVE_INFINITY) return { xPt, yPt };
+    yPt = nextPt;
   }
 }
 

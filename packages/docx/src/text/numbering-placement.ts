@@ -78,7 +78,7 @@ function markerColor({ numbering, paragraphMarkColor }: ParagraphAcquisitionInpu
 }
 
 /** The label's left edge, at the first indent of a line that starts at the aligned edge. */
-function numberingMarkerStartX(
+export function numberingMarkerStartX(
   { bodyOffsetPt, markerShiftPt, markerWidthPt }: NumberingMarkerGeometry,
   { indentFirst = 0 }: Pick<ParagraphAcquisitionInput, "indentFirst">,
   baseRtl: boolean,

@@ -1,0 +1,74 @@
+// The area that text keeps out of beside an anchored object: around what is seen of it, so
+// turned with the object, and no finer than an eye can tell.
+
+import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
+import { cornersOf } from "../blocks/paragraph-wrap.ts";
+import type { Rect } from "../text/float-records.ts";
+import type { Point } from "../text/placement-records.ts";
+import { boundsOf } from "../text/wrap-polygons.ts";
+import type { AnchorOwnership } from "./anchor-records.ts";
+import type { WrapExclusion } from "./wrap-exclusion.ts";
+
+const FINEST_PT = 0.5;
+const MOST_POINTS = 1000;
+
+export function wrapExclusion(
+  paragraphId: string,
+  { occurrenceId, wrap }: AnchorAcquisition,
+  frame: Rect,
+  turnDeg: number,
+  { verticalOwnership }: AnchorOwnership,
+): WrapExclusion | undefined {
+  if (wrap.kind === "none") return undefined;
+  const { topPt, rightPt, bottomPt, leftPt } = wrap.distances;
+  const turned = (points: readonly Point[]) => turnedAbout(frame, points, turnDeg);
+  const seen = turnDeg % 360 === 0 ? frame : boundsOf(turned(cornersOf(frame)));
+  const bounds = {
+    xPt: seen.xPt - leftPt,
+    yPt: seen.yPt - topPt,
+    widthPt: seen.widthPt + leftPt + rightPt,
+    heightPt: seen.heightPt + topPt + bottomPt,
+  };
+  const { polygon, side } = wrap;
+  const outline = polygon?.points.map(({ x, y }) => ({
+    xPt: frame.xPt + (x / polygon.coordinateSpace.width) * frame.widthPt,
+    yPt: frame.yPt + (y / polygon.coordinateSpace.height) * frame.heightPt,
+  }));
+  return {
+    id: `${paragraphId}:anchor-exclusion:${occurrenceId}`,
+    wrap: wrap.kind,
+    ...(side && { wrapSide: side }),
+    bounds,
+    polygon: outline && outline.length > 2 ? turned(thinned(outline)) : cornersOf(bounds),
+    anchorOccurrenceId: occurrenceId,
+    verticalOwnership,
+  };
+}
+
+function turnedAbout(
+  { xPt, yPt, widthPt, heightPt }: Rect,
+  points: readonly Point[],
+  degrees: number,
+): readonly Point[] {
+  if (degrees % 360 === 0) return points;
+  const [middleX, middleY] = [xPt + widthPt / 2, yPt + heightPt / 2];
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+  return points.map((point) => {
+    const [x, y] = [point.xPt - middleX, point.yPt - middleY];
+    return { xPt: middleX + x * cos - y * sin, yPt: middleY + x * sin + y * cos };
+  });
+}
+
+/** Lines of text are searched against each point. */
+function thinned(outline: readonly Point[]): readonly Point[] {
+  let points = outline;
+  for (let leastPt = FINEST_PT; points.length > MOST_POINTS; leastPt *= 2) {
+    let last: Point | undefined;
+    points = points.filter((point) => {
+      const isFar = !last || Math.hypot(point.xPt - last.xPt, point.yPt - last.yPt) >= leastPt;
+      if (isFar) last = point;
+      return isFar;
+    });
+  }
+  return points.length > 2 ? points : outline.slice(0, MOST_POINTS);
+}

@@ -1,0 +1,94 @@
+import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+
+/** 300 by 200 points, with margins of 20. */
+const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
+const emu = (lengthPt: number) => Math.round(lengthPt * 12700);
+const size = (widthPt: number, heightPt: number) =>
+  `<wp:extent cx="${emu(widthPt)}" cy="${emu(heightPt)}"/>`;
+
+interface Box {
+  readonly text: string;
+  readonly shape?: string;
+  readonly fits?: boolean;
+}
+const box = (widthPt: number, heightPt: number, { text, shape = "rect", fits = false }: Box) =>
+  `<a:graphic><a:graphicData uri="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"><wps:wsp>
+  <wps:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${emu(widthPt)}" cy="${emu(heightPt)}"/></a:xfrm><a:prstGeom prst="${shape}"/></wps:spPr>
+  <wps:txbx><w:txbxContent>${text}</w:txbxContent></wps:txbx>
+  <wps:bodyPr lIns="0" tIns="0" rIns="0" bIns="0">${fits ? "<a:spAutoFit/>" : ""}</wps:bodyPr></wps:wsp></a:graphicData></a:graphic>`;
+const inText = (widthPt: number, heightPt: number, content: Box) =>
+  `<w:r><w:drawing><wp:inline>${size(widthPt, heightPt)}<wp:docPr id="1" name="b"/>${box(widthPt, heightPt, content)}</wp:inline></w:drawing></w:r>`;
+const anchored = (widthPt: number, heightPt: number, content: Box, place: readonly string[]) =>
+  `<w:r><w:drawing><wp:anchor distT="0" distB="0" distL="0" distR="0" simplePos="0" relativeHeight="1" behindDoc="0" locked="0" layoutInCell="1" allowOverlap="1">
+  <wp:simplePos x="0" y="0"/><wp:positionH relativeFrom="${place[0]}"><wp:posOffset>0</wp:posOffset></wp:positionH>
+  <wp:positionV relativeFrom="${place[1]}">${place[2]}</wp:positionV>${size(widthPt, heightPt)}
+  <wp:wrapSquare wrapText="bothSides"/><wp:docPr id="2" name="b"/>${box(widthPt, heightPt, content)}</wp:anchor></w:drawing></w:r>`;
+
+const lines = (count: number) => paragraph(run("a ")).repeat(count);
+const inPlace = "<wp:posOffset>0</wp:posOffset>";
+
+function paragraphsOf(body: string): readonly ParagraphNode[] {
+  return pagesOf(body + section, pictureFiles)[0]!.roots.flatMap(({ node }) =>
+    node.kind === "paragraph" ? node : [],
+  );
+}
+
+test("a box that grows with its text keeps to the bottom margin", () => {
+  const place = ["margin", "margin", "<wp:align>bottom</wp:align>"];
+  const [host] = paragraphsOf(
+    paragraph(anchored(100, 10, { text: lines(5), fits: true }, place) + run("b")),
+  );
+  expect(host?.drawings[0]?.flowBounds).toMatchObject({ yPt: 130, heightPt: 50 });
+});
+
+test("a box in the text that grows moves what follows it", () => {
+  const [host, next] = paragraphsOf(
+    paragraph(inText(100, 10, { text: lines(5), fits: true })) + paragraph(run("b")),
+  );
+  expect(host?.textBoxes[0]?.flowBounds.heightPt).toBe(50);
+  expect(next?.flowBounds.yPt).toBeGreaterThanOrEqual(70);
+});
+
+test("text in a round shape begins inside its outline", () => {
+  const text = lines(1);
+  const [host] = paragraphsOf(paragraph(inText(100, 100, { text, shape: "ellipse" })));
+  const { xPt = 0 } = host?.drawings[0]?.flowBounds ?? {};
+  const start = host?.textBoxes[0]?.story.blocks[0]?.flowBounds.xPt ?? 0;
+  expect(start - xPt).toBeCloseTo(50 - 50 * Math.SQRT1_2, 0);
+});
+
+test("text keeps out of a turned picture as it is seen", () => {
+  const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>').replace(
+    "<a:xfrm>",
+    '<a:xfrm rot="2700000">',
+  );
+  const [host] = paragraphsOf(paragraph(picture + run("word ".repeat(40))));
+  const diagonalPt = 72 * Math.SQRT2;
+  expect(host?.exclusions[0]?.bounds.widthPt).toBeCloseTo(diagonalPt, 3);
+});
+
+test("a deleted picture is hidden with the other changes", () => {
+  const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>');
+  const deleted = `<w:del w:id="1" w:author="A">${picture}</w:del>`;
+  const [host] = paragraphsOf(paragraph(deleted + run("word")));
+  expect([host?.drawings, host?.exclusions]).toEqual([[], []]);
+});
+
+// Each level used to ask for the next one sixteen times, and never came to an end.
+test("boxes inside each other are laid out, however deep", () => {
+  const inside = (depth: number): string => {
+    if (depth === 0) return paragraph(run("deep"));
+    const place = ["character", "paragraph", inPlace];
+    const content = anchored(110 + 10 * depth, 60, { text: inside(depth - 1) }, place);
+    return paragraph(content + run("word ".repeat(6)));
+  };
+  const depthOf = (node: ParagraphNode | undefined): number => {
+    const inner = node?.textBoxes[0]?.story.blocks[0];
+    return inner?.kind === "paragraph" ? 1 + depthOf(inner) : 0;
+  };
+  expect(depthOf(paragraphsOf(inside(10))[0])).toBe(10);
+});
