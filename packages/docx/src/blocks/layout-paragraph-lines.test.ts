@@ -114,3 +114,12 @@ test("the space behind the last word of a right-to-left line needs no room", () 
   const [hebrew] = paragraphsOf(paragraph(run(`${word} ${word} ב`, "<w:rtl/>"), "<w:bidi/>"));
   expect(hebrew?.lines.map(({ range }) => range.end - range.start)).toEqual([94, 1]);
 });
+
+test("a paragraph may switch off what no line may begin with", () => {
+  const text = run(`${"漢".repeat(93)}。漢`);
+  const properties = '<w:overflowPunct w:val="0"/>';
+  const startsOf = (own: string) =>
+    paragraphsOf(paragraph(text, own + properties))[0]?.lines.map(({ range }) => range.start);
+  expect(startsOf("")).toEqual([0, 92]);
+  expect(startsOf('<w:kinsoku w:val="0"/>')).toEqual([0, 93]);
+});

@@ -167,7 +167,9 @@ export function breakRequest(
   const farIndentPt = baseRtl ? physicalIndentLeftPt : marginRight - maxWidth;
   const ownFit = kashidaLineFit(kashida, farIndentPt);
   const lineFit =
-    ownFit && kashidaLineFitEligible(kashida, paragraph, paragraph.runs, isHorizontal)
+    ownFit &&
+    !context.runDirectionUnauthored &&
+    kashidaLineFitEligible(kashida, paragraph, paragraph.runs, isHorizontal)
       ? { ...ownFit, rtlVisiblePrefix: false }
       : ownFit;
   const justifiedCompression = compressionOf(request, segments);
@@ -187,7 +189,8 @@ export function breakRequest(
     ...(alignment && { alignment }),
     isJustified: context.isJustified,
     stretchLastLine: context.stretchLastLine,
-    runDirectionUnauthored: false,
+    runDirectionUnauthored: context.runDirectionUnauthored,
+    ...(!wordWrap && { breaksWords: true }),
     endsAtHardBreak: context.endsAtHardBreak,
     lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
     doNotExpandShiftReturn: compat.doNotExpandShiftReturn,

@@ -40,6 +40,8 @@ export interface ParagraphLineContext {
   readonly kinsoku: KinsokuRules;
   readonly overflowPunct: boolean;
   readonly wordWrap: boolean;
+  /** In text boxes only the characters themselves say which way they run. */
+  readonly runDirectionUnauthored: boolean;
   readonly cjkClosingMarkHang?: ClosingMarkHang;
   readonly endsAtHardBreak: boolean;
   readonly mathDefJc?: DocSettings["mathDefJc"];

@@ -1,6 +1,7 @@
 // A paragraph's own properties, resolved against its section and the story around it.
 
 import type { Paragraph, TabStop } from "@orvane/core/models/word-text";
+import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { CompatSwitches } from "../text/compat-switches.ts";
 import { lineEndJustificationMode } from "../text/line-edge-policy.ts";
 import type { LineGrid } from "../text/text-environment.ts";
@@ -86,13 +87,24 @@ function resolveContext(
     defaultTabPt,
     hasRuby: paragraph.runs.some((run) => run.type === "text" && run.ruby !== undefined),
     hasEastAsianText: hasEastAsianText(paragraph),
-    kinsoku,
+    kinsoku: paragraph.kinsoku === false ? switchedOff(kinsoku) : kinsoku,
     overflowPunct: paragraph.overflowPunct !== false,
     wordWrap: paragraph.wordWrap !== false,
+    runDirectionUnauthored: story.containers.some(({ kind }) => kind === "textbox"),
     ...(hang && { cjkClosingMarkHang: hang }),
     endsAtHardBreak: paragraph.endsAtHardBreak === true,
     ...(mathDefJc && { mathDefJc }),
   };
+}
+
+const rulesSwitchedOff = new WeakMap<KinsokuRules, KinsokuRules>();
+
+function switchedOff(rules: KinsokuRules): KinsokuRules {
+  const known = rulesSwitchedOff.get(rules);
+  if (known) return known;
+  const off = { ...rules, enabled: false };
+  rulesSwitchedOff.set(rules, off);
+  return off;
 }
 
 function lineGrid(

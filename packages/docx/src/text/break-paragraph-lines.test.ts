@@ -101,6 +101,12 @@ test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[
     ["a".repeat(20), "a".repeat(5)],
   ],
   [
+    "words are cut anywhere where their paragraph says so",
+    "The quick brown foxes jumped",
+    { breaksWords: true },
+    ["The quick brown foxe", "s jumped"],
+  ],
+  [
     "spaces hang, however many there are",
     ["one", textRun(" ".repeat(300), { bold: true }), "two"],
     {},

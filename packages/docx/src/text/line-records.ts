@@ -124,6 +124,8 @@ export interface BreakRequest {
   readonly isJustified: boolean;
   readonly stretchLastLine: boolean;
   readonly runDirectionUnauthored: boolean;
+  /** Latin words may be cut anywhere, as East Asian text is. */
+  readonly breaksWords?: true;
   readonly endsAtHardBreak: boolean;
   readonly lineEndJustificationBeforeMode15: boolean;
   readonly doNotExpandShiftReturn: boolean;

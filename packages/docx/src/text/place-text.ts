@@ -77,10 +77,21 @@ export function placeTextSegment(breaker: Breaker, segment: TextSegment): void {
     !keepFinalSpaces(breaker, candidate) &&
     !admitJustifiedUnit(breaker, candidate) &&
     !placeOptionalHyphenWord(breaker, segment) &&
+    !cutWordAnywhere(breaker, candidate) &&
     !fitWholeWordAhead(breaker, candidate)
   ) {
     fitTextSegment(breaker, candidate);
   }
+}
+
+function cutWordAnywhere(breaker: Breaker, candidate: TextCandidate): boolean {
+  const { segment } = candidate;
+  const isWord = !segment.hardJoinPrev && !breakableEastAsianText(segment.text);
+  if (!breaker.request.breaksWords || !isWord) return false;
+  if (fitsLine(breaker, fitWidthOf(breaker, candidate))) return false;
+  const end = emergencyTextSplit(breaker, segment, roomBehind(breaker, segment));
+  if (end > 0) placeHead(breaker, candidate, end);
+  return end > 0;
 }
 
 function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {

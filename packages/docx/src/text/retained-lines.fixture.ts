@@ -49,6 +49,7 @@ export function retainedLinesOf(
     kinsoku: defaultKinsokuRules,
     overflowPunct: false,
     wordWrap: true,
+    runDirectionUnauthored: false,
     endsAtHardBreak: false,
     ...settings.context,
   };

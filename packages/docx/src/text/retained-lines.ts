@@ -92,7 +92,7 @@ function retainLine(request: RetainedLinesRequest, source: LineSource): Retained
     indentPt: index === 0 ? firstIndent(request, layout) : 0,
     exactLineSpacing: context.lineSpacing?.rule === "exact",
     ulTrailSpace: compat.ulTrailSpace,
-    runDirectionUnauthored: false,
+    runDirectionUnauthored: context.runDirectionUnauthored,
     wordWrap: context.wordWrap,
     thaiProportionalSpread:
       paragraph.alignment === "thaiDistribute" &&
