@@ -107,12 +107,12 @@ export class AgentHost {
     if (!installed) throw new ProgramTrouble("missing", "The program is no longer installed");
     if (this.isClosed) throw new ProgramTrouble("other", "The application is closing");
     const start = startOf(installed, wish.folder, surroundings);
-    const { askingMode } = installed.known;
+    const { askingMode, keepsFiles } = installed.known;
     const onOver = () => {
       if (this.running.get(key) === used) this.running.delete(key);
     };
     const used: Used = {
-      program: ProtocolProgram.start(start, { askingMode, onOver }),
+      program: ProtocolProgram.start(start, { askingMode, keepsFiles, onOver }),
       sessions: 0,
     };
     this.running.set(key, used);

@@ -11,6 +11,8 @@ export interface KnownProgram {
   readonly surroundings?: Readonly<Record<string, string>>;
   /** The session mode in which it asks. */
   readonly askingMode?: string;
+  /** It takes a file that we don't find for one that can't be written. */
+  readonly keepsFiles?: true;
 }
 
 export interface WayToStart {
@@ -46,6 +48,7 @@ export const knownPrograms: readonly KnownProgram[] = [
     name: "Gemini CLI",
     ways: [way("gemini", "--experimental-acp")],
     versionArgs,
+    keepsFiles: true,
   },
   {
     id: "opencode",
@@ -62,6 +65,12 @@ export const knownPrograms: readonly KnownProgram[] = [
     },
   },
   { id: "goose", name: "Goose", ways: [way("goose", "acp")], versionArgs },
-  { id: "qwen", name: "Qwen Code", ways: [way("qwen", "--experimental-acp")], versionArgs },
+  {
+    id: "qwen",
+    name: "Qwen Code",
+    ways: [way("qwen", "--experimental-acp")],
+    versionArgs,
+    keepsFiles: true,
+  },
   { id: "copilot", name: "Copilot CLI", ways: [way("copilot", "--acp")], versionArgs },
 ];

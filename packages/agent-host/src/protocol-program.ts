@@ -14,6 +14,7 @@ import {
   methods,
   ndJsonStream,
   PROTOCOL_VERSION,
+  RequestError,
   type RequestPermissionRequest,
   type RequestPermissionResponse,
   type SessionUpdate,
@@ -54,12 +55,15 @@ export const usualLimits: ProgramLimits = {
 };
 
 const SIGNED_OUT = -32_000;
+const REFUSED = -32_603;
 const PICTURE_BYTES = 5 * 1024 * 1024;
 
 export interface ProgramOptions {
   readonly limits?: ProgramLimits;
   /** The session mode in which it asks before it acts. */
   readonly askingMode?: string | undefined;
+  /** It reads and writes files by itself, and asks first. */
+  readonly keepsFiles?: boolean | undefined;
   /** It is gone, or was told to go. */
   readonly onOver?: () => void;
 }
@@ -121,7 +125,7 @@ export class ProtocolProgram {
       .onRequest(methods.client.fs.readTextFile, async ({ params }) => {
         const { sessionId, path, line, limit } = params;
         await this.requireAccess(sessionId, path, "read");
-        const text = await readFile(path, "utf8");
+        const text = await readFile(path, "utf8").catch((error) => refuse(error, path));
         if (!line && !limit) return { content: text };
         const from = Math.max(0, (line ?? 1) - 1);
         return {
@@ -134,14 +138,16 @@ export class ProtocolProgram {
       .onRequest(methods.client.fs.writeTextFile, async ({ params }) => {
         const { sessionId, path, content } = params;
         await this.requireAccess(sessionId, path, "change", content);
-        await mkdir(dirname(path), { recursive: true });
-        await writeFile(path, content);
+        await mkdir(dirname(path), { recursive: true })
+          .then(() => writeFile(path, content))
+          .catch((error) => refuse(error, path));
       })
       .connect(stream);
+    const sharesFiles = !this.options.keepsFiles;
     const about = this.ask<InitializeResponse>(methods.agent.initialize, {
       protocolVersion: PROTOCOL_VERSION,
       clientInfo: { name: "orvane", title: "Orvane", version: "1" },
-      clientCapabilities: { fs: { readTextFile: true, writeTextFile: true } },
+      clientCapabilities: { fs: { readTextFile: sharesFiles, writeTextFile: sharesFiles } },
     });
     this.about = await this.within(about, this.limits.startMs);
   }
@@ -377,7 +383,7 @@ export class ProtocolProgram {
         return;
       case "tool_call":
       case "tool_call_update": {
-        const step = stepFrom(update, steps.get(update.toolCallId));
+        const step = stepFrom(update, steps.get(update.toolCallId), turn.folder);
         steps.set(step.id, step);
         listener.hear({ kind: "step", step });
         return;
@@ -395,7 +401,8 @@ export class ProtocolProgram {
     const optionFor = (...wanted: readonly string[]) =>
       wanted.map((kind) => options.find((option) => option.kind === kind)).find(Boolean);
     if (!turn) return { outcome: { outcome: "cancelled" } };
-    const step = stepFrom(toolCall, turn.steps.get(toolCall.toolCallId));
+    const step = stepFrom(toolCall, turn.steps.get(toolCall.toolCallId), turn.folder);
+    turn.steps.set(step.id, step);
     const isAllowed = await this.askPerson(turn, step);
     if (turn.stoppedAt !== null) return { outcome: { outcome: "cancelled" } };
     // What is allowed for longer is kept on our side, where it can be taken back.
@@ -440,7 +447,8 @@ export class ProtocolProgram {
       changes: kind === "change" ? [{ path, before, after }] : [],
       command: null,
     };
-    if (!(await this.askPerson(turn, step))) throw new Error(`The person didn't allow ${path}`);
+    if (!(await this.askPerson(turn, step)))
+      throw new RequestError(REFUSED, `The person didn't allow ${path}`);
   }
 
   end(): void {
@@ -448,6 +456,12 @@ export class ProtocolProgram {
     this.options.onOver?.();
     this.running.end();
   }
+}
+
+/** Programs look at a file before they make it, and tell a missing one by its code. */
+function refuse(error: NodeJS.ErrnoException, path: string): never {
+  if (error.code === "ENOENT") throw RequestError.resourceNotFound(path);
+  throw new RequestError(REFUSED, error.message);
 }
 
 function toolServer({ name, url, headers }: ToolServer) {

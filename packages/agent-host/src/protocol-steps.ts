@@ -21,12 +21,12 @@ const states = {
 } as const;
 
 /** An update names only what is different from before. */
-export function stepFrom(update: ToolCallUpdate, before: Step | undefined): Step {
+export function stepFrom(update: ToolCallUpdate, before: Step | undefined, folder: string): Step {
   const { toolCallId: id, title, kind, status, content, locations, rawInput } = update;
   const changes = content?.flatMap(changeFrom) ?? [];
   return {
     id,
-    title: title ?? before?.title ?? "",
+    title: title ? withoutFolder(title, folder) : (before?.title ?? ""),
     kind: kind ? (kinds[kind] ?? "other") : (before?.kind ?? "other"),
     state: status ? states[status] : (before?.state ?? "running"),
     paths: locations?.map(({ path }) => path) ?? before?.paths ?? [],
@@ -35,9 +35,14 @@ export function stepFrom(update: ToolCallUpdate, before: Step | undefined): Step
   };
 }
 
+/** Programs name files by their whole paths, some without the first stroke. */
+function withoutFolder(title: string, folder: string): string {
+  return title.replaceAll(`${folder}/`, "").replaceAll(`${folder.slice(1)}/`, "");
+}
+
 function changeFrom(content: ToolCallContent): FileChange[] {
   if (content.type !== "diff") return [];
-  return [{ path: content.path, before: content.oldText ?? null, after: content.newText }];
+  return [{ path: content.path, before: content.oldText || null, after: content.newText }];
 }
 
 function commandFrom(rawInput: unknown): string | null {

@@ -31,7 +31,7 @@ function statusOf({ core, store }: Pick<Call, "core" | "store">, workspaceId: st
     },
     install_state: "running",
     machine_id: installId(core),
-    keep_awake_on_ac: false,
+    keep_awake_on_ac: null,
     permissions: {},
   };
 }
@@ -90,7 +90,8 @@ export function thisComputer({ core, store }: Pick<Call, "core" | "store">): Use
 
 export function computerStatus(call: Pick<Call, "core" | "store">): ComputerStatus {
   const { id, ...facts } = thisComputer(call);
-  return { client_id: id, ...facts, connecting: false, paused: isPaused(call.core) };
+  const paused = isPaused(call.core);
+  return { client_id: id, ...facts, connecting: false, paused, can_use_screen: false };
 }
 
 export const setPaused: Command<"computer.setPaused"> = (call, args, changes) => {

@@ -105,6 +105,8 @@ export interface ComputerStatus {
   readonly auto_allow_read: boolean;
   readonly auto_allow_all: boolean;
   readonly screen_enabled: boolean;
+  /** False where no agent could. */
+  readonly can_use_screen?: boolean;
 }
 
 /** What a person is asked before this computer is linked. */
@@ -133,7 +135,8 @@ export interface HostStatus {
   };
   readonly install_state: string;
   readonly machine_id: string;
-  readonly keep_awake_on_ac: boolean;
+  /** Null where the system can't be kept awake. */
+  readonly keep_awake_on_ac: boolean | null;
   readonly permissions: Readonly<
     Partial<Record<"accessibility" | "screen_recording", "granted" | "denied">>
   >;

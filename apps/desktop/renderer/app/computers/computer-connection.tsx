@@ -68,9 +68,11 @@ export function ComputerConnection({ computer }: ComputerProps) {
       )}
       {computer.can.auto_allow && <CloudAgentsAccess computer={computer} />}
       <ConnectionFacts computer={computer} />
-      <p className="flex items-start gap-2 text-muted-foreground text-xs">
-        <CircleCheck className="size-4 shrink-0 text-success" /> {text("outbound_note")}
-      </p>
+      {computer.client?.name !== "orvane-desktop" && (
+        <p className="flex items-start gap-2 text-muted-foreground text-xs">
+          <CircleCheck className="size-4 shrink-0 text-success" /> {text("outbound_note")}
+        </p>
+      )}
     </div>
   );
 }

@@ -102,7 +102,9 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
         placeholder={t("settings.computers.search_placeholder")}
       />
       {body()}
-      <p className="text-muted-foreground text-xs">{t("settings.computers.directory_footer")}</p>
+      {data?.can_pair !== false && (
+        <p className="text-muted-foreground text-xs">{t("settings.computers.directory_footer")}</p>
+      )}
     </div>
   );
 }

@@ -74,6 +74,7 @@ function useMyComputer() {
       auto_allow_read: flag("auto_allow_read"),
       auto_allow_all: flag("auto_allow_all"),
     }),
+    canUseScreen: status?.can_use_screen !== false,
     screenEnabled: flag("screen_enabled"),
     save,
   };
@@ -96,8 +97,10 @@ export function MyComputerSettings() {
         <ApprovalRow computer={computer} />
       </SettingsBox>
       <ConversationGrants workspaceId={workspaceId} />
-      <ComputerUseCard computer={computer} host={host} />
-      {host && <PowerCard host={host} workspaceId={workspaceId} />}
+      {computer.canUseScreen && <ComputerUseCard computer={computer} host={host} />}
+      {host && typeof host.keep_awake_on_ac === "boolean" && (
+        <PowerCard isOn={host.keep_awake_on_ac} workspaceId={workspaceId} />
+      )}
     </div>
   );
 }
@@ -220,11 +223,11 @@ function HostPermissions({ host }: { readonly host: HostStatus }) {
 }
 
 interface PowerCardProps {
-  readonly host: HostStatus;
+  readonly isOn: boolean;
   readonly workspaceId: string;
 }
 
-function PowerCard({ host, workspaceId }: PowerCardProps) {
+function PowerCard({ isOn, workspaceId }: PowerCardProps) {
   const { t } = useI18n();
   const { execute: keepAwake, pending } = useCoreCommand("host.setKeepAwakeOnAc");
   const title = t("desktop.computer.keep_awake_ac_title");
@@ -237,7 +240,7 @@ function PowerCard({ host, workspaceId }: PowerCardProps) {
         <LabeledControlRow label={title} hint={t("desktop.computer.keep_awake_ac_hint")}>
           <ToggleSwitch
             aria-label={title}
-            checked={host.keep_awake_on_ac}
+            checked={isOn}
             disabled={pending}
             onCheckedChange={(enabled) => void keepAwake({ workspaceId, enabled })}
           />

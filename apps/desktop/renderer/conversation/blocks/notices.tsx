@@ -5,6 +5,7 @@ import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { resolveLink } from "../../data/web-origin.ts";
 import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
@@ -90,7 +91,7 @@ export function NoticeBlockView({ block, currentWorkspaceId, onNavigateLink }: N
     case "turn_error":
       return (
         <div className="flex flex-col gap-2">
-          <p className={`${line} flex-nowrap items-start`}>
+          <p className={mergeClassNames(line, "flex-nowrap items-start")}>
             <CircleAlert className="mt-0.5 text-warning" />
             {turnErrorText("", block)}
           </p>

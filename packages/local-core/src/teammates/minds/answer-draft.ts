@@ -65,9 +65,10 @@ export class AnswerDraft {
     };
   }
 
-  reply(): Reply {
+  /** Without the step that is asked about: its question says what it is. */
+  reply(askedId?: string): Reply {
     const { text, thoughts, plan } = this;
-    const steps = [...this.steps.values()];
+    const steps = [...this.steps.values()].filter(({ id }) => id !== askedId);
     const before = [...thoughtBlock(thoughts), ...stepsBlock(steps)];
     const blocks = [...planBlock(plan), ...changedFiles(steps).flatMap(diffBlock)];
     return { text: text.trim(), before, blocks };
@@ -106,7 +107,7 @@ function planBlock(plan: readonly PlanEntry[]): MessageBlock[] {
 function changedFiles(steps: readonly Step[]): readonly FileChange[] {
   const files = new Map<string, FileChange>();
   for (const { state, changes } of steps) {
-    if (state === "failed") continue;
+    if (state !== "done") continue;
     for (const change of changes) {
       const before = files.get(change.path)?.before ?? change.before;
       files.set(change.path, { ...change, before });

@@ -120,7 +120,7 @@ class Permissions {
   private async askNow(step: Step): Promise<boolean> {
     const { sheet, draft, task } = this;
     if (sheet.stopped.aborted) return false;
-    const said = draft.reply();
+    const said = draft.reply(step.id);
     const asked = sheet.ask(said, wishOf(step, task.agent.folder ?? ""), () => draft.clear());
     const { isAllowed, report } = await asked;
     if (isAllowed) this.running.set(step.id, report);
