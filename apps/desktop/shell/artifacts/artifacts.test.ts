@@ -108,6 +108,7 @@ test("a view's host serves its own content, and no other file", async () => {
   const { open, dataDir } = startShell({ fetchMedia: async () => media });
   mkdirSync(join(dataDir, "sandbox"));
   writeFileSync(join(dataDir, "sandbox", "office.html"), "viewer");
+  writeFileSync(join(dataDir, "sandbox", "carlito.woff2"), "face");
   writeFileSync(join(dataDir, "core.db"), "secret");
   const ask = async (content: object, path: string) => {
     const view = await open("a", content);
@@ -131,6 +132,7 @@ test("a view's host serves its own content, and no other file", async () => {
   expect(await ask(pdf, "/")).toEqual([206, "application/pdf"]);
   expect(await ask(office, "/document")).toEqual([413, null]);
   expect(await ask(office, "/sandbox/office.html")).toEqual([200, "text/html; charset=utf-8"]);
+  expect(await ask(office, "/sandbox/carlito.woff2")).toEqual([200, "font/woff2"]);
   expect(await ask(office, "/core.db")).toEqual([404, null]);
   expect(await ask(office, "/..%2f..%2fetc/passwd.html")).toEqual([404, null]);
 });
