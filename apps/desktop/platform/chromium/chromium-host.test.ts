@@ -69,8 +69,11 @@ test("a message that the shell fails on ends nothing", async () => {
     throw new Error("No such thing");
   });
   host.messages.onRequest("next", () => "answered");
+  host.messages.onRequest("endless", () => JSON.parse(`${"[".repeat(1e5)}${"]".repeat(1e5)}`));
   const { page } = await open("");
   expect(await page.evaluate(`shell.post("broken"); shell.request("next")`)).toBe("answered");
+  const refused = `shell.request("endless").catch(({ message }) => message)`;
+  expect(await page.evaluate(refused)).toContain("call stack");
   expect(failed).toHaveBeenCalledWith("[Windows] broken failed:", new Error("No such thing"));
   failed.mockRestore();
 });

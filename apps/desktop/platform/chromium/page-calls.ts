@@ -45,13 +45,13 @@ export class PageCalls {
       answer?.catch((error) => console.error(`[Windows] ${channel} failed:`, error));
       return;
     }
-    (answer ?? Promise.reject(new Error(`No handler for ${channel}`))).then(
-      (value) => relays.deliver({ kind: "answer", id, value }, from),
-      (error: unknown) => {
+    (answer ?? Promise.reject(new Error(`No handler for ${channel}`)))
+      .then((value) => relays.deliver({ kind: "answer", id, value }, from))
+      // Also what can't be written as text, such as records in records without an end.
+      .catch((error: unknown) => {
         const message = error instanceof Error ? error.message : String(error);
         relays.deliver({ kind: "refusal", id, message }, from);
-      },
-    );
+      });
   }
 }
 

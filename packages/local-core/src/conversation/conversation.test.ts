@@ -7,7 +7,9 @@ import type {
   TopicSession,
 } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { ConversationRow } from "../store/rows.ts";
 import { TestCore } from "../test-core.ts";
+import { addMessage } from "./messages.ts";
 
 let core: TestCore;
 let workspaceId: string;
@@ -24,6 +26,23 @@ const group = (convStreamId: string) =>
 const inbox = () => core.get<InboxSnapshot>("inbox.open", { workspaceId });
 const groupId = async () =>
   (await inbox()).rows.find((row): row is GroupRow => row.kind === "group")?.group_id ?? "";
+
+test("a card that nests without an end keeps no conversation from opening", async () => {
+  const id = await core.session(workspaceId);
+  const { store } = core.core;
+  const conversation = store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
+  const spec = JSON.parse('{"children":['.repeat(50_000) + "]}".repeat(50_000));
+  addMessage(
+    store,
+    { conversation: conversation as ConversationRow, threadRootId: null, streamId: id },
+    {
+      author: { kind: "agent", id: null, name: "Wren" },
+      body: { blocks: [{ type: "ui", id: "card", spec }] },
+      now: Date.now(),
+    },
+  );
+  expect(JSON.stringify(await chat(id)).match(/children/g)?.length).toBeLessThan(100);
+});
 
 test("an answer streams in and ends as one message; unread follows the focus", async () => {
   const id = await core.session(workspaceId);

@@ -46,7 +46,8 @@ export interface NewMessage {
 
 export function addMessage(store: Store, place: Place, message: NewMessage): MessageRow {
   const { conversation, threadRootId } = place;
-  const { author, body, now } = message;
+  const { author, now } = message;
+  const body = withinDepth(message.body) as NewMessage["body"];
   const row = store.get<MessageRow>(
     `INSERT INTO messages (id, conversation_id, thread_root_id, author_kind, author_id,
        author_name, created_at, body, plain_text)
@@ -68,6 +69,20 @@ export function addMessage(store: Store, place: Place, message: NewMessage): Mes
   );
   if ("content" in body) noteMentions(store, row, body.entities);
   return row;
+}
+
+/** Far more than any card has. Some thousands can't be handed on to a page. */
+const MOST_LEVELS = 100;
+
+function withinDepth(value: unknown, levels = MOST_LEVELS): unknown {
+  if (typeof value !== "object" || value === null) return value;
+  if (levels === 0) return null;
+  if (Array.isArray(value)) return value.map((entry) => withinDepth(entry, levels - 1));
+  const fields = Object.entries(value).map(([name, field]) => [
+    name,
+    withinDepth(field, levels - 1),
+  ]);
+  return Object.fromEntries(fields);
 }
 
 /** Whoever has a new name has it on everything they wrote. */
