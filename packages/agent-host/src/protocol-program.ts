@@ -198,12 +198,17 @@ export class ProtocolProgram {
     return answer;
   }
 
+  /** Not every program speaks with such servers. */
+  private reachable(servers: readonly ToolServer[]) {
+    return this.about.agentCapabilities?.mcpCapabilities?.http ? servers.map(toolServer) : [];
+  }
+
   private async newSession(folder: string, servers: readonly ToolServer[]): Promise<SessionAnswer> {
     const open = () =>
       this.within(
         this.ask<SessionAnswer>(methods.agent.session.new, {
           cwd: folder,
-          mcpServers: servers.map(toolServer),
+          mcpServers: this.reachable(servers),
         }),
         this.limits.startMs,
       );
@@ -255,7 +260,7 @@ export class ProtocolProgram {
     const { resume, load } = methods.agent.session;
     const method = sessionCapabilities?.resume ? resume : loadSession ? load : undefined;
     if (!method) return undefined;
-    const request = { sessionId, cwd: folder, mcpServers: toolServers.map(toolServer) };
+    const request = { sessionId, cwd: folder, mcpServers: this.reachable(toolServers) };
     try {
       return await this.within(this.ask<SessionAnswer>(method, request), this.limits.startMs);
     } catch (error) {

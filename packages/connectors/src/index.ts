@@ -3,4 +3,5 @@ export { ConnectorFailure, type ConnectorFailureCode } from "./failure.ts";
 export { type KnownServer, knownServers } from "./known-servers.ts";
 export { readServerAddress } from "./server-address.ts";
 export type { AnswerFile, ToolAnswer } from "./tool-answer.ts";
+export { type GatewayAddress, type ToolDesk, ToolGateway } from "./tool-gateway.ts";
 export type { RemoteTool } from "./tool-list.ts";

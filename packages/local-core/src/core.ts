@@ -319,6 +319,7 @@ export class LocalCore {
     this.signIn.stop();
     this.programs.stop();
     this.connectPages.stop();
+    this.tools.stop();
     this.media.closeAll();
     this.store.close();
   }

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
@@ -10,6 +11,7 @@ import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
+import { ownerKey } from "../workspace/owner-key.ts";
 
 let core: TestCore;
 let workspaceId: string;
@@ -192,6 +194,24 @@ test("in a group it answers when it is named, with what was said meanwhile", asy
   await core.until(async () => (await saidBy()).length === 2, 20_000);
   const heard = (await saidBy())[1]?.content;
   for (const words of ["No swearing.", "The door is green."]) expect(heard).toContain(words);
+});
+
+test("it uses the tools of accounts that the person connected, after a yes", async () => {
+  const server = await TestToolServer.start();
+  server.needsSignIn = false;
+  const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
+  const address = new URL(server.address);
+  const choice = { owner, connector: "mcp_test", title: "Test", name: "", address };
+  await core.core.connectors.begin(choice, "");
+  await core.send(workspaceId, convStreamId, 'tool local_create_page {"title":"Tea"}');
+  const asked = () => core.core.store.value<string>("SELECT id FROM approvals");
+  await core.until(() => asked() !== undefined, 20_000);
+  expect(server.calls).toEqual([]);
+  await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`);
+  await core.until(idle, 20_000);
+  expect(server.calls).toEqual([{ name: "create_page", input: { title: "Tea" } }]);
+  expect(textsIn(await blocksOf())).toContain("create_page: ");
+  await server.stop();
 });
 
 test("what people attach lies in its folder", async () => {

@@ -2,7 +2,13 @@
 // a conversation, and calling it. Every call is asked of the account's owner first,
 // unless they always allow that very tool.
 
-import { ConnectorFailure, type ConnectorFailureCode, type ToolAnswer } from "@orvane/connectors";
+import type { ToolServer } from "@orvane/agent-host";
+import {
+  ConnectorFailure,
+  type ConnectorFailureCode,
+  type ToolAnswer,
+  ToolGateway,
+} from "@orvane/connectors";
 import type { Place } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { LocalCore } from "../core.ts";
@@ -26,6 +32,8 @@ export class TeammateTools {
   /** Programs that wait for their answer, by approval. Without one, the teammate tells it. */
   private readonly waiting = new Map<string, (answer: ToolAnswer) => void>();
 
+  private readonly gateway = new ToolGateway();
+
   constructor(private readonly core: LocalCore) {}
 
   offered({ place, personId }: ToolUser): readonly OfferedTool[] {
@@ -33,7 +41,13 @@ export class TeammateTools {
   }
 
   /** Comes back with what the tool said, which may be a day later, or with a no. */
-  callTool(user: ToolUser, name: string, input: Input): Promise<ToolAnswer> {
+  callTool(
+    user: ToolUser,
+    name: string,
+    input: Input,
+    /** Whoever called waits no longer: the teammate tells the answer instead. */
+    givenUp?: AbortSignal,
+  ): Promise<ToolAnswer> {
     const offered = this.offered(user).find((one) => one.name === name);
     if (!offered) return Promise.resolve(refusal(`There is no tool named ${name}.`));
     const { place, agent, personId } = user;
@@ -59,11 +73,32 @@ export class TeammateTools {
         QUESTION_LIFETIME_MS,
       );
       lapse.unref();
+      givenUp?.addEventListener("abort", () => this.waiting.delete(id), { once: true });
       this.waiting.set(id, (answer) => {
         clearTimeout(lapse);
         resolve(answer);
       });
     });
+  }
+
+  /** Where a program that thinks for a teammate finds the tools of its person. */
+  async serverFor(user: ToolUser): Promise<readonly ToolServer[]> {
+    if (this.offered(user).length === 0) return [];
+    const { agent, place } = user;
+    const address = await this.gateway.open(`${agent.id} ${place.streamId}`, {
+      tools: () =>
+        this.offered(user).map(({ name, account, tool }) => ({
+          ...tool,
+          name,
+          description: `${account.title}: ${tool.description}`,
+        })),
+      call: (name, input, givenUp) => this.callTool(user, name, input, givenUp),
+    });
+    return [{ name: "orvane", ...address }];
+  }
+
+  stop(): void {
+    this.gateway.stop();
   }
 
   /** Whether somebody waited for it. */

@@ -1,13 +1,7 @@
 // Agents whose thinking a program of this computer does. Each has a folder to work in,
 // and a session with the program for every conversation, which outlasts both.
 
-import {
-  type AgentSession,
-  ProgramTrouble,
-  type Step,
-  type ToolServer,
-  type TroubleKind,
-} from "@orvane/agent-host";
+import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "@orvane/agent-host";
 import { isPaused } from "../../computer/installation.ts";
 import type { LocalCore } from "../../core.ts";
 import { fail } from "../../failure.ts";
@@ -148,24 +142,30 @@ function knownSession({ store }: LocalCore, { agent, place }: Task): SessionRow 
   );
 }
 
-function openSession(
+async function openSession(
   core: LocalCore,
-  { agent }: Task,
+  task: Task,
   sessionId: string | null,
 ): Promise<AgentSession> {
-  const { model, thinking_level: thinkingLevel, folder, program } = agent;
+  const { model, thinking_level: thinkingLevel, folder, program } = task.agent;
   return core.programs.host.open({
     programId: program ?? "",
     folder: folder ?? "",
     sessionId,
     model,
     thinkingLevel,
-    toolServers: toolServersFor(),
+    toolServers: await toolServersFor(core, task),
   });
 }
 
-/** Where tools of connected accounts join, once a server on this computer speaks for them. */
-const toolServersFor = (): readonly ToolServer[] => [];
+/** Of the accounts that the person connected. */
+function toolServersFor(core: LocalCore, { agent, place, answersId }: Task) {
+  const personId =
+    place.conversation.owner_id ??
+    core.store.value<string>("SELECT author_id FROM messages WHERE id = ?", answersId) ??
+    "";
+  return core.tools.serverFor({ agent, place, personId });
+}
 
 /** Before it is asked: should it end now, it has heard the question all the same. */
 function keepSession(
