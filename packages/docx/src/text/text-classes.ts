@@ -68,13 +68,22 @@ export function digitsAsArabicNumbers(bidiLanguage: string | undefined, rtl: boo
   return rtl && arabicDigitLanguages.has(bidiLanguage.split(/[-_]/, 1)[0]!.toLowerCase());
 }
 
+/** Surely no mark: condensed text asks for each of its letters. */
+function isPlainLetter(unit: number): boolean {
+  if (unit < 0x300) return unit !== 0xad;
+  return (unit >= 0x3041 && unit <= 0x3096) || (unit >= 0x30a1 && unit <= 0xa4cf);
+}
+
 export interface PitchScalars {
   readonly scalars: number;
   /** Without soft hyphens and combining marks, which share the room of others. */
   readonly pitchBearing: number;
 }
 
+const oneLetter: PitchScalars = { scalars: 1, pitchBearing: 1 };
+
 export function countPitchScalars(text: string): PitchScalars {
+  if (text.length === 1 && isPlainLetter(text.charCodeAt(0))) return oneLetter;
   if (!/[^\x20-\x7e]/.test(text)) return { scalars: text.length, pitchBearing: text.length };
   let scalars = 0;
   let pitchBearing = 0;

@@ -5,7 +5,13 @@ import { type FitTextRegions, nextFitText } from "./fit-text.ts";
 import { noteReferenceMarkText } from "./note-marks.ts";
 import type { ParagraphTextRun } from "./paragraph-run.ts";
 import type { HyphenRun, MergedTextRun } from "./run-merging.ts";
-import type { MeasuredSegment, RubyGroup, TabSegment, TextSegment } from "./segment-records.ts";
+import type {
+  MeasuredSegment,
+  OptionalHyphenBreak,
+  RubyGroup,
+  TabSegment,
+  TextSegment,
+} from "./segment-records.ts";
 import { standaloneShapeRequest } from "./shape-request.ts";
 import type { SegmentEnvironment } from "./text-environment.ts";
 import { type CutRun, cutText, startRun } from "./text-segments.ts";
@@ -26,7 +32,7 @@ export function textRunSegments(
   const mark = run.noteRef && noteMark(run.noteRef, run.text, environment);
   if (mark === "") return metricProbes(cut);
   const segments = cutAroundTabs(cut, mark ?? run.text, fitTextRegions);
-  for (const hyphen of optionalHyphens) placeOptionalHyphen(segments, hyphen, environment);
+  if (optionalHyphens.length > 0) placeOptionalHyphens(segments, optionalHyphens, cut);
   const group = rubyGroupOf(run, previous, environment);
   if (group) joinRubyGroup(segments, group);
   return segments;
@@ -98,19 +104,30 @@ function withoutText(segment: TextSegment): TextSegment {
   return { ...segment, text: "", metricOnly: true, textShapeRequest };
 }
 
-function placeOptionalHyphen(
+/** Each in the first segment that reaches up to it; both follow the text. */
+function placeOptionalHyphens(
   segments: readonly PlainSegment[],
-  { offset, run, runIndex }: HyphenRun,
-  environment: SegmentEnvironment,
+  hyphens: readonly HyphenRun[],
+  { run, runIndex: firstRun, environment }: CutRun,
 ): void {
-  const [glyph] = cutText(startRun({ run, runIndex }, environment), "-");
-  const segment = segments.find(
-    (candidate): candidate is TextSegment =>
-      candidate.kind === "text" && candidate.sourceTextOffset! + candidate.text.length >= offset,
-  );
-  if (!segment || !glyph) return;
-  const breaks = segment.optionalHyphenBreaks ?? [];
-  segment.optionalHyphenBreaks = [...breaks, { offset: offset - segment.sourceTextOffset!, glyph }];
+  const [glyph] = cutText(startRun({ run, runIndex: firstRun }, environment), "-");
+  if (!glyph) return;
+  const breaks = new Map<TextSegment, OptionalHyphenBreak[]>();
+  let at = 0;
+  for (const { offset, runIndex } of hyphens) {
+    while (at < segments.length && !reaches(segments[at]!, offset)) at += 1;
+    const segment = segments[at];
+    if (segment?.kind !== "text") return;
+    const own = breaks.get(segment) ?? [];
+    breaks.set(segment, own);
+    const hyphen = { ...glyph, sourceRunIndex: runIndex };
+    own.push({ offset: offset - segment.sourceTextOffset!, glyph: hyphen });
+  }
+  for (const [segment, own] of breaks) segment.optionalHyphenBreaks = own;
+}
+
+function reaches(segment: PlainSegment, offset: number): boolean {
+  return segment.kind === "text" && segment.sourceTextOffset! + segment.text.length >= offset;
 }
 
 type NoteReference = NonNullable<ParagraphTextRun["noteRef"]>;
