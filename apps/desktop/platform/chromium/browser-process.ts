@@ -74,6 +74,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   if (process.getuid?.() === 0) shared.push("--no-sandbox", "--test-type");
 
   const own = ["--remote-debugging-pipe", "--no-startup-window", "--keep-alive-for-test"];
+  // Through that pipe, and no other way.
+  own.push("--enable-unsafe-extension-debugging");
   if (options.headless) own.push("--headless");
   // On Linux the browser reads its language there, and not from its arguments.
   const env = options.language

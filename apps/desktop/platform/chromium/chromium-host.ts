@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { openOutside, revealOutside } from "../../../../scripts/open-outside.mjs";
 import { desktopServices } from "../desktop/services.ts";
 import type {
+  GlobalKeys,
   HostWindow,
   Notices,
   PageCall,
@@ -19,6 +20,7 @@ import type {
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Application } from "./application.ts";
 import { BodyServer } from "./body-server.ts";
+import { BrowserKeys } from "./browser-keys.ts";
 import { type Browser, startBrowser } from "./browser-process.ts";
 import { ChromiumDialogs } from "./dialogs.ts";
 import { Engine } from "./engine.ts";
@@ -83,11 +85,17 @@ class ChromiumHost implements WindowHost {
     () => this.open.focused ?? this.open.all[0],
   );
   readonly tray = this.desktop.tray;
-  readonly globalKeys = this.desktop.globalKeys;
+  readonly globalKeys: GlobalKeys;
+  private readonly browserKeys = new BrowserKeys(
+    () => this.engine.started(),
+    () => join(this.app.pageDataDir, "keys"),
+    () => this.app.os,
+  );
 
   constructor(private readonly options: ChromiumHostOptions) {
     this.app = new Application(options, this.engine);
     this.notices = this.desktop.notices ?? this.pageNotices;
+    this.globalKeys = this.desktop.globalKeys ?? this.browserKeys;
     this.spelling = new Spelling(
       join(options.resources, "dictionaries"),
       options.spellingScript,
@@ -183,6 +191,9 @@ class ChromiumHost implements WindowHost {
         flatten: true,
       }),
     ]);
+    this.browserKeys
+      .restore(browser)
+      .catch((error) => console.warn("[Windows] a chord was lost with its browser:", error));
   }
 
   private createWindow(options: WindowOptions): HostWindow {

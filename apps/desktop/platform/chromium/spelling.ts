@@ -6,6 +6,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { gunzipSync } from "node:zlib";
+import { askBrowserPage } from "./browser-page.ts";
 import type { DevToolsConnection } from "./devtools.ts";
 import type { SpellingAnswer, SpellingStart } from "./spelling-thread.ts";
 
@@ -17,9 +18,6 @@ const dictionaries: Readonly<Record<string, { readonly code: string; readonly fi
 };
 /** Each generation of browsers asks for another one. */
 const editions = ["3-0", "10-1", "10-2", "11-0"];
-
-const LOAD_MS = 100;
-const LOAD_TRIES = 50;
 
 export class Spelling {
   private thread: Worker | undefined;
@@ -90,26 +88,8 @@ export class Spelling {
 
   /** Only the browser's own settings page can teach it a word while it runs. */
   async learn(word: string, connection: DevToolsConnection): Promise<void> {
-    const { browser } = connection;
-    const { targetId } = await browser.call("Target.createTarget", {
-      url: "chrome://settings/languages",
-      newWindow: true,
-      windowState: "minimized",
-    });
-    try {
-      const attachment = { targetId, flatten: true };
-      const { sessionId } = await browser.call("Target.attachToTarget", attachment);
-      const settings = connection.session(sessionId);
-      const expression = `chrome.languageSettingsPrivate.addSpellcheckWord(${JSON.stringify(word)}), true`;
-      for (let attempt = 1; attempt <= LOAD_TRIES; attempt += 1) {
-        const answer = await settings.call("Runtime.evaluate", { expression });
-        if (answer.result.value === true) return;
-        await new Promise((resolve) => setTimeout(resolve, LOAD_MS));
-      }
-      throw new Error("The browser takes no words");
-    } finally {
-      browser.tell("Target.closeTarget", { targetId });
-    }
+    const expression = `chrome.languageSettingsPrivate.addSpellcheckWord(${JSON.stringify(word)})`;
+    await askBrowserPage(connection, "chrome://settings/languages", expression);
   }
 
   private ownWords(): string[] {

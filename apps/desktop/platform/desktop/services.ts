@@ -16,7 +16,8 @@ export interface DesktopServices {
   /** Absent where only the browser can show any. */
   readonly notices: Notices | undefined;
   readonly tray: Tray;
-  readonly globalKeys: GlobalKeys;
+  /** Absent where only the browser can hold any. */
+  readonly globalKeys: GlobalKeys | undefined;
   readonly session: SessionEvents;
   /** Asks for a place to save a file in; null when the person cancels. */
   readonly choosePlace: ((options: SaveOptions) => Promise<string | null>) | undefined;
@@ -39,7 +40,7 @@ export function desktopServices(application: () => Applicant): DesktopServices {
   return {
     notices: bus && new BusNotices(bus, applicationName),
     tray: bus ? new BusTray(bus, applicationName) : { create: () => undefined },
-    globalKeys: (isLinux && keys) || noKeys,
+    globalKeys: isLinux ? keys || noKeys : undefined,
     choosePlace:
       portal && ((options) => choosePlace(portal, { title: applicationName(), ...options })),
     session: isLinux ? new BusSession(bus, MessageBus.ofSystem()) : clockSession(),

@@ -1,0 +1,145 @@
+// A system-wide chord where we can't ask the system ourselves: browsers hold such chords
+// for their extensions. Ours does nothing else, and has the right to nothing. It holds
+// one chord.
+
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type KeyChord, parseAccelerator } from "../accelerators.ts";
+import type { App, GlobalKeys } from "../host.ts";
+import { askBrowserPage } from "./browser-page.ts";
+import type { Browser } from "./browser-process.ts";
+import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+
+const COMMAND = "chord";
+const START_MS = 100;
+const START_TRIES = 50;
+
+interface Held {
+  readonly accelerator: string;
+  readonly pressed: () => void;
+  readonly purpose: string;
+}
+
+export class BrowserKeys implements GlobalKeys {
+  private held: Held | undefined;
+  private extension = "";
+  private installedIn: Browser["connection"] | undefined;
+  /** Giving back takes its time, and comes before the next chord. */
+  private changing: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly browser: () => Promise<Browser>,
+    /** Where the extension is written. */
+    private readonly folder: () => string,
+    private readonly os: () => App["os"],
+  ) {}
+
+  async register(accelerator: string, pressed: () => void, purpose: string): Promise<boolean> {
+    if (this.held) return false;
+    this.held = { accelerator, pressed, purpose };
+    try {
+      await this.changing;
+      await this.hold(await this.browser(), this.held);
+      return true;
+    } catch (error) {
+      console.warn("[Windows] no system-wide keys:", error);
+      this.held = undefined;
+      return false;
+    }
+  }
+
+  /** Another browser has taken the place of the one that held the chord. */
+  async restore(browser: Browser): Promise<void> {
+    if (this.held) await this.hold(browser, this.held);
+  }
+
+  unregister(accelerator: string): void {
+    if (this.held?.accelerator !== accelerator) return;
+    this.held = undefined;
+    this.changing = this.changing
+      .then(() => this.browser())
+      .then(({ connection }) => this.bind(connection, undefined))
+      .catch((error) => console.warn("[Windows] a chord is still held:", error));
+  }
+
+  /** It ends with the browser. */
+  unregisterAll(): void {
+    this.held = undefined;
+  }
+
+  private async hold({ connection }: Browser, { accelerator, purpose }: Held): Promise<void> {
+    if (this.installedIn !== connection) {
+      const worker = await this.install(connection, purpose);
+      worker.on("Runtime.bindingCalled", () => this.held?.pressed());
+      await worker.call("Runtime.enable");
+      await worker.call("Runtime.addBinding", { name: "orvanePressed" });
+      this.installedIn = connection;
+    }
+    await this.bind(connection, parseAccelerator(accelerator, this.os()));
+  }
+
+  private async install(
+    connection: Browser["connection"],
+    purpose: string,
+  ): Promise<DevToolsSession> {
+    const { browser } = connection;
+    const path = this.folder();
+    mkdirSync(path, { recursive: true, mode: 0o700 });
+    const manifest = {
+      manifest_version: 3,
+      name: purpose,
+      version: "1",
+      background: { service_worker: "worker.js" },
+      commands: { [COMMAND]: { description: purpose, global: true } },
+    };
+    writeFileSync(join(path, "manifest.json"), JSON.stringify(manifest));
+    writeFileSync(
+      join(path, "worker.js"),
+      `chrome.commands.onCommand.addListener(() => orvanePressed(""));`,
+    );
+    const { id } = await browser.call("Extensions.loadUnpacked", { path });
+    this.extension = id;
+    for (let attempt = 1; attempt <= START_TRIES; attempt += 1) {
+      const { targetInfos } = await browser.call("Target.getTargets");
+      const worker = targetInfos.find(({ url }: ProtocolRecord) =>
+        url.startsWith(`chrome-extension://${id}/`),
+      );
+      if (worker) {
+        const attachment = { targetId: worker.targetId, flatten: true };
+        const { sessionId } = await browser.call("Target.attachToTarget", attachment);
+        return connection.session(sessionId);
+      }
+      await new Promise((resolve) => setTimeout(resolve, START_MS));
+    }
+    throw new Error("The extension for keys did not start");
+  }
+
+  private async bind(
+    connection: Browser["connection"],
+    chord: KeyChord | undefined,
+  ): Promise<void> {
+    const command = { extensionId: this.extension, commandName: COMMAND };
+    const change = (to: object) =>
+      `chrome.developerPrivate.updateExtensionCommand(${JSON.stringify({ ...command, ...to })})`;
+    const keybinding = chord ? keysOf(chord, this.os()) : "";
+    // New keys are the browser's own at first, and only then can become the system's.
+    const expression = `${change({ keybinding })}.then(() => ${change({ scope: "GLOBAL" })})`;
+    await askBrowserPage(connection, "chrome://extensions/shortcuts", expression);
+  }
+}
+
+const keyNames: Readonly<Record<string, string>> = { ",": "Comma", ".": "Period" };
+
+/** As the browser writes chords. */
+function keysOf({ key, ctrl, alt, shift, meta }: KeyChord, os: App["os"]): string {
+  const isMac = os === "macos";
+  const names = [
+    // On a Mac "Ctrl" would be the Command key.
+    ctrl && (isMac ? "MacCtrl" : "Ctrl"),
+    meta && (isMac ? "Command" : "Search"),
+    alt && "Alt",
+    shift && "Shift",
+    keyNames[key] ?? key,
+  ];
+  return names.filter(Boolean).join("+");
+}
