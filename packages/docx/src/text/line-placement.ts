@@ -142,10 +142,21 @@ function orderLine(request: LinePlacementRequest, spreadsCharacters: boolean): O
   const isRtlLine = baseRtl || segments.some(isRtlSegment);
   const items = segments.map(orderedItem);
   const model = bidiOrderingModel({ ...request, spreadsCharacters });
-  const cut = isRtlLine ? cutAtSpaces(segments) : undefined;
+  const cut = isRtlLine && !(baseRtl && runsOneWay(segments)) ? cutAtSpaces(segments) : undefined;
   const byCells = cut && visualOrderOfCells(items, cut.cells, baseRtl, model);
   if (byCells) return { ...byCells, segments: cut.segments, isRtlLine };
   return { ...visualOrderWithRubyGroups(items, baseRtl, model), segments, isRtlLine };
+}
+
+/** Nothing but right-to-left letters, with signs and spaces that go along with them. */
+const rightToLeftOnly =
+  /^[\u0590-\u065f\u066d-\u06ef\u06fa-\u06ff\u0750-\u077f\u08a0-\u08ff\u200c-\u200d !"'(),.:;?«»-]*$/;
+
+function runsOneWay(segments: readonly RetainedSegment[]): boolean {
+  return segments.every(
+    (segment) =>
+      segment.kind === "text" && isRtlSegment(segment) && rightToLeftOnly.test(segment.text),
+  );
 }
 
 function hangOf(
