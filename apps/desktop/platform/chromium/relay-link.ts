@@ -88,11 +88,16 @@ export class RelayLink {
   /** Without a relay of its own, an event goes to the page's present document. */
   deliver(delivery: HostDelivery, to = this.main): void {
     if (!to || to !== this.main) return;
-    to.session.tell("Runtime.callFunctionOn", {
-      functionDeclaration: "(text) => orvaneDeliver(text)",
-      executionContextId: to.context,
-      arguments: [{ value: JSON.stringify(delivery) }],
-    });
+    const text = JSON.stringify(delivery);
+    for (let at = 0; at < text.length; ) {
+      const end = endOfPart(text, at);
+      to.session.tell("Runtime.callFunctionOn", {
+        functionDeclaration: "(part, isLast) => orvaneDeliver(part, isLast)",
+        executionContextId: to.context,
+        arguments: [{ value: text.slice(at, end) }, { value: end === text.length }],
+      });
+      at = end;
+    }
   }
 
   /** Runs in the main frame's relay, as if the person had just done something. */
@@ -117,4 +122,14 @@ export class RelayLink {
       arguments: [{ value: order }],
     });
   }
+}
+
+/** Characters that the page takes at once. In between it is free for the person. */
+const PART_LENGTH = 256 * 1024;
+
+/** The protocol knows no half of a surrogate pair. */
+function endOfPart(text: string, from: number): number {
+  const end = from + PART_LENGTH;
+  if (end >= text.length) return text.length;
+  return /[\ud800-\udbff]/.test(text.charAt(end - 1)) ? end - 1 : end;
 }

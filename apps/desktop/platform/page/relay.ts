@@ -23,7 +23,7 @@ import { PageViews } from "./views.ts";
 declare global {
   /** Installed by the host in this world alone. */
   function orvaneReport(text: string): void;
-  function orvaneDeliver(text: string): void;
+  function orvaneDeliver(part: string, isLast: boolean): void;
   function orvaneOrder(order: HostOrder): void;
   function orvaneFile(id: number): File | undefined;
   function orvaneCopyImage(): Promise<void>;
@@ -50,7 +50,13 @@ function connectPage(): void {
     });
     report({ kind: "call", text: data.text, files: ids });
   };
-  globalThis.orvaneDeliver = (text) => port.postMessage(text);
+  let received = "";
+  globalThis.orvaneDeliver = (part, isLast) => {
+    received += part;
+    if (!isLast) return;
+    port.postMessage(received);
+    received = "";
+  };
   globalThis.orvaneFile = (id) => {
     const file = files.get(id);
     files.delete(id);
