@@ -1,3 +1,4 @@
+import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { expect, test } from "vitest";
 import {
@@ -7,7 +8,6 @@ import {
   uiSubmissionFields,
 } from "./form-fields.ts";
 import { collectSubmissions, formatUiSubmit, parseUiSubmit } from "./form-submission.ts";
-import type { UiNode, UiNodeOf } from "./spec/nodes.ts";
 
 const nodes: readonly UiNode[] = [
   {

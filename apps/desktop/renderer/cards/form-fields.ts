@@ -1,16 +1,21 @@
 // The fields of a card's form: what a button submits of the state, and how the
 // state comes back from what was submitted.
 
-import type { UiSubmission } from "@orvane/protocol/records/messages";
-import { fillTemplate } from "./expression/evaluate.ts";
+import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
 import {
   type ExpressionValue,
   formatUiNumber,
   toUiText,
   type UiState,
   type UiValue,
-} from "./expression/values.ts";
-import { childLists, type UiNode, type UiNodeOf, type UiOption } from "./spec/nodes.ts";
+} from "@orvane/protocol/cards/expression/values";
+import {
+  childLists,
+  type UiNode,
+  type UiNodeOf,
+  type UiOption,
+} from "@orvane/protocol/cards/spec/nodes";
+import type { UiSubmission } from "@orvane/protocol/records/messages";
 
 export interface UiInputInfo {
   /** Not filled yet. */

@@ -1,12 +1,12 @@
 // What a card gives to each of its nodes.
 
+import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
+import type { UiState } from "@orvane/protocol/cards/expression/values";
+import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { type NamespacedText, useNamespacedT } from "../i18n/provider.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
-import { fillTemplate } from "./expression/evaluate.ts";
-import type { UiState } from "./expression/values.ts";
 import type { UiInputs } from "./form-fields.ts";
-import type { UiNodeOf } from "./spec/nodes.ts";
 
 export interface UiNodeEnv {
   readonly scope: UiState;

@@ -1,3 +1,5 @@
+import { cutText } from "@orvane/protocol/cut-text";
+
 /** More than any line shows. */
 const LONGEST_PREVIEW = 1000;
 
@@ -10,11 +12,4 @@ export function messagePreviewText(text: string): string {
     .replace(/[*_`~]+/g, "")
     .replace(/\s+/g, " ")
     .trim();
-}
-
-/** At most `length` units, never half a character. */
-export function cutText(text: string, length: number): string {
-  if (text.length <= length) return text;
-  const isPair = /[\ud800-\udbff]/.test(text.charAt(length - 1));
-  return text.slice(0, isPair ? length - 1 : length);
 }

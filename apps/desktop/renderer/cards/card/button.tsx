@@ -1,15 +1,15 @@
 // Buttons of a card change its state or answer the agent. A form is answered once:
 // its button stays busy until the answer stands in the conversation and locks the card.
 
+import { evaluateUiExpression, uiCondition } from "@orvane/protocol/cards/expression/evaluate";
+import type { UiState, UiValue } from "@orvane/protocol/cards/expression/values";
+import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { Check, SendHorizontal } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
-import { evaluateUiExpression, uiCondition } from "../expression/evaluate.ts";
-import type { UiState, UiValue } from "../expression/values.ts";
 import { uiPlainSendText, uiSubmissionFields } from "../form-fields.ts";
 import { formatUiSubmit } from "../form-submission.ts";
 import { type UiNodeEnv, uiTemplateText, useThreadsText } from "../node-env.ts";
-import type { UiNodeOf } from "../spec/nodes.ts";
 
 const SENT_SHOWN_MS = 1500;
 

@@ -1,7 +1,7 @@
+import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
-import type { UiNodeOf } from "../spec/nodes.ts";
 
 interface ChecklistProps {
   readonly node: UiNodeOf<"checklist">;

@@ -1,11 +1,11 @@
 // Figures, tables, timelines and progress in a card.
 
+import { evaluateUiNumber } from "@orvane/protocol/cards/expression/evaluate";
+import { formatUiNumber } from "@orvane/protocol/cards/expression/values";
+import type { UiNodeOf, UiTone } from "@orvane/protocol/cards/spec/nodes";
 import { CircleCheck } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { evaluateUiNumber } from "../expression/evaluate.ts";
-import { formatUiNumber } from "../expression/values.ts";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
-import type { UiNodeOf, UiTone } from "../spec/nodes.ts";
 import { UI_TONE_TEXT } from "./tones.ts";
 
 interface StatProps {

@@ -1,19 +1,23 @@
 // A card that an agent wrote: it shows and changes a state of its own, and may send
 // it back as an answer. Once answered, the card folds up and shows what was sent.
 
+import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
+import type { UiState } from "@orvane/protocol/cards/expression/values";
+import {
+  firstUiTitle,
+  hasVisibleUiContent,
+  numberHtmlNodes,
+} from "@orvane/protocol/cards/spec/contents";
+import type { UiNode, UiSpec } from "@orvane/protocol/cards/spec/nodes";
+import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import { ChevronRight, CircleCheck } from "lucide-react";
 import { useContext, useEffect, useId, useMemo, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { UiCardErrorBoundary } from "../../prose/error-boundaries.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { UiSubmitContext } from "../../prose/submit-context.ts";
-import { fillTemplate } from "../expression/evaluate.ts";
-import type { UiState } from "../expression/values.ts";
 import { collectUiInputs, restoreUiState } from "../form-fields.ts";
 import { type UiNodeEnv, useThreadsText } from "../node-env.ts";
-import { firstUiTitle, hasVisibleUiContent, numberHtmlNodes } from "../spec/contents.ts";
-import type { UiNode, UiSpec } from "../spec/nodes.ts";
-import { validateUiSpec } from "../spec/validate.ts";
 import { UiNodeList } from "./nodes.tsx";
 import { rememberUiCardState, uiCardStateCache } from "./state-cache.ts";
 

@@ -1,11 +1,16 @@
 // What people change in a card. Every control shows one value of the card's state.
 
 import { Switch } from "@base-ui/react/switch";
+import {
+  formatUiNumber,
+  isUiTruthy,
+  toUiNumber,
+  toUiText,
+} from "@orvane/protocol/cards/expression/values";
+import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { formatUiNumber, isUiTruthy, toUiNumber, toUiText } from "../expression/values.ts";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
-import type { UiNode, UiNodeOf } from "../spec/nodes.ts";
 
 interface InputProps<Node extends UiNode> {
   readonly node: Node;

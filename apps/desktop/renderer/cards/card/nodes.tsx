@@ -1,14 +1,14 @@
 // Each node of a card by its kind. What only shows something is drawn here; kinds
 // that people use have files of their own.
 
+import { uiCondition } from "@orvane/protocol/cards/expression/evaluate";
+import type { UiNode, UiNodeKind, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { lazy, Suspense } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
-import { uiCondition } from "../expression/evaluate.ts";
 import { UiHtmlFrame } from "../html/html-frame.tsx";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 import { RouteCard } from "../route/route-card.tsx";
-import type { UiNode, UiNodeKind, UiNodeOf } from "../spec/nodes.ts";
 import { UiButton } from "./button.tsx";
 import { UiChecklist } from "./checklist.tsx";
 import { ProgressNode, StatNode, TableNode, TimelineNode } from "./data-nodes.tsx";

@@ -1,7 +1,7 @@
 // What people chose in cards that they haven't submitted. A row that leaves the
 // timeline is taken apart, and must find its choices when it comes back.
 
-import type { UiState } from "../expression/values.ts";
+import type { UiState } from "@orvane/protocol/cards/expression/values";
 
 const CACHE_LIMIT = 100;
 

@@ -1,7 +1,7 @@
 import { Tabs } from "@base-ui/react/tabs";
+import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { ReactNode } from "react";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
-import type { UiNode, UiNodeOf } from "../spec/nodes.ts";
 import { tabLook } from "../tab-look.ts";
 
 interface TabsProps {

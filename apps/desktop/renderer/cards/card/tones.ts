@@ -1,4 +1,4 @@
-import type { UiTone } from "../spec/nodes.ts";
+import type { UiTone } from "@orvane/protocol/cards/spec/nodes";
 
 export const UI_TONE_SURFACES: Readonly<Record<UiTone, string>> = {
   default: "border-border bg-card",

@@ -1,6 +1,8 @@
 // A chart in a card. This file brings the charting library along, so it loads with the
 // first chart.
 
+import { formatUiNumber, type UiState } from "@orvane/protocol/cards/expression/values";
+import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { useMemo } from "react";
 import {
   Area,
@@ -14,9 +16,7 @@ import {
   XAxis,
   YAxis,
 } from "recharts";
-import { formatUiNumber, type UiState } from "../expression/values.ts";
 import { uiTemplateText } from "../node-env.ts";
-import type { UiNodeOf } from "../spec/nodes.ts";
 import {
   type ChartPoint,
   type ChartSeries,

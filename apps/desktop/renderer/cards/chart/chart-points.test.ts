@@ -1,5 +1,5 @@
+import type { UiPlot } from "@orvane/protocol/cards/spec/nodes";
 import { expect, test } from "vitest";
-import type { UiPlot } from "../spec/nodes.ts";
 import { chartData, compactChartNumber } from "./chart-points.ts";
 
 const plot = (range: Partial<UiPlot>, y = "x") =>

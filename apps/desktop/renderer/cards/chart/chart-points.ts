@@ -1,9 +1,14 @@
 // What a chart draws: named series over categories, or formulas sampled over a range.
 // A formula that has no value somewhere leaves a gap there.
 
-import { evaluateUiNumber, fillTemplate } from "../expression/evaluate.ts";
-import { formatUiNumber, type UiState } from "../expression/values.ts";
-import { type ChartKind, UI_LIMITS, type UiNodeOf, type UiPlot } from "../spec/nodes.ts";
+import { evaluateUiNumber, fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
+import { formatUiNumber, type UiState } from "@orvane/protocol/cards/expression/values";
+import {
+  type ChartKind,
+  UI_LIMITS,
+  type UiNodeOf,
+  type UiPlot,
+} from "@orvane/protocol/cards/spec/nodes";
 
 export interface ChartPoint {
   readonly x: string;

@@ -2,12 +2,12 @@
 // the application nor the network.
 
 import { FRAME_ENDED } from "@orvane/protocol/bridge";
+import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
+import { clampHeight } from "@orvane/protocol/cards/spec/validate";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useThreadsText } from "../node-env.ts";
-import type { UiNodeOf } from "../spec/nodes.ts";
-import { clampHeight } from "../spec/validate.ts";
 import { uiHtmlDocument } from "./html-document.ts";
 
 const DEFAULT_HEIGHT = 240;

@@ -1,6 +1,7 @@
 // The way from one place to another: a map, and what each option costs in time.
 
 import { Tabs } from "@base-ui/react/tabs";
+import type { RouteMode, UiNodeOf, UiRoute, UiRouteStep } from "@orvane/protocol/cards/spec/nodes";
 import {
   ArrowRight,
   Bike,
@@ -17,7 +18,6 @@ import { formatLocaleNumber } from "../../i18n/format.ts";
 import { type NamespacedText, useI18n } from "../../i18n/provider.tsx";
 import { useMapsEmbedKey } from "../../prose/place-embed.tsx";
 import { useThreadsText } from "../node-env.ts";
-import type { RouteMode, UiNodeOf, UiRoute, UiRouteStep } from "../spec/nodes.ts";
 import { tabLook } from "../tab-look.ts";
 import {
   firstDeparture,

@@ -1,9 +1,9 @@
 // Routes in words and addresses.
 
+import type { RouteMode, UiNodeOf, UiRoute } from "@orvane/protocol/cards/spec/nodes";
 import { formatLocaleNumber } from "../../i18n/format.ts";
 import type { NamespacedText } from "../../i18n/provider.tsx";
 import { MAPS_ORIGIN } from "../../prose/map-links.ts";
-import type { RouteMode, UiNodeOf, UiRoute } from "../spec/nodes.ts";
 
 const MAPS_EMBED_MODES: Readonly<Record<RouteMode, string>> = {
   transit: "transit",

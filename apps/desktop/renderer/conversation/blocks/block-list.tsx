@@ -1,10 +1,10 @@
 // The blocks of one message, each by its kind.
 
+import { countHtmlNodes, specHasRoute } from "@orvane/protocol/cards/spec/contents";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import { ChatCardSwitch, isCardNotice } from "../../cards/chat-card-switch.tsx";
-import { countHtmlNodes, specHasRoute } from "../../cards/spec/contents.ts";
 import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
 import { findMapsDestination } from "../../prose/map-links.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";

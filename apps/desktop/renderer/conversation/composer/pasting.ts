@@ -1,6 +1,6 @@
+import { cutText } from "@orvane/protocol/cut-text";
 import { ATTACHMENT_LIMIT, type StagedAttachment } from "@orvane/protocol/records/drafts";
 import type { ClipboardEvent } from "react";
-import { cutText } from "../../data/text-preview.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";

@@ -1,6 +1,7 @@
 // The messages of a group or a thread, as items of a timeline.
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, PendingAgentWork } from "@orvane/protocol/records/messages";
@@ -8,7 +9,7 @@ import { type ReactNode, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
-import { cutText, messagePreviewText } from "../../data/text-preview.ts";
+import { messagePreviewText } from "../../data/text-preview.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";

@@ -1,13 +1,13 @@
 // The flat rows of groups.
 
+import { specHasRoute } from "@orvane/protocol/cards/spec/contents";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { MessageSquareText, Reply, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
-import { specHasRoute } from "../../cards/spec/contents.ts";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
-import { cutText } from "../../data/text-preview.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hoverButton } from "../../design/icon-button-look.ts";

@@ -1,4 +1,5 @@
-import { cutText, messagePreviewText } from "../../data/text-preview.ts";
+import { cutText } from "@orvane/protocol/cut-text";
+import { messagePreviewText } from "../../data/text-preview.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
 /** What a screen reader says of a message. */

@@ -1,5 +1,6 @@
 // What the user sent and the service has not confirmed yet.
 
+import { cutText } from "@orvane/protocol/cut-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
@@ -8,7 +9,6 @@ import { parseUiSubmit } from "../../cards/form-submission.ts";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { imageAvatar } from "../../data/avatar-image.ts";
 import { coreErrorText } from "../../data/errors.ts";
-import { cutText } from "../../data/text-preview.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";

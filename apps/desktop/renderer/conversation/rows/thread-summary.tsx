@@ -1,6 +1,6 @@
+import { cutText } from "@orvane/protocol/cut-text";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
-import { cutText } from "../../data/text-preview.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { replyPreviewText } from "./group-text.ts";
 import { notQuoted } from "./row-frame.tsx";

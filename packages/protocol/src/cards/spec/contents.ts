@@ -1,6 +1,6 @@
 // What is inside a card, asked without drawing it.
 
-import { isRecord } from "@orvane/protocol/raw-record";
+import { isRecord } from "../../raw-record.ts";
 import { childLists, type UiNode, type UiNodeOf, type UiSpec } from "./nodes.ts";
 
 const isBlank = (text: string | undefined) => !text?.trim();

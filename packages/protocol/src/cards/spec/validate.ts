@@ -1,7 +1,7 @@
 // Makes of what an agent sent a card that can be drawn. A fault costs as little as
 // possible: a leaf that has one is left out, a container keeps its sound parts.
 
-import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
+import { isRecord, type RawRecord } from "../../raw-record.ts";
 import type { UiState, UiValue } from "../expression/values.ts";
 import {
   ROUTE_MODES,

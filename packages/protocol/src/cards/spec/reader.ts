@@ -1,7 +1,7 @@
 // Reads the plain values of a card, and keeps the problems that it meets. A problem
 // names the place of the value, so that whoever wrote the card can find it.
 
-import { isRecord } from "@orvane/protocol/raw-record";
+import { isRecord } from "../../raw-record.ts";
 import { checkExpressionNames } from "../expression/evaluate.ts";
 import { UI_LIMITS, UI_TONES, type UiOption, type UiTone } from "./nodes.ts";
 

@@ -1,8 +1,8 @@
 // The routes of a route search. A field that isn't what it should be is left out;
 // only a route without its length or steps is no route.
 
-import { isRecord } from "@orvane/protocol/raw-record";
-import { cutText } from "../../data/text-preview.ts";
+import { cutText } from "../../cut-text.ts";
+import { isRecord } from "../../raw-record.ts";
 import { UI_LIMITS, type UiRoute, type UiRouteStep } from "./nodes.ts";
 import { oneOf } from "./reader.ts";
 

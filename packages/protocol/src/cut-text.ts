@@ -1,0 +1,6 @@
+/** At most `length` units, never half a character. */
+export function cutText(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const isPair = /[\ud800-\udbff]/.test(text.charAt(length - 1));
+  return text.slice(0, isPair ? length - 1 : length);
+}
