@@ -1,0 +1,50 @@
+// Model programs on this computer answer on ports of their own, and are asked only for
+// their list of models.
+
+import { limitedFetch } from "./limited-fetch.ts";
+import type { ServerSettings } from "./settings.ts";
+
+const usualPorts = [11434, 1234, 8080, 8000, 1337];
+const LOCAL_MS = 800;
+const DISTANT_MS = 10_000;
+const MOST_LIST_BYTES = 4 * 1024 * 1024;
+const MOST_MODELS = 500;
+
+export interface ListedModel {
+  readonly name: string;
+  readonly thinks: boolean;
+}
+
+export function localServers(ports = usualPorts): ServerSettings[] {
+  return ports.map((port) => ({ url: `http://127.0.0.1:${port}/v1`, key: null, name: "local" }));
+}
+
+/** Undefined for a server that does not answer, or is none. */
+export async function listModels(
+  { url, key }: ServerSettings,
+  isLocal: boolean,
+): Promise<readonly ListedModel[] | undefined> {
+  const fetchList = limitedFetch({ bytes: MOST_LIST_BYTES }, isLocal ? LOCAL_MS : DISTANT_MS);
+  try {
+    const answer = await fetchList(`${url}/models`, {
+      headers: key === null ? {} : { authorization: `Bearer ${key}` },
+    });
+    if (!answer.ok) return undefined;
+    const { data } = (await answer.json()) as { data?: unknown };
+    return Array.isArray(data) ? data.slice(0, MOST_MODELS).flatMap(listedModel) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Models that turn words into numbers, or speech into words, hold no conversation. */
+const isOther = /embed|whisper|tts|rerank|moderation|dall-e|diffusion/i;
+
+function listedModel(entry: unknown): ListedModel[] {
+  const { id, supported_parameters: parameters } = (entry ?? {}) as Readonly<
+    Record<string, unknown>
+  >;
+  if (typeof id !== "string" || id === "" || id.length > 200 || isOther.test(id)) return [];
+  const thinks = Array.isArray(parameters) && parameters.includes("reasoning");
+  return [{ name: id, thinks }];
+}

@@ -1,0 +1,2 @@
+export { ModelServers } from "./model-servers.ts";
+export * from "./talk.ts";

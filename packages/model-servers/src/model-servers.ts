@@ -1,0 +1,99 @@
+// The models that a person can lend to their teammates: which there are, and talking with
+// them. It knows servers, keys and prices, and nothing of conversations.
+
+import { join } from "node:path";
+import { converse } from "./converse.ts";
+import { listModels, localServers } from "./find-servers.ts";
+import { readSettings, type ServerSettings } from "./settings.ts";
+import { type Model, ModelTrouble, type Talk } from "./talk.ts";
+
+interface KnownModel extends Model {
+  readonly server: ServerSettings;
+  /** As the server calls it. */
+  readonly ownName: string;
+}
+
+export interface ModelServersOptions {
+  /** Holds `models.json`. */
+  readonly folder: string;
+  readonly environment?: Readonly<Record<string, string | undefined>>;
+  /** Where model programs of this computer are looked for. */
+  readonly localPorts?: readonly number[] | undefined;
+}
+
+const FRESH_MS = 30_000;
+
+export class ModelServers {
+  readonly #options: ModelServersOptions;
+  #models: readonly KnownModel[] = [];
+  #search: Promise<void> | undefined;
+  #searchedAt = 0;
+
+  constructor(options: ModelServersOptions) {
+    this.#options = options;
+  }
+
+  /** As they were when they were last looked for. */
+  get models(): readonly Model[] {
+    return this.#models.map(({ id, name, thinks, price }) => ({ id, name, thinks, price }));
+  }
+
+  /** Null stands for the first model. */
+  find(id: string | null): Model | undefined {
+    return this.#find(id);
+  }
+
+  /** Looks for servers, unless that was done a moment ago. */
+  refresh(): Promise<void> {
+    if (Date.now() - this.#searchedAt < FRESH_MS) return Promise.resolve();
+    this.#search ??= this.#look().finally(() => {
+      this.#search = undefined;
+      this.#searchedAt = Date.now();
+    });
+    return this.#search;
+  }
+
+  /** Ends when the answer is whole, or was stopped; throws a `ModelTrouble`. */
+  async converse(talk: Talk): Promise<void> {
+    const model =
+      this.#find(talk.modelId) ?? fail(`There is no model ${talk.modelId} at the moment`);
+    await converse(model.server, model.ownName, talk);
+  }
+
+  #find(id: string | null): KnownModel | undefined {
+    return id === null ? this.#models[0] : this.#models.find((model) => model.id === id);
+  }
+
+  async #look(): Promise<void> {
+    const { folder, environment = process.env, localPorts } = this.#options;
+    const { servers, prices } = readSettings(join(folder, "models.json"), environment);
+    const local = localServers(localPorts && [...localPorts]);
+    const named = new Set(servers.map(({ url }) => url));
+    const asked = [
+      ...servers.map((server) => ({ server, isLocal: false })),
+      ...local.filter(({ url }) => !named.has(url)).map((server) => ({ server, isLocal: true })),
+    ];
+    const found = await Promise.all(
+      asked.map(async ({ server, isLocal }) => ({
+        server,
+        isLocal,
+        models: (await listModels(server, isLocal)) ?? [],
+      })),
+    );
+    const models = new Map<string, KnownModel>();
+    for (const { server, isLocal, models: listed } of found) {
+      for (const { name: ownName, thinks } of listed) {
+        const id = ownName.includes("/") ? ownName : `${server.name}/${ownName}`;
+        if (models.has(id)) continue;
+        const name = ownName.split("/").at(-1) ?? ownName;
+        const price = isLocal ? null : (prices[ownName] ?? null);
+        models.set(id, { id, name, thinks, price, server, ownName });
+      }
+    }
+    this.#models = [...models.values()];
+  }
+}
+
+function fail(message: string): never {
+  throw new ModelTrouble("unknown_model", message);
+}

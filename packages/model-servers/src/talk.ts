@@ -1,0 +1,68 @@
+// What is said between a model and whoever uses it.
+
+export interface Model {
+  /** Vendor or server, "/", model name. */
+  readonly id: string;
+  readonly name: string;
+  /** Accepts a thinking level. */
+  readonly thinks: boolean;
+  /** In credits for a million tokens; nothing on this computer. */
+  readonly price: Price | null;
+}
+
+export interface Price {
+  readonly input: number;
+  readonly output: number;
+}
+
+export type Said =
+  | { readonly role: "system" | "user"; readonly content: string | readonly ContentPart[] }
+  | { readonly role: "assistant"; readonly content: string };
+
+export type ContentPart =
+  | { readonly type: "text"; readonly text: string }
+  | { readonly type: "image_url"; readonly image_url: { readonly url: string } };
+
+export interface Tool {
+  readonly name: string;
+  readonly description: string;
+  /** A JSON schema of the input, which is an object. */
+  readonly parameters: Readonly<Record<string, unknown>>;
+  /** What the model is told of it; what it throws is told as a failure. */
+  run(input: Readonly<Record<string, unknown>>): Promise<string>;
+}
+
+export interface Usage {
+  readonly input: number;
+  readonly output: number;
+}
+
+export interface Talk {
+  readonly modelId: string;
+  readonly thinkingLevel: string | null;
+  readonly messages: readonly Said[];
+  readonly tools: readonly Tool[];
+  readonly stopped: AbortSignal;
+  hear(part: { readonly kind: "text" | "thought"; readonly text: string }): void;
+  /** After each answer of the server. */
+  used(usage: Usage): void;
+}
+
+export type ModelTroubleKind =
+  | "unknown_model"
+  | "unreachable"
+  | "refused_key"
+  | "busy"
+  | "too_long"
+  | "silent"
+  | "blocked"
+  | "broken";
+
+export class ModelTrouble extends Error {
+  constructor(
+    readonly kind: ModelTroubleKind,
+    message: string,
+  ) {
+    super(message);
+  }
+}

@@ -1,0 +1,86 @@
+// A model server of a few lines, for tests: it says what it is told to.
+
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+
+export interface ModelRequest {
+  readonly model: string;
+  readonly messages: readonly { readonly role: string; readonly content: unknown }[];
+  readonly tools?: readonly { readonly function: { readonly name: string } }[];
+}
+
+export type TestAnswer =
+  | {
+      readonly text?: string;
+      readonly tools?: readonly { readonly name: string; readonly input: unknown }[];
+    }
+  /** Does what it likes with the connection. */
+  | ((response: ServerResponse) => void);
+
+export interface TestModelServer {
+  readonly url: string;
+  readonly port: number;
+  readonly requests: ModelRequest[];
+  /** Next answers, in their order; the last one is repeated. */
+  answers: readonly TestAnswer[];
+  close(): Promise<void>;
+}
+
+export async function startTestModelServer(): Promise<TestModelServer> {
+  const requests: ModelRequest[] = [];
+  const state: { answers: readonly TestAnswer[] } = { answers: [{ text: "Hello." }] };
+  const server = createServer((request, response) => {
+    if (request.url === "/v1/models") {
+      response.setHeader("content-type", "application/json");
+      response.end(JSON.stringify({ object: "list", data: [{ id: "small" }, { id: "embed-1" }] }));
+      return;
+    }
+    bodyOf(request).then((body) => {
+      requests.push(JSON.parse(body) as ModelRequest);
+      const [next = {}, ...others] = state.answers;
+      if (others.length > 0) state.answers = others;
+      if (typeof next === "function") next(response);
+      else say(response, next);
+    });
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  return Object.assign(state, {
+    url: `http://127.0.0.1:${port}/v1`,
+    port,
+    requests,
+    close: () =>
+      new Promise<void>((resolve) => {
+        server.closeAllConnections();
+        server.close(() => resolve());
+      }),
+  });
+}
+
+async function bodyOf(request: IncomingMessage): Promise<string> {
+  const pieces: Buffer[] = [];
+  for await (const piece of request) pieces.push(piece as Buffer);
+  return Buffer.concat(pieces).toString();
+}
+
+function say(
+  response: ServerResponse,
+  { text = "", tools = [] }: Exclude<TestAnswer, (...args: never[]) => void>,
+): void {
+  response.setHeader("content-type", "text/event-stream");
+  const send = (delta: object, ending: string | null = null) =>
+    response.write(
+      `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason: ending }] })}\n\n`,
+    );
+  for (const word of text.match(/\S+\s*/g) ?? []) send({ content: word });
+  for (const [index, { name, input }] of tools.entries()) {
+    const written = typeof input === "string" ? input : JSON.stringify(input);
+    send({ tool_calls: [{ index, id: `c${index}`, function: { name, arguments: "" } }] });
+    for (const piece of written.match(/[\s\S]{1,40}/g) ?? [])
+      send({ tool_calls: [{ index, function: { arguments: piece } }] });
+  }
+  send({}, tools.length > 0 ? "tool_calls" : "stop");
+  const usage = { prompt_tokens: 1000, completion_tokens: 100, total_tokens: 1100 };
+  response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`);
+  response.end("data: [DONE]\n\n");
+}
