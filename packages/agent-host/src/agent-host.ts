@@ -51,7 +51,7 @@ export class AgentHost {
   }
 
   private async lookAtOwn(own: OwnProgram, folder: string): Promise<FoundProgram> {
-    const surroundings = await this.known();
+    const surroundings = await this.environment();
     try {
       return await describeAdapter({ ...own, surroundings }, folder, LOOK_LIMIT_MS);
     } catch (error) {
@@ -66,18 +66,19 @@ export class AgentHost {
   async describe(own: OwnProgram): Promise<FoundProgram> {
     if (!isExecutable(own.executable))
       throw new ProgramTrouble("missing", `${own.executable} can't be run`);
-    const surroundings = await this.known();
+    const surroundings = await this.environment();
     return describeAdapter({ ...own, surroundings }, tmpdir(), LOOK_LIMIT_MS);
   }
 
-  private known(): Promise<Surroundings> {
+  /** The environment in which the person's programs run. */
+  environment(): Promise<Surroundings> {
     this.surroundings ??= this.learnSurroundings();
     return this.surroundings;
   }
 
   async open(wish: SessionWish): Promise<AgentSession> {
     makeFolder(wish.folder);
-    const surroundings = await this.known();
+    const surroundings = await this.environment();
     const own = this.ownPrograms().find(({ id }) => id === wish.programId);
     if (own) return adapterSession({ ...own, surroundings }, wish);
     const key = JSON.stringify([wish.programId, wish.folder]);

@@ -4,6 +4,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
 import { Connectors } from "@orvane/connectors";
+import { ModelServers } from "@orvane/model-servers";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { AccountNews } from "./account/account-news.ts";
 import { accountById } from "./account/accounts.ts";
@@ -41,6 +42,8 @@ export interface CoreConfig {
   readonly systemLanguages: readonly string[];
   /** In which programs of the person run, unless the login shell is to tell. */
   readonly surroundings?: () => Promise<Surroundings>;
+  /** Where model programs of this computer are looked for; by default where they usually are. */
+  readonly modelPorts?: readonly number[];
 }
 
 export class LocalCore {
@@ -52,6 +55,7 @@ export class LocalCore {
   readonly tasks: ScheduledTasks;
   readonly signIn: SignIn;
   readonly programs: LocalPrograms;
+  readonly models: ModelServers;
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;
   readonly tools: TeammateTools;
@@ -73,6 +77,10 @@ export class LocalCore {
       this.tasks = new ScheduledTasks(this);
       this.signIn = new SignIn(this);
       this.programs = new LocalPrograms(this);
+      this.models = new ModelServers({
+        folder: config.v2DataDir,
+        localPorts: config.modelPorts,
+      });
       this.connectors = new Connectors(join(config.v2DataDir, "connectors"), (owner) =>
         this.connectorsChanged(owner),
       );
@@ -83,6 +91,7 @@ export class LocalCore {
       this.tools.resume();
       this.tasks.start();
       this.programs.start();
+      void this.models.refresh();
       this.signIn.listen().catch((error) => console.error("[Core] no page for signing in:", error));
     } catch (error) {
       this.store.noteFailure(error);

@@ -18,6 +18,7 @@ export class TestCore {
   constructor(
     folder = mkdtempSync(join(tmpdir(), "orvane-core-")),
     private readonly surroundings: Surroundings = { PATH: "" },
+    private readonly modelPorts: readonly number[] = [],
   ) {
     this.folder = folder;
     this.core = this.open();
@@ -31,6 +32,7 @@ export class TestCore {
       build: 100,
       systemLanguages: ["en-US"],
       surroundings: async () => this.surroundings,
+      modelPorts: this.modelPorts,
     });
     core.onEvent((text) => this.events.push(JSON.parse(text)));
     return core;

@@ -5,7 +5,7 @@ import { limitedFetch } from "./limited-fetch.ts";
 import type { ServerSettings } from "./settings.ts";
 
 const usualPorts = [11434, 1234, 8080, 8000, 1337];
-const LOCAL_MS = 800;
+const LOCAL_MS = 3000;
 const DISTANT_MS = 10_000;
 const MOST_LIST_BYTES = 4 * 1024 * 1024;
 const MOST_MODELS = 500;

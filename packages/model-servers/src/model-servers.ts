@@ -2,7 +2,6 @@
 // them. It knows servers, keys and prices, and nothing of conversations.
 
 import { join } from "node:path";
-import { converse } from "./converse.ts";
 import { listModels, localServers } from "./find-servers.ts";
 import { readSettings, type ServerSettings } from "./settings.ts";
 import { type Model, ModelTrouble, type Talk } from "./talk.ts";
@@ -57,6 +56,8 @@ export class ModelServers {
   async converse(talk: Talk): Promise<void> {
     const model =
       this.#find(talk.modelId) ?? fail(`There is no model ${talk.modelId} at the moment`);
+    // What speaks with servers is large, and many never need it.
+    const { converse } = await import("./converse.ts");
     await converse(model.server, model.ownName, talk);
   }
 

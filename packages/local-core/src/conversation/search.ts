@@ -5,6 +5,7 @@ import type { SearchHit } from "@orvane/protocol/records/inbox";
 import type { Query } from "../call.ts";
 import { optionalText, text, wholeNumber } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
 import { findPlace, threadOf } from "./access.ts";
 
 /** The index holds runs of three characters; shorter texts are looked for directly. */
@@ -13,13 +14,31 @@ const MOST_HITS = 100;
 
 type Found = MessageRow & { readonly title: string; readonly group_id: string | null };
 
-export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args): SearchHit[] => {
-  const workspaceId = text(args, "workspaceId");
+export interface Wanted {
+  readonly workspaceId: string;
+  readonly query: string;
+  readonly streamId?: string | null;
+  readonly limit?: number | null;
+}
+
+export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args): SearchHit[] =>
+  findMessages(store, account.id, {
+    workspaceId: text(args, "workspaceId"),
+    query: text(args, "query"),
+    streamId: optionalText(args, "convStreamId"),
+    limit: wholeNumber(args, "limit"),
+  });
+
+/** Among those that the person can read. */
+export function findMessages(
+  store: Store,
+  readerId: string,
+  { workspaceId, query, streamId = null, limit = null }: Wanted,
+): SearchHit[] {
   // The index's syntax ends at a NUL, even in quotes.
-  const wanted = text(args, "query").replaceAll("\0", "").trim();
+  const wanted = query.replaceAll("\0", "").trim();
   if (wanted === "") return [];
-  const streamId = optionalText(args, "convStreamId");
-  const place = streamId === null ? null : findPlace(store, workspaceId, streamId, account.id);
+  const place = streamId === null ? null : findPlace(store, workspaceId, streamId, readerId);
   const words = place ? [wanted] : wanted.split(/\s+/);
   const isIndexed = (word: string) => [...word].length >= INDEXED_LENGTH;
   // In quotes, no character of a word is syntax.
@@ -44,12 +63,12 @@ export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args)
        AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
      ORDER BY ${indexed.length > 0 ? "f.rowid" : "m.seq"} DESC LIMIT @limit`,
     {
-      me: account.id,
+      me: readerId,
       workspaceId,
       conversationId: place?.conversation.id ?? null,
       threadRootId: place?.threadRootId ?? null,
       short: JSON.stringify(short),
-      limit: Math.min(wholeNumber(args, "limit") ?? 30, MOST_HITS),
+      limit: Math.min(limit ?? 30, MOST_HITS),
       ...(indexed.length > 0 && { indexed: indexed.join(" AND ") }),
     },
   );
@@ -62,7 +81,7 @@ export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args)
     created_at: new Date(hit.created_at).toISOString(),
     snippet: snippetOf(hit.plain_text, words),
   }));
-};
+}
 
 const BEFORE = 60;
 const SNIPPET_LENGTH = 240;

@@ -9,6 +9,7 @@ import {
   existsSync,
   mkdirSync,
   readdirSync,
+  readFileSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -127,6 +128,11 @@ export class FileStore {
       { key, me: accountId },
     );
     return file && existsSync(this.pathOf(file.key)) ? file : undefined;
+  }
+
+  /** Whole, for files of a known size. */
+  bytesOf({ key }: Pick<FileRow, "key">): Buffer {
+    return readFileSync(this.pathOf(key));
   }
 
   read(file: FileRow, range?: { readonly start: number; readonly end: number }) {

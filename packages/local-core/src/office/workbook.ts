@@ -1,7 +1,7 @@
 // A workbook of one sheet: a header, rows, totals that keep counting, and a column
 // chart beside them.
 
-import { escapeXml, officePackage, relationNames, schemas } from "./package.ts";
+import { escapeXml, officePackage, type Part, relationNames, schemas } from "./package.ts";
 
 export const WORKBOOK_TYPE = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
 
@@ -22,9 +22,10 @@ export interface Sheet {
   readonly name: string;
   readonly columns: readonly Column[];
   readonly rows: readonly (readonly (string | number | Formula)[])[];
+  /** Below the rows; without any there is no such line. */
   readonly totals: readonly (string | number | Formula)[];
   /** Draws this column over the first one. */
-  readonly chart: { readonly title: string; readonly column: number };
+  readonly chart?: { readonly title: string; readonly column: number };
 }
 
 const main = `${schemas}/spreadsheetml/2006/main`;
@@ -47,9 +48,17 @@ export function workbook(sheet: Sheet): Uint8Array {
       path: "xl/worksheets/sheet1.xml",
       contentType: `${sheetPrefix}.worksheet+xml`,
       xml: sheetXml(sheet),
-      relations: [{ id: "rId1", type: "drawing", target: "../drawings/drawing1.xml" }],
+      relations: sheet.chart
+        ? [{ id: "rId1", type: "drawing", target: "../drawings/drawing1.xml" }]
+        : [],
     },
     { path: "xl/styles.xml", contentType: `${sheetPrefix}.styles+xml`, xml: styles },
+    ...(sheet.chart ? chartParts(sheet, sheet.chart) : []),
+  ]);
+}
+
+function chartParts(sheet: Sheet, chart: NonNullable<Sheet["chart"]>): Part[] {
+  return [
     {
       path: "xl/drawings/drawing1.xml",
       contentType: `${typePrefix}.drawing+xml`,
@@ -59,19 +68,22 @@ export function workbook(sheet: Sheet): Uint8Array {
     {
       path: "xl/charts/chart1.xml",
       contentType: `${typePrefix}.drawingml.chart+xml`,
-      xml: chartXml(sheet),
+      xml: chartXml(sheet, chart),
     },
-  ]);
+  ];
 }
 
-const letter = (column: number) => String.fromCharCode(65 + column);
+/** A to Z, then AA, AB and so on. */
+const letter = (column: number): string =>
+  (column >= 26 ? letter(Math.floor(column / 26) - 1) : "") +
+  String.fromCharCode(65 + (column % 26));
 
 /** Styles of the table below: plain cells, then the same for totals. */
 const formats = { text: 1, number: 2, percent: 3, money: 4 };
 const TOTAL_STYLES = 4;
 const HEADER_STYLE = 9;
 
-function sheetXml({ columns, rows, totals }: Sheet): string {
+function sheetXml({ columns, rows, totals, chart }: Sheet): string {
   const cell = (value: string | number | Formula, column: number, row: number, styles: number) => {
     const place = `r="${letter(column)}${row}"`;
     const style = formats[columns[column]?.format ?? "text"] + styles;
@@ -96,9 +108,9 @@ function sheetXml({ columns, rows, totals }: Sheet): string {
     .join("");
   const body = [
     ...rows.map((cells, index) => line(cells, index + 2, 0)),
-    line(totals, rows.length + 2, TOTAL_STYLES),
+    ...(totals.length > 0 ? [line(totals, rows.length + 2, TOTAL_STYLES)] : []),
   ].join("");
-  return `<worksheet xmlns="${main}" xmlns:r="${relationNames}"><sheetPr><pageSetUpPr fitToPage="1"/></sheetPr><sheetViews><sheetView showGridLines="0" workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><sheetFormatPr defaultRowHeight="18" customHeight="1"/><cols>${widths}</cols><sheetData><row r="1" ht="22" customHeight="1">${header}</row>${body}</sheetData><pageSetup orientation="landscape" fitToHeight="0"/><drawing r:id="rId1"/></worksheet>`;
+  return `<worksheet xmlns="${main}" xmlns:r="${relationNames}"><sheetPr><pageSetUpPr fitToPage="1"/></sheetPr><sheetViews><sheetView showGridLines="0" workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><sheetFormatPr defaultRowHeight="18" customHeight="1"/><cols>${widths}</cols><sheetData><row r="1" ht="22" customHeight="1">${header}</row>${body}</sheetData><pageSetup orientation="landscape" fitToHeight="0"/>${chart ? '<drawing r:id="rId1"/>' : ""}</worksheet>`;
 }
 
 const numberFormats = ["General", "#,##0", "0.0%", "$#,##0"];
@@ -126,7 +138,7 @@ function drawingXml(firstFree: number): string {
   return `<xdr:wsDr xmlns:xdr="${schemas}/drawingml/2006/spreadsheetDrawing" ${drawingNames}><xdr:twoCellAnchor>${corner("from", 0, firstFree + 1)}${corner("to", 5, firstFree + 15)}<xdr:graphicFrame macro=""><xdr:nvGraphicFramePr><xdr:cNvPr id="2" name="Chart"/><xdr:cNvGraphicFramePr/></xdr:nvGraphicFramePr><xdr:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xdr:xfrm><a:graphic><a:graphicData uri="${chart}"><c:chart xmlns:c="${chart}" r:id="rId1"/></a:graphicData></a:graphic></xdr:graphicFrame><xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`;
 }
 
-function chartXml({ name, columns, rows, chart }: Sheet): string {
+function chartXml({ name, columns, rows }: Sheet, chart: NonNullable<Sheet["chart"]>): string {
   const range = (column: number) =>
     `'${name}'!$${letter(column)}$2:$${letter(column)}$${rows.length + 1}`;
   const points = (column: number) =>

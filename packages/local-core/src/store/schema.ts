@@ -300,4 +300,22 @@ export const schemaSteps: readonly string[] = [
   ALTER TABLE grants ADD COLUMN print TEXT;
   DELETE FROM grants WHERE kind = 'connector';
   `,
+  `
+  -- What models cost, in millionths of a credit.
+  CREATE TABLE model_uses (
+    id TEXT PRIMARY KEY, workspace_id TEXT NOT NULL REFERENCES workspaces ON DELETE CASCADE,
+    agent_id TEXT, account_id TEXT, conversation_id TEXT, model TEXT NOT NULL,
+    input_tokens INTEGER NOT NULL, output_tokens INTEGER NOT NULL,
+    millionths INTEGER NOT NULL, created_at INTEGER NOT NULL
+  );
+  CREATE INDEX model_uses_by_time ON model_uses (workspace_id, created_at);
+
+  -- What a model is told of messages that are too old to be told as they were said.
+  CREATE TABLE summaries (
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    stream_id TEXT NOT NULL, up_to INTEGER NOT NULL, text TEXT NOT NULL,
+    PRIMARY KEY (agent_id, stream_id)
+  );
+  `,
 ];

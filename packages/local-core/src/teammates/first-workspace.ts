@@ -85,6 +85,10 @@ class Stage {
   /** The questions that can be pressed show below while nothing is written yet. */
   greet(hasExamples: boolean): void {
     const conversation = this.session("guide", "Welcome", 0);
+    const lending =
+      this.core.models.find(null) === undefined
+        ? " Our answers were written beforehand; start a model program on this computer, and we think for ourselves."
+        : "";
     this.answer(conversation, "guide", 0, {
       text: hasExamples
         ? `Hello ${this.firstName}, and welcome. This is your workspace.
@@ -93,7 +97,7 @@ Your teammates are already in. **Wren** writes, **Milo** counts, **Ines** builds
 
 They've left you a week of their work to look into: a report, a page, a brief, and a group where they talk it over. It's all made up, so press everything.
 
-When you're ready for something of your own, write it below.`
+When you're ready for something of your own, write it below.${lending}`
         : `Hello ${this.firstName}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
 
 **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague, or invite people of your own under *Members*.`,

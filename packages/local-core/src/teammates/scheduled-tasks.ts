@@ -12,6 +12,7 @@ import type { LocalCore } from "../core.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { Reply } from "./answers/reply.ts";
+import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
 
 export interface TaskRow {
@@ -153,7 +154,7 @@ export class ScheduledTasks {
         now,
       });
       const text = `It's time: **${task.prompt}**. Tell me when it's done, or ask me for a first version.`;
-      if (agent.program === null) core.teammates.speak(place, agent, { text }, changes);
+      if (!thinks(core, agent)) core.teammates.speak(place, agent, { text }, changes);
       else
         core.teammates.think(
           place,

@@ -29,8 +29,10 @@ import { agreement } from "./answers/small-talk.ts";
 import { askApproval, endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { ComputerWish, Draft, Mind, Permission, Sheet, Task, TaskNote } from "./minds/mind.ts";
+import { modelMind } from "./minds/model.ts";
 import { programMind } from "./minds/program.ts";
 import { scriptMind } from "./minds/script.ts";
+import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
 import { OpenQuestions } from "./open-questions.ts";
 import type { Script } from "./personas.ts";
@@ -75,9 +77,11 @@ export class Teammates {
   private readonly turns = new Map<string, Turn[]>();
   readonly questions = new OpenQuestions();
   private readonly programMind: Mind;
+  private readonly modelMind: Mind;
 
   constructor(private readonly core: LocalCore) {
     this.programMind = programMind(core);
+    this.modelMind = modelMind(core);
   }
 
   isWorking(conversationId: string): boolean {
@@ -110,9 +114,11 @@ export class Teammates {
     const asked = agentsAsked(this.core.store, place, heard);
     const answerPlace = this.placeOfAnswer(place, heard);
     const { messageId, personId } = heard;
-    for (const agent of asked.filter(thinks))
+    const [thinking, scripted] = [true, false].map((wanted) =>
+      asked.filter((agent) => thinks(this.core, agent) === wanted),
+    ) as [AgentRow[], AgentRow[]];
+    for (const agent of thinking)
       this.think(answerPlace, agent, { answersId: messageId, note: null }, changes);
-    const scripted = asked.filter((one) => !thinks(one));
     if (scripted.length === 0) return;
     const question = {
       ...heard,
@@ -193,7 +199,9 @@ export class Teammates {
     const { conversation } = turn.place;
     const mind = turn.reply
       ? scriptMind(turn.reply, (this.turns.get(conversation.id) ?? []).indexOf(turn))
-      : this.programMind;
+      : turn.agent.program === null
+        ? this.modelMind
+        : this.programMind;
     if (conversation.kind !== "group") this.show(turn, { reply: { text: "" }, stage: "working" });
     const sheet: Sheet = {
       show: (draft) => this.show(turn, draft),
@@ -308,7 +316,8 @@ export class Teammates {
 
   /** Of all that programs of this computer are doing. */
   stopPrograms(): void {
-    for (const { agent, stop } of [...this.turns.values()].flat()) if (thinks(agent)) stop.abort();
+    for (const { agent, stop } of [...this.turns.values()].flat())
+      if (agent.program !== null) stop.abort();
   }
 
   private finish(turn: Turn, reply: Reply): void {
@@ -426,9 +435,9 @@ export class Teammates {
 
   /** Null for those who had not begun: nothing is done twice. */
   private interrupted(agent: AgentRow, { draft }: TurnRow): Reply | null {
-    if (!thinks(agent)) return { text: "", error: "interrupted" };
     if (draft === null) return null;
-    return { ...replyFrom(draft), error: "local_interrupted" };
+    const error = agent.program === null ? "interrupted" : "local_interrupted";
+    return { ...replyFrom(draft), error };
   }
 
   stop(): void {
@@ -443,9 +452,6 @@ export class Teammates {
     this.turns.clear();
   }
 }
-
-/** Whether its answers come from a program, and not from a script. */
-const thinks = ({ program }: AgentRow) => program !== null;
 
 function isEmpty(reply: Reply): boolean {
   const { text, error, wish, card, figures, before = [], blocks = [], files = [] } = reply;

@@ -5,6 +5,7 @@ import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } from "../input.ts";
 import { type AgentRow, toStored } from "../store/rows.ts";
+import { SCRIPTED_MODEL } from "../teammates/minds/who-thinks.ts";
 import { asksOf } from "../teammates/personas.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
@@ -17,7 +18,6 @@ import {
 import type { WebHandlers, WebRequest } from "./routes.ts";
 
 const NAME_LENGTH = 60;
-export const SCRIPTED_MODEL = "orvane/scripted";
 
 function agentOf({ call, params }: WebRequest<"id">): AgentRow {
   const agent = agentById(call.store, params.id);
@@ -240,8 +240,14 @@ export const agentRoutes = {
     tellFile(request, agent.id);
     return {};
   },
-  "GET /api/app/models": (): ModelCatalogue => ({
-    models: [{ id: SCRIPTED_MODEL, name: "Scripted", reasoning: false }],
-    default_model_id: SCRIPTED_MODEL,
-  }),
+  "GET /api/app/models": ({ call }): ModelCatalogue => {
+    const { models } = call.core;
+    // Whoever looks again sees what was found meanwhile.
+    void models.refresh();
+    const lent = models.models.map(({ id, name, thinks }) => ({ id, name, reasoning: thinks }));
+    return {
+      models: [...lent, { id: SCRIPTED_MODEL, name: "Scripted", reasoning: false }],
+      default_model_id: lent[0]?.id ?? SCRIPTED_MODEL,
+    };
+  },
 } satisfies Partial<WebHandlers>;

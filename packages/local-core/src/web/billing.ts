@@ -1,6 +1,9 @@
-import type { BillingMembersPage, LedgerPage } from "@orvane/protocol/records/billing";
+import type { AvatarValue } from "@orvane/protocol/records/avatar";
+import type { BillingMembersPage, LedgerEntry, LedgerPage } from "@orvane/protocol/records/billing";
 import { notFound } from "../failure.ts";
 import { wholeNumber } from "../input.ts";
+import { parseStored } from "../store/rows.ts";
+import { usedThisMonth } from "../teammates/minds/model-use.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { membersOf } from "../workspace/members.ts";
 import type { WebHandlers } from "./routes.ts";
@@ -11,10 +14,57 @@ function nextMonth(now: Date): string {
   return new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + 1, 1)).toISOString();
 }
 
+const PAGE_LENGTH = 50;
+
+interface UseRow {
+  readonly place: number;
+  readonly id: string;
+  readonly conversation_id: string | null;
+  readonly model: string;
+  readonly input_tokens: number;
+  readonly output_tokens: number;
+  readonly millionths: number;
+  readonly created_at: number;
+  readonly callsign: string | null;
+  readonly avatar: string | null;
+}
+
+function entryOf(use: UseRow): LedgerEntry {
+  const { id, model, millionths, conversation_id, callsign, avatar } = use;
+  return {
+    id,
+    kind: "usage",
+    description: model,
+    amount: String(-millionths),
+    measured: String(millionths),
+    subscription_debit: null,
+    balance_after: "0",
+    created_at: new Date(use.created_at).toISOString(),
+    input_tokens: use.input_tokens,
+    output_tokens: use.output_tokens,
+    model_id: model,
+    agent: callsign === null ? null : { name: callsign, avatar: parseStored<AvatarValue>(avatar) },
+    session_id: conversation_id?.startsWith("session:") ? conversation_id.slice(8) : null,
+  };
+}
+
 export const billingRoutes = {
-  "GET /api/app/billing/ledger": ({ call, workspaceId }): LedgerPage => {
+  "GET /api/app/billing/ledger": ({ call, workspaceId, query }): LedgerPage => {
     requireRole(call.store, workspaceId, call.account.id, "owner", "admin");
-    return { entries: [], next_cursor: null, can: { view_workspace_usage: true } };
+    const can = { view_workspace_usage: true };
+    // Nothing is paid for, so there is only use.
+    if (query.filter === "credits") return { entries: [], next_cursor: null, can };
+    const before = Number(query.cursor) || Number.MAX_SAFE_INTEGER;
+    const rows = call.store.all<UseRow>(
+      `SELECT u.rowid AS place, u.*, a.callsign, a.avatar FROM model_uses u
+       LEFT JOIN agents a ON a.id = u.agent_id
+       WHERE u.workspace_id = ? AND u.rowid < ? ORDER BY u.rowid DESC LIMIT ?`,
+      workspaceId,
+      before,
+      PAGE_LENGTH,
+    );
+    const last = rows.length === PAGE_LENGTH ? rows.at(-1) : undefined;
+    return { entries: rows.map(entryOf), next_cursor: last ? String(last.place) : null, can };
   },
   "GET /api/app/billing/members": ({ call, workspaceId }): BillingMembersPage => {
     const role = requireRole(call.store, workspaceId, call.account.id, "owner", "admin");
@@ -36,7 +86,7 @@ export const billingRoutes = {
           name,
           email,
           role: own,
-          used: "0",
+          used: String(usedThisMonth(call.store, "account_id", workspaceId, user_id)),
           limit: limit === null ? null : String(BigInt(limit) * MILLIONTHS_PER_CREDIT),
         };
       }),

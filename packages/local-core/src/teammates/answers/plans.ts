@@ -24,7 +24,7 @@ export const helpAnswer: Answer = ({ firstName }) => ({
 
 Put two of us in a group, write **@** and a name, and we'll sort it out between us. You can also drop in a file, react with an emoji, or answer in a thread.
 
-We are scripted: we show you how working here feels, without any service behind it. All you write stays on this computer, unless you connect a service and have us use it.`,
+We are scripted: we show you how working here feels, without any service behind it. Start a model program on this computer, or name a server in *models.json* in the data folder, and we think for ourselves. All you write stays on this computer, unless you connect a service and have us use it.`,
 });
 
 export const newTeammateAnswer: Answer = () => ({

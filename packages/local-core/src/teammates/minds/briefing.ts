@@ -35,7 +35,7 @@ export async function briefingFor(
 ): Promise<Briefing> {
   const { store } = core;
   const { agent, note } = task;
-  const instructions = instructionsFor(store, task);
+  const instructions = instructionsFor(store, task, ownFolder);
   const told = createHash("sha256").update(instructions).digest("hex").slice(0, 16);
   const messages = unheard(store, task, known);
   // The question is what it was asked last; the others only lead to it.
@@ -69,7 +69,10 @@ export async function briefingFor(
 
 const isGroup = ({ place }: Task) => place.conversation.kind === "group";
 
-function instructionsFor(store: Store, { agent, place }: Task): string {
+const ownFolder =
+  "Answer in Markdown. The folder that you are in is your own; files that you make there are handed to the person with your answer.";
+
+export function instructionsFor(store: Store, { agent, place }: Task, manner: string): string {
   const { conversation } = place;
   const files = store.all<{ path: string; content: string }>(
     "SELECT path, content FROM agent_files WHERE agent_id = ? AND trim(content) <> '' ORDER BY path",
@@ -82,7 +85,7 @@ function instructionsFor(store: Store, { agent, place }: Task): string {
   const group =
     conversation.group_id === null ? undefined : groupById(store, conversation.group_id);
   return [
-    `You are ${agent.callsign}, a teammate in the workspace "${workspace}" of Orvane, where people and agents work together in conversations. Answer in Markdown. The folder that you are in is your own; files that you make there are handed to the person with your answer.`,
+    `You are ${agent.callsign}, a teammate in the workspace "${workspace}" of Orvane, where people and agents work together in conversations. ${manner}`,
     [agent.tagline, agent.description].filter(Boolean).join("\n\n"),
     ...files.map(({ path, content }) => `# ${path}\n\n${content.trim()}`),
     group
@@ -121,14 +124,14 @@ const saidIn = (messages: readonly MessageRow[]) =>
   messages.map((message) => `${message.author_name || "Orvane"}: ${wordsOf(message)}`).join("\n\n");
 
 /** As it was written; of an answer's other parts, their words. */
-function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
+export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
   if (author_kind !== "user") return plain_text;
   const told = JSON.parse(body) as ChatBody | GroupBody;
   if ("content" in told) return told.content;
   return told.blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
 }
 
-function filesOf(store: Store, { body, author_kind }: MessageRow): FileRow[] {
+export function filesOf(store: Store, { body, author_kind }: MessageRow): FileRow[] {
   if (author_kind !== "user") return [];
   const keys = [...body.matchAll(/\/api\/app\/files\/([\da-f-]{36})\?/g)].map(([, key]) => key);
   return store.all<FileRow>(

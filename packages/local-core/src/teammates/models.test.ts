@@ -1,0 +1,116 @@
+import { mkdtempSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import {
+  startTestModelServer,
+  type TestAnswer,
+  type TestModelServer,
+} from "@orvane/model-servers/test-model-server";
+import type { LedgerPage } from "@orvane/protocol/records/billing";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestCore } from "../test-core.ts";
+
+let server: TestModelServer;
+let core: TestCore;
+let workspaceId: string;
+let convStreamId: string;
+let home: string;
+
+beforeEach(async () => {
+  server = await startTestModelServer();
+  home = mkdtempSync(join(tmpdir(), "orvane-models-"));
+  vi.stubEnv("HOME", home);
+  core = new TestCore(home, { PATH: process.env.PATH ?? "" }, [server.port]);
+  await core.core.models.refresh();
+  workspaceId = await core.signIn();
+  convStreamId = await core.session(workspaceId, "Milo");
+});
+
+afterEach(async () => {
+  await core.discard();
+  await server.close();
+});
+
+const chat = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+const answers = async () => (await chat()).messages.filter(({ author }) => author === "agent");
+
+async function ask(...said: readonly TestAnswer[]): Promise<readonly MessageBlock[]> {
+  const before = (await answers()).length;
+  server.answers = said;
+  await core.send(workspaceId, convStreamId, "Please do it");
+  await core.until(async () => (await chat()).pending === null, 20_000);
+  return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
+}
+
+const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
+
+test("a model answers for a teammate, with a card that it mends and a sheet", async () => {
+  const stat = { type: "stat", label: "Sum", value: "{{price * 2}}" };
+  const blocks = await ask(
+    using("show_card", { ui: { children: [stat] } }),
+    using("show_card", { ui: { state: { price: 4 }, children: [stat] } }),
+    using("make_sheet", {
+      title: "Trees: 2026",
+      columns: [{ title: "Tree" }, { title: "Count", format: "number" }],
+      rows: [
+        ["Oak", 3],
+        ["Elm", { formula: "=B2*2", result: 6 }],
+      ],
+      chart: { title: "Trees", column: 1 },
+    }),
+    { text: "Here it is." },
+  );
+  const { messages, tools } = server.requests.at(-1)!;
+  expect(tools?.length).toBeGreaterThan(5);
+  expect(messages[0]).toMatchObject({ role: "system", content: expect.stringContaining("Milo") });
+  const told = messages.flatMap(({ role, content }) => (role === "tool" ? [content] : []));
+  expect(told).toEqual([
+    expect.stringContaining("not shown"),
+    expect.stringContaining("is shown"),
+    "Trees  2026.xlsx is attached to your answer.",
+  ]);
+  expect(blocks.map(({ type }) => type)).toEqual(["steps", "text", "ui", "attachment"]);
+  const ledger = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
+  expect(ledger.entries).toHaveLength(4);
+  expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
+});
+
+test("a failure is told with its reason, and a limit of 0 pauses a teammate", async () => {
+  const refused = await ask((response) => response.writeHead(429).end("{}"));
+  expect(refused).toMatchObject([{ type: "notice", key: "turn_error", code: "rate_limited" }]);
+  const id = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
+  await core.call("PATCH", `/api/app/agents/${id}`, { monthly_budget_credits: 0 });
+  const asked = server.requests.length;
+  expect(await ask({ text: "Hello" })).toMatchObject([{ code: "limit_reached" }]);
+  expect(server.requests).toHaveLength(asked);
+});
+
+test("a command runs after a yes, and never without", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const file = join(home, "made.txt");
+  server.answers = [using("run_command", { command: `echo oak > ${file}` }), { text: "Done." }];
+  await core.send(workspaceId, convStreamId, "Please do it");
+  const questions = () => core.core.store.values<string>("SELECT id FROM approvals");
+  await core.until(async () => questions().length === 1);
+  expect(() => readFileSync(file)).toThrow("ENOENT");
+  await core.call("POST", `/api/app/computer-approvals/${questions()[0]}/approve`, {});
+  await core.until(async () => server.requests.length === 2, 20_000);
+  expect(readFileSync(file, "utf8")).toBe("oak\n");
+  expect(server.requests[1]!.messages.at(-1)).toMatchObject({
+    role: "tool",
+    content: expect.stringContaining("code 0"),
+  });
+});
+
+test("what is too old to be told is summed up, once", async () => {
+  const long = "many words ".repeat(2000);
+  for (let index = 0; index < 4; index++) await ask({ text: long });
+  await ask({ text: "They spoke of words." }, { text: "I remember." });
+  const system = server.requests.at(-1)!.messages[0]!.content as string;
+  expect(system).toContain("They spoke of words.");
+  const asked = server.requests.length;
+  await ask({ text: "Yes." });
+  expect(server.requests).toHaveLength(asked + 1);
+});
