@@ -43,7 +43,8 @@ export function useFileDropZone({
   const dropZoneProps = {
     onDragEnter: handle((event) => {
       event.preventDefault();
-      depth.current += 1;
+      // What was left while the zone was switched off doesn't count.
+      depth.current = isDragOver ? depth.current + 1 : 1;
       setIsDragOver(true);
     }),
     onDragOver: handle((event) => {
