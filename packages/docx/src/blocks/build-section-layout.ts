@@ -1,5 +1,6 @@
 import type { Columns, FinalSection, PageGeometry } from "@orvane/core/models/word-section";
 import type { SectionColumn, SectionGrid, SectionLayout } from "./section-layout.ts";
+import { lyingGeometry, writingModeOf } from "./vertical-section.ts";
 
 const DEFAULT_COLUMN_GAP_PT = 36;
 /** The file counts the grid's extra character width in these parts of a point. */
@@ -17,12 +18,15 @@ export type SectionProperties = Pick<
 > & { readonly sectionBidi?: boolean };
 
 export function buildSectionLayout(
-  geometry: PageGeometry,
+  sheet: PageGeometry,
   properties: SectionProperties,
 ): SectionLayout {
   const { columns, textDirection = "lrTb", vAlign = "top", lineNumbering } = properties;
+  const writingMode = writingModeOf(textDirection);
+  const geometry = writingMode ? lyingGeometry(sheet, writingMode) : sheet;
   return {
     geometry,
+    ...(writingMode && { vertical: { writingMode, sheet: buildSectionLayout(sheet, {}) } }),
     columns: columnFrames(geometry, columns),
     columnSeparator: columns?.sep === true,
     grid: sectionGrid(properties),

@@ -3,8 +3,14 @@
 import type { FinalSection, LineNumbering, PageGeometry } from "@orvane/core/models/word-section";
 import type { StoryKind } from "./story-source.ts";
 
+/** Lines run down the page and follow each other from either side, or run up it. */
+export type SectionWritingMode = "vertical-rl" | "vertical-lr" | "sideways-lr";
+
 export interface SectionLayout {
+  /** As the lines see it. */
   readonly geometry: PageGeometry;
+  /** Absent where lines run across the page. */
+  readonly vertical?: { readonly writingMode: SectionWritingMode; readonly sheet: SectionLayout };
   readonly columns: readonly SectionColumn[];
   readonly columnSeparator: boolean;
   readonly grid: SectionGrid;

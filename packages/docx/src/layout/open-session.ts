@@ -15,7 +15,7 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
-import type { StoryContext } from "../blocks/section-layout.ts";
+import type { SectionLayout, StoryContext } from "../blocks/section-layout.ts";
 import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import { numbersOnPage } from "../notes/note-numbers.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "../tables/float-registry.ts";
@@ -70,19 +70,24 @@ export function openLayoutSession(
   } as const;
 
   return (facts) => {
-    /** Of this page and, when it asks ahead, of the next. */
+    /** Of this page and, when it asks ahead, of the next; upright and turned. */
     let known: readonly LayoutEnvironment[] = [];
     /** One record for each page, so that what was laid out there is found again. */
     const environmentOf = (scene: PageScene): LayoutEnvironment => {
-      const { pageIndex, pageNumber, notePages, sectionOccurrenceId } = scene;
+      const { pageIndex, pageNumber, notePages, sectionOccurrenceId, section } = scene;
       const { displayNumber, format } = pageNumber;
       const sectionPages = facts.sectionPages.get(sectionOccurrenceId);
+      const lines = lineDirection(section);
       const before = known.find(
-        (one) => one.pageIndex === pageIndex && one.displayPageNumber === displayNumber,
+        (one) =>
+          one.pageIndex === pageIndex &&
+          one.displayPageNumber === displayNumber &&
+          one.uprightResourceOrientation === lines.uprightResourceOrientation,
       );
       if (before) return before;
       const environment: LayoutEnvironment = {
         ...common,
+        ...lines,
         noteNumbers: numbersOnPage(numbers, notePages, pageIndex),
         pageIndex,
         totalPages: facts.totalPages,
@@ -92,7 +97,7 @@ export function openLayoutSession(
         pageNumberFormat: format,
         closingPairRootSource: true,
       };
-      known = [environment, ...known.slice(0, 1)];
+      known = [environment, ...known.slice(0, 3)];
       return environment;
     };
     const storyLayouter = new StoryLayouter({ source, paragraphs, environmentOf });
@@ -170,6 +175,20 @@ export function openLayoutSession(
       measureTable: (request, scene) => storyLayouter.measureTable(request, scene),
       layoutStory: (request, scene, cut) => storyLayouter.layout(request, scene, cut),
     };
+  };
+}
+
+/** Lines that run up the page are set like any others, and only turned. */
+function lineDirection({ vertical }: SectionLayout): Partial<LayoutEnvironment> {
+  if (!vertical) return {};
+  const { writingMode } = vertical;
+  if (writingMode === "sideways-lr")
+    return { uprightResourceOrientation: "upright-physical-counter-clockwise" };
+  return {
+    pageWritingMode: writingMode,
+    verticalPageFrame: true,
+    verticalCJK: true,
+    uprightResourceOrientation: "upright-physical",
   };
 }
 

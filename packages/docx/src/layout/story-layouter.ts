@@ -50,6 +50,7 @@ import { reachesPage, storyReachesPage } from "../tables/reaches-page.ts";
 import { floatInStory, standsOnPage } from "../tables/story-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "../tables/table-measurement.ts";
 import type { TableNode } from "../tables/table-node.ts";
+import { measureUprightTable } from "../tables/upright-table.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
@@ -182,6 +183,16 @@ export class StoryLayouter {
 
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement {
     const { input, location } = request;
+    const { vertical } = scene.section;
+    if (vertical && !input.table.tblpPr) {
+      const alone = {
+        ...scene,
+        section: vertical.sheet,
+        floats: [],
+        frozenAnchorFrames: new Map(),
+      };
+      return measureUprightTable(request, (upright) => this.measureTable(upright, alone));
+    }
     const { widthPt } = location.availableBounds;
     const acquired = this.#acquire(input.table, input.source, widthPt, scene, bodyStory);
     return measureTable(acquired, request, scene);

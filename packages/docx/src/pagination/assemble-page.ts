@@ -1,18 +1,21 @@
 // Makes a page that is full into the record that is painted: stories in their bands, notes
 // at the foot, the body between them.
 
-import { type Affine, identity, translation } from "@orvane/core/canvas/affine";
+import { type Affine, identity, multiply, translation } from "@orvane/core/canvas/affine";
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import { paintPageBackground } from "../blocks/page-background.ts";
 import type { BlockNode, BorderLine } from "../blocks/paragraph-node.ts";
+import type { SectionLayout } from "../blocks/section-layout.ts";
+import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
+import { sheetOf, standUp } from "../blocks/vertical-section.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import { risenNoteTops } from "./note-stack.ts";
 import { planPageBorders } from "./page-borders.ts";
-import type { NoteArea, PageDraft, PageRegion, PlacedNode, PlacedStory } from "./page-draft.ts";
+import type { PageDraft, PageRegion, PlacedNode, PlacedStory } from "./page-draft.ts";
 import { deepestPt } from "./page-regions.ts";
 
 const COLUMN_RULE_PT = 0.75;
@@ -22,32 +25,36 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
   const { section } = start;
   const shiftPt = alignmentShift(draft);
   const tops = risenNoteTops(draft);
-  const notes = (area: NoteArea) => translation(0, tops.get(area) ?? 0);
+  const { context } = section;
+  const flowRoots = (layer: PageLayer, placed: PlacedStory, topPt?: number) =>
+    storyRoots(layer, placed, topPt).flatMap((root) => standing(context, root));
+  const flowRule = (line: BorderLine, topPt = 0): PageRule => ({
+    line,
+    pointToPage: multiply(standUp(context, bandOf(line, topPt)), translation(0, topPt)),
+  });
   const border = planPageBorders(section, start.opensSection);
   const background = pageBackground(session, section);
   return {
     pageIndex: start.pageIndex,
-    widthPt: section.context.geometry.pageWidth,
-    heightPt: section.context.geometry.pageHeight,
+    widthPt: sheetOf(section.context).geometry.pageWidth,
+    heightPt: sheetOf(section.context).geometry.pageHeight,
     sectionOccurrenceId: section.sectionOccurrenceId,
     pageNumber: scene.pageNumber,
     roots: [
       ...storyRoots("header", header),
-      ...joinBoxes(nodes.map((placed) => alignNode(placed, shiftPt))).map(
-        (node): PageRoot => ({ layer: "body", node, pointToPage: identity }),
+      ...joinBoxes(nodes.map((placed) => alignNode(placed, shiftPt))).flatMap((node) =>
+        standing(context, { layer: "body", node, pointToPage: identity }),
       ),
       ...noteAreas.flatMap((area) =>
-        area.parts.flatMap((part) => storyRoots("notes", part, tops.get(area))),
+        area.parts.flatMap((part) => flowRoots("notes", part, tops.get(area))),
       ),
-      ...draft.endnotes.flatMap((part) => storyRoots("notes", part)),
+      ...draft.endnotes.flatMap((part) => flowRoots("notes", part)),
       ...storyRoots("footer", footer),
     ],
     rules: [
-      ...regions.flatMap(columnRules),
-      ...draft.endnoteRules.map((line): PageRule => ({ line, pointToPage: identity })),
-      ...noteAreas.flatMap((area) =>
-        area.rules.map((line): PageRule => ({ line, pointToPage: notes(area) })),
-      ),
+      ...regions.flatMap(columnRules).map((line) => flowRule(line)),
+      ...draft.endnoteRules.map((line) => flowRule(line)),
+      ...noteAreas.flatMap((area) => area.rules.map((line) => flowRule(line, tops.get(area)))),
     ],
     ...(background && { background }),
     ...(border && { border }),
@@ -63,8 +70,8 @@ export function assembleBlankPage(
   const background = pageBackground(session, section);
   return {
     pageIndex,
-    widthPt: section.context.geometry.pageWidth,
-    heightPt: section.context.geometry.pageHeight,
+    widthPt: sheetOf(section.context).geometry.pageWidth,
+    heightPt: sheetOf(section.context).geometry.pageHeight,
     sectionOccurrenceId: section.sectionOccurrenceId,
     pageNumber: { displayNumber, format: section.pageNumbering.format ?? "decimal" },
     roots: [],
@@ -74,7 +81,7 @@ export function assembleBlankPage(
 }
 
 function pageBackground({ input }: LayoutSession, { context }: BodySectionOwner) {
-  const { pageWidth, pageHeight } = context.geometry;
+  const { pageWidth, pageHeight } = sheetOf(context).geometry;
   return input.pageBackground && paintPageBackground(input.pageBackground, pageWidth, pageHeight);
 }
 
@@ -85,7 +92,29 @@ function storyRoots(layer: PageLayer, placed: PlacedStory | undefined, topPt = 0
   return story.blocks.map((node) => ({ layer, node, pointToPage }));
 }
 
-function columnRules(region: PageRegion): PageRule[] {
+/** On pages whose lines run down, each line stands in a root of its own where it has to. */
+function standing(section: SectionLayout, root: PageRoot): PageRoot[] {
+  const { vertical } = section;
+  if (!vertical) return [root];
+  const { node, pointToPage: toFlow } = root;
+  const isByLine = vertical.writingMode === "vertical-lr" && node.kind === "paragraph";
+  const parts = isByLine ? node.lines.map((_, at) => sliceParagraph(node, at, at + 1)) : [node];
+  return (parts.length > 0 ? parts : [node]).map((part): PageRoot => {
+    const { yPt, heightPt } =
+      isByLine && part.kind === "paragraph"
+        ? (part.lines[0]?.bounds ?? part.flowBounds)
+        : part.flowBounds;
+    const band = { yPt: yPt + toFlow.f, heightPt };
+    return { ...root, node: part, pointToPage: multiply(standUp(section, band), toFlow) };
+  });
+}
+
+function bandOf({ from, to }: BorderLine, topPt: number) {
+  const yPt = Math.min(from.yPt, to.yPt);
+  return { yPt: yPt + topPt, heightPt: Math.abs(to.yPt - from.yPt) };
+}
+
+function columnRules(region: PageRegion): BorderLine[] {
   const { section, columns, topPt } = region;
   const endPt = deepestPt(region);
   if (!section.context.columnSeparator || endPt <= topPt) return [];
@@ -93,7 +122,7 @@ function columnRules(region: PageRegion): PageRule[] {
   return inOrder.slice(1).map(({ xPt }, at) => {
     const before = inOrder[at] ?? { xPt, wPt: 0 };
     const middlePt = (before.xPt + before.wPt + xPt) / 2;
-    const line: BorderLine = {
+    return {
       from: { xPt: middlePt, yPt: topPt },
       to: { xPt: middlePt, yPt: endPt },
       color: "000000",
@@ -101,7 +130,6 @@ function columnRules(region: PageRegion): PageRule[] {
       authoredStyle: "single",
       style: "solid",
     };
-    return { line, pointToPage: identity };
   });
 }
 

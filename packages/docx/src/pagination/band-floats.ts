@@ -13,7 +13,12 @@ import type { PlacedStory } from "./page-draft.ts";
 const LEAST_LINE_PT = 72;
 const PROBES = 16;
 
-export function bandFloats(bands: PageBands, { geometry }: SectionLayout): readonly ShapeFloat[] {
+export function bandFloats(
+  bands: PageBands,
+  { geometry, vertical }: SectionLayout,
+): readonly ShapeFloat[] {
+  // What stands on a page has no place among lines that run down it.
+  if (vertical) return [];
   const { header, footer, contentTopPt, contentBottomPt } = bands;
   const { pageWidth, marginLeft, marginRight } = geometry;
   const text: Rect = {

@@ -3,6 +3,7 @@
 
 import type { BodySectionOwner, StorySources } from "../blocks/body-layout-input.ts";
 import type { StorySource } from "../blocks/story-source.ts";
+import { sheetOf } from "../blocks/vertical-section.ts";
 import { flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
 import type { FlowPosition } from "./flow-position.ts";
@@ -18,9 +19,12 @@ export type PageBands = Pick<PageDraft, "header" | "footer" | "contentTopPt" | "
 export function pageBands(
   session: LayoutSession,
   { section, opensSection }: FlowPosition,
-  scene: PageScene,
+  bodyScene: PageScene,
 ): PageBands {
-  const { geometry } = section.context;
+  const { vertical } = section.context;
+  const sheet = sheetOf(section.context);
+  const scene: PageScene = { ...bodyScene, section: sheet };
+  const { geometry } = sheet;
   const { pageHeight, marginTop, marginBottom, headerDistance, footerDistance } = geometry;
   const { displayNumber } = scene.pageNumber;
   const place = (
@@ -29,7 +33,7 @@ export function pageBands(
     mostPt = Number.POSITIVE_INFINITY,
   ) => {
     const source = storyOf(section, sources, opensSection, displayNumber);
-    return source && placeStory(session, scene, section, source, originOf, mostPt);
+    return source && placeStory(session, scene, source, originOf, mostPt);
   };
   const headerPt = () => headerDistance;
   const footerPt = (advancePt: number) => pageHeight - footerDistance - advancePt;
@@ -45,6 +49,12 @@ export function pageBands(
   if (abovePt + belowPt > sharedPt) {
     header = place(section.headers, headerPt, Math.max(sharedPt / 2, sharedPt - belowPt));
     footer = place(section.footers, footerPt, Math.max(sharedPt / 2, sharedPt - abovePt));
+  }
+  if (vertical) {
+    // Beside them, lines run on: they take no room.
+    const { pageHeight: endPt, marginTop: topPt, marginBottom: restPt } = section.context.geometry;
+    const bands = { ...(header && { header }), ...(footer && { footer }) };
+    return { ...bands, contentTopPt: topPt, contentBottomPt: endPt - restPt };
   }
   const topPt = bandPt(marginTop, headerDistance, header);
   const bottomPt = pageHeight - bandPt(marginBottom, footerDistance, footer);
@@ -77,12 +87,11 @@ function bandPt(marginPt: number, distancePt: number, placed: PlacedStory | unde
 function placeStory(
   session: LayoutSession,
   scene: PageScene,
-  { context }: BodySectionOwner,
   source: StorySource,
   originOf: (advancePt: number) => number,
   mostPt: number,
 ): PlacedStory {
-  const { pageWidth, pageHeight, marginLeft, marginRight } = context.geometry;
+  const { pageWidth, pageHeight, marginLeft, marginRight } = scene.section.geometry;
   const widthPt = Math.max(1, pageWidth - marginLeft - marginRight);
   const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: pageHeight };
   const room = { heightPt: mostPt, freshHeightPt: mostPt, mustTake: true };

@@ -5,6 +5,7 @@ import type { Border } from "@orvane/core/models/word-text";
 import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import { borderLineOf } from "../blocks/border-lines.ts";
 import type { BorderLine } from "../blocks/paragraph-node.ts";
+import { sheetOf } from "../blocks/vertical-section.ts";
 import type { PageBorder } from "../layout/laid-out-page.ts";
 
 export function planPageBorders(
@@ -14,7 +15,7 @@ export function planPageBorders(
   if (!pageBorders) return undefined;
   const { display = "allPages", offsetFrom = "page", zOrder = "front" } = pageBorders;
   if (display !== "allPages" && (display === "firstPage") !== isFirstOfSection) return undefined;
-  const { geometry } = context;
+  const { geometry } = sheetOf(context);
   const fromText = offsetFrom === "text";
   // Away from the text, or inwards from the page's edge.
   const direction = fromText ? -1 : 1;

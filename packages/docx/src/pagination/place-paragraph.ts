@@ -61,9 +61,9 @@ export function placeParagraph(
     page.previousParagraph = block;
     return { kind: "placed" };
   }
-  // A float of later text leaves it no room at all: that one has to move on.
+  // A float of later text leaves no room for a single line: that one has to move on.
   const [first] = measurement.layout.lines;
-  const isPushedOut = first && first.bounds.yPt >= columnBottomPt(page);
+  const isPushedOut = first && !fits(lineEndPt(first), columnBottomPt(page));
   if (isPushedOut && !relocates && page.hints.earlyFloats.length > 0)
     return movedTo("page", cursor);
   const { widowControl, keepLines } = block;

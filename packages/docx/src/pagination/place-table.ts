@@ -2,6 +2,7 @@
 // column.
 
 import type { TableBlockInput } from "../blocks/body-layout-input.ts";
+import { fits } from "../flow/fit-lines.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { noteIdsOfNode } from "../notes/note-references.ts";
 import type { FlowRegistryDelta } from "../tables/float-registry.ts";
@@ -24,13 +25,17 @@ export function placeTable(
 ): EntryResult {
   page.previousParagraph = undefined;
   const relocates = canRelocate(page);
+  const startPt = regionOf(page).cursorPt;
   const fitted = fitTable({ session, page, input, cursor }, relocates);
   if (!fitted) return movedTo("column", cursor);
   const { measurement, notes } = fitted;
   if (relocates && !cursor && holdsDeferred(page, measurement)) return movedTo("page", cursor);
   const { layout, blockExtentPt, nextCursor, flowRegistryDelta, placement } = measurement;
-  // A float of later text leaves it no room at all: that one has to move, not the table.
-  const isPushedOut = layout.flowBounds.yPt >= columnBottomPt(page) && !placement;
+  // A float of later text leaves it too little room: that one has to move, not the table.
+  const isPushedOut =
+    !placement &&
+    regionOf(page).cursorPt > startPt &&
+    !fits(endOf(measurement), columnBottomPt(page));
   if (isPushedOut && page.hints.earlyFloats.length > 0) return movedTo("page", cursor);
   const to = measurement.requiresFreshPage ? "page" : "column";
   if (measurement.requiresFreshPage || measurement.requiresFreshFlowRegion)

@@ -3,6 +3,7 @@
 import { multiply, scaling } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { Rect } from "../text/float-records.ts";
 import type { RetainedPlacement } from "../text/placement-records.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
@@ -35,6 +36,18 @@ export function paintPage(page: LaidOutPage, context: Context2d, options: PagePa
   context.textRendering = "geometricPrecision";
   walkPage(page, new CanvasVisitor(context, pixelsPerPt, resources));
   context.restore();
+}
+
+/** Pictures stand upright among lines that run down or up their page. */
+function standUpright(
+  { bounds, orientation }: Extract<RetainedPlacement, { kind: "resource" }>,
+  context: Context2d,
+): Rect {
+  if (!orientation) return bounds;
+  const { xPt, yPt, widthPt, heightPt } = bounds;
+  context.translate(xPt + widthPt / 2, yPt + heightPt / 2);
+  context.rotate(orientation === "upright-physical" ? -Math.PI / 2 : Math.PI / 2);
+  return { xPt: -heightPt / 2, yPt: -widthPt / 2, widthPt: heightPt, heightPt: widthPt };
 }
 
 class CanvasVisitor implements PageVisitor {
@@ -95,7 +108,7 @@ class CanvasVisitor implements PageVisitor {
           context.rect(leftPt, yPt + topPt, 2 * reachPt, Math.max(0, bottomPt - topPt));
           context.clip();
         }
-        this.#resources.paint(item.resourceKey, item.bounds, context);
+        this.#resources.paint(item.resourceKey, standUpright(item, context), context);
         context.restore();
     }
   }

@@ -26,7 +26,6 @@ import { retainMath, retainPicture, retainTab } from "./retained-objects.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import type { TextRange } from "./shaping-records.ts";
 import { createSourceRanges, type SourceRanges } from "./source-ranges.ts";
-import type { ResourceOrientation } from "./text-environment.ts";
 import { acquireVisibleText } from "./visible-text.ts";
 import { mergeWrapFragments } from "./wrap-fragments.ts";
 
@@ -43,7 +42,6 @@ export interface RetainedLinesRequest {
   readonly availableWidthPt: number;
   /** Absent where the paragraph goes on from an earlier page. */
   readonly numbering?: NumberingMarkerGeometry;
-  readonly resourceOrientation?: ResourceOrientation;
 }
 
 export function acquireRetainedLines(request: RetainedLinesRequest): readonly RetainedLine[] {

@@ -111,7 +111,7 @@ export function retainPicture(
     kind: "resource",
     resourceKey,
     resourceKind: content === "chart" ? "chart" : "image",
-    orientation: request.resourceOrientation,
+    orientation: request.environment.uprightResourceOrientation,
     rotationDeg: content === "image" && rotation % 360 !== 0 ? rotation : undefined,
     ...common,
     ...clipping,

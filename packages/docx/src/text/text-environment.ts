@@ -35,6 +35,7 @@ export interface TextEnvironment {
   readonly pageWritingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";
   readonly verticalCJK?: boolean;
   readonly verticalPageFrame?: boolean;
+  readonly uprightResourceOrientation?: ResourceOrientation;
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly nonHorizontalContainerFlow?: true;
   /** The paragraph stands in the body itself, in no table and no text box. */
@@ -72,7 +73,6 @@ export interface SegmentEnvironment extends TextEnvironment {
   readonly positionExtendsLineBox?: boolean;
   readonly characterSpacingKeepsPunctuationCells: boolean;
   readonly closingPairAdvanceAdmitted: boolean;
-  readonly uprightResourceOrientation?: ResourceOrientation;
 }
 
 /** How pictures stand in a page whose text runs vertically. */

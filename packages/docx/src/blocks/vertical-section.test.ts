@@ -1,0 +1,48 @@
+import { multiply, transformPoint } from "@orvane/core/canvas/affine";
+import { part } from "@orvane/parsers/docx/document.fixture";
+import { expect, test } from "vitest";
+import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+
+const text = (content: string) => `<w:p><w:r><w:t>${content}</w:t></w:r></w:p>`;
+
+/** The page is 300 points wide and 200 high, with margins of 20. */
+test.each([
+  ["tbRl", [280, 20], "left"],
+  ["tbLrV", [20, 20], "right"],
+  ["btLr", [20, 180], "right"],
+])(
+  "lines of a section with %s begin at %j and follow each other to the %s",
+  (direction, corner, side) => {
+    const section = `<w:sectPr><w:headerReference w:type="default" r:id="h"/><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="0"/><w:textDirection w:val="${direction}"/></w:sectPr>`;
+    const [page] = pagesOf(text("a") + text("b") + section, {
+      links: ["h header header1.xml"],
+      files: { "word/header1.xml": part("w:hdr", text("h")) },
+    });
+    const starts = page!.roots.map(({ node, pointToPage }) => {
+      const { xPt: x, yPt, heightPt } = node.flowBounds;
+      // Each line is turned in its place there.
+      const isMirrored = direction === "tbLrV" && node.source.story === "body";
+      return transformPoint(pointToPage, { x, y: isMirrored ? yPt + heightPt : yPt });
+    });
+    const [header, first, second] = starts;
+    expect([page!.widthPt, page!.heightPt]).toEqual([300, 200]);
+    expect(header).toEqual({ x: 20, y: 0 });
+    const isFromRight = direction === "tbRl";
+    expect([first!.x, first!.y]).toEqual(corner);
+    expect(second!.x > first!.x).toBe(side === "right");
+    expect(second!.x < first!.x).toBe(isFromRight);
+  },
+);
+
+test("a table among vertical lines stands upright, and the text goes on beside it", () => {
+  const cell = '<w:tc><w:tcPr><w:tcW w:w="1000" w:type="dxa"/></w:tcPr><w:p/></w:tc>';
+  const table = `<w:tbl><w:tblGrid>${'<w:gridCol w:w="1000"/>'.repeat(2)}</w:tblGrid><w:tr>${cell.repeat(2)}</w:tr></w:tbl>`;
+  const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/><w:textDirection w:val="tbRl"/></w:sectPr>`;
+  const [page] = pagesOf(table + text("a") + section);
+  const [lying, next] = page!.roots.map(({ node }) => node);
+  expect(lying!.advancePt).toBe(100);
+  expect(next!.flowBounds.yPt).toBe(lying!.flowBounds.yPt + 100);
+  const cells = lying!.kind === "table" ? lying!.rows[0]!.cells : [];
+  const { a, b, c, d } = multiply(page!.roots[0]!.pointToPage, cells[0]!.verticalText!.transform);
+  expect([a, b, c, d]).toEqual([1, 0, 0, 1]);
+});
