@@ -109,6 +109,20 @@ test("A new file of 50,000 lines opens at once", async () => {
   expect(document.querySelectorAll("*").length).toBeLessThan(elements + 10);
 });
 
+test("A long argument is drawn as far as it shows, and whole when that is asked for", async () => {
+  const body = `${"word ".repeat(200_000)}the end`;
+  ask({ key: "connector_approval", approval: { id: "1", title: "Mail", connector: "" } }, () => ({
+    tool: "send",
+    status: "pending",
+    input: { body },
+    account_name: "",
+  }));
+  await expect.element(button("Show full text")).toBeVisible();
+  expect(document.body.textContent?.length).toBeLessThan(20_000);
+  await button("Show full text").click();
+  expect(document.body.textContent).toContain("the end");
+});
+
 test("A question that lapsed meanwhile says so to whoever still answers it", async () => {
   const record = { tool: "gmail_send_message", input: {}, account_name: "", place: null };
   let status = "pending";

@@ -120,6 +120,9 @@ interface CallDetailsProps {
   readonly onOpenFile?: OpenFile | undefined;
 }
 
+/** More than any line shows. */
+const LONGEST_SUMMARY = 500;
+
 /** What was decided needs one line; the rest can be unfolded. */
 function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsProps) {
   const text = useNamespacedT("settings.connectors.approval");
@@ -161,7 +164,9 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
           )}
         />
         <span className="truncate">
-          {expanded ? text("collapse") : showControls(summarizeToolArguments(projection, label))}
+          {expanded
+            ? text("collapse")
+            : showControls(summarizeToolArguments(projection, label).slice(0, LONGEST_SUMMARY))}
         </span>
       </button>
       {expanded && view}

@@ -16,6 +16,7 @@ import {
 } from "./arguments.ts";
 import type { FileLink } from "./file-links.ts";
 import type { BodyLink } from "./html-body.ts";
+import { LongText } from "./long-text.tsx";
 
 export type OpenFile = (file: AttachmentOpenRequest) => void;
 
@@ -48,7 +49,7 @@ export function ToolArgumentsView({
               <dt className="break-words text-muted-foreground">{label(canonicalKey ?? name)}</dt>
               <dd
                 className={mergeClassNames(
-                  "whitespace-pre-wrap [overflow-wrap:anywhere]",
+                  "min-w-0",
                   isIdentity && "text-mention",
                   ["subject", "title"].includes(canonicalKey ?? "") && "font-medium",
                 )}
@@ -83,9 +84,9 @@ function Value({ value }: { readonly value: ArgumentValue }) {
     case "flag":
       return text(value.on ? "yes" : "no");
     case "text":
-      return showControls(value.text);
+      return <LongText text={value.text} />;
     case "data":
-      return showControls(value.json);
+      return <LongText text={value.json} />;
     case "empty":
       return null;
   }
@@ -104,14 +105,7 @@ function ArgumentBodyBlock({ block, caption }: BodyBlockProps) {
     <div className="flex min-w-0 flex-col items-start gap-1">
       {caption && <p className="text-muted-foreground text-xs">{caption}</p>}
       {block.text && (
-        <p
-          className={mergeClassNames(
-            "whitespace-pre-wrap [overflow-wrap:anywhere]",
-            collapsible && !expanded && "line-clamp-4",
-          )}
-        >
-          {showControls(expanded ? block.text : collapsedText)}
-        </p>
+        <LongText text={expanded ? block.text : collapsedText} isCut={collapsible && !expanded} />
       )}
       {block.text && collapsible && (
         <Button
