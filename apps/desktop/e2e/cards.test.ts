@@ -1,6 +1,7 @@
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Application } from "./application.ts";
+import * as person from "./person.ts";
 import { openedPage, startSignedIn } from "./sign-in.ts";
 
 let app: Application;
@@ -12,31 +13,17 @@ afterAll(() => app.discard());
 const button = (text: string) =>
   `[...document.querySelectorAll("[data-message-id] button:enabled")].find((one) => one.textContent.includes(${JSON.stringify(text)}))`;
 
-async function say(text: string): Promise<void> {
-  const composer = "document.querySelector('textarea[data-composer]')";
-  await app.until(composer);
-  await app.evaluate(`${composer}.focus()`);
-  await app.protocol("Input.insertText", { text });
-  const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
-  await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
-}
-
-const control = (name: string) =>
-  `[...document.querySelectorAll("button:enabled")].find((one) => (one.ariaLabel ?? one.textContent).includes(${JSON.stringify(name)}))`;
-
-async function press(name: string): Promise<void> {
-  await app.until(control(name));
-  await app.evaluate(`${control(name)}.click()`);
-}
+const say = (text: string) => person.say(app, text);
+const press = (name: string) => person.press(app, name);
 
 test("A card computes while it is used, and its answer reaches the teammate", async () => {
   await say("What price should we ask?");
-  await app.until(button("Go with $12"));
+  await app.until(button("Go with $18"));
   await app.evaluate("document.querySelector('input[type=range]').focus()");
   const right = { key: "ArrowRight", code: "ArrowRight", windowsVirtualKeyCode: 39 };
   await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...right });
-  await app.until(button("Go with $13"));
-  await app.evaluate(`${button("Go with $13")}.click()`);
+  await app.until(button("Go with $19"));
+  await app.evaluate(`${button("Go with $19")}.click()`);
   await app.until(button("Submitted"));
   await app.until("document.body.innerText.includes('Decided, then.')");
   const said = await app.evaluate<string>(
@@ -62,7 +49,7 @@ test("A service is connected in the browser, and asked for until it is always al
   const leaving = await (await fetch(page, { method: "POST", body: form })).text();
   const [, link = ""] = /href="([^"]+)/.exec(leaving) ?? [];
   expect(await (await fetch(link.replaceAll("&#38;", "&"))).text()).toContain("Connected");
-  await app.until(control(`Add account: ${new URL(server.address).host}`));
+  await app.until(person.control(`Add account: ${new URL(server.address).host}`));
   await app.press("Escape");
   await app.until("!document.querySelector('[role=dialog]')");
 
@@ -76,6 +63,6 @@ test("A service is connected in the browser, and asked for until it is always al
 
   await press("Connect apps");
   await press("Take back: ");
-  await app.until(`!${control("Take back: ")}`);
+  await app.until(`!${person.control("Take back: ")}`);
   await server.stop();
 });

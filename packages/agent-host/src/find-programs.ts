@@ -46,35 +46,40 @@ export async function lookAt(
   surroundings: Surroundings,
 ): Promise<FoundProgram> {
   const { known, way } = program;
-  const [version, answer] = await Promise.all([
+  const [version, about] = await Promise.all([
     askVersion(program, surroundings),
     // What has to be fetched first tells of its models once it is used.
-    way.adapter ? undefined : askModels(program, folder, surroundings),
+    way.adapter ? knownByName : askItself(program, folder, surroundings),
   ]);
-  const found = { id: known.id, name: known.name, version, isCustom: false };
-  if (answer instanceof ProgramTrouble)
-    return { ...found, error: answer.message, models: [], defaultModelId: null };
-  return {
-    ...found,
-    error: null,
-    ...(answer ?? { models: ownModelOnly, defaultModelId: DEFAULT_MODEL }),
-  };
+  const { id, name } = known;
+  return { id, name, isCustom: false, ...about, version: version || about.version };
 }
 
-async function askModels(
+type About = Pick<FoundProgram, "version" | "error" | "models" | "defaultModelId">;
+
+const knownByName: About = {
+  version: "",
+  error: null,
+  models: ownModelOnly,
+  defaultModelId: DEFAULT_MODEL,
+};
+
+async function askItself(
   program: InstalledProgram,
   folder: string,
   surroundings: Surroundings,
-): Promise<ReturnType<typeof modelsOf> | ProgramTrouble | undefined> {
+): Promise<About> {
   const limits = { ...usualLimits, startMs: LOOK_LIMIT_MS };
   let running: ProtocolProgram | undefined;
   try {
     running = await ProtocolProgram.start(startOf(program, folder, surroundings), { limits });
-    return modelsOf(await running.look(folder));
+    return { version: running.version, error: null, ...modelsOf(await running.look(folder)) };
   } catch (error) {
     if (!(error instanceof ProgramTrouble)) throw error;
+    const version = running?.version ?? "";
     // Whoever isn't signed in learns of it in the first conversation.
-    return error.kind === "signed_out" ? undefined : error;
+    if (error.kind === "signed_out") return { ...knownByName, version };
+    return { version, error: error.message, models: [], defaultModelId: null };
   } finally {
     running?.end();
   }

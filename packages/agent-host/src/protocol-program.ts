@@ -77,6 +77,8 @@ interface Turn {
   openQuestions: number;
   lastSign: number;
   stoppedAt: number | null;
+  /** Of the message that it is writing, where it tells them apart. */
+  messageId?: string;
 }
 
 interface StopAnswer {
@@ -106,6 +108,11 @@ export class ProtocolProgram {
       program.end();
       throw error;
     }
+  }
+
+  /** As it names it itself. */
+  get version(): string {
+    return this.about.agentInfo?.version ?? "";
   }
 
   private get limits(): ProgramLimits {
@@ -378,10 +385,14 @@ export class ProtocolProgram {
     turn.lastSign = Date.now();
     const { listener, steps } = turn;
     switch (update.sessionUpdate) {
-      case "agent_message_chunk":
-        if (update.content.type === "text")
-          listener.hear({ kind: "text", text: update.content.text });
+      case "agent_message_chunk": {
+        if (update.content.type !== "text") return;
+        const isNext = turn.messageId && update.messageId && turn.messageId !== update.messageId;
+        turn.messageId = update.messageId ?? turn.messageId;
+        const { text } = update.content;
+        listener.hear({ kind: "text", text: isNext ? `\n\n${text}` : text });
         return;
+      }
       case "agent_thought_chunk":
         if (update.content.type === "text")
           listener.hear({ kind: "thought", text: update.content.text });

@@ -42,15 +42,12 @@ function nextStop(text: string, from: number): number {
 
 function pause(durationMs: number, { stopped }: Sheet): Promise<void> {
   return new Promise((resolve) => {
-    if (stopped.aborted) return resolve();
-    const timer = setTimeout(resolve, durationMs);
-    stopped.addEventListener(
-      "abort",
-      () => {
-        clearTimeout(timer);
-        resolve();
-      },
-      { once: true },
-    );
+    const goOn = () => {
+      clearTimeout(timer);
+      stopped.removeEventListener("abort", goOn);
+      resolve();
+    };
+    const timer = setTimeout(goOn, stopped.aborted ? 0 : durationMs);
+    stopped.addEventListener("abort", goOn);
   });
 }

@@ -1,0 +1,28 @@
+// What a person does in the main window.
+
+import type { Application } from "./application.ts";
+
+const composer = "document.querySelector('textarea[data-composer]')";
+
+export async function say(app: Application, text: string): Promise<void> {
+  await app.until(composer);
+  await app.evaluate(`${composer}.focus()`);
+  await app.protocol("Input.insertText", { text });
+  await pressEnter(app);
+}
+
+export async function pressEnter(app: Application): Promise<void> {
+  const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
+  await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
+}
+
+/** The button with this name, or the last whose name holds it. */
+export const control = (name: string) =>
+  `[...document.querySelectorAll("button:enabled")].findLast((one) => (one.ariaLabel ?? one.textContent).includes(${JSON.stringify(name)}))`;
+
+export async function press(app: Application, name: string): Promise<void> {
+  // In one go: what is there now may be drawn anew the next moment.
+  await app.until(`(() => { const found = ${control(name)}; found?.click(); return found; })()`);
+}
+
+export const shows = (text: string) => `document.body.innerText.includes(${JSON.stringify(text)})`;
