@@ -8,6 +8,16 @@ export {
   OoxmlResourceLimitError,
   TiffDecodeError,
 } from "@orvane/core/errors/coded-errors";
+export {
+  type FontSourceDescriptor,
+  fontCss,
+  fontCssApi,
+  fontFiles,
+  fontResolver,
+  googleFonts,
+  googleFontsSubstitutions,
+  officeFontSubstitutions,
+} from "@orvane/core/fonts/sources/font-sources";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 export { DocxDocument } from "./document/docx-document.ts";
 export { DocxScrollViewer } from "./viewer/docx-scroll-viewer.ts";

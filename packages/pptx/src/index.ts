@@ -8,6 +8,16 @@ export {
   OoxmlResourceLimitError,
   TiffDecodeError,
 } from "@orvane/core/errors/coded-errors";
+export {
+  type FontSourceDescriptor,
+  fontCss,
+  fontCssApi,
+  fontFiles,
+  fontResolver,
+  googleFonts,
+  googleFontsSubstitutions,
+  officeFontSubstitutions,
+} from "@orvane/core/fonts/sources/font-sources";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 export { PptxPresentation } from "./deck/pptx-presentation.ts";
 export { renderSlide } from "./paint/render-slide.ts";

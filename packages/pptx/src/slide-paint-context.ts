@@ -3,6 +3,7 @@
 
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { NativeRouteProbe } from "@orvane/core/fonts/native-route-probe";
+import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
 
 /** A face that is drawn in place of the family that the deck names. */
 export interface OfficeFontRoute {
@@ -21,6 +22,10 @@ export interface SlideFontSources {
   readonly substitutions?: ReadonlyMap<string, FontSubstitution> | undefined;
   /** Puts registered faces into a CSS list of families. */
   readonly rewriteFamilies?: ((families: string) => string) | undefined;
+  /** Fetches the faces that texts need, as long as these can wait. */
+  readonly ensure?: ((needs: Iterable<FontNeed>) => Promise<void>) | undefined;
+  /** From a family's key to the name of its registered faces. */
+  readonly names?: ReadonlyMap<string, string> | undefined;
 }
 
 export interface SlidePaintContext {

@@ -192,6 +192,7 @@ export class DocxDocument {
     this.#layoutTurn++;
     this.#opened.reader.close();
     releaseRegisteredFaces(this.#opened.fonts.loaded);
+    this.#opened.sourceFonts.release();
     this.publications.close();
     this.partFailureLog.close();
   }

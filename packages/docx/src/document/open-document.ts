@@ -4,6 +4,8 @@ import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
+import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
+import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
@@ -32,6 +34,8 @@ export interface OpenDocumentOptions extends ResourceOptions, ChartRenderers {
   readonly math?: MathRenderer | undefined;
   readonly tiff?: TiffCodec | undefined;
   readonly regionalFormat?: string | undefined;
+  /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
+  readonly fonts?: readonly FontSourceDescriptor[] | undefined;
   /** For fields that show today's date. */
   readonly currentDate?: Date | undefined;
   /** By default they are shown where the author left them visible. */
@@ -46,6 +50,8 @@ export interface OpenDocument {
   readonly source: LayoutSource;
   readonly view: DocumentView;
   readonly fonts: DocumentFonts;
+  /** The caller releases them. */
+  readonly sourceFonts: SourceFonts;
   readonly formulas: Formulas;
   /** The same function as long as the document lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
@@ -69,6 +75,7 @@ export async function openDocument(
   recorder: ResourceMetricsRecorder,
   signal?: AbortSignal,
 ): Promise<OpenDocument> {
+  const sourceFonts = new SourceFonts(options.fonts);
   const bytes = await readSource(source);
   recorder.setSourceBytes(bytes.byteLength);
   const { legacyDoc, odt, workerTimeoutMs: timeoutMs } = options;
@@ -93,11 +100,13 @@ export async function openDocument(
       typesetFormulas(resources, options.math),
       probeNativeRouteSentinels(document.fonts),
       loadStandInFonts(fontNeeds(parsed)),
+      sourceFonts.ensure(fontNeeds(parsed)),
     ]);
+    const faces = [...fonts.faces, ...sourceFonts.faces];
     const services = createLayoutServices(parsed, {
       context: createSurface(1, 1)?.context,
       document,
-      faces: fonts.faces,
+      faces,
       fontMetrics: fonts.metrics,
       mathMetrics: metricsOfFormulas(formulas),
     });
@@ -106,13 +115,15 @@ export async function openDocument(
       reader,
       source: buildLayoutSource(prepared, resources, services),
       view: { currentDateMs: currentDate.getTime(), showTrackedChanges },
-      fonts,
+      fonts: { ...fonts, faces },
+      sourceFonts,
       formulas,
       fetchImage: async (path, type) => new Blob([await reader.extractPart(path)], { type }),
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
     };
   } catch (error) {
     reader.close();
+    sourceFonts.release();
     throw error;
   } finally {
     signal?.removeEventListener("abort", close);

@@ -1,6 +1,8 @@
 // From a file to the facts of its deck, and all that its slides are read and painted with.
 
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
+import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
+import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
@@ -21,6 +23,8 @@ type SlideExtra =
 export interface OpenOptions extends Pick<RenderSlideOptions, SlideExtra>, ResourceOptions {
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
+  /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
+  readonly fonts?: readonly FontSourceDescriptor[] | undefined;
   /** Readers of other formats; the first that claims a file gets it. */
   readonly legacyPpt?: ModelSource<"pptx"> | undefined;
   readonly odp?: ModelSource<"pptx"> | undefined;
@@ -33,6 +37,8 @@ export interface OpenDeck {
   readonly reader: PresentationReader;
   readonly facts: DeckBootstrap;
   readonly fonts: DeckFonts;
+  /** The caller releases them. */
+  readonly sourceFonts: SourceFonts;
   readonly paintOptions: DeckPaintOptions;
 }
 
@@ -46,6 +52,7 @@ export async function openDeck(
   resourcePolicy: ResourcePolicy,
   recorder: ResourceMetricsRecorder,
 ): Promise<OpenDeck> {
+  const sourceFonts = new SourceFonts(options.fonts);
   const bytes = await readSource(source);
   recorder.setSourceBytes(bytes.byteLength);
   const { legacyPpt, odp, workerTimeoutMs } = options;
@@ -69,13 +76,18 @@ export async function openDeck(
     const paintOptions: DeckPaintOptions = {
       ...{ math, tiff, threeD, regionMap, chartEx },
       ...fonts.routes,
+      fontSources: {
+        names: sourceFonts.names,
+        ensure: (needs) => sourceFonts.ensure(needs),
+        rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
+      },
       cjkFallback: options.cjkFallback ?? facts.cjkLanguage,
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
       tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
       fetchImage: async (path, type) => new Blob([await reader.extractImage(path)], { type }),
       fetchMedia: async (path) => new Blob([await reader.extractMedia(path)]),
     };
-    return { reader, facts, fonts, paintOptions };
+    return { reader, facts, fonts, sourceFonts, paintOptions };
   } catch (error) {
     reader.close();
     throw error;

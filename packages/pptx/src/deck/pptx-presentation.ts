@@ -190,6 +190,7 @@ export class PptxPresentation {
     this.#isDestroyed = true;
     this.#opened.reader.close();
     releaseRegisteredFaces(this.#opened.fonts.faces);
+    this.#opened.sourceFonts.release();
     this.publications.close();
     this.partFailureLog.close();
   }

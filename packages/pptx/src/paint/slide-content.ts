@@ -44,10 +44,13 @@ export async function prepareSlide(
   const charts = shown.flatMap(({ element }) => (element.type === "chart" ? [element] : []));
   // Pictures that the engine refuses.
   const failures: unknown[] = [];
+  await Promise.all([
+    loadStandInFonts(fontNeeds(slide, shown, options)),
+    options.fontSources?.ensure?.(fontNeeds(slide, shown, options)),
+  ]);
   const [pictures, chartPainters] = await Promise.all([
     preparePictures(slide, shown, sheet, options, owner, failures),
     prepareCharts(charts, sheet, options, failures),
-    loadStandInFonts(fontNeeds(slide, shown, options)),
   ]);
   if (!isCurrent()) return undefined;
   return (context) => {
@@ -122,7 +125,8 @@ async function prepareCharts(
       pixelsPerPt: unitsPerPt * pixelRatio,
       host: element,
     };
-    const { fetchImage, embeddedFontAliases: fontNames } = options;
+    const { fetchImage, embeddedFontAliases = [], fontSources } = options;
+    const fontNames = new Map([...(fontSources?.names ?? []), ...embeddedFontAliases]);
     const sources = { ...options, fetchImage, fontNames, onFailure };
     const painter = await prepareChart(element.chart, size, sources);
     return [element, painter] as const;

@@ -1,6 +1,9 @@
 // A loaded workbook. Its sheets are read when they are first shown; the ones shown last
 // are kept.
 
+import { fontFamilyKey } from "@orvane/core/fonts/family-key";
+import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
+import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type {
@@ -33,6 +36,8 @@ export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions 
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
   readonly regionalFormat?: string | undefined;
+  /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
+  readonly fonts?: readonly FontSourceDescriptor[] | undefined;
   /** Readers of other formats; the first that claims a file gets it. */
   readonly legacyXls?: ModelSource<"xlsx"> | undefined;
   readonly ods?: ModelSource<"xlsx"> | undefined;
@@ -44,6 +49,16 @@ const sheetsKept = 4;
 function* fontNeeds({ styles, sharedStrings }: WorkbookModel): Generator<FontNeed> {
   const families = [...new Set(styles.fonts.map(({ name }) => name))];
   yield { families, text: sharedStrings.map(({ text }) => text).join("") };
+}
+
+/** Cells ask for the faces that were fetched for them. */
+function withFontNames(model: WorkbookModel, names: ReadonlyMap<string, string>): WorkbookModel {
+  if (names.size === 0) return model;
+  const fonts = model.styles.fonts.map((font) => {
+    const name = names.get(fontFamilyKey(font.name));
+    return name === undefined ? font : { ...font, name };
+  });
+  return { ...model, styles: { ...model.styles, fonts } };
 }
 
 function startWorkbookWorker(): Worker {
@@ -58,6 +73,7 @@ export class XlsxWorkbook {
   readonly #model: WorkbookModel;
   readonly #byteCredit: number;
   readonly #recorder: ResourceMetricsRecorder;
+  readonly #sourceFonts: SourceFonts;
   readonly #sheets = new Map<number, Promise<OpenSheet>>();
   /** One sheet is read at a time. */
   #lastRead: Promise<unknown> = Promise.resolve();
@@ -78,6 +94,7 @@ export class XlsxWorkbook {
       onMetrics: onResourceMetrics,
       emitToConsole: debug,
     });
+    const sourceFonts = new SourceFonts(options.fonts);
     let worker: DocumentWorker<WorkbookCalls> | undefined;
     try {
       const file = await readSource(source);
@@ -90,16 +107,21 @@ export class XlsxWorkbook {
         onUsage: (usage) => recorder.observeUsage(usage),
       });
       const record = await worker.call("parse", { file, resourcePolicy: policy, worksheetLimits });
-      const model = readRecord<WorkbookModel>(record);
-      await loadStandInFonts(fontNeeds(model));
+      const stored = readRecord<WorkbookModel>(record);
+      await Promise.all([
+        loadStandInFonts(fontNeeds(stored)),
+        sourceFonts.ensure(fontNeeds(stored)),
+      ]);
+      const model = withFontNames(stored, sourceFonts.names);
       const credit = largestByteCredit(policy.internalLimitScale);
       const format = resolveRegionalFormat(options.regionalFormat);
-      const workbook = new XlsxWorkbook(worker, model, credit, format, recorder);
+      const workbook = new XlsxWorkbook(worker, model, credit, format, recorder, sourceFonts);
       recorder.checkpoint("workbook index ready");
       recorder.succeed({ sheets: workbook.sheets.length });
       return workbook;
     } catch (error) {
       worker?.stop(new Error("The workbook cannot be read"));
+      sourceFonts.release();
       recorder.fail(error);
       throw error;
     }
@@ -111,7 +133,9 @@ export class XlsxWorkbook {
     byteCredit: number,
     regionalFormat: string,
     recorder: ResourceMetricsRecorder,
+    sourceFonts: SourceFonts,
   ) {
+    this.#sourceFonts = sourceFonts;
     this.#worker = worker;
     this.#model = model;
     this.#byteCredit = byteCredit;
@@ -147,6 +171,7 @@ export class XlsxWorkbook {
   destroy(): void {
     this.#sheets.clear();
     this.#worker.stop(new Error("The workbook is closed"));
+    this.#sourceFonts.release();
   }
 
   #readNext(index: number): Promise<OpenSheet> {

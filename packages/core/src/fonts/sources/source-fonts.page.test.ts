@@ -1,0 +1,118 @@
+import carlito from "@fontsource/carlito/files/carlito-latin-400-normal.woff2?url";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  type FontSourceDescriptor,
+  fontCss,
+  fontCssApi,
+  fontFiles,
+  fontResolver,
+} from "./font-sources.ts";
+import { coversAny, SourceFonts } from "./source-fonts.ts";
+
+const warn = vi.fn();
+const realFetch = globalThis.fetch;
+let opened: SourceFonts[] = [];
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(warn);
+});
+afterEach(() => {
+  for (const fonts of opened) fonts.release();
+  opened = [];
+  warn.mockReset();
+  vi.restoreAllMocks();
+});
+
+async function load(sources: readonly FontSourceDescriptor[], family: string, text = "abc") {
+  const fonts = new SourceFonts(sources);
+  opened.push(fonts);
+  await fonts.ensure([{ families: [family, "serif"], text }]);
+  return fonts;
+}
+
+/** What a server on this machine answers to the addresses of these tests. */
+function serve(answer: (url: string) => Response | Promise<Response>) {
+  const asked: string[] = [];
+  vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
+    const url = String(input);
+    if (!url.startsWith("http://fonts.test/")) return realFetch(input, init);
+    asked.push(url);
+    return answer(url);
+  });
+  return asked;
+}
+
+const sheet = (family: string) => `
+  @font-face { font-family: "${family}"; src: url(${new URL(carlito, location.href)}) format("woff2"); unicode-range: U+0-FF; }
+  @font-face { font-family: "${family}"; src: url(greek.woff2); unicode-range: U+370-3FF; }`;
+
+test("a document has the faces of its sources, and they leave with it", async () => {
+  const fonts = await load(
+    [fontFiles({ faces: [{ family: "My Face", url: carlito }] })],
+    "My Face",
+  );
+  const name = fonts.names.get("my face")!;
+  expect(fonts.rewriteFamilies('"My Face", serif')).toBe(`"${name}", "My Face", serif`);
+  const has = () => [...document.fonts].some(({ family }) => family.includes(name));
+  expect(has()).toBe(true);
+  fonts.release();
+  expect(has()).toBe(false);
+});
+
+test("only faces with characters of the text are fetched, by the stand-in's name too", async () => {
+  const asked = serve((url) => new Response(url.endsWith("faces.css") ? sheet("Stand-in") : ""));
+  const source = fontCss({
+    url: "http://fonts.test/faces.css",
+    substitutions: [{ for: "Real Face", use: "Stand-in" }],
+  });
+  const fonts = await load([source], "Real Face");
+  expect(fonts.faces).toMatchObject([{ requestedFamily: "Real Face", weight: 400 }]);
+  expect(asked).toEqual(["http://fonts.test/faces.css"]);
+  expect(warn).not.toHaveBeenCalled();
+});
+
+test.each<[string, () => Response | Promise<Response>, string]>([
+  ["is down", () => Promise.reject(new TypeError("Failed to fetch")), "Failed to fetch"],
+  ["has nothing", () => new Response("", { status: 404 }), "HTTP 404"],
+  ["talks nonsense", () => new Response("<html>{{{"), "no usable @font-face rule"],
+  [
+    "never ends",
+    () => new Response("a".repeat(2 ** 20 + 1)),
+    "Font source limit exceeded (stylesheet)",
+  ],
+])("a server that %s costs the text nothing but its face", async (name, answer, reason) => {
+  serve(answer);
+  const urlTemplate = `http://fonts.test/${name.length}?{family}`;
+  const fonts = await load([fontCssApi({ urlTemplate })], "Nowhere");
+  expect(fonts.faces).toEqual([]);
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`Nowhere (${reason}`));
+});
+
+test("text doesn't wait for a source that is slow", async () => {
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => AbortSignal.abort());
+  const never = fontResolver(() => new Promise(() => {}));
+  const fonts = await load([never], "Nowhere");
+  expect(fonts.names.size).toBe(0);
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Nowhere (timed out)"));
+});
+
+test("a function of the page is asked once for all families", async () => {
+  const resolver = vi.fn(() => [{ family: "One", url: new URL(carlito, location.href).href }]);
+  const fonts = new SourceFonts([fontResolver(resolver)]);
+  opened.push(fonts);
+  await fonts.ensure([{ families: ["One", "Two"], text: "a" }]);
+  expect(resolver).toHaveBeenCalledExactlyOnceWith(
+    { authoredFamilies: ["One", "Two"], fallbackFamilies: [] },
+    { signal: expect.any(AbortSignal) },
+  );
+  expect([...fonts.names.keys()]).toEqual(["one"]);
+});
+
+test.each([
+  [undefined, true],
+  ["U+41-5A, U+62", true],
+  ["U+4??", false],
+  ["U+6?", true],
+])("a face for %s has an a, b or c: %s", (range, expected) => {
+  expect(coversAny(range, "abc")).toBe(expected);
+});

@@ -1,0 +1,397 @@
+// The fonts that an open document has from its font sources. For each family that the machine
+// lacks the sources are asked in their order, and only the faces with characters of the text
+// are fetched. Faces stand under names of their own, which lists name before the family's; they
+// leave the page with the document. What isn't there in time, the text does without.
+
+import { fontSourceLimitError } from "../../errors/coded-errors.ts";
+import { cssFamilyName } from "../css-family.ts";
+import { acquireRegisteredFace, fontDeadlineMs, releaseRegisteredFaces } from "../face-registry.ts";
+import { fontFamilyKey } from "../family-key.ts";
+import { genericFamilyKeywords, parseFontFamilyList } from "../family-list.ts";
+import { defaultFontSet } from "../font-set.ts";
+import type { FaceStyle } from "../metric-profiles.ts";
+import { type FontNeed, isFamilyInstalled } from "../stand-in-fonts.ts";
+import { scriptConditionHolds } from "../substitution-scripts.ts";
+import { fetchWithin } from "./fetch-within.ts";
+import {
+  checkDeclarationCount,
+  checkFontFaceDeclaration,
+  type FontFaceDeclaration,
+  type FontSourceDescriptor,
+  normalizeFontSources,
+} from "./font-sources.ts";
+import { fetchFontStylesheet } from "./font-stylesheet.ts";
+import { expandFontUrlTemplate, mostFaceBytes } from "./font-urls.ts";
+
+export interface SourceFace {
+  readonly requestedFamily: string;
+  /** Under which the page knows it. */
+  readonly resolvedFamily: string;
+  readonly source: "local";
+  readonly weight: number;
+  readonly style: FaceStyle;
+}
+
+/** How long the text waits for its faces. */
+const deadlineMs = 5000;
+const mostFamilies = 256;
+const mostHeldBytes = 256 * 1024 * 1024;
+const usualDownloads = 6;
+
+interface Wanted {
+  readonly family: string;
+  text: string;
+}
+
+interface Claim {
+  readonly source: FontSourceDescriptor;
+  readonly declarations: readonly FontFaceDeclaration[];
+}
+
+export class SourceFonts {
+  /** From a family's key to the name of its faces. */
+  readonly names = new Map<string, string>();
+  readonly faces: SourceFace[] = [];
+  readonly #sources: readonly FontSourceDescriptor[];
+  readonly #closing = new AbortController();
+  readonly #claims = new Map<string, Promise<Claim | undefined>>();
+  readonly #settled = new Set<FontFaceDeclaration>();
+  readonly #held: FontFace[] = [];
+  readonly #warned = new Set<string>();
+
+  constructor(fonts: unknown) {
+    this.#sources = normalizeFontSources(fonts);
+  }
+
+  /** Ends when the faces are there, or when the text can wait no longer. */
+  async ensure(needs: Iterable<FontNeed>): Promise<void> {
+    if (this.#sources.length === 0 || !defaultFontSet()) return;
+    const wanted = collectWanted(needs);
+    const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(deadlineMs)]);
+    const failures: string[] = [];
+    const fail = (family: string, error: unknown) => {
+      const key = fontFamilyKey(family);
+      if (this.#closing.signal.aborted || this.#warned.has(key)) return;
+      this.#warned.add(key);
+      const reason = signal.aborted ? "timed out" : error instanceof Error ? error.message : error;
+      failures.push(`${family} (${reason})`);
+    };
+    await Promise.all(
+      wanted.map(async (one) => {
+        try {
+          await inTime(this.#load(one, signal), signal);
+        } catch (error) {
+          fail(one.family, error);
+        }
+      }),
+    );
+    if (failures.length === 0) return;
+    console.warn(
+      `[ooxml] failed to preload web font(s): ${failures.join(", ")}; falling back to system fonts (text may shift or differ).`,
+    );
+  }
+
+  /** The same list with the document's own faces before the families that they are of. */
+  rewriteFamilies(families: string): string {
+    if (this.names.size === 0) return families;
+    return (parseFontFamilyList(families) ?? [])
+      .flatMap(({ text, name, generic }) => {
+        const own = generic ? undefined : this.names.get(fontFamilyKey(name));
+        return own === undefined ? [text] : [cssFamilyName(own), text];
+      })
+      .join(", ");
+  }
+
+  release(): void {
+    this.#closing.abort();
+    releaseRegisteredFaces(this.#held.splice(0));
+    this.names.clear();
+  }
+
+  async #load({ family, text }: Wanted, signal: AbortSignal): Promise<void> {
+    const key = fontFamilyKey(family);
+    if (!this.#claims.has(key) && this.#claims.size >= mostFamilies) {
+      throw fontSourceLimitError("families", mostFamilies, this.#claims.size + 1);
+    }
+    const pending = this.#claims.get(key) ?? this.#claim(family, text, signal);
+    this.#claims.set(key, pending);
+    const claim = await pending;
+    if (!claim) return;
+    const { source } = claim;
+    const needed = claim.declarations.filter(
+      (face) => !this.#settled.has(face) && coversAny(face.unicodeRange, text),
+    );
+    for (const face of needed) this.#settled.add(face);
+    const name = registeredName(source, key);
+    await inTurns(needed, downloadsAtOnce(source), async (declaration) => {
+      const face = await acquireFace(declaration, name, source, signal);
+      if (signal.aborted) {
+        releaseRegisteredFaces([face]);
+        return;
+      }
+      this.#held.push(face);
+      this.names.set(key, name);
+      for (const weight of weightsOf(declaration)) {
+        const style = declaration.style?.startsWith("normal") === false ? "italic" : "normal";
+        const known = this.faces.some(
+          (other) =>
+            other.resolvedFamily === name && other.weight === weight && other.style === style,
+        );
+        const names = { requestedFamily: family, resolvedFamily: name };
+        if (!known) this.faces.push({ ...names, source: "local", weight, style });
+      }
+    });
+  }
+
+  /** By the first source that has the family, or one that may stand in for it. */
+  async #claim(family: string, text: string, signal: AbortSignal): Promise<Claim | undefined> {
+    for (const source of this.#sources) {
+      const names = [family, ...substitutesOf(source, family, text)];
+      const declarations = await declarationsFor(source, names, signal);
+      for (const name of names) {
+        const own = declarations.filter(
+          (face) => fontFamilyKey(face.family) === fontFamilyKey(name),
+        );
+        if (own.length > 0) return { source, declarations: own };
+      }
+    }
+    return undefined;
+  }
+}
+
+function collectWanted(needs: Iterable<FontNeed>): Wanted[] {
+  const wanted = new Map<string, { family: string; characters: Set<string> }>();
+  for (const { families, text } of needs) {
+    for (const family of families) {
+      const key = fontFamilyKey(family ?? "");
+      if (!family || key === "" || genericFamilyKeywords.has(key)) continue;
+      const known = wanted.get(key) ?? { family: family.trim(), characters: new Set<string>() };
+      wanted.set(key, known);
+      for (const character of text) known.characters.add(character);
+    }
+  }
+  return [...wanted.values()]
+    .filter(({ family }) => !isFamilyInstalled(family))
+    .map(({ family, characters }) => ({ family, text: [...characters].join("") }));
+}
+
+function substitutesOf({ substitutions = [] }: FontSourceDescriptor, family: string, text: string) {
+  return substitutions
+    .filter((rule) => fontFamilyKey(rule.for) === fontFamilyKey(family))
+    .filter(({ script }) => script === undefined || scriptConditionHolds(script, text, "any"))
+    .map((rule) => rule.use);
+}
+
+/** Fetched once for all documents; one that is late for this document serves the next. */
+const stylesheets = new Map<string, Promise<readonly FontFaceDeclaration[]>>();
+
+async function readStylesheet(
+  url: string,
+  { credentials = "same-origin" }: { readonly credentials?: "omit" | "same-origin" },
+): Promise<readonly FontFaceDeclaration[]> {
+  const key = `${credentials} ${url}`;
+  const known =
+    stylesheets.get(key) ??
+    fetchFontStylesheet(url, credentials, AbortSignal.timeout(fontDeadlineMs));
+  stylesheets.set(key, known);
+  try {
+    return await known;
+  } catch (error) {
+    stylesheets.delete(key);
+    throw error;
+  }
+}
+
+async function declarationsFor(
+  source: FontSourceDescriptor,
+  names: readonly string[],
+  signal: AbortSignal,
+): Promise<readonly FontFaceDeclaration[]> {
+  switch (source.kind) {
+    case "font-files":
+      return source.faces;
+    case "font-css":
+      return readStylesheet(source.url, source);
+    case "font-css-api":
+      return askService(source, names);
+    case "font-resolver":
+      return askResolver(source, names[0] ?? "", signal);
+  }
+}
+
+type ResolverSource = Extract<FontSourceDescriptor, { kind: "font-resolver" }>;
+
+interface Question {
+  readonly families: string[];
+  readonly answer: Promise<readonly FontFaceDeclaration[]>;
+}
+
+/** Families that are asked for in one go share a call. */
+const questions = new WeakMap<AbortSignal, Map<ResolverSource, Question>>();
+
+function askResolver(
+  source: ResolverSource,
+  family: string,
+  signal: AbortSignal,
+): Promise<readonly FontFaceDeclaration[]> {
+  const open = questions.get(signal) ?? new Map<ResolverSource, Question>();
+  questions.set(signal, open);
+  const known = open.get(source);
+  known?.families.push(family);
+  if (known) return known.answer;
+  const families = [family];
+  const answer = Promise.resolve().then(async () => {
+    open.delete(source);
+    const demand = { authoredFamilies: families, fallbackFamilies: [] };
+    const faces: unknown = await source.resolver(Object.freeze(demand), { signal });
+    if (!Array.isArray(faces)) throw new Error("resolver did not return an array");
+    checkDeclarationCount(faces.length);
+    return faces.map((face, index) =>
+      checkFontFaceDeclaration(face, `font resolver declaration ${index}`, undefined, true),
+    );
+  });
+  open.set(source, { families, answer });
+  return answer;
+}
+
+/** The first family that the service has; its failures count only when it has none. */
+async function askService(
+  source: Extract<FontSourceDescriptor, { kind: "font-css-api" }>,
+  names: readonly string[],
+): Promise<readonly FontFaceDeclaration[]> {
+  const offered = Object.entries(source.families ?? {});
+  let failure: unknown;
+  for (const name of names) {
+    const entry = offered.find(([family]) => fontFamilyKey(family) === fontFamilyKey(name));
+    if (source.families && !entry) continue;
+    const [family, own] = entry ?? [name, true];
+    const query = own === true ? source.query : own;
+    try {
+      const url = expandFontUrlTemplate(source.urlTemplate, family, query);
+      return await readStylesheet(url, source);
+    } catch (error) {
+      failure ??= error;
+    }
+  }
+  if (failure) throw failure;
+  return [];
+}
+
+const registeredNames = new WeakMap<FontSourceDescriptor, Map<string, string>>();
+let serial = 0;
+
+/** Documents with the same sources share their faces. */
+function registeredName(source: FontSourceDescriptor, key: string): string {
+  const names = registeredNames.get(source) ?? new Map<string, string>();
+  registeredNames.set(source, names);
+  const name = names.get(key) ?? `ooxml-font-source-${serial++}`;
+  names.set(key, name);
+  return name;
+}
+
+const heldBytes = new Map<FontFace, number>();
+
+function checkHeldBytes(fontSet: FontFaceSet, added: number): void {
+  let total = added;
+  for (const [face, bytes] of heldBytes) {
+    if (fontSet.has(face)) total += bytes;
+    else heldBytes.delete(face);
+  }
+  if (total > mostHeldBytes) throw fontSourceLimitError("retained", mostHeldBytes, total);
+}
+
+async function acquireFace(
+  declaration: FontFaceDeclaration,
+  name: string,
+  source: FontSourceDescriptor,
+  signal: AbortSignal,
+): Promise<FontFace> {
+  const fontSet = defaultFontSet()!;
+  const { url, data, weight, style, stretch, unicodeRange } = declaration;
+  const credentials = ("credentials" in source && source.credentials) || "same-origin";
+  const bytes = data ?? (await fetchFace(url ?? "", credentials, signal));
+  checkHeldBytes(fontSet, bytes.byteLength);
+  const traits = Object.fromEntries(
+    Object.entries({ weight, style, stretch, unicodeRange }).filter(([, own]) => own),
+  );
+  const key = JSON.stringify([name, url ?? bytes.byteLength, traits]);
+  const { face } = acquireRegisteredFace(key, fontSet, () => {
+    const created = new FontFace(name, bytes, traits);
+    fontSet.add(created);
+    heldBytes.set(created, bytes.byteLength);
+    return created;
+  });
+  try {
+    await face.load();
+    return face;
+  } catch {
+    releaseRegisteredFaces([face]);
+    throw new Error("font load failed");
+  }
+}
+
+async function fetchFace(
+  url: string,
+  credentials: RequestCredentials,
+  signal: AbortSignal,
+): Promise<ArrayBuffer> {
+  const { bytes } = await fetchWithin(url, credentials, signal, (observed) =>
+    observed > mostFaceBytes ? fontSourceLimitError("face", mostFaceBytes, observed) : undefined,
+  );
+  return bytes.buffer;
+}
+
+function downloadsAtOnce(source: FontSourceDescriptor): number {
+  return (source.kind === "font-css-api" && source.parallelFaceDownloads) || usualDownloads;
+}
+
+async function inTurns<Item>(
+  items: readonly Item[],
+  atOnce: number,
+  work: (item: Item) => Promise<void>,
+): Promise<void> {
+  const waiting = items.values();
+  const runners = Array.from({ length: Math.min(atOnce, items.length) }, async () => {
+    for (const item of waiting) await work(item);
+  });
+  await Promise.all(runners);
+}
+
+/** Functions of the page need not heed the signal. */
+function inTime(work: Promise<void>, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const end = () => reject(signal.reason);
+    if (signal.aborted) end();
+    signal.addEventListener("abort", end, { once: true });
+    work.then(resolve, reject).finally(() => signal.removeEventListener("abort", end));
+  });
+}
+
+/** Of the two that documents ask for, those that a face has; or its own. */
+function weightsOf({ weight = "400" }: FontFaceDeclaration): number[] {
+  const [first = 400, last = first] = weight
+    .replace("normal", "400")
+    .replace("bold", "700")
+    .split(/\s+/)
+    .map(Number)
+    .filter(Number.isFinite);
+  const usual = [400, 700].filter((one) => first <= one && one <= last);
+  return usual.length > 0 ? usual : [first];
+}
+
+/** Whether a face with these ranges has any character of the text. */
+export function coversAny(unicodeRange: string | undefined, text: string): boolean {
+  if (!unicodeRange) return true;
+  const ranges = unicodeRange.split(",").map((range) => {
+    const [first = "", last = first] = range.trim().replace(/^u\+/i, "").split("-");
+    return [
+      Number.parseInt(first.replaceAll("?", "0"), 16),
+      Number.parseInt(last.replaceAll("?", "F"), 16),
+    ] as const;
+  });
+  for (const character of text) {
+    const code = character.codePointAt(0)!;
+    if (ranges.some(([first, last]) => first <= code && code <= last)) return true;
+  }
+  return false;
+}
