@@ -5,7 +5,7 @@ import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import type { Rect } from "../text/float-records.ts";
 import type { Point } from "../text/placement-records.ts";
-import { boundsOf } from "../text/wrap-polygons.ts";
+import { boundsOf, validateWrapPolygon } from "../text/wrap-polygons.ts";
 import type { AnchorOwnership } from "./anchor-records.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 
@@ -29,17 +29,14 @@ export function wrapExclusion(
     widthPt: seen.widthPt + leftPt + rightPt,
     heightPt: seen.heightPt + topPt + bottomPt,
   };
-  const { polygon, side } = wrap;
-  const outline = polygon?.points.map(({ x, y }) => ({
-    xPt: frame.xPt + (x / polygon.coordinateSpace.width) * frame.widthPt,
-    yPt: frame.yPt + (y / polygon.coordinateSpace.height) * frame.heightPt,
-  }));
+  const { polygon = null, side } = wrap;
+  const outline = validateWrapPolygon(polygon, frame)?.points;
   return {
     id: `${paragraphId}:anchor-exclusion:${occurrenceId}`,
     wrap: wrap.kind,
     ...(side && { wrapSide: side }),
     bounds,
-    polygon: outline && outline.length > 2 ? turned(thinned(outline)) : cornersOf(bounds),
+    polygon: outline ? turned(thinned(outline)) : cornersOf(bounds),
     anchorOccurrenceId: occurrenceId,
     verticalOwnership,
   };

@@ -56,7 +56,6 @@ export function measureIntrinsicWidths(
   const ends = lines.map(({ segments: items, xOffset }, at) => startOf(at) + xOffset + sum(items));
   const measurer = createSegmentMeasurer({
     layoutServices,
-    chargePrefixWork: () => true,
     ...(context.grid.characterPitchPt !== undefined && { characterGrid: context.grid }),
   });
   const pieces = new UnbreakablePieces(measurer, context);

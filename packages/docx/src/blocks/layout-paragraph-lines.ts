@@ -199,7 +199,6 @@ export function breakRequest(
     ...(context.cjkClosingMarkHang && { cjkClosingMarkHang: context.cjkClosingMarkHang }),
     ...(justifiedCompression && { justifiedCompression }),
     ...(lineFit && { lineFit }),
-    internalLimitScale: 1,
   };
 }
 

@@ -1,7 +1,6 @@
 // Breaks a paragraph's segments into lines. Among floats the whole paragraph is broken
 // again until its lines are as high as the room beside the floats was searched for.
 
-import { scaleInternalLimit } from "@orvane/core/worker/resource-policy";
 import type { Breaker, LineProbes } from "./breaker-records.ts";
 import { createBreakerState } from "./breaker-state.ts";
 import { cellPitch, closeAutoSpaces } from "./character-grid.ts";
@@ -16,9 +15,6 @@ import { createSegmentMeasurer } from "./segment-measurer.ts";
 import { createSegmentQueue, seedSegmentQueue } from "./segment-queue.ts";
 import type { MeasuredSegment } from "./segment-records.ts";
 
-/** UTF-16 units that the searches of one pass may look at. */
-const mostPrefixWork = 16_777_216;
-
 /** The segments themselves end up on the lines, cut where lines end. */
 export function breakParagraphLines(request: BreakRequest): readonly MeasuredLine[] {
   const { segments, wrap, widthPolicy } = request;
@@ -27,7 +23,7 @@ export function breakParagraphLines(request: BreakRequest): readonly MeasuredLin
   // Each pass writes to its own copies.
   const breakLines = (probes?: LineProbes) =>
     runLineBreaker({ ...request, segments: segments.map((segment) => ({ ...segment })) }, probes);
-  const lines = convergeLineProbes(breakLines, wrap, request.internalLimitScale);
+  const lines = convergeLineProbes(breakLines, wrap);
   const advances = wrap.resolveLineAdvances(lines);
   return measureLaidOutText(
     request,
@@ -40,7 +36,7 @@ function measureLaidOutText(
   request: BreakRequest,
   lines: readonly MeasuredLine[],
 ): readonly MeasuredLine[] {
-  const measurer = createSegmentMeasurer({ ...request, chargePrefixWork: () => true });
+  const measurer = createSegmentMeasurer(request);
   for (const { segments } of lines) {
     for (const segment of segments) {
       if (segment.kind !== "text" || segment.metricOnly || segment.text === "") continue;
@@ -52,10 +48,9 @@ function measureLaidOutText(
 }
 
 function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly MeasuredLine[] {
-  const { segments, startBoundary, kinsoku, layoutServices, characterGrid } = request;
+  const { segments, startBoundary, kinsoku, characterGrid } = request;
   const lineEdgeRules = (request.widthPolicy === "bounded" && request.lineEdgeRules) || kinsoku;
-  const chargePrefixWork = createPrefixWorkQuota(request.internalLimitScale);
-  const measurer = createSegmentMeasurer({ layoutServices, characterGrid, chargePrefixWork });
+  const measurer = createSegmentMeasurer(request);
   const queued = seedSegmentQueue(segments, startBoundary);
   if (cellPitch(characterGrid) !== undefined) closeAutoSpaces(queued);
   spaceFitText(queued, (segment) => measurer.rawAdvance(segment, 0, segment.text.length));
@@ -72,22 +67,12 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
     lineEdgeRules,
     probes,
     mixesSpaces: mixesSpaces(segments),
-    chargePrefixWork,
   };
   startLine(breaker, lineHeadRequirement(breaker));
   drainSegmentQueue(breaker);
   if (state.currentLine.length > 0) flush(breaker);
   else if (state.trailingBreak) flush(breaker, { lineBreak: state.trailingBreak });
   return sharePhysicalLines(state.lines);
-}
-
-/** Once it says no, a search has to end with what it found. */
-function createPrefixWorkQuota(internalLimitScale: number): Breaker["chargePrefixWork"] {
-  let left = scaleInternalLimit(mostPrefixWork, internalLimitScale);
-  return (utf16Units) => {
-    left -= utf16Units;
-    return left >= 0;
-  };
 }
 
 /** The parts of a line on both sides of a float are as high as each other. */

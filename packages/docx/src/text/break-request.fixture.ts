@@ -33,7 +33,6 @@ export function breakRequest(
     doNotExpandShiftReturn: false,
     kinsoku: defaultKinsokuRules,
     overflowPunct: false,
-    internalLimitScale: 1,
     ...settings,
   };
 }

@@ -22,8 +22,6 @@ export interface Breaker {
   readonly probes?: LineProbes;
   /** Lines of the paragraph may narrow the spaces between East Asian and other text. */
   readonly mixesSpaces: boolean;
-  /** False once the searches of a pass have looked at too much text, and must end. */
-  readonly chargePrefixWork: (utf16Units: number) => boolean;
 }
 
 export interface LineProbes {

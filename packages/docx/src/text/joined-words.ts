@@ -66,7 +66,6 @@ export function measureJoinedWord(
     }
     const isWhole = next.rubyGroup !== undefined || next.style.tateChuYoko === true;
     const end = isWhole ? next.text.length : firstCut(next, mode);
-    if (!breaker.chargePrefixWork(end)) return { width, trailingSpace, next, pieces };
     const text = next.text.slice(0, end);
     const added = measurer.advance(next, 0, end);
     const visible = isWhole || rtlWithoutVisiblePrefix(breaker) ? end : visibleLength(text);

@@ -2,12 +2,11 @@
 // it. So a paragraph among floats is broken again with the heights that it had, until
 // its lines repeat. Where they go back and forth, heights may only grow from then on.
 
-import { scaleInternalLimit } from "@orvane/core/worker/resource-policy";
 import type { LineProbes } from "./breaker-records.ts";
 import { convergeExactly } from "./convergence.ts";
 import type { MeasuredLine, WrapContext } from "./line-records.ts";
 
-const mostPasses = 16;
+const limit = 16;
 
 /** One pass's lines, with what the next pass takes from them; by physical line. */
 interface Probed {
@@ -21,9 +20,7 @@ interface Probed {
 export function convergeLineProbes(
   breakLines: (probes?: LineProbes) => readonly MeasuredLine[],
   wrap: WrapContext,
-  internalLimitScale: number,
 ): readonly MeasuredLine[] {
-  const limit = scaleInternalLimit(mostPasses, internalLimitScale);
   let highest: readonly number[] = [];
   const first = convergeExactly<Probed>({
     step: (previous) => {

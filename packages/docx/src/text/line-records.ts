@@ -138,7 +138,6 @@ export interface BreakRequest {
   readonly lineFit?: KashidaLineFit;
   readonly startBoundary?: SourceBoundary;
   readonly wrap?: WrapContext;
-  readonly internalLimitScale: number;
 }
 
 export type ClosingMarkHang = "none" | "one" | "one-from-fitting-prefix";

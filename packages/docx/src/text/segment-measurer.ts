@@ -1,7 +1,7 @@
 // Measures segments and parts of them for one pass of the line breaker.
 
 import { autoSpaceLeading } from "./add-to-line.ts";
-import type { Breaker, SegmentMeasurer } from "./breaker-records.ts";
+import type { SegmentMeasurer } from "./breaker-records.ts";
 import { cellPitch, clusterCellCount, gridCellClass, gridCellCount } from "./character-grid.ts";
 import { routeCanvasFont, sameFontRoute } from "./font-routes.ts";
 import type { BreakRequest } from "./line-records.ts";
@@ -14,9 +14,7 @@ import type { ShapedCluster, ShapeRequest } from "./shaping-records.ts";
 export function createSegmentMeasurer({
   layoutServices,
   characterGrid: grid,
-  chargePrefixWork,
-}: Pick<BreakRequest, "layoutServices" | "characterGrid"> &
-  Pick<Breaker, "chargePrefixWork">): SegmentMeasurer {
+}: Pick<BreakRequest, "layoutServices" | "characterGrid">): SegmentMeasurer {
   const { text: service, verticalGlyphMeasurement } = layoutServices;
   const pitch = cellPitch(grid);
 
@@ -24,7 +22,6 @@ export function createSegmentMeasurer({
     const request = segment.textShapeRequest;
     const fontSizePt = effectiveFontSize(segment);
     const isWhole = start === 0 && end === segment.text.length;
-    if (!isWhole) chargePrefixWork(end - start);
     if (isWhole && fontSizePt === request.fontSizePt) return request;
     return {
       ...sliceShapeRequest(request, start, end),

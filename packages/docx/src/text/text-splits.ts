@@ -37,8 +37,7 @@ export function lastFitting(
   ends: readonly number[],
   width: number,
 ): number {
-  const fits = (at: number) =>
-    advanceOnLine(breaker, segment, ends[at]) <= width + tolerance && breaker.chargePrefixWork(0);
+  const fits = (at: number) => advanceOnLine(breaker, segment, ends[at]) <= width + tolerance;
   if (width <= 0) return 0;
   // A line holds little of a long text: what is measured grows from the beginning.
   let low = 0;
