@@ -34,7 +34,8 @@ export interface WatermarkTextCommand {
   readonly kind: "watermark-text";
   readonly rect: Rect;
   readonly turn: ShapeTransform;
-  readonly fill: Exclude<Fill, ImageFill>;
+  readonly fill?: Exclude<Fill, ImageFill>;
+  readonly outline?: { readonly color: string; readonly widthPt: number } | undefined;
   readonly opacity: number;
   /** Stretched over the rectangle; else it stands in its top left corner. */
   readonly fitShape: boolean;

@@ -9,10 +9,11 @@ import type { WatermarkTextCommand } from "./drawing-command.ts";
 import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-paint.ts";
 
 const stretchedSizePt = 36;
+const pictureColour = { fillType: "solid", color: "595959" } as const;
 
 /** A shape may carry a text path that is switched off; then it is drawn itself. */
 export function showsTextPath({ textPath }: Pick<ShapeRun, "textPath">): boolean {
-  return textPath?.on === true && textPath.textPathOk === true;
+  return textPath !== undefined && textPath.on !== false && textPath.textPathOk !== false;
 }
 
 export function planTextPath(
@@ -20,8 +21,10 @@ export function planTextPath(
   place: ShapePlace,
   service: TextLayoutService,
 ): readonly WatermarkTextCommand[] {
-  const { textPath, fill, fillOpacity = 1 } = shape;
-  if (!textPath?.string.trim() || !fill || fill.fillType === "image") return [];
+  const { textPath, fillOpacity = 1, stroke, strokeWidth = 0.75 } = shape;
+  // A picture shows through letters as little as a dark colour does.
+  const fill = shape.fill?.fillType === "image" ? pictureColour : shape.fill;
+  if (!textPath?.string.trim() || !(fill || stroke)) return [];
   const { string: text, fitShape = false, fontFamily: font, bold, italic, trim } = textPath;
   // The size of text that is stretched says nothing, and is often a single point.
   const fontSizePt = fitShape ? stretchedSizePt : (textPath.fontSizePt ?? stretchedSizePt);
@@ -44,7 +47,8 @@ export function planTextPath(
     kind: "watermark-text",
     rect: place.rect,
     turn: turnOfShape(shape, place),
-    fill,
+    ...(fill && { fill }),
+    ...(stroke && { outline: { color: stroke, widthPt: strokeWidth } }),
     opacity: fillOpacity,
     fitShape,
     fontSizePt,
@@ -61,6 +65,7 @@ export function planTextPath(
     ({ rect, color, opacity }): WatermarkTextCommand => ({
       ...command,
       rect,
+      outline: undefined,
       fill: { fillType: "solid", color },
       opacity,
     }),

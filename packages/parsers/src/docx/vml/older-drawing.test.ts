@@ -38,6 +38,20 @@ test("shows watermarks as text along a shape behind the page", () => {
   expect(shape).not.toHaveProperty("stroke");
 });
 
+test("reads watermarks: pictures that are washed out, and text whose shape type is missing", () => {
+  const runs = runsOf(
+    `<v:shape style="width:1in;height:1in"><v:imagedata r:id="png" gain="19661f" blacklevel="22938f"/></v:shape>
+     <v:shape type="#_x0000_t136" style="width:1in;height:1in"><v:textpath string="DRAFT"/></v:shape>`,
+  );
+  const luminance = { type: "luminance", bright: 0.7, contrast: -0.7 };
+  const [image, text] = runs.map((run) => JSON.parse(JSON.stringify(run), rounded));
+  expect(image).toMatchObject({ blipEffects: [luminance] });
+  expect(text).toMatchObject({ textPath: { string: "DRAFT", fitShape: true } });
+});
+
+const rounded = (_key: string, value: unknown) =>
+  typeof value === "number" ? Math.round(value * 100) / 100 : value;
+
 test("puts pictures and their crop into the line, and text boxes beside the text", () => {
   const picture =
     '<v:shape style="width:1in;height:36pt"><v:imagedata r:id="png" cropleft="16384f"/></v:shape>';

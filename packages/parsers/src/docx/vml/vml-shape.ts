@@ -51,7 +51,22 @@ function readVmlPicture(
   const side = (name: string) => vmlFraction(attribute(data, `crop${name}`)) ?? 0;
   const crop = { l: side("left"), t: side("top"), r: side("right"), b: side("bottom") };
   const isCropped = Object.values(crop).some((part) => part !== 0);
-  return { type: "image", ...size, ...picture, ...(isCropped && { srcRect: crop }) };
+  return {
+    type: "image",
+    ...{ ...size, ...picture },
+    ...(isCropped && { srcRect: crop }),
+    ...washedOut(data),
+  };
+}
+
+/** Watermarks are written with little contrast and much light. */
+function washedOut(data: XmlElement): Pick<ImageRun, "blipEffects"> {
+  const gain = vmlFraction(attribute(data, "gain")) ?? 1;
+  const blackLevel = vmlFraction(attribute(data, "blacklevel")) ?? 0;
+  if (gain === 1 && blackLevel === 0) return {};
+  const within = (value: number) => Math.max(-1, Math.min(1, value));
+  const contrast = within(gain > 1 ? 1 - 1 / gain : gain - 1);
+  return { blipEffects: [{ type: "luminance", bright: within(2 * blackLevel), contrast }] };
 }
 
 /** Degrees, or 65,536ths of one with "fd" behind them. */
@@ -121,7 +136,8 @@ function readTextPath(source: VmlSource): Pick<ShapeRun, "textPath"> {
       string: text,
       textPathOk: isTrue(attribute(vmlChild(source, "v:path"), "textpathok")),
       on: flag("on"),
-      fitShape: flag("fitshape"),
+      // Types that are named and not described are those that stretch their text.
+      fitShape: flag("fitshape") ?? (source.type === undefined || undefined),
       fitPath: flag("fitpath"),
       trim: flag("trim"),
       xScale: flag("xscale"),
