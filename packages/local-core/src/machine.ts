@@ -5,7 +5,6 @@ import { statSync } from "node:fs";
 import { hostname } from "node:os";
 import { isAbsolute } from "node:path";
 import type { ComputerStatus, HostStatus, UserComputer } from "@orvane/protocol/records/computers";
-import type { SpeechCapabilities } from "@orvane/protocol/records/speech";
 import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
@@ -125,14 +124,3 @@ export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async (cal
   await revealOutside(path);
   return {};
 };
-
-export const speechCapabilities: Query<"speech.getCapabilities"> = (): SpeechCapabilities => ({
-  enabled: false,
-  realtime: { enabled: false, max_duration_ms: 0 },
-  accepted_mime_types: [],
-  max_file_bytes: 0,
-  max_duration_ms: 0,
-});
-
-export const speechMissing = (): never =>
-  fail("not_found", "speech_disabled", "Voice input needs a service that is not connected");

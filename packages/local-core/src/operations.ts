@@ -14,6 +14,7 @@ import { toggleReaction } from "./conversation/reactions.ts";
 import { queryLocal } from "./conversation/search.ts";
 import { sendMessage, stopAnswers } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
+import * as speech from "./conversation/speech.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
 import type { Arguments } from "./input.ts";
@@ -38,7 +39,7 @@ const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name> } = {
   "conv.topics": inbox.topics,
   "inbox.open": inbox.open,
   "search.queryLocal": queryLocal,
-  "speech.getCapabilities": machine.speechCapabilities,
+  "speech.getCapabilities": speech.speechCapabilities,
   "host.getStatus": machine.hostStatus,
   "host.getConnectPrompt": machine.connectPrompt,
   "computer.getStatus": machine.computerStatus,
@@ -55,6 +56,7 @@ const slowCommands = {
   "conv.sendMessage": sendMessage,
   "conv.stageAttachment": staging.stage,
   "conv.retryStagedAttachment": staging.retryStaged,
+  "speech.transcribeFile": speech.transcribeFile,
   "transfer.upload": attachments.upload,
   "system.quickLookAttachment": attachments.localCopy,
   "system.downloadAttachment": attachments.download,
@@ -90,10 +92,9 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "host.disconnectSpace": machine.disconnectSpace,
   "host.setKeepAwakeOnAc": machine.screenMissing,
   "host.openPermissionSettings": machine.screenMissing,
-  "speech.start": machine.speechMissing,
-  "speech.transcribeFile": machine.speechMissing,
+  "speech.start": speech.speechMissing,
   "speech.finish": nothing,
-  "speech.cancel": nothing,
+  "speech.cancel": speech.cancelSpeech,
   "speech.report": nothing,
   "analytics.screen": nothing,
   "analytics.record": nothing,

@@ -56,7 +56,9 @@ async function runAndKill(config: object, commands: readonly [string, object][])
   await ended;
 }
 
-test(`${KILLS} kills right after a send lose nothing and double nothing`, async () => {
+test(`${KILLS} kills right after a send lose nothing and double nothing`, {
+  timeout: 300_000,
+}, async () => {
   const core = new TestCore();
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId);

@@ -6,7 +6,7 @@ import type {
   ChatCompletionChunk,
   ChatCompletionMessageParam,
 } from "openai/resources/chat/completions";
-import { limitedFetch } from "./limited-fetch.ts";
+import { clientOf } from "./client.ts";
 import type { ServerSettings } from "./settings.ts";
 import { ModelTrouble, type ModelTroubleKind, type Talk, type Tool } from "./talk.ts";
 
@@ -29,20 +29,8 @@ interface Step {
   readonly calls: readonly ToolCall[];
 }
 
-export async function converse(
-  { url, key }: ServerSettings,
-  model: string,
-  talk: Talk,
-): Promise<void> {
-  const client = new OpenAI({
-    baseURL: url,
-    apiKey: key ?? "none",
-    organization: null,
-    project: null,
-    logLevel: "off",
-    maxRetries: 2,
-    fetch: limitedFetch({ bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES }),
-  });
+export async function converse(server: ServerSettings, model: string, talk: Talk): Promise<void> {
+  const client = clientOf(server, { bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES });
   const messages = talk.messages.map((message) => ({ ...message })) as ChatCompletionMessageParam[];
   try {
     for (let step = 0; step < MOST_STEPS; step++) {

@@ -15,6 +15,12 @@ export interface ListedModel {
   readonly thinks: boolean;
 }
 
+export interface ServerModels {
+  readonly models: readonly ListedModel[];
+  /** The model that turns speech into text, where there is one. */
+  readonly listener: string | undefined;
+}
+
 export function localServers(ports = usualPorts): ServerSettings[] {
   return ports.map((port) => ({ url: `http://127.0.0.1:${port}/v1`, key: null, name: "local" }));
 }
@@ -23,7 +29,7 @@ export function localServers(ports = usualPorts): ServerSettings[] {
 export async function listModels(
   { url, key }: ServerSettings,
   isLocal: boolean,
-): Promise<readonly ListedModel[] | undefined> {
+): Promise<ServerModels | undefined> {
   const fetchList = limitedFetch({ bytes: MOST_LIST_BYTES }, isLocal ? LOCAL_MS : DISTANT_MS);
   try {
     const answer = await fetchList(`${url}/models`, {
@@ -31,14 +37,21 @@ export async function listModels(
     });
     if (!answer.ok) return undefined;
     const { data } = (await answer.json()) as { data?: unknown };
-    return Array.isArray(data) ? data.slice(0, MOST_MODELS).flatMap(listedModel) : undefined;
+    if (!Array.isArray(data)) return undefined;
+    const listed = data.slice(0, MOST_MODELS);
+    const names = listed.map((entry) => String((entry as { id?: unknown } | null)?.id ?? ""));
+    return {
+      models: listed.flatMap(listedModel),
+      listener: names.find((name) => writes.test(name)),
+    };
   } catch {
     return undefined;
   }
 }
 
+const writes = /whisper|transcri|speech-to-text|parakeet/i;
 /** Models that turn words into numbers, or speech into words, hold no conversation. */
-const isOther = /embed|whisper|tts|rerank|moderation|dall-e|diffusion/i;
+const isOther = /embed|whisper|transcri|speech|parakeet|tts|rerank|moderation|dall-e|diffusion/i;
 
 function listedModel(entry: unknown): ListedModel[] {
   const { id, supported_parameters: parameters } = (entry ?? {}) as Readonly<

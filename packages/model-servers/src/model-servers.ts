@@ -25,6 +25,7 @@ const FRESH_MS = 30_000;
 export class ModelServers {
   readonly #options: ModelServersOptions;
   #models: readonly KnownModel[] = [];
+  #listener: { readonly server: ServerSettings; readonly model: string } | undefined;
   #search: Promise<void> | undefined;
   #searchedAt = 0;
 
@@ -61,6 +62,18 @@ export class ModelServers {
     await converse(model.server, model.ownName, talk);
   }
 
+  /** Whether there is somebody to turn speech into text. */
+  get hears(): boolean {
+    return this.#listener !== undefined;
+  }
+
+  /** What is said in a recording; "auto" leaves the language to the model. */
+  async writeDown(audio: Uint8Array, language: string, stopped: AbortSignal): Promise<string> {
+    const { server, model } = this.#listener ?? fail("No model turns speech into text");
+    const { writeDown } = await import("./write-down.ts");
+    return writeDown(server, model, { audio, language, stopped });
+  }
+
   #find(id: string | null): KnownModel | undefined {
     return id === null ? this.#models[0] : this.#models.find((model) => model.id === id);
   }
@@ -78,7 +91,7 @@ export class ModelServers {
       asked.map(async ({ server, isLocal }) => ({
         server,
         isLocal,
-        models: (await listModels(server, isLocal)) ?? [],
+        ...((await listModels(server, isLocal)) ?? { models: [], listener: undefined }),
       })),
     );
     const models = new Map<string, KnownModel>();
@@ -92,6 +105,9 @@ export class ModelServers {
       }
     }
     this.#models = [...models.values()];
+    this.#listener = found.flatMap(({ server, listener: model }) =>
+      model === undefined ? [] : [{ server, model }],
+    )[0];
   }
 }
 

@@ -26,13 +26,21 @@ export interface TestModelServer {
   close(): Promise<void>;
 }
 
-export async function startTestModelServer(): Promise<TestModelServer> {
+export async function startTestModelServer(
+  models: readonly string[] = ["small", "embed-1", "whisper-1"],
+): Promise<TestModelServer> {
   const requests: ModelRequest[] = [];
   const state: { answers: readonly TestAnswer[] } = { answers: [{ text: "Hello." }] };
   const server = createServer((request, response) => {
     if (request.url === "/v1/models") {
       response.setHeader("content-type", "application/json");
-      response.end(JSON.stringify({ object: "list", data: [{ id: "small" }, { id: "embed-1" }] }));
+      response.end(JSON.stringify({ object: "list", data: models.map((id) => ({ id })) }));
+      return;
+    }
+    if (request.url === "/v1/audio/transcriptions") {
+      request.resume();
+      response.setHeader("content-type", "application/json");
+      response.end(JSON.stringify({ text: " by the river " }));
       return;
     }
     bodyOf(request).then((body) => {

@@ -6,7 +6,7 @@ import type { ChatBody, GroupBody } from "./messages.ts";
 export function plainTextOf(body: ChatBody | GroupBody): string {
   const parts =
     "blocks" in body
-      ? body.blocks.map(textOfBlock)
+      ? [...body.blocks].sort((one, other) => ledToIt(one) - ledToIt(other)).map(textOfBlock)
       : [
           body.content,
           ...(body.attachments?.images ?? []).map(({ alt }) => alt ?? ""),
@@ -15,6 +15,9 @@ export function plainTextOf(body: ChatBody | GroupBody): string {
         ];
   return parts.filter(Boolean).join("\n");
 }
+
+/** The answer itself comes first: previews show no more than its beginning. */
+const ledToIt = ({ type }: MessageBlock) => Number(type === "steps" || type === "reasoning");
 
 function textOfBlock(block: MessageBlock): string {
   switch (block.type) {

@@ -114,3 +114,16 @@ test("what is too old to be told is summed up, once", async () => {
   await ask({ text: "Yes." });
   expect(server.requests).toHaveLength(asked + 1);
 });
+
+test("what is said joins what was written", async () => {
+  const place = { workspaceId, convStreamId };
+  expect(await core.get("speech.getCapabilities", place)).toMatchObject({ enabled: true });
+  await core.run("conv.saveDraft", { ...place, text: "Plant a tree", entities: [] });
+  const recording = { streamId: "s1", mimeType: "audio/webm", data: "AAAA", durationMs: 1500 };
+  const answer = await core.run("speech.transcribeFile", {
+    ...place,
+    ...recording,
+    language: "en",
+  });
+  expect(answer).toMatchObject({ draft: { text: "Plant a tree by the river" } });
+});

@@ -1,0 +1,16 @@
+import OpenAI from "openai";
+import { type AnswerLimits, limitedFetch } from "./limited-fetch.ts";
+import type { ServerSettings } from "./settings.ts";
+
+/** Speaks with that server alone, whatever the environment says. */
+export function clientOf({ url, key }: ServerSettings, limits: AnswerLimits): OpenAI {
+  return new OpenAI({
+    baseURL: url,
+    apiKey: key ?? "none",
+    organization: null,
+    project: null,
+    logLevel: "off",
+    maxRetries: 2,
+    fetch: limitedFetch(limits),
+  });
+}
