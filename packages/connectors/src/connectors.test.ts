@@ -113,6 +113,13 @@ test("names that hide something and floods of text don't get in", async () => {
   expect(tools[1]?.description.length).toBeLessThan(2010);
   server.tools = [{ name: "long", description: "x".repeat(10_000_000), inputSchema: schema }];
   await expect(connect()).rejects.toMatchObject({ code: "connector_answer_too_large" });
+  // One that never ends, and says nothing.
+  server.intercept = (_request, response) => {
+    response.writeHead(200, { "Content-Type": "text/event-stream" });
+    const flood = setInterval(() => response.write(`: ${"x".repeat(500_000)}\n\n`), 1);
+    return !!response.on("close", () => clearInterval(flood));
+  };
+  await expect(connect()).rejects.toMatchObject({ code: "connector_answer_too_large" });
 });
 
 test("an answer keeps its files, and loses what would hide a part of its text", async () => {

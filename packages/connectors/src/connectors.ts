@@ -60,6 +60,10 @@ export class Connectors {
     return this.vault.all().filter((account) => account.owner === owner);
   }
 
+  owners(): readonly string[] {
+    return [...new Set(this.vault.all().map(({ owner }) => owner))];
+  }
+
   find(id: string): Account | undefined {
     return this.vault.find(id);
   }

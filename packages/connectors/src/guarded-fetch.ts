@@ -13,13 +13,18 @@ const SILENCE_MS = 90_000;
 const bodiless = new Set([204, 205, 304]);
 
 /** `home` is the server that the person named; whatever else is asked, it led to. */
-export function guardedFetch(home: URL, mostBytes = MOST_ANSWER_BYTES): FetchLike {
+export function guardedFetch(
+  home: URL,
+  mostBytes = MOST_ANSWER_BYTES,
+  /** Hears of an answer that had to be cut off, also where its reader stays silent. */
+  onFlood: (failure: ConnectorFailure) => void = () => undefined,
+): FetchLike {
   return async (address, init) => {
     const request = new Request(address, init);
     const url = new URL(request.url);
     const addresses = await addressesFor(url, home);
     const body = Buffer.from(await request.arrayBuffer());
-    return send(url, addresses, { request, body, mostBytes });
+    return send(url, addresses, { request, body, mostBytes, onFlood });
   };
 }
 
@@ -27,12 +32,13 @@ interface Outgoing {
   readonly request: Request;
   readonly body: Buffer;
   readonly mostBytes: number;
+  readonly onFlood: (failure: ConnectorFailure) => void;
 }
 
 function send(
   url: URL,
   addresses: readonly ResolvedAddress[],
-  { request: { method, headers, signal }, body, mostBytes }: Outgoing,
+  { request: { method, headers, signal }, body, mostBytes, onFlood }: Outgoing,
 ): Promise<Response> {
   const options: RequestOptions = {
     method,
@@ -52,7 +58,7 @@ function send(
       const status = answer.statusCode ?? 502;
       const hasBody = method !== "HEAD" && !bodiless.has(status);
       if (!hasBody) answer.resume();
-      const content = hasBody ? Readable.toWeb(limited(answer, mostBytes)) : null;
+      const content = hasBody ? Readable.toWeb(limited(answer, mostBytes, onFlood)) : null;
       const lines = Object.entries(answer.headersDistinct).flatMap(([name, values = []]) =>
         values.map((value): [string, string] => [name, value]),
       );
@@ -72,16 +78,23 @@ function unreachable(why: string): ConnectorFailure {
   return new ConnectorFailure("connector_server_unreachable", why);
 }
 
-function limited(answer: IncomingMessage, mostBytes: number): Readable {
+function limited(
+  answer: IncomingMessage,
+  mostBytes: number,
+  onFlood: Outgoing["onFlood"],
+): Readable {
   let size = 0;
   const count = async function* () {
     for await (const chunk of answer as AsyncIterable<Buffer>) {
       size += chunk.length;
-      if (size > mostBytes)
-        throw new ConnectorFailure(
+      if (size > mostBytes) {
+        const failure = new ConnectorFailure(
           "connector_answer_too_large",
           `The server sent more than ${mostBytes} bytes`,
         );
+        onFlood(failure);
+        throw failure;
+      }
       yield chunk;
     }
   };

@@ -14,7 +14,7 @@ import type {
   jsonSchemaValidator,
 } from "@modelcontextprotocol/sdk/validation/types.js";
 import { ConnectorFailure } from "./failure.ts";
-import { guardedFetch } from "./guarded-fetch.ts";
+import { guardedFetch, MOST_ANSWER_BYTES } from "./guarded-fetch.ts";
 import { type ListedTool, type RemoteTool, readTools } from "./tool-list.ts";
 
 const GREETING_MS = 20_000;
@@ -43,8 +43,13 @@ export async function withServer<T>(
   accessToken: string | undefined,
   step: (client: Client) => Promise<T>,
 ): Promise<T> {
+  // What goes wrong while an answer is read is told here, and nowhere else.
+  let broken: Error | undefined;
   const refusal: { status?: number; challenge?: Challenge } = {};
-  const ask = guardedFetch(home);
+  const ask = guardedFetch(home, MOST_ANSWER_BYTES, (failure) => {
+    broken = failure;
+    void client.close();
+  });
   const fetch: FetchLike = async (address, init) => {
     // It may speak when it is asked, and not in between.
     const headers = new Headers(init?.headers);
@@ -65,8 +70,6 @@ export async function withServer<T>(
     { name: "Orvane", version: "1.0.0" },
     { capabilities: {}, jsonSchemaValidator: unchecked },
   );
-  // What goes wrong while an answer is read is told here, and nowhere else.
-  let broken: Error | undefined;
   client.onerror = (error) => {
     broken ??= error;
   };

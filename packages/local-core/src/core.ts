@@ -12,6 +12,7 @@ import type { Call } from "./call.ts";
 import { Changes } from "./changes.ts";
 import { LocalPrograms } from "./computer/programs.ts";
 import { ConnectPages } from "./connections/connect-pages.ts";
+import { withdrawOrphans } from "./connections/orphans.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
 import { markRead } from "./conversation/read-marks.ts";
@@ -89,6 +90,7 @@ export class LocalCore {
       failInterruptedStaging(this);
       this.teammates.resume();
       this.tools.resume();
+      withdrawOrphans(this);
       this.tasks.start();
       this.programs.start();
       void this.models.refresh();

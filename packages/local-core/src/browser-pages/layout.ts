@@ -43,10 +43,10 @@ details[open] summary { margin-bottom: 14px; }
 .list { margin-top: 28px; padding-top: 20px; border-top: 1px solid var(--line); }
 .list h2 { margin: 0 0 8px; font-size: 14px; }
 .list ul { margin: 0; padding: 0; list-style: none; }
-.list li { display: flex; gap: 12px; align-items: center; justify-content: space-between; padding: 4px 0; }
+.list li { display: flex; flex-wrap: wrap; gap: 0 12px; align-items: center; justify-content: space-between; padding: 4px 0; }
 .list span { overflow-wrap: anywhere; }
-.list form { display: flex; flex: none; }
-.list button { padding: 6px 8px; font-size: 14px; color: var(--accent); background: none; }
+.list form { display: flex; flex-wrap: wrap; margin-inline-start: auto; }
+.list button { width: auto; padding: 6px 8px; font-size: 14px; color: var(--accent); background: none; }
 .note { margin-bottom: 20px; padding: 10px 14px; border-radius: 12px; font-size: 14px; color: var(--bad); background: var(--bad-soft); overflow-wrap: anywhere; }
 .good { color: inherit; background: var(--page); }
 `;

@@ -6,7 +6,6 @@ import {
   type Account,
   ConnectorFailure,
   knownServers,
-  readServerAddress,
   type ServerChoice,
 } from "@orvane/connectors";
 import type { ConnectPage } from "@orvane/protocol/connect-page";
@@ -26,7 +25,8 @@ import { findApproval } from "../teammates/approvals.ts";
 import { endRequest } from "../teammates/requests.ts";
 import { requireRole } from "../workspace/access.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
-import { type Chosen, connectPage, endPage, leavingPage } from "./page.ts";
+import { connectPage, endPage, leavingPage } from "./page.ts";
+import { type Chosen, serverAt } from "./server-choice.ts";
 
 const LIFE_MS = 10 * 60_000;
 /** In the catalogue, the place of all servers that it doesn't know. */
@@ -228,17 +228,6 @@ const chosenAgain = ({ connector, title, address }: Account): Chosen => ({
   title,
   address: new URL(address),
 });
-
-/** Called by its host: what a server says of itself could be anybody's name. */
-export function serverAt(typed: string): Chosen {
-  const address = readServerAddress(typed);
-  const known = knownServers.find((one) => new URL(one.address).href === address.href);
-  if (known) return { connector: known.name, title: known.title, address };
-  const path = address.pathname.replace(/^\/(?:mcp|sse)?\/?$/, "");
-  const title = `${address.host}${path}`;
-  const name = `${address.host}${address.pathname}${address.search}`;
-  return { connector: `mcp_${name.replace(/[^a-z\d]+/gi, "-")}`, title, address };
-}
 
 function noteOf(error: unknown): string {
   const isKnown = error instanceof ConnectorFailure && error.code.startsWith("connector_server_");

@@ -199,6 +199,13 @@ test("somebody else's teammate gets an account first, and its tools after that",
   expect(server.calls).toHaveLength(3);
 });
 
+test("an account goes with its person, and its server is told", async () => {
+  await connect();
+  await core.call("DELETE", "/api/app/me");
+  await core.until(() => server.steps.includes("revoke"));
+  expect(core.core.connectors.owners()).toEqual([]);
+});
+
 test("a program that speaks for a teammate waits for the person's answer", async () => {
   await connect();
   const session = await core.session(workspaceId);

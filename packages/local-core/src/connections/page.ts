@@ -1,14 +1,13 @@
 // Where a person connects an account, and withdraws one.
 
-import type { Account, ServerChoice } from "@orvane/connectors";
-import { knownServers } from "@orvane/connectors";
+import type { Account } from "@orvane/connectors";
+import { knownServers } from "@orvane/connectors/known-servers";
 import { translate } from "@orvane/protocol/i18n/messages";
 import { escapeHtml, page, textsOf } from "../browser-pages/layout.ts";
+import type { Chosen } from "./server-choice.ts";
 import { connectTexts } from "./texts.ts";
 
 const textIn = textsOf(connectTexts);
-
-export type Chosen = Pick<ServerChoice, "connector" | "title" | "address" | "accountId">;
 
 export interface ConnectPageFacts {
   readonly locale: string;

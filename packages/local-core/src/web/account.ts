@@ -1,6 +1,7 @@
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
 import { endSignIns } from "../account/operations.ts";
 import { removeAccount } from "../account/removal.ts";
+import { withdrawOrphans } from "../connections/orphans.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
@@ -64,6 +65,7 @@ export const accountRoutes = {
       changes.inbox(workspaceId);
     }
     call.core.tasks.pauseOrphans();
+    changes.afterwards(() => withdrawOrphans(call.core));
     return {};
   },
   "GET /api/auth/list-sessions": (request): AuthSessionRecord[] =>

@@ -1,6 +1,7 @@
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
+import { withdrawOrphans } from "../connections/orphans.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text, trimmedText, wholeNumber } from "../input.ts";
 import { toStored } from "../store/rows.ts";
@@ -53,6 +54,7 @@ export const workspaceRoutes = {
   "DELETE /api/app/workspaces/{id}": (request) => {
     const { core, store, account } = request.call;
     store.run("DELETE FROM workspaces WHERE id = ?", workspaceIn(request, "owner"));
+    request.changes.afterwards(() => withdrawOrphans(core));
     requireWorkspaceOf(core, account, Date.now());
     return {};
   },
@@ -135,6 +137,7 @@ export const workspaceRoutes = {
     store.run("DELETE FROM members WHERE workspace_id = ? AND account_id = ?", workspaceId, userId);
     leaveGroups(store, workspaceId, userId);
     core.tasks.pauseOrphans();
+    request.changes.afterwards(() => withdrawOrphans(core));
     const person = accountById(store, userId);
     if (person) requireWorkspaceOf(core, person, Date.now());
     tellMembers(request, workspaceId, userId);

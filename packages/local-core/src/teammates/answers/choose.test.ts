@@ -23,6 +23,11 @@ test.each([
   ["Could you build me a web page?", { files: [{ name: "launch-page.html" }] }],
   ["Could you design a trophy?", { files: [{ name: "bug-cup.glb" }] }],
   ["connect my browser", { blocks: [{ key: "setup_request", request: { kind: "browser" } }] }],
+  [
+    "connect https://tools.example/mcp",
+    { wish: { ask: "add_server", title: "tools.example", address: "https://tools.example/mcp" } },
+  ],
+  ["connect http://tools.example/mcp", { text: /can't connect that/ }],
   ["Please fail on purpose", { error: "internal" }],
   ["[ui-submit ref=a rev=1] Go with $18\nPrice a month: 18", { text: /\*\*Go with \$18\.\*\*/ }],
   ["@Milo thank you!", { text: /Any time/ }],

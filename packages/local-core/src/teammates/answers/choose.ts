@@ -15,7 +15,7 @@ import {
   thanksAnswer,
   whoAnswer,
 } from "./small-talk.ts";
-import { toolAnswer, toolListAnswer } from "./tools.ts";
+import { newServerAnswer, toolAnswer, toolListAnswer } from "./tools.ts";
 import { trophyAnswer } from "./trophy.ts";
 import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./words.ts";
 
@@ -56,7 +56,7 @@ const lines: readonly (readonly [RegExp, Answer, Script?])[] = [
 export function replyTo(question: Question): Reply {
   const content = question.content.replace(/[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
   if (content === "" && question.files.length > 0) return fileAnswer(question);
-  const tool = toolAnswer({ ...question, content });
+  const tool = toolAnswer({ ...question, content }) ?? newServerAnswer({ ...question, content });
   if (tool) return tool;
   const found = lines.find(([pattern]) => pattern.test(content));
   if (!found) {

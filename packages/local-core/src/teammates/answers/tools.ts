@@ -2,6 +2,7 @@
 // beside its name, line by line or comma by comma, or as one JSON record.
 
 import { isRecord } from "@orvane/protocol/raw-record";
+import { serverAt } from "../../connections/server-choice.ts";
 import type { OfferedTool } from "../offered-tools.ts";
 import { wishFor } from "../tool-wish.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
@@ -9,6 +10,21 @@ import type { Answer, Question, Reply } from "./reply.ts";
 const MOST_LISTED = 12;
 
 type Input = Readonly<Record<string, unknown>>;
+
+/** A server that the person names to a teammate. In groups, others could name one. */
+export function newServerAnswer({ content, inGroup }: Question): Reply | undefined {
+  const [, typed = ""] = /^(?:please )?connect (?:to )?(https?:\/\/\S+)$/i.exec(content) ?? [];
+  if (inGroup || !URL.canParse(typed)) return undefined;
+  try {
+    const { connector, title, address } = serverAt(typed);
+    return {
+      text: "I can use that once you connect it. You'll see where it leads, and what it asks for.",
+      wish: { kind: "request", ask: "add_server", connector, title, address: address.href },
+    };
+  } catch (error) {
+    return { text: `I can't connect that. ${(error as Error).message}.` };
+  }
+}
 
 /** Undefined when the message names no tool that there is. */
 export function toolAnswer({ content, tools }: Question): Reply | undefined {

@@ -1,6 +1,8 @@
+import type { Account } from "@orvane/connectors";
 import axe from "axe-core";
 import { expect, test } from "vitest";
-import { donePage, expiredPage, returningPage, signInPage } from "./page.ts";
+import { connectPage, leavingPage } from "../connections/page.ts";
+import { donePage, expiredPage, returningPage, signInPage } from "../sign-in/page.ts";
 
 const ada = {
   id: "a",
@@ -10,6 +12,20 @@ const ada = {
   created_at: 0,
   gone_at: null,
 };
+const address = "https://tools.example/mcp";
+const chosen = { connector: "mcp_tools", title: "Tools", address: new URL(address) };
+const account: Account = {
+  id: "1",
+  owner: "a",
+  connector: "mcp_tools",
+  title: "Tools",
+  address,
+  name: "Work",
+  createdAt: 0,
+  isExpired: true,
+  tools: [],
+};
+const failed = { locale: "th", note: "connector_server_not_mcp", typed: address };
 const refused = { name: "Ada", email: "ada" };
 
 /** In a frame, whose dark styles apply when they are asked for. */
@@ -34,6 +50,10 @@ test.each([
   ["the way back", returningPage("th", "orvane-desktop://auth/callback?code=c", "n")],
   ["the end", donePage("ko", "Ada")],
   ["an expired page", expiredPage("pt")],
+  ["a choice of services", connectPage({ locale: "en", chosen: undefined, accounts: [] })],
+  ["a service with an account", connectPage({ locale: "es", chosen, accounts: [account] })],
+  ["a server that failed", connectPage({ ...failed, chosen: undefined, accounts: [account] })],
+  ["the way to a server", leavingPage("ja", chosen.address, "n")],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
   const backgrounds = new Set<string>();
   for (const isDark of [false, true]) {

@@ -1,0 +1,14 @@
+// Accounts of servers go with their person: out of a workspace, or out of this computer.
+
+import type { LocalCore } from "../core.ts";
+import { roleIn } from "../workspace/access.ts";
+import { readOwnerKey } from "../workspace/owner-key.ts";
+
+export function withdrawOrphans({ connectors, store }: LocalCore): void {
+  for (const owner of connectors.owners()) {
+    const { workspaceId, personId } = readOwnerKey(owner);
+    if (roleIn(store, workspaceId, personId)) continue;
+    // Whether their servers hear of it is told in the log.
+    for (const { id } of connectors.accounts(owner)) void connectors.disconnect(id);
+  }
+}
