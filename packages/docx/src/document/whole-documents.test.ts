@@ -169,9 +169,10 @@ const count = Number(process.env.DOCUMENTS ?? 6);
 /**
  * Endnotes under a float of later text, and under one that reaches the foot of its page; a
  * note's table that ends in some cells only; a frame above a table that no page can hold; a line
- * above a table that takes its whole page; a table that one of later text leaves no room.
+ * above a table that takes its whole page; a table that one of later text leaves no room;
+ * a floating table beside a note that fills its page.
  */
-const found = [4473, 4652, 5068, 4977, 42290, 53877];
+const found = [4473, 4652, 5068, 4977, 42290, 53877, 60310];
 
 test("documents made at random are shown whole", {
   timeout: 10_000 * (count + found.length),

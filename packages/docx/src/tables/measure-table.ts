@@ -89,7 +89,7 @@ function measureFloatingTable(
     floatingTableOrigin(table, position, whole, location, frames, floats, isContinued);
   // It may reach into the margin as a whole, but what has to be cut ends with the text.
   const { notesTopPt } = request;
-  const fitsPage = isOnPage && origin.yPt + whole.heightPt <= pagePt;
+  const fitsPage = isOnPage && origin.yPt + whole.heightPt <= Math.min(pagePt, notesTopPt);
   const bottomPt = fitsPage
     ? pagePt
     : Math.min(notesTopPt, availableBounds.yPt + request.availableBlockExtentPt);
