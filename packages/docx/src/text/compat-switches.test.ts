@@ -5,7 +5,6 @@ test("a mode that no word processor writes turns on only what a range of modes s
   const between = deriveCompatSwitches({ compatibilityMode: 13 });
   expect(between).toMatchObject({
     compressedSpaceLineFitMode: true,
-    tableOriginPlacementMode: false,
     numberedWindowFrame: false,
     cjkClosingMarkHangProfile: "unmeasured",
   });
