@@ -13,6 +13,7 @@ import { hasLinks, link, linkOf, linkToChange, unlink } from "./computer/links.t
 import { fail, notFound } from "./failure.ts";
 import { flag, optionalText, text, type Unchecked } from "./input.ts";
 import { requireRole } from "./workspace/access.ts";
+import { activeWorkspaceOf } from "./workspace/workspaces.ts";
 
 /** Teammates work with files and commands here, and never with the screen. */
 export const screenMissing = (): never =>
@@ -36,7 +37,10 @@ function statusOf({ core, store }: Pick<Call, "core" | "store">, workspaceId: st
 }
 
 export const hostStatus: Query<"host.getStatus"> = (call, args) =>
-  statusOf(call, optionalText(args, "workspaceId") ?? "");
+  statusOf(
+    call,
+    optionalText(args, "workspaceId") ?? activeWorkspaceOf(call.store, call.account.id),
+  );
 
 /** Nothing to ask where the link exists. */
 export const connectPrompt: Query<"host.getConnectPrompt"> = ({ store, account }, args) => {

@@ -17,7 +17,7 @@ import * as snapshot from "./conversation/snapshot.ts";
 import * as speech from "./conversation/speech.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
-import type { Arguments } from "./input.ts";
+import { type Arguments, text } from "./input.ts";
 import * as machine from "./machine.ts";
 import { apiRequestCommand, apiRequestQuery } from "./web/routes.ts";
 import { getAgents } from "./workspace/agents.ts";
@@ -70,7 +70,10 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "auth.checkInviteCode": account.checkInviteCode,
   "auth.signOut": account.signOut,
   "settings.setAppearance": account.setAppearance,
-  "workspace.activate": workspaces.activate,
+  "workspace.activate": (call, args, changes) => {
+    workspaces.activate(call, args, changes);
+    machine.tellHost(call, text(args, "workspaceId"), changes);
+  },
   "system.dismissStoreLoss": ({ core }) => {
     core.setState("store_loss", null);
   },

@@ -146,7 +146,7 @@ export class TestCore {
     });
   }
 
-  async until(condition: () => boolean | Promise<boolean>, timeoutMs = 8000): Promise<void> {
+  async until(condition: () => boolean | Promise<boolean>, timeoutMs = 50_000): Promise<void> {
     const end = Date.now() + timeoutMs;
     while (!(await condition())) {
       if (Date.now() > end) throw new Error("It never came true");

@@ -84,7 +84,10 @@ export function joinDesktop(
     const user = accounts.find(({ account_key }) => account_key === active)?.user_id ?? null;
     core.setCrashUser(user);
     crashReports.setUser(user);
-    if (shell) updateWorkspaces(shell.workspaces);
+    if (!shell) return;
+    updateWorkspaces(shell.workspaces);
+    const status = await askCore<HostStatus>(core, "host.getStatus");
+    if (status) tray.updateHostStatus(status);
   };
 
   events.on<HostStatus>("host_status_changed", (status) => tray.updateHostStatus(status));

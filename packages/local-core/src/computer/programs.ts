@@ -14,9 +14,12 @@ interface OwnProgramRow {
   readonly executable: string;
 }
 
+const SETTLING_MS = 20_000;
+
 export class LocalPrograms {
   readonly host: AgentHost;
   private looking: Promise<void> | undefined;
+  private firstLook: NodeJS.Timeout | undefined;
   private lastFound: readonly LocalAgentProgram[] | undefined;
 
   constructor(private readonly core: LocalCore) {
@@ -24,8 +27,11 @@ export class LocalPrograms {
     this.host = new AgentHost(own, core.config.surroundings);
   }
 
+  /** What the last run found serves until the application has settled. */
   start(): void {
-    if (hasLinks(this.core.store)) this.lookAgain();
+    if (!hasLinks(this.core.store)) return;
+    this.firstLook = setTimeout(() => this.lookAgain(), this.found.length > 0 ? SETTLING_MS : 0);
+    this.firstLook.unref();
   }
 
   get found(): readonly LocalAgentProgram[] {
@@ -98,6 +104,7 @@ export class LocalPrograms {
   }
 
   stop(): void {
+    clearTimeout(this.firstLook);
     this.host.close();
   }
 }

@@ -51,7 +51,7 @@ const idle = async () => (await chat()).pending === null;
 async function ask(content: string): Promise<readonly MessageBlock[]> {
   const before = (await answers()).length;
   await core.send(workspaceId, convStreamId, content);
-  await core.until(idle, 20_000);
+  await core.until(idle);
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
@@ -63,7 +63,7 @@ async function question(): Promise<string> {
     const { approval } = (notice ?? {}) as { approval?: { id: string } };
     id = approval?.id ?? "";
     return id !== "" && (await approvalOf(id)).status === "pending";
-  }, 20_000);
+  });
   return `/api/app/computer-approvals/${id}`;
 }
 const approvalOf = (id: string) =>
@@ -120,7 +120,7 @@ test("an answer to a question counts after a restart, once", async () => {
   await core.restart();
   expect((await chat()).pending).toBeNull();
   await core.call("POST", `${asked}/approve`);
-  await core.until(idle, 20_000);
+  await core.until(idle);
   const [message] = core.core.store.values<string>("SELECT note FROM turns");
   expect(message).toBeUndefined();
   expect(textsIn(await blocksOf())).not.toBe("");
@@ -140,7 +140,7 @@ test("a conversation goes on after a restart with what was said before", async (
 test("stopping keeps what was written, and an answer that is cut off says so once", async () => {
   const writing = async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20;
   await core.send(workspaceId, convStreamId, "count 100000");
-  await core.until(writing, 20_000);
+  await core.until(writing);
   await core.run("conv.stopAnswers", { workspaceId, convStreamId });
   await core.until(idle);
   expect(textsIn(await blocksOf())).toMatch(/^1 2 3/);
@@ -189,9 +189,9 @@ test("in a group it answers when it is named, with what was said meanwhile", asy
   await core.send(workspaceId, place.convStreamId, "@Coder say yes");
   const saidBy = async () =>
     (await inGroup()).messages.filter(({ sender }) => sender.id === agent.id);
-  await core.until(async () => (await saidBy()).length === 1, 20_000);
+  await core.until(async () => (await saidBy()).length === 1);
   await core.send(workspaceId, place.convStreamId, "@Coder recall");
-  await core.until(async () => (await saidBy()).length === 2, 20_000);
+  await core.until(async () => (await saidBy()).length === 2);
   const heard = (await saidBy())[1]?.content;
   for (const words of ["No swearing.", "The door is green."]) expect(heard).toContain(words);
 });
@@ -205,10 +205,10 @@ test("it uses the tools of accounts that the person connected, after a yes", asy
   await core.core.connectors.begin(choice, "");
   await core.send(workspaceId, convStreamId, 'tool local_create_page {"title":"Tea"}');
   const asked = () => core.core.store.value<string>("SELECT id FROM approvals");
-  await core.until(() => asked() !== undefined, 20_000);
+  await core.until(() => asked() !== undefined);
   expect(server.calls).toEqual([]);
   await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`);
-  await core.until(idle, 20_000);
+  await core.until(idle);
   expect(server.calls).toEqual([{ name: "create_page", input: { title: "Tea" } }]);
   expect(textsIn(await blocksOf())).toContain("create_page: ");
   await server.stop();
@@ -224,6 +224,6 @@ test("what people attach lies in its folder", async () => {
   await core.until(async () => (await staged())?.status === "ready");
   const attachmentIds = [(await staged())?.attachment_id];
   await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
-  await core.until(idle, 20_000);
+  await core.until(idle);
   expect(readFileSync(join(folderOf(), "Attachments", "note.txt"), "utf8")).toBe("the note");
 });

@@ -222,19 +222,19 @@ export class Teammates {
     const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
     const isNewStage = turn.draft?.stage !== draft.stage;
     turn.draft = draft;
-    if (turn.reply === null) this.keepDraft(turn);
     if (turn.place.conversation.kind === "group") {
-      if (turn.isWriting || draft.stage !== "responding") return;
-      turn.isWriting = true;
-      this.core.announce((changes) => changes.conversation(turn.place.streamId));
-      return;
-    }
-    if (isFirstWord || isNewStage) this.tellPreview(turn);
+      if (!turn.isWriting && draft.stage === "responding") {
+        turn.isWriting = true;
+        this.core.announce((changes) => changes.conversation(turn.place.streamId));
+      }
+    } else if (isFirstWord || isNewStage) this.tellPreview(turn);
     else
       turn.timer ??= setTimeout(
         () => this.tellPreview(turn),
         Math.max(0, turn.shownAt + previewPause(draft) - Date.now()),
       );
+    // The disk may be slow, and the words don't wait for it.
+    if (turn.reply === null) this.keepDraft(turn);
   }
 
   private tellPreview(turn: Turn): void {
@@ -242,6 +242,8 @@ export class Teammates {
     turn.timer = undefined;
     turn.shownAt = Date.now();
     const { id: convStreamId } = turn.place.conversation;
+    // Whoever opens it later is given what there is by then.
+    if (!this.core.open.ids().has(convStreamId)) return;
     const preview = previewOf(turn);
     this.core.announce((changes) =>
       changes.tell(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview }),
