@@ -15,6 +15,7 @@ import { build } from "vite";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { AgentHost } from "./agent-host.ts";
 import { isInside } from "./folder.ts";
+import { ProtocolProgram } from "./protocol-program.ts";
 import { personSurroundings, type Surroundings } from "./surroundings.ts";
 import type { AgentSession, Listener, ProgramEvent, SessionWish, Step } from "./talk.ts";
 import { installDocumentedAdapter, installDoubles } from "./test-programs.ts";
@@ -170,6 +171,22 @@ test.each([
 ])("%s ends the answer with its reason, and the next one starts anew", async (order, kind) => {
   await expect(say(await host.open(wish()), order)).rejects.toMatchObject({ kind });
   expect((await say(await host.open(wish()), "say back")).text).toBe("back");
+});
+
+test("a program that falls silent is given up, and one that won't stop is ended", async () => {
+  const work = join(folder, "work");
+  mkdirSync(work);
+  const command = join(folder, "bin", "opencode");
+  const start = { command, args: ["acp"], folder: work, surroundings };
+  const hang = async (silenceMs: number, stopMs: number, isStopped: boolean) => {
+    const limits = { startMs: 60_000, silenceMs, stopMs };
+    const session = await (await ProtocolProgram.start(start, { limits })).open(wish());
+    const answer = session.prompt([{ kind: "text", text: "hang" }], new Heard());
+    if (isStopped) setTimeout(() => session.stop(), 50);
+    return answer;
+  };
+  await expect(hang(300, 60_000, false)).rejects.toMatchObject({ kind: "silent" });
+  expect(await hang(60_000, 300, true)).toBe("stopped");
 });
 
 test("the adapter of the documentation works as it stands", async () => {
