@@ -25,7 +25,7 @@ export function Badge({ tone = "neutral", className, ...props }: BadgeProps) {
     <span
       data-slot="badge"
       className={mergeClassNames(
-        "inline-flex shrink-0 select-none items-center gap-1 whitespace-nowrap rounded px-1.5 font-medium text-[11px] tabular-nums leading-4",
+        "inline-flex shrink-0 select-none items-center gap-1 whitespace-nowrap rounded px-1.5 font-medium text-[0.6875rem] tabular-nums leading-4",
         tones[tone],
         className,
       )}
@@ -55,7 +55,7 @@ interface RoleBadgeProps {
 export function RoleBadge({ kind = "cloud", label, children }: RoleBadgeProps) {
   const { t } = useI18n();
   return (
-    <span className="inline-flex h-[17px] shrink-0 select-none items-center whitespace-nowrap rounded-full bg-accent px-1.5 font-medium text-[11px] text-muted-foreground">
+    <span className="inline-flex h-[17px] shrink-0 select-none items-center whitespace-nowrap rounded-full bg-accent px-1.5 font-medium text-[0.6875rem] text-muted-foreground">
       {children ?? label ?? t(roleTexts[kind])}
     </span>
   );

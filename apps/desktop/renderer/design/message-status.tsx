@@ -46,7 +46,7 @@ export function SendingSpinner({ size = 16, label, className }: SendingSpinnerPr
   );
 }
 
-const badgeSizes = { sm: "size-4 text-[10px]", md: "size-4.5 text-[11px]" };
+const badgeSizes = { sm: "size-4 text-[0.625rem]", md: "size-4.5 text-[0.6875rem]" };
 
 interface SendFailedBadgeProps {
   readonly onRetry?: (() => void) | undefined;

@@ -112,7 +112,7 @@ export function choiceProps(
 /** A number beside a label, in the colour of that label. */
 export function CountChip({ children }: { readonly children: ReactNode }) {
   return (
-    <span className="min-w-4 rounded-full bg-current/12 px-1 text-center text-[10px] leading-4 tabular-nums">
+    <span className="min-w-4 rounded-full bg-current/12 px-1 text-center text-[0.625rem] leading-4 tabular-nums">
       {children}
     </span>
   );

@@ -108,7 +108,9 @@ export function Fact({ term, children, action, mono = false }: FactProps) {
     <div className="flex min-h-10 flex-wrap items-center justify-between gap-x-4 gap-y-1 px-3.5 py-2">
       <dt className="flex min-w-28 items-center gap-2.5 text-muted-foreground">{term}</dt>
       <dd className="flex min-w-0 max-w-full items-center gap-3">
-        <span className={mergeClassNames("wrap-anywhere min-w-0", mono && "font-mono text-[11px]")}>
+        <span
+          className={mergeClassNames("wrap-anywhere min-w-0", mono && "font-mono text-[0.6875rem]")}
+        >
           {children}
         </span>
         {action}

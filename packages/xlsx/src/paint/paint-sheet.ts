@@ -16,9 +16,25 @@ import {
 import { PanePainter } from "./paint-pane.ts";
 import type { SheetObjects } from "./sheet-objects.ts";
 
-const headingGround = "#f5f5f5";
-const headingLine = "#d4d4d4";
 const selectionColor = "#217346";
+
+/** What stands around the cells follows the page; the cells are paper. */
+export interface FrameColors {
+  readonly ground: string;
+  readonly line: string;
+  /** Below and beside what is frozen. */
+  readonly strongLine: string;
+  readonly text: string;
+  readonly picked: string;
+}
+
+export const lightFrame: FrameColors = {
+  ground: "#f5f5f5",
+  line: "#d4d4d4",
+  strongLine: "#9a9a9a",
+  text: "#5c5c5c",
+  picked: selectionColor,
+};
 
 export interface SheetPainting {
   readonly sheet: OpenSheet;
@@ -26,6 +42,7 @@ export interface SheetPainting {
   readonly objects: SheetObjects;
   readonly window: SheetWindow;
   readonly selection: CellRange | undefined;
+  readonly frame: FrameColors;
   /** Device pixels for a CSS pixel at zoom 1. */
   readonly pixelsPerUnit: number;
 }
@@ -80,18 +97,18 @@ function paintSelection(
 function paintHeadings(
   context: Context2d,
   panes: readonly Pane[],
-  { sheet, window, selection, pixelsPerUnit }: SheetPainting,
+  { sheet, window, selection, frame, pixelsPerUnit }: SheetPainting,
 ): void {
   const { columns, rows, lastColumn, lastRow, worksheet } = sheet;
   const thin = 1 / pixelsPerUnit;
-  context.fillStyle = headingGround;
+  context.fillStyle = frame.ground;
   context.fillRect(0, 0, window.width, headingHeight);
   context.fillRect(0, 0, headingWidth, window.height);
   context.font = "12px system-ui, sans-serif";
   context.textAlign = "center";
   context.textBaseline = "middle";
   const write = (text: string, isPicked: boolean, x: number, y: number) => {
-    context.fillStyle = isPicked ? selectionColor : "#5c5c5c";
+    context.fillStyle = isPicked ? frame.picked : frame.text;
     context.fillText(text, x, y);
   };
   const inStrip = (x: number, y: number, width: number, height: number, paint: () => void) => {
@@ -110,7 +127,7 @@ function paintHeadings(
         const x = left + columns.start(col) - cellsX;
         const isPicked = selection && selection.startCol <= col && col <= selection.endCol;
         if (size > 0) write(columnName(col), isPicked === true, x + size / 2, headingHeight / 2);
-        context.fillStyle = headingLine;
+        context.fillStyle = frame.line;
         context.fillRect(x + size - thin, 0, thin, headingHeight);
       }
     });
@@ -123,18 +140,17 @@ function paintHeadings(
         const y = top + rows.start(row) - cellsY;
         const isPicked = selection && selection.startRow <= row && row <= selection.endRow;
         if (size > 0) write(String(row), isPicked === true, headingWidth / 2, y + size / 2);
-        context.fillStyle = headingLine;
+        context.fillStyle = frame.line;
         context.fillRect(0, y + size - thin, headingWidth, thin);
       }
     });
   }
-  context.fillStyle = headingGround;
+  context.fillStyle = frame.ground;
   context.fillRect(0, 0, headingWidth, headingHeight);
-  context.fillStyle = headingLine;
+  context.fillStyle = frame.line;
   context.fillRect(0, headingHeight - thin, window.width, thin);
   context.fillRect(headingWidth - thin, 0, thin, window.height);
-  // Below and beside what is frozen.
-  context.fillStyle = "#9a9a9a";
+  context.fillStyle = frame.strongLine;
   const second = panes.at(-1);
   if (second && worksheet.freezeCols > 0)
     context.fillRect(second.left - thin, 0, thin, window.height);

@@ -1,8 +1,10 @@
 // The bar below the cells: a tab for each sheet, and the zoom.
 
 import type { SheetRef } from "@orvane/core/models/workbook";
+import type { FrameColors } from "../paint/paint-sheet.ts";
 
 export interface SheetBarHooks {
+  readonly colors: FrameColors;
   readonly showZoomSlider: boolean;
   onSheet(index: number): void;
   onZoom(zoom: number): void;
@@ -21,9 +23,11 @@ export class SheetBar {
   constructor(document: Document, hooks: SheetBarHooks) {
     this.#hooks = hooks;
     this.element = document.createElement("div");
+    const { ground, line, text, picked } = hooks.colors;
     this.element.style.cssText =
       "display:flex;flex:none;align-items:center;gap:12px;height:36px;padding:0 12px;" +
-      "border-top:1px solid #d4d4d4;background:#f5f5f5;color:#333;font:13px system-ui,sans-serif";
+      `border-top:1px solid ${line};background:${ground};color:${text};` +
+      `accent-color:${picked};font:13px system-ui,sans-serif`;
     this.#tabs = document.createElement("div");
     this.#tabs.role = "tablist";
     this.#tabs.style.cssText =
@@ -61,8 +65,8 @@ export class SheetBar {
         "color:inherit;font:inherit;cursor:pointer";
       if (isActive) {
         Object.assign(tab.style, {
-          background: "#fff",
-          borderTopColor: "#217346",
+          background: `color-mix(in srgb, ${this.#hooks.colors.text} 12%, transparent)`,
+          borderTopColor: this.#hooks.colors.picked,
           fontWeight: "600",
         });
       }

@@ -11,7 +11,7 @@ import { ErrorRouter } from "@orvane/core/viewer/error-router";
 import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
 import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
-import { paintSheet } from "../paint/paint-sheet.ts";
+import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
@@ -30,6 +30,8 @@ import { leastZoom, mostZoom, SheetBar } from "./sheet-bar.ts";
 export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly showZoomSlider?: boolean;
   readonly tiff?: TiffCodec;
+  /** Of the headings and the bar. */
+  readonly frame?: FrameColors;
   /** Failures that reject no promise. */
   readonly onError?: (error: Error) => void;
 }
@@ -54,6 +56,7 @@ export class XlsxViewer {
   readonly #spacer: HTMLElement;
   readonly #canvas: HTMLCanvasElement;
   readonly #bar: SheetBar;
+  readonly #frameColors: FrameColors;
   readonly #resizes: ResizeObserver;
   #sheet: OpenSheet | undefined;
   #objects: SheetObjects | undefined;
@@ -92,7 +95,9 @@ export class XlsxViewer {
       "div",
       "position:absolute;top:0;left:0;pointer-events:none",
     );
+    this.#frameColors = options.frame ?? lightFrame;
     this.#bar = new SheetBar(ownerDocument, {
+      colors: this.#frameColors,
       showZoomSlider: options.showZoomSlider ?? false,
       onSheet: (index) => void this.showSheet(index).catch((error) => this.#errors.report(error)),
       onZoom: (zoom) => this.setZoom(zoom),
@@ -303,6 +308,7 @@ export class XlsxViewer {
       return;
     }
     paintSheet(context, {
+      frame: this.#frameColors,
       sheet,
       cells: workbook.cells,
       objects,

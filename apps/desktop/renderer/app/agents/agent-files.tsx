@@ -86,7 +86,7 @@ interface AgentFileGroupProps {
 function AgentFileGroup({ label, children }: AgentFileGroupProps) {
   return (
     <section aria-label={label}>
-      <h3 className="mb-1.5 font-medium text-[11px] text-muted-foreground uppercase tracking-wide">
+      <h3 className="mb-1.5 font-medium text-[0.6875rem] text-muted-foreground uppercase tracking-wide">
         {label}
       </h3>
       <ul className="divide-y overflow-hidden rounded-xl border">{children}</ul>

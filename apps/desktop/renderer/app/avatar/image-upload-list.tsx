@@ -119,7 +119,7 @@ export function ImageUploadList({
           >
             <ImagePlus className="size-5" />
             <span className="font-medium text-xs">{t("common.components.image_upload")}</span>
-            <span className="text-[11px]">
+            <span className="text-[0.6875rem]">
               {t("common.components.image_max_size", { mb: maxSizeMB })}
             </span>
           </button>
@@ -163,7 +163,7 @@ function ImageTile({ tile, onReplace, onRemove }: ImageTileProps) {
         </div>
       )}
       {size && (
-        <span className="absolute bottom-1 left-1 rounded bg-black/60 px-1 text-[10px] text-white">
+        <span className="absolute bottom-1 left-1 rounded bg-black/60 px-1 text-[0.625rem] text-white">
           {size}
         </span>
       )}

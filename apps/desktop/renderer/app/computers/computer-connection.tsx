@@ -390,7 +390,7 @@ interface FactGroupProps {
 function FactGroup({ icon: Icon, title, children }: FactGroupProps) {
   return (
     <section className="min-w-0">
-      <h2 className="flex items-center gap-1.5 pb-1.5 font-medium text-[11px] text-muted-foreground uppercase tracking-wide">
+      <h2 className="flex items-center gap-1.5 pb-1.5 font-medium text-[0.6875rem] text-muted-foreground uppercase tracking-wide">
         <Icon className="size-3.5" /> {title}
       </h2>
       <Facts>{children}</Facts>

@@ -113,7 +113,7 @@ export function ComputerStateBadge({ state, label }: ComputerStateBadgeProps) {
   return (
     <span
       className={mergeClassNames(
-        "inline-flex h-5 shrink-0 items-center gap-1.5 whitespace-nowrap rounded-full border px-2 font-medium text-[11px]",
+        "inline-flex h-5 shrink-0 items-center gap-1.5 whitespace-nowrap rounded-full border px-2 font-medium text-[0.6875rem]",
         frame,
       )}
     >

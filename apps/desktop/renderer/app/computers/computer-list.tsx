@@ -140,7 +140,7 @@ function ComputerCard({ computer, ownLabel, onOpen }: ComputerCardProps) {
           <span className="flex items-center gap-1.5">
             <span className="truncate font-medium">{name}</span>
             {ownLabel && (
-              <span className="shrink-0 rounded-full bg-primary-soft px-1.5 font-medium text-[11px] text-link">
+              <span className="shrink-0 rounded-full bg-primary-soft px-1.5 font-medium text-[0.6875rem] text-link">
                 {ownLabel}
               </span>
             )}

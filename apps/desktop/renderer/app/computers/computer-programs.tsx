@@ -140,7 +140,7 @@ function ProgramCard({ computer, program, isUsed, canDetect, onDetect }: Program
         {error ? (
           <span className="w-full text-warning text-xs">
             {text(hasFailed ? "agent_probe_failed" : "agent_probe_stale")}
-            <span className="block truncate font-mono text-[11px]" title={error}>
+            <span className="block truncate font-mono text-[0.6875rem]" title={error}>
               {error}
             </span>
           </span>
@@ -150,7 +150,7 @@ function ProgramCard({ computer, program, isUsed, canDetect, onDetect }: Program
       </button>
       <Collapsible id={id} open={open} lazy>
         <div className="flex flex-col gap-2.5 border-t p-3 text-xs">
-          {error && <p className="break-words font-mono text-[11px] text-warning">{error}</p>}
+          {error && <p className="break-words font-mono text-[0.6875rem] text-warning">{error}</p>}
           {error && canEdit && (
             <Button
               size="sm"
@@ -276,7 +276,7 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
             />
             <p className="text-muted-foreground text-xs">{text("custom_path_hint")}</p>
           </div>
-          <p className="rounded-lg bg-muted px-3 py-2 font-mono text-[11px]">
+          <p className="rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem]">
             {text("custom_protocol")}
           </p>
           <DialogFooter>

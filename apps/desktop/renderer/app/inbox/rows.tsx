@@ -24,7 +24,7 @@ interface RowProps<Row> {
 export function ArchivedBadge() {
   const { t } = useI18n();
   return (
-    <span className="shrink-0 rounded bg-muted px-1 text-[11px] text-muted-foreground">
+    <span className="shrink-0 rounded bg-muted px-1 text-[0.6875rem] text-muted-foreground">
       {t("settings.agents.badge_archived")}
     </span>
   );

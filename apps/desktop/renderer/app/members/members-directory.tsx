@@ -197,7 +197,7 @@ function DirectorySectionHeader({
         aria-expanded={expanded}
         aria-controls={id}
         onClick={onToggle}
-        className="flex h-7 w-full items-center gap-1.5 rounded-md px-2 text-left font-medium text-[11px] text-muted-foreground uppercase tracking-wide hover:text-foreground"
+        className="flex h-7 w-full items-center gap-1.5 rounded-md px-2 text-left font-medium text-[0.6875rem] text-muted-foreground uppercase tracking-wide hover:text-foreground"
       >
         <ChevronRight
           className={mergeClassNames(

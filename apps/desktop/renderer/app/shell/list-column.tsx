@@ -155,7 +155,7 @@ function ConnectAppsButton({ apps }: { readonly apps: readonly ConnectorEntry[] 
             key={name}
             name={name}
             title={title}
-            className="size-4.5 rounded text-[10px] ring-1 ring-border"
+            className="size-4.5 rounded text-[0.625rem] ring-1 ring-border"
           />
         ))}
       </span>

@@ -47,7 +47,7 @@ export function CodeViewer({
       widthPx={wrapLines ? 0 : NUMBERS_PX + textWidth + EDGE_PX}
       copyText={copyText}
       onMeasure={measure}
-      className="font-mono text-[13px] leading-5"
+      className="font-mono text-[0.8125rem] leading-5"
     >
       {(inSight) =>
         rows &&

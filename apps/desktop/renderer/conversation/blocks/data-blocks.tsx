@@ -25,7 +25,8 @@ export type BlockOf<Type extends MessageBlock["type"]> = Extract<
   { readonly type: Type }
 >;
 
-export const smallCaps = "font-medium text-[11px] text-muted-foreground uppercase tracking-wide";
+export const smallCaps =
+  "font-medium text-[0.6875rem] text-muted-foreground uppercase tracking-wide";
 export const frame = "overflow-hidden rounded-xl border bg-card";
 
 /** A number, with whatever it is counted in. */
@@ -276,7 +277,7 @@ export function ImageBlockView({ block }: { readonly block: BlockOf<"image"> }) 
             ))}
           </div>
         </div>
-        <span className="absolute top-2 right-2 flex items-center gap-1 rounded-md bg-background/80 px-1.5 py-0.5 font-mono text-[11px]">
+        <span className="absolute top-2 right-2 flex items-center gap-1 rounded-md bg-background/80 px-1.5 py-0.5 font-mono text-[0.6875rem]">
           <Image className="size-3" /> {width}×{height}
         </span>
       </div>

@@ -64,7 +64,7 @@ export function SessionHeader(props: SessionHeaderProps) {
       type="button"
       disabled={!agentProfile && !openProfile}
       onClick={agentProfile ? undefined : openProfile}
-      className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 hover:bg-accent data-popup-open:bg-accent"
+      className="flex min-w-20 max-w-1/2 items-center gap-2 rounded-lg py-1 pr-2 pl-1 hover:bg-accent data-popup-open:bg-accent"
     >
       <AgentAvatar
         name={agent.name}
@@ -74,10 +74,7 @@ export function SessionHeader(props: SessionHeaderProps) {
         className={archived ? "opacity-65 grayscale" : ""}
       />
       <span
-        className={mergeClassNames(
-          "max-w-24 truncate font-semibold lg:max-w-40",
-          archived && "text-muted-foreground",
-        )}
+        className={mergeClassNames("truncate font-semibold", archived && "text-muted-foreground")}
       >
         {agent.name}
       </span>
@@ -96,7 +93,7 @@ export function SessionHeader(props: SessionHeaderProps) {
         face
       )}
       <DropdownMenu>
-        <DropdownMenuTrigger className="flex h-7 min-w-0 max-w-44 items-center gap-1 rounded-full bg-muted px-3 text-muted-foreground text-xs hover:bg-accent data-popup-open:bg-accent lg:max-w-64 xl:max-w-80">
+        <DropdownMenuTrigger className="flex h-7 min-w-0 items-center gap-1 rounded-full bg-muted px-3 text-muted-foreground text-xs hover:bg-accent data-popup-open:bg-accent">
           <span className="truncate">{title}</span>
           <ChevronDown className="size-3.5 shrink-0" />
         </DropdownMenuTrigger>

@@ -27,6 +27,19 @@ export function hasUnits(viewer: DocumentViewer): viewer is UnitViewer {
   return "scrollToUnit" in viewer;
 }
 
+/** The page's theme, for what is painted and takes no styles. */
+function pageColors() {
+  const style = getComputedStyle(document.documentElement);
+  const color = (name: string) => style.getPropertyValue(`--${name}`).trim();
+  return {
+    ground: color("muted"),
+    line: color("border"),
+    strongLine: color("strong"),
+    text: color("muted-foreground"),
+    picked: color("primary"),
+  };
+}
+
 type CreateViewer = (host: HTMLElement, notices: ViewerNotices) => DocumentViewer;
 
 const commonOptions = {
@@ -84,6 +97,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         new XlsxViewer(host, {
           showZoomSlider: true,
           tiff: tiffCodec,
+          frame: pageColors(),
           onError: (error) => console.warn("[OfficeSandbox] xlsx render error:", error),
         });
     },
