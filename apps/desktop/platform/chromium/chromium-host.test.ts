@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { ContextMenuRequest, MenuItem, PageCall } from "../host.ts";
+import type { ContextMenuRequest, MenuItem, MenuRole, PageCall } from "../host.ts";
 import { HostFile } from "../host-file.ts";
 import { BodyServer } from "./body-server.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -223,6 +223,33 @@ test("a right click leads to a menu whose editing acts where the person was", as
     page.edit("paste");
     expect(await value()).toBe("from the shell");
   });
+});
+
+test("the menu zooms by the steps of the browser's own keys", async () => {
+  const { host, open } = running;
+  const window = await open("hello");
+  const { page } = window;
+  const choose = async (role: MenuRole) => {
+    host.menus.popup([{ label: role, role }], { window });
+    await page.evaluate("0");
+    await press(page, "ArrowDown");
+    await press(page, "Enter");
+  };
+  const zoomed = (factor: number) =>
+    vi.waitFor(
+      async () => expect(await page.evaluate("devicePixelRatio")).toBeCloseTo(factor),
+      10_000,
+    );
+  await choose("zoomIn");
+  await zoomed(1.1);
+  await choose("zoomIn");
+  await zoomed(1.25);
+  await choose("resetZoom");
+  await zoomed(1);
+  await choose("zoomOut");
+  await zoomed(0.9);
+  await choose("resetZoom");
+  await zoomed(1);
 });
 
 test("a question waits for the person, and a closed window answers it", async () => {

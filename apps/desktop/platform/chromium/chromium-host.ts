@@ -34,6 +34,7 @@ import { Spelling } from "./spelling.ts";
 import { isOnline, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
 import type { ChromiumWindow } from "./window.ts";
+import { BrowserZoom } from "./zoom.ts";
 
 export interface ChromiumHostOptions {
   readonly executable: string;
@@ -113,7 +114,14 @@ class ChromiumHost implements WindowHost {
       report: (window, report) => this.reported(window, report),
       corrections: (word) => this.spelling.corrections(word),
     });
-    this.menus = new DrawnMenus(this.app, () => this.open.all);
+    this.menus = new DrawnMenus(
+      this.app,
+      () => this.open.all,
+      new BrowserZoom(
+        async () => (await this.engine.started()).connection,
+        () => this.app.pageDataDir,
+      ),
+    );
     this.dialogs = new ChromiumDialogs(
       (wanted) =>
         this.open.all.find((window) => window === wanted) ?? this.open.focused ?? this.open.all[0],

@@ -6,6 +6,7 @@ import type { App, HostWindow, MenuItem, MenuRole, Menus } from "../host.ts";
 import type { DrawnMenuItem, HostOrder, MenuKey } from "../page/relay-messages.ts";
 import type { ChromiumPage } from "./page.ts";
 import type { ChromiumWindow } from "./window.ts";
+import type { BrowserZoom } from "./zoom.ts";
 
 /** The system's own keys for standard items; the page or the browser acts on them. */
 const roleKeys: Partial<Readonly<Record<MenuRole, string>>> = {
@@ -56,6 +57,7 @@ export class DrawnMenus implements Menus {
   constructor(
     private readonly app: Pick<App, "os" | "packaged" | "quit">,
     private readonly windows: () => readonly ChromiumWindow[],
+    private readonly zoom: BrowserZoom,
   ) {
     this.blocked = [
       ...browserKeys,
@@ -159,13 +161,9 @@ export class DrawnMenus implements Menus {
         page.reload(role === "forceReload");
         break;
       case "resetZoom":
-        page.pressBrowserKey("0", "Digit0", 48);
-        break;
       case "zoomIn":
-        page.pressBrowserKey("=", "Equal", 187);
-        break;
       case "zoomOut":
-        page.pressBrowserKey("-", "Minus", 189);
+        this.zoom.take(role);
         break;
       case "fullScreen":
         window.setFullScreen(!window.isFullScreen());

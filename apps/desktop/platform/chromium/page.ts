@@ -211,20 +211,6 @@ export class ChromiumPage implements Page {
     this.session?.tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [action] });
   }
 
-  /** Some things, such as zoom, the browser only does for its own keys. */
-  pressBrowserKey(key: string, code: string, windowsVirtualKeyCode: number): void {
-    const modifiers = process.platform === "darwin" ? 4 : 2;
-    for (const type of ["rawKeyDown", "keyUp"]) {
-      this.session?.tell("Input.dispatchKeyEvent", {
-        type,
-        modifiers,
-        key,
-        code,
-        windowsVirtualKeyCode,
-      });
-    }
-  }
-
   replaceWord(replacement: string): void {
     void this.relays.evaluate(`orvaneReplaceWord(${JSON.stringify(replacement)})`);
   }

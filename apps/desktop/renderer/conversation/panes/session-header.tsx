@@ -64,7 +64,7 @@ export function SessionHeader(props: SessionHeaderProps) {
       type="button"
       disabled={!agentProfile && !openProfile}
       onClick={agentProfile ? undefined : openProfile}
-      className="flex min-w-20 max-w-1/2 items-center gap-2 rounded-lg py-1 pr-2 pl-1 hover:bg-accent data-popup-open:bg-accent"
+      className="flex max-w-1/2 shrink-0 items-center gap-2 rounded-lg py-1 pr-2 pl-1 hover:bg-accent data-popup-open:bg-accent"
     >
       <AgentAvatar
         name={agent.name}
