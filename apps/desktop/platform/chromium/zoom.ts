@@ -1,5 +1,6 @@
 // The browser zooms for its own keys, whose size it keeps, and for an extension that
-// asks. Ours comes when somebody zooms by the menu, and goes when they are done.
+// asks; when one of its own pages does, it crashes. Our extension comes when somebody
+// zooms by the menu, and goes when they are done.
 
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -66,7 +67,7 @@ export class BrowserZoom {
 
   private async install(): Promise<Helper> {
     const path = join(this.pageDataDir(), "Zoom");
-    mkdirSync(path, { recursive: true });
+    mkdirSync(path, { recursive: true, mode: 0o700 });
     writeFileSync(join(path, "manifest.json"), JSON.stringify(manifest));
     writeFileSync(join(path, "worker.js"), "");
     const connection = await this.connection();
