@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { findChromium } from "../../../../scripts/chromium.mjs";
 import { hasDisplayServer, startTestDisplay } from "../desktop/test-display.ts";
+import { X11Keys } from "../desktop/x11-keys.ts";
 import { BrowserKeys } from "./browser-keys.ts";
 import { startBrowser } from "./browser-process.ts";
 
@@ -32,10 +33,8 @@ test.runIf(hasDisplayServer)(
     await display.holdChord();
     await vi.waitFor(() => expect(pressed).toHaveBeenCalled());
     keys.unregister(chord);
-    pressed.mockClear();
-    await display.holdChord();
-    expect(await keys.register(chord, pressed, "Quick Ask")).toBe(true);
-    expect(pressed).not.toHaveBeenCalled();
+    const others = new X11Keys();
+    await vi.waitFor(async () => expect(await others.register(chord, () => undefined)).toBe(true));
 
     browser.connection.browser.tell("Browser.close");
     await browser.ended;

@@ -11,6 +11,7 @@ export class Engine {
   private browser: Promise<Browser> | undefined;
   private losses: number[] = [];
   private isLeaving = false;
+  private hasRun = false;
   readonly lost = new Signal<[isOver: boolean]>();
 
   constructor(
@@ -23,7 +24,11 @@ export class Engine {
 
   /** The browser that runs, or the next one. */
   started(): Promise<Browser> {
-    this.browser ??= this.begin();
+    this.browser ??= this.begin().catch((error) => {
+      // Whoever starts the application hears of the first failure, and nobody of a later one.
+      if (this.hasRun && !this.isLeaving) this.lost.fire(true);
+      throw error;
+    });
     return this.browser;
   }
 
@@ -41,6 +46,7 @@ export class Engine {
       const browser = await this.start();
       try {
         await this.prepare(browser);
+        this.hasRun = true;
         void browser.ended.then(() => this.ended());
         return browser;
       } catch (error) {

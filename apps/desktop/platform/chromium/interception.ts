@@ -96,7 +96,7 @@ export class Interception {
  * a document's policy would call the port its own.
  */
 function needsOwnAddress({ status, headers }: HostResponse, resourceType: string): boolean {
-  const isData = /^(?:Image|Media|XHR|Fetch|Font)$/.test(resourceType);
+  const isData = /^(?:Image|Media|XHR|Fetch|Font|Script|Stylesheet)$/.test(resourceType);
   const isBound = ([name, value]: readonly [string, string]) =>
     /^set-cookie$/i.test(name) ||
     (!isData && /^content-security-policy/i.test(name) && value.includes("'self'"));
