@@ -942,6 +942,8 @@ export const spanish: PageTranslation = {
   "settings.computers.browsers.title": "Navegadores",
   "settings.computers.browsers.description":
     "Instala la extensión de Orvane en tu navegador e inicia sesión, y los agentes podrán trabajar con las cuentas en las que ya has entrado: responder correos, publicar en redes, gestionar las páginas de administración de tu empresa. Con el panel lateral de Orvane abierto, también pueden seguir desde la página que estás viendo.",
+  "settings.computers.browsers.description_safety":
+    "Solo trabajan en el grupo de pestañas «Orvane». Antes de entrar en cualquier otro sitio nuevo te preguntan, salvo que lo hayas permitido siempre o hayas desactivado las preguntas. Tu navegador solo se usa cuando hablas con tus propios agentes; los demás miembros no pueden usarlo. Para detenerlos, cierra el grupo de pestañas.",
   "settings.computers.browsers.online": "En línea",
   "settings.computers.browsers.offline": "Sin conexión",
   "settings.computers.browsers.remove": "Quitar",

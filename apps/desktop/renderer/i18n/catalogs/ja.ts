@@ -934,6 +934,8 @@ export const japanese: PageTranslation = {
   "settings.computers.browsers.title": "ブラウザー",
   "settings.computers.browsers.description":
     "ブラウザーに Orvane 拡張機能を入れてサインインすると、エージェントはあなたがサインイン済みのアカウントで作業できます。メールへの返信、SNS への投稿、会社の管理ページの操作など。Orvane のサイドパネルを開いていれば、見ているページを引き継ぐこともできます。",
+  "settings.computers.browsers.description_safety":
+    "作業するのは「Orvane」タブグループの中だけです。新しいサイトでは必ず先に確認します（常に許可したサイトや、確認をオフにした場合を除く）。ブラウザーが使われるのは、あなたが自分のエージェントと話しているときだけで、ほかのメンバーは使えません。止めるには、そのタブグループを閉じてください。",
   "settings.computers.browsers.online": "オンライン",
   "settings.computers.browsers.offline": "オフライン",
   "settings.computers.browsers.remove": "削除",

@@ -913,6 +913,8 @@ export const korean: PageTranslation = {
   "settings.computers.browsers.title": "브라우저",
   "settings.computers.browsers.description":
     "브라우저에 Orvane 확장 프로그램을 설치하고 로그인하면 에이전트가 이미 로그인된 계정으로 일할 수 있습니다. 이메일에 답하고, 소셜 미디어에 게시하고, 회사의 관리 페이지를 처리합니다. Orvane 사이드 패널을 열어 두면 보고 있는 페이지를 이어받을 수도 있습니다.",
+  "settings.computers.browsers.description_safety":
+    "에이전트는 'Orvane' 탭 그룹 안에서만 작업합니다. 항상 허용했거나 확인을 꺼 두지 않았다면 새로운 사이트마다 먼저 묻습니다. 브라우저는 내 에이전트와 대화할 때만 사용되며 다른 멤버는 사용할 수 없습니다. 멈추려면 탭 그룹을 닫으세요.",
   "settings.computers.browsers.online": "온라인",
   "settings.computers.browsers.offline": "오프라인",
   "settings.computers.browsers.remove": "제거",

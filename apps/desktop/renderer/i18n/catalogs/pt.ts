@@ -941,6 +941,8 @@ export const portuguese: PageTranslation = {
   "settings.computers.browsers.title": "Navegadores",
   "settings.computers.browsers.description":
     "Instale a extensão do Orvane no seu navegador e entre, e os agentes poderão trabalhar com as contas em que você já está: responder e-mails, publicar em redes sociais, cuidar das páginas administrativas da sua empresa. Com o painel lateral do Orvane aberto, eles também podem continuar da página que você está vendo.",
+  "settings.computers.browsers.description_safety":
+    'Eles trabalham apenas no grupo de abas "Orvane". Qualquer outro site novo pede sua permissão antes, a menos que você o tenha permitido sempre ou desativado as perguntas. Seu navegador só é usado quando você conversa com seus próprios agentes; outros membros não podem usá-lo. Para pará-los, feche o grupo de abas.',
   "settings.computers.browsers.online": "Online",
   "settings.computers.browsers.offline": "Offline",
   "settings.computers.browsers.remove": "Remover",

@@ -868,6 +868,8 @@ export const thai: PageTranslation = {
   "settings.computers.browsers.title": "เบราว์เซอร์",
   "settings.computers.browsers.description":
     "ติดตั้งส่วนขยาย Orvane ในเบราว์เซอร์และลงชื่อเข้าใช้ แล้วเอเจนต์จะทำงานกับบัญชีที่คุณลงชื่อเข้าใช้อยู่ได้ เช่น ตอบอีเมล โพสต์โซเชียลมีเดีย จัดการหน้าผู้ดูแลของบริษัท เมื่อเปิดแผงด้านข้างของ Orvane เอเจนต์ยังรับช่วงต่อจากหน้าที่คุณดูอยู่ได้",
+  "settings.computers.browsers.description_safety":
+    'เอเจนต์ทำงานเฉพาะในกลุ่มแท็บ "Orvane" เท่านั้น และจะถามคุณก่อนทุกครั้งที่เจอเว็บไซต์ใหม่ เว้นแต่คุณอนุญาตเว็บไซต์นั้นไว้เสมอหรือปิดการถามแล้ว เบราว์เซอร์ของคุณจะถูกใช้เฉพาะตอนที่คุณคุยกับเอเจนต์ของคุณเอง สมาชิกคนอื่นใช้ไม่ได้ หากต้องการให้หยุด ให้ปิดกลุ่มแท็บนั้น',
   "settings.computers.browsers.online": "ออนไลน์",
   "settings.computers.browsers.offline": "ออฟไลน์",
   "settings.computers.browsers.remove": "ลบออก",

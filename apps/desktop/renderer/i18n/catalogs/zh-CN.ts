@@ -868,6 +868,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.browsers.title": "浏览器",
   "settings.computers.browsers.description":
     "在浏览器中安装 Orvane 扩展并登录后，Agent 就能使用你已登录的账户工作：回复邮件、发布社交媒体、处理公司的管理页面。打开 Orvane 侧边栏时，它们还能接手你正在看的页面。",
+  "settings.computers.browsers.description_safety":
+    "它们只在“Orvane”标签页组中工作。遇到任何新网站都会先问你，除非你已始终允许该网站或关闭了询问。只有你与自己的 Agent 对话时才会使用你的浏览器，其他成员无法使用。要让它们停下，关闭该标签页组即可。",
   "settings.computers.browsers.online": "在线",
   "settings.computers.browsers.offline": "离线",
   "settings.computers.browsers.remove": "移除",

@@ -868,6 +868,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.browsers.title": "瀏覽器",
   "settings.computers.browsers.description":
     "在瀏覽器中安裝 Orvane 擴展並登入後，Agent 就能使用你已登入的帳戶工作：回覆郵件、發佈社交媒體、處理公司的管理頁面。開啟 Orvane 側邊欄時，它們還能接手你正在看的頁面。",
+  "settings.computers.browsers.description_safety":
+    "它們只在「Orvane」分頁群組中工作。遇到任何新網站都會先問你，除非你已始終允許該網站或關閉了詢問。只有你與自己的 Agent 對話時才會使用你的瀏覽器，其他成員無法使用。要讓它們停下，關閉該分頁群組即可。",
   "settings.computers.browsers.online": "在線",
   "settings.computers.browsers.offline": "離線",
   "settings.computers.browsers.remove": "移除",

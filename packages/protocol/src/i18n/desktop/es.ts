@@ -68,7 +68,7 @@ export const spanish: DesktopTranslation = {
   "desktop.computer.permissions_title": "Permisos del sistema",
   "desktop.computer.power_title": "Energía y reposo",
   "desktop.computer.space_connect_hint":
-    "Connect this computer to host local agents like Claude Code or Codex in this space.",
+    "Conecta este ordenador para alojar agentes locales como Claude Code o Codex en este espacio.",
   "desktop.computer.stop_hint":
     "Para detenerlo, haz clic en Detener en el panel de Orvane Host, abajo a la derecha de la pantalla",
   "desktop.computer.title": "Este equipo",

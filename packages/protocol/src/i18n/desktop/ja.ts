@@ -68,7 +68,7 @@ export const japanese: DesktopTranslation = {
   "desktop.computer.permissions_title": "システムの権限",
   "desktop.computer.power_title": "電源とスリープ",
   "desktop.computer.space_connect_hint":
-    "Connect this computer to host local agents like Claude Code or Codex in this space.",
+    "このコンピューターを接続すると、Claude Code や Codex などのローカルエージェントをこのスペースで動かせます。",
   "desktop.computer.stop_hint":
     "停止するには、画面右下の Orvane Host パネルで「停止」をクリックしてください",
   "desktop.computer.title": "このコンピュータ",

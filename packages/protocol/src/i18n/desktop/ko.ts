@@ -63,7 +63,7 @@ export const korean: DesktopTranslation = {
   "desktop.computer.permissions_title": "시스템 권한",
   "desktop.computer.power_title": "전원 및 잠자기",
   "desktop.computer.space_connect_hint":
-    "Connect this computer to host local agents like Claude Code or Codex in this space.",
+    "이 컴퓨터를 연결하면 Claude Code나 Codex 같은 로컬 에이전트를 이 스페이스에서 실행할 수 있습니다.",
   "desktop.computer.stop_hint":
     "중지하려면 화면 오른쪽 아래 Orvane Host 패널에서 ‘중지’를 클릭하세요",
   "desktop.computer.title": "이 컴퓨터",

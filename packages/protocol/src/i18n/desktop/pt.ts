@@ -69,7 +69,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.computer.permissions_title": "Permissões do sistema",
   "desktop.computer.power_title": "Energia e repouso",
   "desktop.computer.space_connect_hint":
-    "Connect this computer to host local agents like Claude Code or Codex in this space.",
+    "Conecte este computador para hospedar agentes locais como Claude Code ou Codex neste espaço.",
   "desktop.computer.stop_hint":
     "Para parar, clique em Parar no painel do Orvane Host, no canto inferior direito da tela",
   "desktop.computer.title": "Este computador",

@@ -63,7 +63,7 @@ export const thai: DesktopTranslation = {
   "desktop.computer.permissions_title": "สิทธิ์ของระบบ",
   "desktop.computer.power_title": "พลังงานและการพักเครื่อง",
   "desktop.computer.space_connect_hint":
-    "Connect this computer to host local agents like Claude Code or Codex in this space.",
+    "เชื่อมต่อคอมพิวเตอร์เครื่องนี้เพื่อใช้งานเอเจนต์ในเครื่อง เช่น Claude Code หรือ Codex ในพื้นที่นี้",
   "desktop.computer.stop_hint": "หากต้องการหยุด ให้คลิก “หยุด” ในแผง Orvane Host ที่มุมขวาล่างของหน้าจอ",
   "desktop.computer.title": "คอมพิวเตอร์นี้",
   "desktop.computer.unconfirmed": "ยังไม่ได้ยืนยัน",

@@ -61,7 +61,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.computer.permissions_title": "系统权限",
   "desktop.computer.power_title": "电源与睡眠",
   "desktop.computer.space_connect_hint":
-    "连接这台电脑，在此空间中运行 Claude Code 或 Codex 等本地 Agent。",
+    "连接这台电脑，即可在此空间中运行 Claude Code、Codex 等本地 Agent。",
   "desktop.computer.stop_hint": "如需停止，请点击屏幕右下角 Orvane Host 面板上的“停止”",
   "desktop.computer.title": "这台电脑",
   "desktop.computer.unconfirmed": "尚未确认",

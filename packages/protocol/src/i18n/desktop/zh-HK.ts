@@ -61,7 +61,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.computer.permissions_title": "系統權限",
   "desktop.computer.power_title": "電源與睡眠",
   "desktop.computer.space_connect_hint":
-    "連接這台電腦，在此空間中執行 Claude Code 或 Codex 等本地 Agent。",
+    "連接這部電腦，即可在此空間中執行 Claude Code、Codex 等本機 Agent。",
   "desktop.computer.stop_hint": "如需停止，請點擊螢幕右下角 Orvane Host 面板上的「停止」",
   "desktop.computer.title": "這台電腦",
   "desktop.computer.unconfirmed": "尚未確認",
