@@ -10,6 +10,7 @@ import { AccountNews } from "./account/account-news.ts";
 import { accountById } from "./account/accounts.ts";
 import type { Call } from "./call.ts";
 import { Changes } from "./changes.ts";
+import { KeepAwake } from "./computer/keep-awake.ts";
 import { LocalPrograms } from "./computer/programs.ts";
 import { ConnectPages } from "./connections/connect-pages.ts";
 import { withdrawOrphans } from "./connections/orphans.ts";
@@ -57,6 +58,7 @@ export class LocalCore {
   readonly signIn: SignIn;
   readonly programs: LocalPrograms;
   readonly models: ModelServers;
+  readonly awake: KeepAwake;
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;
   readonly tools: TeammateTools;
@@ -92,6 +94,8 @@ export class LocalCore {
       this.tools.resume();
       withdrawOrphans(this);
       this.tasks.start();
+      this.awake = new KeepAwake(this);
+      this.awake.follow();
       this.programs.start();
       void this.models.refresh();
       this.signIn.listen().catch((error) => console.error("[Core] no page for signing in:", error));
@@ -329,6 +333,7 @@ export class LocalCore {
     this.tasks.stop();
     this.signIn.stop();
     this.programs.stop();
+    this.awake.stop();
     this.connectPages.stop();
     this.tools.stop();
     this.media.closeAll();

@@ -31,10 +31,18 @@ function statusOf({ core, store }: Pick<Call, "core" | "store">, workspaceId: st
     },
     install_state: "running",
     machine_id: installId(core),
-    keep_awake_on_ac: null,
+    keep_awake_on_ac: core.awake.isOn,
     permissions: {},
   };
 }
+
+export const setKeepAwake: Command<"host.setKeepAwakeOnAc"> = (call, args, changes) => {
+  const { awake } = call.core;
+  if (awake.isOn === null) fail("not_found", "host_not_running", "This system can't be kept awake");
+  awake.set(flag(args, "enabled") === true);
+  changes.afterwards(() => awake.follow());
+  tellHost(call, text(args, "workspaceId"), changes);
+};
 
 export const hostStatus: Query<"host.getStatus"> = (call, args) =>
   statusOf(

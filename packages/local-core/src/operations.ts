@@ -93,7 +93,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "host.connectSpace": machine.connectSpace,
   "host.setComputerUse": machine.screenMissing,
   "host.disconnectSpace": machine.disconnectSpace,
-  "host.setKeepAwakeOnAc": machine.screenMissing,
+  "host.setKeepAwakeOnAc": machine.setKeepAwake,
   "host.openPermissionSettings": machine.screenMissing,
   "speech.start": speech.speechMissing,
   "speech.finish": nothing,

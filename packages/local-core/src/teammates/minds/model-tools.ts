@@ -336,6 +336,8 @@ export class ModelTools {
       this.#scheduled = undefined;
     });
     if (!isAllowed) return "The person said no. Nothing was done.";
+    // It may have been turned off while the question was open.
+    if (isPaused(this.#core)) throw new Error("Access to this computer is off");
     try {
       const answer = await act();
       report(true);

@@ -1,0 +1,102 @@
+// Keeps the computer awake while it is plugged in, for those who reach it from elsewhere. A
+// program of the system does that for as long as it runs, and it ends with us.
+
+import { type ChildProcess, spawn } from "node:child_process";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { findCommand } from "@orvane/agent-host";
+import type { LocalCore } from "../core.ts";
+
+const LOOK_MS = 60_000;
+const SUPPLIES = "/sys/class/power_supply";
+
+interface Keeper {
+  readonly command: string;
+  readonly args: readonly string[];
+  /** Looks at the power supply by itself. */
+  readonly minds?: true;
+}
+
+const keepers: { readonly [Platform in NodeJS.Platform]?: Keeper } = {
+  darwin: { command: "caffeinate", args: ["-s", "-w", String(process.pid)], minds: true },
+  // What it runs ends when our side of its input closes, even if we are killed.
+  linux: {
+    command: "systemd-inhibit",
+    args: ["--what=sleep:idle", "--who=Orvane", "--why=Reached from elsewhere", "cat"],
+  },
+};
+
+export class KeepAwake {
+  private child: ChildProcess | undefined;
+  private timer: NodeJS.Timeout | undefined;
+  private readonly keeper = keepers[process.platform];
+  private readonly path: string | undefined;
+
+  constructor(
+    private readonly core: LocalCore,
+    environment: Readonly<Record<string, string>> = { PATH: process.env.PATH ?? "" },
+  ) {
+    this.path = this.keeper && findCommand(environment, this.keeper.command);
+  }
+
+  /** Null where it can't be done. */
+  get isOn(): boolean | null {
+    return this.path === undefined ? null : this.core.state("keep_awake") === "1";
+  }
+
+  set(isOn: boolean): void {
+    this.core.setState("keep_awake", isOn ? "1" : null);
+  }
+
+  /** After every change, and from time to time for the sake of the power supply. */
+  follow(): void {
+    clearTimeout(this.timer);
+    const isWanted = this.isOn === true && (this.keeper?.minds === true || isPluggedIn());
+    if (isWanted && !this.child) this.begin();
+    if (!isWanted) this.end();
+    if (this.isOn) this.timer = setTimeout(() => this.follow(), LOOK_MS).unref();
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+    this.end();
+  }
+
+  private begin(): void {
+    const child = spawn(this.path ?? "", this.keeper?.args ?? [], {
+      stdio: ["pipe", "ignore", "ignore"],
+    });
+    this.child = child;
+    const ended = () => {
+      if (this.child === child) this.child = undefined;
+    };
+    child.on("error", ended);
+    child.on("exit", ended);
+  }
+
+  private end(): void {
+    this.child?.stdin?.end();
+    this.child?.kill();
+    this.child = undefined;
+  }
+}
+
+/** A computer without a battery always is. */
+export function isPluggedIn(folder = SUPPLIES): boolean {
+  const read = (supply: string, fact: string) => {
+    try {
+      return readFileSync(join(folder, supply, fact), "utf8").trim();
+    } catch {
+      return "";
+    }
+  };
+  let supplies: string[] = [];
+  try {
+    supplies = readdirSync(folder);
+  } catch {
+    // There is nothing to tell.
+  }
+  const mains = supplies.filter((supply) => read(supply, "type") !== "Battery");
+  const hasBattery = mains.length < supplies.length;
+  return !hasBattery || mains.some((supply) => read(supply, "online") === "1");
+}
