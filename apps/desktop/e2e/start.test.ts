@@ -108,8 +108,9 @@ test("a browser that hangs on from an earlier run is ended by the next", async (
 test("a crash of the shell stands in the log", async () => {
   const application = start({ env: smallCore });
   await application.until("window.orvane");
-  // The last menus are those of a development build, whose third item but one crashes it.
-  await application.evaluate("0");
+  // The page takes the focus when it has drawn itself, and an open menu closes then.
+  await application.until("document.querySelector('main')");
+  // The last items are those of a development build; the third from below crashes it.
   const logs = join(application.dataDir, "app.orvane.desktop.dev", "logs");
   const keys = ["F10", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowUp", "ArrowUp", "ArrowUp"];
   for (const key of [...keys, "Enter"]) await application.press(key).catch(() => undefined);

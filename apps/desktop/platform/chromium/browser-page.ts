@@ -13,7 +13,11 @@ export async function askBrowserPage(
   expression: string,
 ): Promise<void> {
   const { browser } = connection;
-  const { targetId } = await browser.call("Target.createTarget", { url, hidden: true });
+  const { targetId } = await browser.call("Target.createTarget", {
+    url,
+    newWindow: true,
+    windowState: "minimized",
+  });
   try {
     const { sessionId } = await browser.call("Target.attachToTarget", { targetId, flatten: true });
     const page = connection.session(sessionId);
