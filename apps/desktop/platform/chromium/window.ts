@@ -187,12 +187,13 @@ export class ChromiumWindow implements HostWindow {
   async pageMoved(bounds: Rect): Promise<void> {
     const { current } = this;
     this.current = bounds;
+    clearTimeout(this.resizing);
     // Maximizing by the title bar looks like any other resize from inside.
     if (this.windowId !== undefined) {
-      const answer = await this.session
-        ?.call("Browser.getWindowBounds", { windowId: this.windowId })
-        .catch(() => undefined);
-      this.state = answer?.bounds.windowState ?? this.state;
+      const now = await this.askBounds();
+      // A slow answer must not bring back a size that the window had before.
+      if (this.current !== bounds) return;
+      this.state = now?.windowState ?? this.state;
     }
     if (this.state === "normal") {
       this.normal = bounds;
@@ -202,15 +203,37 @@ export class ChromiumWindow implements HostWindow {
     if (current.width !== bounds.width || current.height !== bounds.height) this.emit("resize");
   }
 
-  /** The browser lets people make its windows of any size; ours go back once they let go. */
+  /**
+   * The browser lets people make its windows of any size; ours go back once they let go.
+   * What a page told may be from before the window was placed, so the browser is asked.
+   */
   private keepSize(): void {
-    const { width, height } = this.allowed(this.normal);
-    clearTimeout(this.resizing);
-    if (width === this.normal.width && height === this.normal.height) return;
-    this.resizing = setTimeout(() => this.place({ width, height }), RESIZE_MS).unref();
+    if (this.isAllowed(this.normal)) return;
+    this.resizing = setTimeout(async () => {
+      const now = await this.askBounds();
+      if (now?.windowState !== "normal") return;
+      const size = { width: now.width ?? 0, height: now.height ?? 0 };
+      if (!this.isAllowed(size)) this.place(this.allowed(size));
+    }, RESIZE_MS).unref();
   }
 
-  private allowed({ width, height }: Rect): Pick<Rect, "width" | "height"> {
+  private async askBounds() {
+    if (this.windowId === undefined) return undefined;
+    const answer = await this.session
+      ?.call("Browser.getWindowBounds", { windowId: this.windowId })
+      .catch(() => undefined);
+    return answer?.bounds;
+  }
+
+  private isAllowed(size: Pick<Rect, "width" | "height">): boolean {
+    const { width, height } = this.allowed(size);
+    return width === size.width && height === size.height;
+  }
+
+  private allowed({
+    width,
+    height,
+  }: Pick<Rect, "width" | "height">): Pick<Rect, "width" | "height"> {
     const { resizable, minWidth = 0, minHeight = 0, ...fixed } = this.options;
     if (resizable === false) return fixed;
     return { width: Math.max(width, minWidth), height: Math.max(height, minHeight) };
