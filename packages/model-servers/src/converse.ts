@@ -77,7 +77,8 @@ async function askOnce(
       }),
       ...(thinkingLevel && { reasoning_effort: thinkingLevel as "low" }),
     },
-    { signal: stopped },
+    // The client goes on listening to each signal that it gets.
+    { signal: AbortSignal.any([stopped]) },
   );
   let text = "";
   let ending: string | null = null;

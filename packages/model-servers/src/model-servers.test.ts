@@ -1,3 +1,4 @@
+import { getEventListeners } from "node:events";
 import { mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -46,14 +47,14 @@ async function ask(answers: readonly TestAnswer[], tools: readonly Tool[] = []) 
       () => "done",
       (error) => error.kind ?? error,
     );
-  return { text, end, used };
+  return { text, end, used, waiting: getEventListeners(stop.signal, "abort") };
 }
 
 test("a program on this computer is found, and answers word by word with its tools", async () => {
   const run = vi.fn(async ({ city }) => `Sunny in ${city}`);
   const weather: Tool = { name: "weather", description: "", parameters: { type: "object" }, run };
   const calls = (input: unknown) => ({ tools: [{ name: "weather", input }] });
-  const { text, end, used } = await ask(
+  const { text, end, used, waiting } = await ask(
     [calls("{broken"), calls({ city: "Oslo" }), { text: "It is sunny." }],
     [weather],
   );
@@ -65,6 +66,7 @@ test("a program on this computer is found, and answers word by word with its too
     "Sunny in Oslo",
   ]);
   expect(used).toHaveBeenCalledTimes(3);
+  expect(waiting).toEqual([]);
 });
 
 test.each<[string, string, TestAnswer]>([
