@@ -102,11 +102,13 @@ export class DocxDocument {
     const { source, formulas, fetchImage, regionalFormat } = opened;
     const { resources } = source;
     const renderers = { threeD, regionMap, chartEx };
+    // Charts name families alone, which the machine's own faces answer to as well.
+    const regular = opened.fonts.faces.filter(
+      ({ weight, style, resourceIdentity }) =>
+        weight === 400 && style === "normal" && !resourceIdentity?.startsWith("office-local:"),
+    );
     const fontNames = new Map(
-      opened.fonts.faces.map((face) => [
-        normalizeFamilyKey(face.requestedFamily),
-        face.resolvedFamily,
-      ]),
+      regular.map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily]),
     );
     const loading = { fetchImage, regionalFormat, fontNames, ...renderers, ...(tiff && { tiff }) };
     this.#pictures = { resources, formulas, ...loading };

@@ -3,6 +3,7 @@
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { type OfficeFontRequest, probeInstalledFonts } from "@orvane/core/fonts/installed-fonts";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
@@ -58,6 +59,20 @@ export interface OpenDocument {
   readonly regionalFormat: string;
 }
 
+/** Each face that the text asks for; those of which much is known may be on the machine. */
+function officeFontRequests(parsed: DocModel): readonly OfficeFontRequest[] {
+  const requests = new Map<string, OfficeFontRequest>();
+  for (const { fontFamilies, bold, italic } of documentFontDemand(parsed)) {
+    const weight = bold ? 700 : 400;
+    const style = italic ? "italic" : "normal";
+    for (const family of fontFamilies) {
+      if (family)
+        requests.set(`${family} ${weight} ${style}`, { family, weight, style, format: "docx" });
+    }
+  }
+  return [...requests.values()];
+}
+
 /** Text without a font of its own may be in any of the usual ones. */
 function* fontNeeds(parsed: DocModel): Generator<FontNeed> {
   for (const { fontFamilies: families, text } of documentFontDemand(parsed))
@@ -95,14 +110,20 @@ export async function openDocument(
     recorder.checkpoint("document parsed");
     const prepared = prepareBody(parsed);
     const resources = collectPaintResources(prepared);
-    const [fonts, formulas] = await Promise.all([
+    const [fonts, formulas, installed] = await Promise.all([
       loadDocumentFonts(parsed, (path) => reader.extractPart(path)),
       typesetFormulas(resources, options.math),
+      probeInstalledFonts(officeFontRequests(parsed)),
       probeNativeRouteSentinels(document.fonts),
       loadStandInFonts(fontNeeds(parsed)),
       sourceFonts.ensure(fontNeeds(parsed)),
     ]);
-    const faces = [...fonts.faces, ...sourceFonts.faces];
+    const installedFaces = Array.from(installed.routes.values(), ({ family, ...route }) => ({
+      ...route,
+      resolvedFamily: family,
+    }));
+    const faces = [...fonts.faces, ...installedFaces, ...sourceFonts.faces];
+    const loaded = [...fonts.loaded, ...installed.faces];
     const services = createLayoutServices(parsed, {
       context: createSurface(1, 1)?.context,
       document,
@@ -115,7 +136,7 @@ export async function openDocument(
       reader,
       source: buildLayoutSource(prepared, resources, services),
       view: { currentDateMs: currentDate.getTime(), showTrackedChanges },
-      fonts: { ...fonts, faces },
+      fonts: { ...fonts, loaded, faces },
       sourceFonts,
       formulas,
       fetchImage: async (path, type) => new Blob([await reader.extractPart(path)], { type }),

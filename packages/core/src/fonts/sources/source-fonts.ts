@@ -9,8 +9,9 @@ import { acquireRegisteredFace, fontDeadlineMs, releaseRegisteredFaces } from ".
 import { fontFamilyKey } from "../family-key.ts";
 import { genericFamilyKeywords, parseFontFamilyList } from "../family-list.ts";
 import { defaultFontSet } from "../font-set.ts";
+import { InstalledFamilyFilter } from "../installed-family-filter.ts";
 import type { FaceStyle } from "../metric-profiles.ts";
-import { type FontNeed, isFamilyInstalled } from "../stand-in-fonts.ts";
+import type { FontNeed } from "../stand-in-fonts.ts";
 import { scriptConditionHolds } from "../substitution-scripts.ts";
 import { fetchWithin } from "./fetch-within.ts";
 import {
@@ -53,6 +54,7 @@ export class SourceFonts {
   readonly names = new Map<string, string>();
   readonly faces: SourceFace[] = [];
   readonly #sources: readonly FontSourceDescriptor[];
+  readonly #installed = new InstalledFamilyFilter();
   readonly #closing = new AbortController();
   readonly #claims = new Map<string, Promise<Claim | undefined>>();
   readonly #settled = new Set<FontFaceDeclaration>();
@@ -66,8 +68,8 @@ export class SourceFonts {
   /** Ends when the faces are there, or when the text can wait no longer. */
   async ensure(needs: Iterable<FontNeed>): Promise<void> {
     if (this.#sources.length === 0 || !defaultFontSet()) return;
-    const wanted = collectWanted(needs);
     const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(deadlineMs)]);
+    const wanted = await this.#withoutInstalled(collectWanted(needs));
     const failures: string[] = [];
     const fail = (family: string, error: unknown) => {
       const key = fontFamilyKey(family);
@@ -106,6 +108,12 @@ export class SourceFonts {
     this.#closing.abort();
     releaseRegisteredFaces(this.#held.splice(0));
     this.names.clear();
+  }
+
+  async #withoutInstalled(wanted: readonly Wanted[]): Promise<readonly Wanted[]> {
+    const demand = { families: wanted.map(({ family }) => family) };
+    const missing = new Set((await this.#installed.exclude(demand)).families);
+    return wanted.filter(({ family }) => missing.has(family));
   }
 
   async #load({ family, text }: Wanted, signal: AbortSignal): Promise<void> {
@@ -170,9 +178,10 @@ function collectWanted(needs: Iterable<FontNeed>): Wanted[] {
       for (const character of text) known.characters.add(character);
     }
   }
-  return [...wanted.values()]
-    .filter(({ family }) => !isFamilyInstalled(family))
-    .map(({ family, characters }) => ({ family, text: [...characters].join("") }));
+  return Array.from(wanted.values(), ({ family, characters }) => ({
+    family,
+    text: [...characters].join(""),
+  }));
 }
 
 function substitutesOf({ substitutions = [] }: FontSourceDescriptor, family: string, text: string) {
