@@ -2,6 +2,7 @@
 
 import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import type { Done } from "@orvane/protocol/web-routes";
+import type { Caller } from "./caller.ts";
 import type { Changes } from "./changes.ts";
 import type { LocalCore } from "./core.ts";
 import type { Unchecked } from "./input.ts";
@@ -11,6 +12,7 @@ import type { Store } from "./store/store.ts";
 export interface Call {
   readonly core: LocalCore;
   readonly store: Store;
+  readonly caller: Caller;
   readonly windowId: string;
   /** Fails the call when nobody is signed in. */
   readonly account: AccountRow;

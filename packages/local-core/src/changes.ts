@@ -1,18 +1,23 @@
 // What a transaction changed, told once the disk has it.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
-import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import type { News } from "./caller.ts";
 
 type Payload = Readonly<Record<string, unknown>>;
 
 export class Changes {
-  private readonly told = new Map<string, Omit<DomainEvent, "rev">>();
+  private readonly told = new Map<string, News>();
   private readonly steps: (() => void)[] = [];
   /** Names, pictures and memberships, which conversations show too. */
   concernsPeople = false;
 
   tell(topic: string, kind: string, payload: Payload = {}): void {
     this.told.set(`${topic} ${kind}`, { topic, kind, payload });
+  }
+
+  /** Content that is one person's alone. */
+  tellPerson(personId: string, topic: string, kind: string, payload: Payload): void {
+    this.told.set(`${topic} ${kind} ${personId}`, { topic, kind, payload, personId });
   }
 
   /** A thread's messages show in its group too. */
@@ -63,7 +68,7 @@ export class Changes {
     for (const step of this.steps) step();
   }
 
-  get events(): Iterable<Omit<DomainEvent, "rev">> {
+  get events(): Iterable<News> {
     return this.told.values();
   }
 }

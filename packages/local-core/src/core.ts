@@ -6,16 +6,15 @@ import type { Surroundings } from "@orvane/agent-host";
 import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
-import { AccountNews } from "./account/account-news.ts";
 import { accountById } from "./account/accounts.ts";
 import type { Call } from "./call.ts";
+import { Caller } from "./caller.ts";
 import { Changes } from "./changes.ts";
 import { KeepAwake } from "./computer/keep-awake.ts";
 import { LocalPrograms } from "./computer/programs.ts";
 import { ConnectPages } from "./connections/connect-pages.ts";
 import { withdrawOrphans } from "./connections/orphans.ts";
 import { cardHtml } from "./conversation/card-html.ts";
-import { OpenConversations } from "./conversation/open-conversations.ts";
 import { markRead } from "./conversation/read-marks.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
@@ -52,7 +51,9 @@ export class LocalCore {
   readonly store: Store;
   readonly files: FileStore;
   readonly preferences: Preferences;
-  readonly open = new OpenConversations();
+  /** The person at this computer. */
+  readonly here: Caller;
+  readonly callers = new Set<Caller>();
   readonly teammates: Teammates;
   readonly tasks: ScheduledTasks;
   readonly signIn: SignIn;
@@ -64,7 +65,6 @@ export class LocalCore {
   readonly tools: TeammateTools;
   private readonly media: MediaStreams;
   private readonly events = new EventStream();
-  private readonly news: AccountNews;
   private readonly stopCheck: () => void;
   private isOnline = true;
   isClosed = false;
@@ -73,9 +73,10 @@ export class LocalCore {
     this.store = Store.open(config.v2DataDir);
     try {
       this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
-      this.media = new MediaStreams(this.files, () => this.activeAccount?.id);
+      this.media = new MediaStreams(this.files);
       this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
-      this.news = new AccountNews(this.store);
+      this.here = new Caller(this.store, null, () => this.activeAccount);
+      this.callers.add(this.here);
       this.teammates = new Teammates(this);
       this.tasks = new ScheduledTasks(this);
       this.signIn = new SignIn(this);
@@ -133,12 +134,17 @@ export class LocalCore {
     this.files.clearDiscarded();
     if (changes.concernsPeople) {
       this.store.keepSpare();
-      for (const id of this.open.ids()) changes.conversation(id);
+      for (const id of this.openIds()) changes.conversation(id);
     }
-    this.news.add(this.activeAccount, changes);
+    this.here.news.add(this.activeAccount, changes);
     this.events.tell(changes);
     changes.runSteps();
     return result;
+  }
+
+  /** Conversations that anybody shows. */
+  openIds(): ReadonlySet<string> {
+    return new Set([...this.callers].flatMap(({ open }) => [...open.ids()]));
   }
 
   /** A step that nobody waits for: what fails is logged, and never ends the application. */
@@ -173,8 +179,8 @@ export class LocalCore {
     );
   }
 
-  onEvent(callback: (eventText: string) => void): unknown {
-    this.events.add(callback);
+  onEvent(callback: (eventText: string) => void, caller = this.here): unknown {
+    this.events.add(callback, (event) => caller.mayHear(event));
     return callback;
   }
 
@@ -182,16 +188,16 @@ export class LocalCore {
     this.events.remove(handle as (eventText: string) => void);
   }
 
-  query(context: string, name: string, args: string): Promise<string> {
-    return this.answer(context, args, (call, parsed) => {
+  query(context: string, name: string, args: string, caller = this.here): Promise<string> {
+    return this.answer(caller, context, args, (call, parsed) => {
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
       return { ok: true, rev: this.revision, data: run(call, parsed) };
     });
   }
 
-  command(context: string, name: string, args: string): Promise<string> {
-    return this.answer(context, args, async (call, parsed) => {
+  command(context: string, name: string, args: string, caller = this.here): Promise<string> {
+    return this.answer(caller, context, args, async (call, parsed) => {
       const lasting = lastingCommands.get(name);
       const run = commands.get(name);
       if (!lasting && !run) fail("not_found", "unknown_operation", `There is no command ${name}`);
@@ -203,13 +209,16 @@ export class LocalCore {
   }
 
   private async answer(
+    caller: Caller,
     contextText: string,
     argsText: string,
     run: (call: Call, args: Arguments) => CoreResult | Promise<CoreResult>,
   ): Promise<string> {
     const { windowId } = JSON.parse(contextText) as { windowId: string };
     try {
-      return JSON.stringify(await run(this.callFrom(windowId), record(JSON.parse(argsText))));
+      return JSON.stringify(
+        await run(this.callFrom(caller, windowId), record(JSON.parse(argsText))),
+      );
     } catch (error) {
       if (error instanceof CoreFailureError)
         return JSON.stringify({ ok: false, error: error.failure });
@@ -222,22 +231,28 @@ export class LocalCore {
     }
   }
 
-  private callFrom(windowId: string): Call {
+  private callFrom(caller: Caller, windowId: string): Call {
     const core = this;
     let account: AccountRow | undefined;
     return {
       core,
       store: this.store,
+      caller,
       windowId,
       get account() {
-        account ??= core.activeAccount ?? fail("auth", "signed_out", "Nobody is signed in");
+        account ??= caller.account ?? fail("auth", "signed_out", "Nobody is signed in");
         return account;
       },
     };
   }
 
-  fetchMedia = async (_account: null, mediaPath: string, range: string | null) =>
-    this.media.fetch(mediaPath, range);
+  fetchMedia = async (
+    _account: null,
+    mediaPath: string,
+    range: string | null,
+    _origin = "",
+    caller = this.here,
+  ) => this.media.fetch(mediaPath, range, caller.account?.id);
   readMedia = (streamId: string) => this.media.read(streamId);
   closeMedia = (streamId: string) => this.media.close(streamId);
 
@@ -246,8 +261,9 @@ export class LocalCore {
     convStreamId: string,
     messageId: string,
     blockIdx: number,
+    caller = this.here,
   ): Promise<string | null> {
-    const reader = this.activeAccount;
+    const reader = caller.account;
     return reader ? cardHtml(this.store, reader.id, convStreamId, messageId, blockIdx) : null;
   }
 
@@ -255,21 +271,21 @@ export class LocalCore {
     return this.signIn.complete(rawUrl);
   }
 
-  windowFocused(windowId: string | null): void {
-    this.open.focus(windowId);
-    this.markOpenRead();
+  windowFocused(windowId: string | null, caller = this.here): void {
+    caller.open.focus(windowId);
+    this.markOpenRead(caller);
   }
 
-  windowClosed(windowId: string): void {
-    this.open.closeWindow(windowId);
+  windowClosed(windowId: string, caller = this.here): void {
+    caller.open.closeWindow(windowId);
   }
 
-  foregrounded(): void {
-    this.markOpenRead();
+  foregrounded(caller = this.here): void {
+    this.markOpenRead(caller);
   }
 
-  notificationOpened(convStreamId: string | null): void {
-    const reader = this.activeAccount;
+  notificationOpened(convStreamId: string | null, caller = this.here): void {
+    const reader = caller.account;
     if (!reader || convStreamId === null) return;
     this.attempt(() =>
       this.change((changes) => markRead(this.store, reader.id, convStreamId, changes)),
@@ -277,13 +293,14 @@ export class LocalCore {
   }
 
   /** Once the answer that shows the conversation is out. */
-  readSoon({ id, last_seq }: ConversationRow): void {
-    if (last_seq > 0 && this.open.beingRead().has(id)) queueMicrotask(() => this.markOpenRead());
+  readSoon(caller: Caller, { id, last_seq }: ConversationRow): void {
+    if (last_seq > 0 && caller.open.beingRead().has(id))
+      queueMicrotask(() => this.markOpenRead(caller));
   }
 
-  private markOpenRead(): void {
-    const reader = this.isClosed ? undefined : this.activeAccount;
-    const ids = this.open.beingRead();
+  private markOpenRead(caller: Caller): void {
+    const reader = this.isClosed ? undefined : caller.account;
+    const ids = caller.open.beingRead();
     if (!reader || ids.size === 0) return;
     this.attempt(() =>
       this.change((changes) => {

@@ -1,18 +1,19 @@
-// Everybody who listens hears every event, in order. Each event has a revision of its
+// Everybody who listens hears the events that are for them, in order. Each event has a revision of its
 // own: pages drop the second one of a revision.
 
 import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import type { News } from "./caller.ts";
 import type { Changes } from "./changes.ts";
 
 type Listener = (eventText: string) => void;
 
 export class EventStream {
-  private readonly listeners = new Set<Listener>();
+  private readonly listeners = new Map<Listener, (event: News) => boolean>();
   /** Of the state as it was last told. */
   rev = 1;
 
-  add(listener: Listener): void {
-    this.listeners.add(listener);
+  add(listener: Listener, mayHear: (event: News) => boolean): void {
+    this.listeners.set(listener, mayHear);
   }
 
   remove(listener: Listener): void {
@@ -22,9 +23,10 @@ export class EventStream {
   tell(changes: Changes): void {
     for (const event of changes.events) {
       this.rev += 1;
-      const told: DomainEvent = { rev: this.rev, ...event };
+      const { personId: _, ...shown } = event;
+      const told: DomainEvent = { rev: this.rev, ...shown };
       const text = JSON.stringify(told);
-      for (const listener of this.listeners) listener(text);
+      for (const [listener, mayHear] of [...this.listeners]) if (mayHear(event)) listener(text);
     }
   }
 }

@@ -17,10 +17,14 @@ export class AccountNews {
     const unread = account ? unreadByWorkspace(this.store, account.id) : new Map<string, number>();
     const shell = account && shellOf(this.store, account, unread);
     const shellText = JSON.stringify(shell ?? null);
-    if (shell && shellText !== this.toldShell) changes.tell("shell", "shell_updated", { ...shell });
+    if (shell && shellText !== this.toldShell)
+      changes.tellPerson(shell.identity.user_id, "shell", "shell_updated", { ...shell });
     this.toldShell = shellText;
     const count = [...unread.values()].reduce((sum, found) => sum + found, 0);
-    if (count !== this.toldCount) changes.tell("badge", "badge_changed", { count });
+    if (count !== this.toldCount) {
+      if (account) changes.tellPerson(account.id, "badge", "badge_changed", { count });
+      else changes.tell("badge", "badge_changed", { count });
+    }
     this.toldCount = count;
   }
 }

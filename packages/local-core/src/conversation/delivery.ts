@@ -9,6 +9,7 @@ import { type Arguments, optionalText } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Place } from "./access.ts";
 import { addMessage, type ChatBody, type GroupBody } from "./messages.ts";
+import { tellReaders } from "./notices.ts";
 import { markRead } from "./read-marks.ts";
 
 export interface Outgoing {
@@ -34,6 +35,7 @@ export function deliver(
     if (title) store.run("UPDATE conversations SET title = ? WHERE id = ?", title, conversation.id);
   }
   markRead(store, account.id, conversation.id, changes);
+  tellReaders(core, conversation, sent, changes);
   changes.conversation(streamId);
   changes.inbox(conversation.workspace_id);
   const firstName = firstNameOf(account);

@@ -21,12 +21,12 @@ const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;
 
 export const open: Query<"inbox.open"> = (
-  { core, store, account, windowId },
+  { core, store, account, caller, windowId },
   args,
 ): InboxSnapshot => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
-  const length = core.open.open(windowId, `inbox:${workspaceId}`, FIRST_LENGTH);
+  const length = caller.open.open(windowId, `inbox:${workspaceId}`, FIRST_LENGTH);
   const ids = inboxConversations(store, workspaceId, account.id, length + 1);
   return {
     rows: describe(store, account.id, ids.slice(0, length)).map((row) => toInboxRow(core, row)),
@@ -144,9 +144,9 @@ function draftPreviews(store: Store, workspaceId: string, accountId: string) {
   return Object.fromEntries(drafts.map(({ stream_id, words }) => [stream_id, words]));
 }
 
-export const loadMore: Command<"inbox.loadMore"> = ({ core, windowId }, args, changes) => {
+export const loadMore: Command<"inbox.loadMore"> = ({ caller, windowId }, args, changes) => {
   const workspaceId = text(args, "workspaceId");
-  core.open.widen(windowId, `inbox:${workspaceId}`);
+  caller.open.widen(windowId, `inbox:${workspaceId}`);
   changes.tell(`inbox:${workspaceId}`, "inbox_changed");
 };
 

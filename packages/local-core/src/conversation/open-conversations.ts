@@ -28,6 +28,11 @@ export class OpenConversations {
     this.held.get(windowId)?.delete(id);
   }
 
+  /** In every window. Tells whether any held it. */
+  drop(id: string): boolean {
+    return [...this.held.values()].map((window) => window.delete(id)).includes(true);
+  }
+
   closeWindow(windowId: string): void {
     this.held.delete(windowId);
     if (this.focusedWindow === windowId) this.focusedWindow = null;

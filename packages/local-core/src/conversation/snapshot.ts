@@ -24,11 +24,11 @@ import {
 import { outboxOf } from "./outbox.ts";
 
 export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
-  const { core, store, account, windowId } = call;
+  const { core, store, account, caller, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
-  const length = core.open.open(windowId, streamId);
-  core.readSoon(conversation);
+  const length = caller.open.open(windowId, streamId);
+  core.readSoon(caller, conversation);
 
   const { rows, hasOlder } = latestMessages(store, place, length);
   const common = {
@@ -91,16 +91,16 @@ function directMeta(
 }
 
 export const loadOlder: Command<"conv.loadOlder"> = (
-  { core, store, account, windowId },
+  { store, account, caller, windowId },
   args,
   changes,
 ) => {
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
-  core.open.widen(windowId, streamId);
+  caller.open.widen(windowId, streamId);
   changes.tell(`conv:${streamId}`, "conversation_changed", { convStreamId: streamId });
 };
 
-export const close: Command<"conv.close"> = ({ core, windowId }, args) => {
-  core.open.close(windowId, text(args, "convStreamId"));
+export const close: Command<"conv.close"> = ({ caller, windowId }, args) => {
+  caller.open.close(windowId, text(args, "convStreamId"));
 };

@@ -24,13 +24,9 @@ interface OpenStream {
 export class MediaStreams {
   private readonly open = new Map<string, OpenStream>();
 
-  constructor(
-    private readonly files: FileStore,
-    private readonly accountId: () => string | undefined,
-  ) {}
+  constructor(private readonly files: FileStore) {}
 
-  fetch(mediaPath: string, range: string | null): MediaAnswer {
-    const accountId = this.accountId();
+  fetch(mediaPath: string, range: string | null, accountId: string | undefined): MediaAnswer {
     const file = accountId === undefined ? undefined : this.files.find(mediaPath, accountId);
     if (!file) return refusal(404);
     const [, query = ""] = mediaPath.split("?", 2);

@@ -67,13 +67,11 @@ export class ScheduledTasks {
   add(
     conversation: ConversationRow,
     agent: AgentRow,
+    ownerId: string,
     task: NonNullable<Reply["task"]>,
     changes: Changes,
   ): void {
-    const owner = accountById(
-      this.core.store,
-      conversation.owner_id ?? this.core.activeAccount?.id ?? "",
-    );
+    const owner = accountById(this.core.store, ownerId);
     if (!owner) return;
     const now = Date.now();
     this.core.store.run(

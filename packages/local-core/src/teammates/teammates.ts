@@ -9,15 +9,9 @@ import type {
 } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
 import { isAllowedAhead } from "../computer/allowed.ts";
-import {
-  conversationById,
-  type Place,
-  placeIn,
-  takesPart,
-  threadOf,
-} from "../conversation/access.ts";
+import { conversationById, type Place, placeIn, threadOf } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
-import { markRead } from "../conversation/read-marks.ts";
+import { tellReaders } from "../conversation/notices.ts";
 import type { LocalCore } from "../core.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
@@ -27,6 +21,7 @@ import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body
 import type { Question, Reply } from "./answers/reply.ts";
 import { agreement } from "./answers/small-talk.ts";
 import { askApproval, endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
+import { keeperOf } from "./asker.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { ComputerWish, Draft, Mind, Permission, Sheet, Task, TaskNote } from "./minds/mind.ts";
 import { modelMind } from "./minds/model.ts";
@@ -243,7 +238,7 @@ export class Teammates {
     turn.shownAt = Date.now();
     const { id: convStreamId } = turn.place.conversation;
     // Whoever opens it later is given what there is by then.
-    if (!this.core.open.ids().has(convStreamId)) return;
+    if (!this.core.openIds().has(convStreamId)) return;
     const preview = previewOf(turn);
     this.core.announce((changes) =>
       changes.tell(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview }),
@@ -298,7 +293,7 @@ export class Teammates {
     const asking = { conversation, agent, personId: personOf(place, draft) };
     const { id, notice } = askApproval(this.core, asking, wish, streamId, changes);
     const reply = { ...draft, blocks: [...(draft.blocks ?? []), notice] };
-    this.notify(turn, this.leaveMessage(turn, reply, changes), changes);
+    tellReaders(this.core, conversation, this.leaveMessage(turn, reply, changes), changes);
     this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id);
     turn.id = randomUUID();
     turn.draft = null;
@@ -342,7 +337,7 @@ export class Teammates {
     if (this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id) === 0) return;
     const message = isEmpty(reply) ? undefined : this.leaveMessage(turn, reply, changes);
     this.tellEnd(turn, changes);
-    if (message) this.notify(turn, message, changes);
+    if (message) tellReaders(this.core, turn.place.conversation, message, changes);
   }
 
   private tellEnd({ place: { conversation, streamId } }: Turn, changes: Changes): void {
@@ -358,19 +353,20 @@ export class Teammates {
     const { store } = this.core;
     const { id, place, agent } = turn;
     const { conversation } = place;
+    const keeperId = keeperOf(store, turn);
     const files = (reply.files ?? []).map(({ bytes, name, mimeType }) =>
       this.core.files.keepBytes(
         {
           name,
           mimeType,
-          accountId: conversation.owner_id ?? this.core.activeAccount?.id ?? "",
+          accountId: keeperId,
           workspaceId: conversation.workspace_id,
           conversationId: conversation.id,
         },
         bytes,
       ),
     );
-    if (reply.task) this.core.tasks.add(conversation, agent, reply.task, changes);
+    if (reply.task) this.core.tasks.add(conversation, agent, keeperId, reply.task, changes);
     const question = this.askWish(place, agent, reply, changes);
     const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
     const body =
@@ -386,38 +382,6 @@ export class Teammates {
     if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
     const asking = { conversation, agent, personId: personOf(place, reply) };
     return [askApproval(this.core, asking, wish, streamId, changes).notice];
-  }
-
-  /** The person at this computer reads it, or is told of it. */
-  private notify({ place, agent }: Turn, message: MessageRow, changes: Changes): void {
-    const { store, open } = this.core;
-    const { id, workspace_id, kind, agent_id } = place.conversation;
-    const reader = this.core.activeAccount;
-    if (!reader || !takesPart(store, id, reader.id)) return;
-    if (open.beingRead().has(id)) {
-      markRead(store, reader.id, id, changes);
-      return;
-    }
-    const isMuted = store.value<number>(
-      "SELECT muted FROM row_preferences WHERE account_id = ? AND workspace_id = ? AND row_key = ?",
-      reader.id,
-      workspace_id,
-      kind === "session" ? `agent:${agent_id}` : id,
-    );
-    if (isMuted === 1) return;
-    const isMentioned = store.value(
-      "SELECT 1 FROM mentions WHERE seq = ? AND account_id = ?",
-      message.seq,
-      reader.id,
-    );
-    changes.tell("notices", "notification_due", {
-      kind: isMentioned ? "mention" : "message",
-      count: 1,
-      name: agent.callsign,
-      preview: message.plain_text.slice(0, 300),
-      workspaceId: workspace_id,
-      convStreamId: id,
-    });
   }
 
   /** Takes up what waited for an answer when the last run ended. */

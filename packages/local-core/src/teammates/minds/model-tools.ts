@@ -14,6 +14,7 @@ import { DOCUMENT_TYPE, type DocumentBlock, textDocument } from "../../office/do
 import { presentation, SLIDES_TYPE, type Slide } from "../../office/slides.ts";
 import { WORKBOOK_TYPE, workbook } from "../../office/workbook.ts";
 import type { MadeFile, Reply } from "../answers/reply.ts";
+import { askerOf } from "../asker.ts";
 import { nextTime } from "../schedule.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
 import { cardGuide } from "./card-guide.ts";
@@ -212,7 +213,7 @@ export class ModelTools {
     const { store } = this.#core;
     const { agent, place } = this.#task;
     const { conversation } = place;
-    const readerId = conversation.owner_id ?? this.#core.activeAccount?.id ?? "";
+    const readerId = askerOf(store, this.#task) ?? "";
     const memory = (path: unknown) => `memory/${String(path).replace(/^memory\//, "")}`;
     return [
       {
@@ -268,12 +269,8 @@ export class ModelTools {
 
   /** The tools of connected accounts ask for themselves. */
   #connected(): Tool[] {
-    const { agent, place, answersId } = this.#task;
-    const asker =
-      place.conversation.owner_id ??
-      this.#core.store.value<string>("SELECT author_id FROM messages WHERE id = ?", answersId) ??
-      "";
-    const user = { agent, place, personId: asker };
+    const { agent, place } = this.#task;
+    const user = { agent, place, personId: askerOf(this.#core.store, this.#task) ?? "" };
     return this.#core.tools.offered(user).map(({ name, tool }) => ({
       name,
       description: tool.description.slice(0, 2000),

@@ -4,6 +4,7 @@ import { randomUUID } from "node:crypto";
 import type { Model } from "@orvane/model-servers";
 import type { LocalCore } from "../../core.ts";
 import type { Store } from "../../store/store.ts";
+import { askerOf } from "../asker.ts";
 import type { Task } from "./mind.ts";
 
 export const MILLIONTHS_PER_CREDIT = 1_000_000;
@@ -14,10 +15,11 @@ export function startOfMonth(now = new Date()): number {
 
 export function noteUse(
   core: LocalCore,
-  { agent, place }: Task,
+  task: Task,
   { id: model, price }: Model,
   { input, output }: { readonly input: number; readonly output: number },
 ): void {
+  const { agent, place } = task;
   // A price for a million tokens is one in millionths for a single token.
   const millionths = Math.ceil((price?.input ?? 0) * input + (price?.output ?? 0) * output);
   core.attempt(() =>
@@ -28,7 +30,7 @@ export function noteUse(
         randomUUID(),
         agent.workspace_id,
         agent.id,
-        place.conversation.owner_id ?? core.activeAccount?.id ?? null,
+        askerOf(core.store, task) ?? null,
         place.conversation.id,
         model,
         input,

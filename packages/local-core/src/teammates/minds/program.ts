@@ -6,6 +6,7 @@ import { isPaused } from "../../computer/installation.ts";
 import type { LocalCore } from "../../core.ts";
 import { fail } from "../../failure.ts";
 import type { Reply } from "../answers/reply.ts";
+import { askerOf } from "../asker.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
 import type { Mind, Permission, Sheet, Task } from "./mind.ts";
@@ -159,11 +160,9 @@ async function openSession(
 }
 
 /** Of the accounts that the person connected. */
-function toolServersFor(core: LocalCore, { agent, place, answersId }: Task) {
-  const personId =
-    place.conversation.owner_id ??
-    core.store.value<string>("SELECT author_id FROM messages WHERE id = ?", answersId) ??
-    "";
+function toolServersFor(core: LocalCore, task: Task) {
+  const { agent, place } = task;
+  const personId = askerOf(core.store, task) ?? "";
   return core.tools.serverFor({ agent, place, personId });
 }
 

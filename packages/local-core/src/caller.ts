@@ -1,0 +1,63 @@
+// Who asks: the person at this computer, or somebody who signed in from another one.
+// Rights hang on the account alone; what a caller holds open is its own.
+
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { DomainEvent } from "@orvane/protocol/core-protocol";
+import { AccountNews } from "./account/account-news.ts";
+import { takesPart } from "./conversation/access.ts";
+import { OpenConversations } from "./conversation/open-conversations.ts";
+import type { AccountRow } from "./store/rows.ts";
+import type { Store } from "./store/store.ts";
+import { roleIn } from "./workspace/access.ts";
+
+/** An event before it is told. Without a person it is for everybody who may see its topic. */
+export interface News extends Omit<DomainEvent, "rev"> {
+  readonly personId?: string;
+}
+
+/** Their events carry nothing but the fact that something changed. */
+const everywhere = new Set(["connectors", "resync"]);
+
+export class Caller {
+  readonly open = new OpenConversations();
+  readonly news: AccountNews;
+  /** Lists of the web interface that it has been given. */
+  private readonly lists = new Set<string>();
+
+  constructor(
+    private readonly store: Store,
+    /** Names its sign-in. Null at this computer, where the latest counts. */
+    readonly signIn: string | null,
+    private readonly findAccount: () => AccountRow | undefined,
+  ) {
+    this.news = new AccountNews(store);
+  }
+
+  get isHere(): boolean {
+    return this.signIn === null;
+  }
+
+  /** Looked up each time: sign-ins end, and accounts change. */
+  get account(): AccountRow | undefined {
+    return this.findAccount();
+  }
+
+  gotList(path: string): void {
+    this.lists.add(`list:${path.split("?", 1)[0]}`);
+  }
+
+  mayHear({ topic, kind, personId }: News): boolean {
+    const me = this.account?.id;
+    if (personId !== undefined) return personId === me;
+    if (everywhere.has(topic)) return true;
+    const [area = "", ...rest] = topic.split(":");
+    const id = rest.join(":");
+    if (id === "") return this.isHere;
+    if (me === undefined) return false;
+    if (area === "list") return this.isHere || this.lists.has(topic);
+    if (area !== "conv") return roleIn(this.store, id, me) !== undefined;
+    if (takesPart(this.store, containingConversation(id), me)) return true;
+    // Whoever was shut out learns it once, from what it still holds open.
+    return kind !== "preview_snapshot" && this.open.drop(id);
+  }
+}

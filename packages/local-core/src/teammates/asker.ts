@@ -1,0 +1,28 @@
+import type { Store } from "../store/store.ts";
+import type { Task } from "./minds/mind.ts";
+
+/** Whose question it is: a conversation between two has one person, a group has many. */
+export function askerOf(
+  store: Store,
+  { place, answersId }: Pick<Task, "place" | "answersId">,
+): string | undefined {
+  return (
+    place.conversation.owner_id ??
+    store.value<string>(
+      "SELECT author_id FROM messages WHERE id = ? AND author_kind = 'user'",
+      answersId,
+    )
+  );
+}
+
+/** What an agent leaves in a group belongs to whoever asked, else to the workspace's owner. */
+export function keeperOf(store: Store, task: Pick<Task, "place" | "answersId">): string {
+  return (
+    askerOf(store, task) ??
+    store.value<string>(
+      "SELECT account_id FROM members WHERE workspace_id = ? AND role = 'owner'",
+      task.place.conversation.workspace_id,
+    ) ??
+    ""
+  );
+}
