@@ -21,8 +21,10 @@ async function open(core = new CoreDouble(workspaceAnswers())): Promise<CoreDoub
 test("A message leaves once, and what is typed meanwhile stays", async () => {
   const core = await open();
   await composer().fill("Plant a tree");
+  const releaseDraft = core.hold("conv.saveDraft");
   const release = core.hold("conv.sendMessage");
-  await userEvent.keyboard("{Enter}{Enter}");
+  await userEvent.keyboard("{Enter}{Enter} and");
+  releaseDraft();
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
   expect(core.called("conv.sendMessage")[0]).toMatchObject({
     workspaceId: "w1",
@@ -30,7 +32,7 @@ test("A message leaves once, and what is typed meanwhile stays", async () => {
     content: "Plant a tree",
     clearDraft: true,
   });
-  await userEvent.keyboard(" and water it");
+  await userEvent.keyboard(" water it");
   release();
   await expect.element(composer()).toHaveValue(" and water it");
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(" and water it"));

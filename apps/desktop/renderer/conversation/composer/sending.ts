@@ -71,8 +71,9 @@ export function useSending({
     inFlight.current = true;
     setIsSending(true);
     try {
-      await flush();
+      // What is typed from here on is the next message's.
       const sent = content();
+      await flush();
       const result = await sendMessage({
         ...message,
         ...composeOutgoingMessage(sent.quotes, sent.text, sent.ranges),
