@@ -53,6 +53,7 @@ test("Own hosts follow the account's service", () => {
 
 test.each([
   ["## **Hello** _world_", "Hello world"],
+  ["_Read_ `notes_of_today.md`", "Read notes_of_today.md"],
   ["> see [docs](https://x.example) now", "see docs now"],
   ["[ui-submit:a] Book\nDate: 5 May", "Book Date: 5 May"],
 ])("%j in one line", (text, preview) => {

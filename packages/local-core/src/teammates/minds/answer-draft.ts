@@ -86,16 +86,10 @@ function stepsBlock(steps: readonly Step[]): MessageBlock[] {
   if (steps.length === 0) return [];
   const items = steps.slice(-STEPS_KEPT).map(({ title, state }) => ({
     status: state === "done" ? ("done" as const) : ("pending" as const),
-    text: literal(title),
+    text: title.split("\n", 1)[0]?.slice(0, 300) ?? "",
   }));
   return [{ type: "steps", items }];
 }
-
-/** Names of commands and files are no markup. */
-const literal = (title: string) => {
-  const [line = ""] = title.split("\n", 1);
-  return line.replace(/[\\*_`~[\]<>]/g, "\\$&").slice(0, 300);
-};
 
 function planBlock(plan: readonly PlanEntry[]): MessageBlock[] {
   if (plan.length === 0) return [];
