@@ -9,7 +9,7 @@ import { revealOutside } from "../../../scripts/open-outside.mjs";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
 import { installId, isPaused } from "./computer/installation.ts";
-import { hasLinks, link, linkOf, linkToChange, unlink } from "./computer/links.ts";
+import { link, linkOf, linkToChange, unlink } from "./computer/links.ts";
 import { fail, notFound } from "./failure.ts";
 import { flag, optionalText, text, type Unchecked } from "./input.ts";
 import { requireRole } from "./workspace/access.ts";
@@ -85,21 +85,27 @@ export function tellHost(call: Call, workspaceId: string, changes: Changes): voi
 
 const computerFlags = ["auto_allow_read", "auto_allow_all", "screen_enabled"] as const;
 
-export function thisComputer({ core, store }: Pick<Call, "core" | "store">): UserComputer {
+/** Online for the workspace that the person is in: others know nothing of its link. */
+export function thisComputer({
+  core,
+  store,
+  account,
+}: Pick<Call, "core" | "store" | "account">): UserComputer {
+  const link = linkOf(store, activeWorkspaceOf(store, account.id));
   const on = (name: string) => core.state(`computer_${name}`) === "1";
   const id = installId(core);
   return {
     id,
     install_id: id,
     name: hostname(),
-    online: hasLinks(store) && !isPaused(core),
+    online: link !== undefined && !isPaused(core),
     auto_allow_read: on("auto_allow_read"),
     auto_allow_all: on("auto_allow_all"),
     screen_enabled: on("screen_enabled"),
   };
 }
 
-export function computerStatus(call: Pick<Call, "core" | "store">): ComputerStatus {
+export function computerStatus(call: Parameters<typeof thisComputer>[0]): ComputerStatus {
   const { id, ...facts } = thisComputer(call);
   const paused = isPaused(call.core);
   return { client_id: id, ...facts, connecting: false, paused, can_use_screen: false };

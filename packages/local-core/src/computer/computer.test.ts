@@ -3,7 +3,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDocumentedAdapter, installDoubles } from "@orvane/agent-host/test-programs";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ComputerRecord, HostStatus } from "@orvane/protocol/records/computers";
+import type {
+  ComputerRecord,
+  ComputerStatus,
+  HostStatus,
+} from "@orvane/protocol/records/computers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
@@ -56,6 +60,23 @@ test("a linked computer has its programs, and goes once no agent needs it", asyn
   await core.call("DELETE", `/api/app/agents/${agent.id}`);
   await core.run("host.disconnectSpace", { workspaceId });
   expect(await computers()).toEqual([]);
+});
+
+test("a workspace that this computer isn't linked to isn't told that it is", async () => {
+  const isOnline = async () => (await core.get<ComputerStatus>("computer.getStatus")).online;
+  expect(await isOnline()).toBe(false);
+  await connect();
+  expect(await isOnline()).toBe(true);
+  const { workspace } = await core.call<{ workspace: { id: string } }>(
+    "POST",
+    "/api/app/workspaces",
+    { name: "Elsewhere" },
+  );
+  await core.run("workspace.activate", { workspaceId: workspace.id });
+  expect(await isOnline()).toBe(false);
+  expect(core.events.findLast(({ kind }) => kind === "computer_status_changed")).toMatchObject({
+    payload: { online: false },
+  });
 });
 
 test("agents come only to a computer that is there, with programs that it has", async () => {
