@@ -180,6 +180,8 @@ function stepOf(told: Told): Step {
     paths: path === "" ? [] : [path],
     changes: hasChange ? [{ path, before, after: textIn(told, "after") }] : [],
     command: textIn(told, "command") || null,
+    cwd: null,
+    input: null,
   };
 }
 

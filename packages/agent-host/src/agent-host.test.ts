@@ -129,16 +129,57 @@ test("reads outside its folder only after a yes", async () => {
   expect((await say(session, `read ${outside}`)).text).toBe("top");
 });
 
+test("a yes reaches no further than its question, wherever links lead", async () => {
+  const session = await host.open(wish());
+  const work = join(folder, "work");
+  const [secret, letter] = [join(folder, "secret.txt"), join(folder, "letter.txt")];
+  writeFileSync(secret, "top");
+  writeFileSync(letter, "Dear Ada");
+  mkdirSync(join(folder, "deep", "er"), { recursive: true });
+  symlinkSync(join(folder, "deep", "er"), join(work, "way"));
+  writeFileSync(join(folder, "deep", "secret.txt"), "top");
+  // By its letters alone, this path stays in the folder.
+  const around = await say(session, `read ${work}/way/../secret.txt`, new Heard(false));
+  expect(around.questions).toMatchObject([{ paths: [join(folder, "deep", "secret.txt")] }]);
+
+  const asked = async (...orders: readonly string[]) => {
+    const { questions, text } = await say(session, `files ${orders.join(" ; ")}`);
+    return { text, asked: questions.map(({ kind, paths }) => `${kind} ${paths.join()}`) };
+  };
+  // A command may name any place: its yes is no yes to reading there.
+  expect((await asked(`cat ${secret}`, `read ${secret}`)).asked).toHaveLength(2);
+  // Nor does a yes to reading cover a change, or one to a change any other.
+  const change = `put ${letter}`;
+  expect(
+    (await asked(`read ${letter}`, `${change} Hi`, `${change} Hi`, `${change} No`)).asked,
+  ).toEqual([`read ${letter}`, `change ${letter}`, `change ${letter}`]);
+  // The link has another target once the question is answered.
+  const link = join(work, "link");
+  symlinkSync(letter, link);
+  const swap = new Heard();
+  swap.ask = async (step) => {
+    swap.questions.push(step);
+    rmSync(link);
+    symlinkSync(secret, link);
+    return true;
+  };
+  const swapped = await say(session, `read ${link}`, swap);
+  expect(swapped.questions).toMatchObject([{ title: letter }]);
+  expect(swapped.text).not.toContain("top");
+});
+
 test.each([
   ["work/new/deep.txt", true],
   ["work/../secret.txt", false],
   ["work/way-out/secret.txt", false],
   ["work/dangling", false],
+  ["work/led-on", false],
   ["work-too/a.txt", false],
 ])("%s belongs to the folder: %s", async (path, isIn) => {
   mkdirSync(join(folder, "work"));
   symlinkSync(folder, join(folder, "work/way-out"));
   symlinkSync(join(folder, "not-there"), join(folder, "work/dangling"));
+  symlinkSync("dangling", join(folder, "work/led-on"));
   expect(await isInside(join(folder, "work"), `${folder}/${path}`)).toBe(isIn);
 });
 

@@ -1,23 +1,44 @@
 // Which files belong to a folder, whatever links and dots their paths hold.
 
-import { readlink, realpath } from "node:fs/promises";
+import { constants } from "node:fs";
+import { open, readlink, realpath } from "node:fs/promises";
 import { dirname, isAbsolute, relative, resolve, sep } from "node:path";
 
 export async function isInside(folder: string, path: string): Promise<boolean> {
   if (!isAbsolute(path)) return false;
-  const way = relative(await realpath(folder), await truePath(resolve(path)));
+  const way = relative(await realpath(folder), await truePath(path));
   return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
-/** Of a file that may not exist yet, by the nearest folder that does. */
-async function truePath(path: string): Promise<string> {
+/** As many as systems follow. */
+const MOST_LINKS = 40;
+
+/** Where a path leads, also that of a file that doesn't exist yet. */
+export async function truePath(path: string, linksLeft = MOST_LINKS): Promise<string> {
   try {
     return await realpath(path);
-  } catch {
+  } catch (error) {
     const above = dirname(path);
     if (above === path) return path;
-    const folder = await truePath(above);
-    const target = await readlink(path).catch(() => relative(above, path));
-    return resolve(folder, target);
+    const folder = await truePath(above, linksLeft);
+    const target = await readlink(path).catch(() => undefined);
+    if (target === undefined) return resolve(folder, relative(above, path));
+    if (linksLeft === 0) throw error;
+    return truePath(resolve(folder, target), linksLeft - 1);
+  }
+}
+
+const LARGEST_TEXT = 16 * 1024 * 1024;
+
+/** Of a plain file that isn't too large: devices and pipes have no end. */
+export async function readText(path: string): Promise<string> {
+  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
+  try {
+    const about = await file.stat();
+    if (!about.isFile()) throw new Error(`${path} is no plain file`);
+    if (about.size > LARGEST_TEXT) throw new Error(`${path} is too large`);
+    return await file.readFile("utf8");
+  } finally {
+    await file.close();
   }
 }

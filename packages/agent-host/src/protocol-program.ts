@@ -3,7 +3,7 @@
 // needs a yes.
 
 import { mkdir, readFile, writeFile } from "node:fs/promises";
-import { dirname } from "node:path";
+import { dirname, isAbsolute } from "node:path";
 import { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
 import {
@@ -19,7 +19,7 @@ import {
   type RequestPermissionResponse,
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
-import { isInside } from "./folder.ts";
+import { isInside, readText, truePath } from "./folder.ts";
 import { type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
 import { planFrom, stepFrom } from "./protocol-steps.ts";
 import {
@@ -32,6 +32,7 @@ import type { Surroundings } from "./surroundings.ts";
 import {
   type AgentSession,
   DEFAULT_MODEL,
+  type FileChange,
   type Listener,
   ProgramTrouble,
   type PromptPart,
@@ -72,8 +73,10 @@ interface Turn {
   readonly folder: string;
   readonly listener: Listener;
   readonly steps: Map<string, Step>;
-  /** Outside the folder, but allowed in this turn. */
-  readonly allowedPaths: Set<string>;
+  /** Outside the folder, but allowed in this turn: files to read, by where they truly lie. */
+  readonly readable: Set<string>;
+  /** And exactly these changes. */
+  readonly allowedChanges: FileChange[];
   openQuestions: number;
   lastSign: number;
   stoppedAt: number | null;
@@ -131,8 +134,8 @@ export class ProtocolProgram {
       .onRequest(methods.client.session.requestPermission, ({ params }) => this.permit(params))
       .onRequest(methods.client.fs.readTextFile, async ({ params }) => {
         const { sessionId, path, line, limit } = params;
-        await this.requireAccess(sessionId, path, "read");
-        const text = await readFile(path, "utf8").catch((error) => refuse(error, path));
+        const place = await this.requireAccess(sessionId, path);
+        const text = await readText(place).catch((error) => refuse(error, path));
         if (!line && !limit) return { content: text };
         const from = Math.max(0, (line ?? 1) - 1);
         return {
@@ -144,9 +147,9 @@ export class ProtocolProgram {
       })
       .onRequest(methods.client.fs.writeTextFile, async ({ params }) => {
         const { sessionId, path, content } = params;
-        await this.requireAccess(sessionId, path, "change", content);
-        await mkdir(dirname(path), { recursive: true })
-          .then(() => writeFile(path, content))
+        const place = await this.requireAccess(sessionId, path, content);
+        await mkdir(dirname(place), { recursive: true })
+          .then(() => writeFile(place, content))
           .catch((error) => refuse(error, path));
       })
       .connect(stream);
@@ -314,7 +317,8 @@ export class ProtocolProgram {
       folder,
       listener,
       steps: new Map(),
-      allowedPaths: new Set(),
+      readable: new Set(),
+      allowedChanges: [],
       openQuestions: 0,
       lastSign: Date.now(),
       stoppedAt: null,
@@ -434,9 +438,7 @@ export class ProtocolProgram {
     turn.openQuestions += 1;
     try {
       const isAllowed = await turn.listener.ask(step);
-      if (isAllowed)
-        for (const path of [...step.paths, ...step.changes.map((change) => change.path)])
-          turn.allowedPaths.add(path);
+      if (isAllowed) await this.noteAllowed(turn, step);
       return isAllowed;
     } finally {
       turn.openQuestions -= 1;
@@ -444,27 +446,46 @@ export class ProtocolProgram {
     }
   }
 
-  private async requireAccess(
-    sessionId: string,
-    path: string,
-    kind: "read" | "change",
-    after = "",
-  ): Promise<void> {
+  /** Only what the question showed: the places of a command are not among that. */
+  private async noteAllowed(turn: Turn, { kind, paths, changes }: Step): Promise<void> {
+    if (kind === "read") for (const path of paths) turn.readable.add(await truePath(path));
+    for (const change of kind === "change" ? changes : []) {
+      const path = await truePath(change.path);
+      turn.readable.add(path);
+      turn.allowedChanges.push({ ...change, path });
+    }
+  }
+
+  /** Gives the place that may be opened. `after` is what a file shall hold. */
+  private async requireAccess(sessionId: string, path: string, after?: string): Promise<string> {
     const turn = this.turns.get(sessionId);
     if (!turn) throw new Error("No question is being answered");
-    if (turn.allowedPaths.has(path) || (await isInside(turn.folder, path))) return;
-    const before = kind === "change" ? await readFile(path, "utf8").catch(() => null) : null;
+    if (!isAbsolute(path)) throw new RequestError(REFUSED, `${path} is no whole path`);
+    const place = await truePath(path);
+    if (await isInside(turn.folder, place)) return place;
+    const before = after === undefined ? null : await readText(place).catch(() => null);
+    const isAllowed =
+      after === undefined
+        ? turn.readable.has(place)
+        : turn.allowedChanges.some((one) => one.path === place && leadsTo(one, before, after));
+    if (isAllowed) return place;
     const step: Step = {
       id: "",
-      title: path,
-      kind,
+      title: place,
+      kind: after === undefined ? "read" : "change",
       state: "running",
-      paths: [path],
-      changes: kind === "change" ? [{ path, before, after }] : [],
+      paths: [place],
+      changes: after === undefined ? [] : [{ path: place, before, after }],
       command: null,
+      cwd: null,
+      input: null,
     };
     if (!(await this.askPerson(turn, step)))
       throw new RequestError(REFUSED, `The person didn't allow ${path}`);
+    // A link may have taken its place while the question was open.
+    if ((await truePath(place)) !== place)
+      throw new RequestError(REFUSED, `${path} leads elsewhere by now`);
+    return place;
   }
 
   end(): void {
@@ -472,6 +493,16 @@ export class ProtocolProgram {
     this.options.onOver?.();
     this.running.end();
   }
+}
+
+/** Some changes name the whole text, others the part that is replaced. */
+function leadsTo(change: FileChange, before: string | null, after: string): boolean {
+  if (change.after === after) return true;
+  if (!change.before || before === null) return false;
+  const parts = before.split(change.before);
+  const [first = "", ...others] = parts;
+  const once = `${first}${change.after}${others.join(change.before)}`;
+  return after === once || after === parts.join(change.after);
 }
 
 /** Programs look at a file before they make it, and tell a missing one by its code. */

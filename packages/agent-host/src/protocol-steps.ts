@@ -25,13 +25,13 @@ export function stepFrom(update: ToolCallUpdate, before: Step | undefined, folde
   const { toolCallId: id, title, kind, status, content, locations, rawInput } = update;
   const changes = content?.flatMap(changeFrom) ?? [];
   return {
+    ...inputFrom(rawInput, before),
     id,
     title: title ? withoutFolder(title, folder) : (before?.title ?? ""),
     kind: kind ? (kinds[kind] ?? "other") : (before?.kind ?? "other"),
     state: status ? states[status] : (before?.state ?? "running"),
     paths: locations?.map(({ path }) => path) ?? before?.paths ?? [],
     changes: changes.length > 0 ? changes : (before?.changes ?? []),
-    command: commandFrom(rawInput) ?? before?.command ?? null,
   };
 }
 
@@ -45,11 +45,32 @@ function changeFrom(content: ToolCallContent): FileChange[] {
   return [{ path: content.path, before: content.oldText || null, after: content.newText }];
 }
 
-function commandFrom(rawInput: unknown): string | null {
-  const { command, cmd } = (rawInput ?? {}) as Readonly<Record<string, unknown>>;
-  const given = command ?? cmd;
-  if (Array.isArray(given)) return given.map(String).join(" ");
-  return typeof given === "string" ? given : null;
+/** Told anew, nothing of the old input holds any more. */
+function inputFrom(
+  rawInput: unknown,
+  before: Step | undefined,
+): Pick<Step, "command" | "cwd" | "input"> {
+  if (typeof rawInput !== "object" || rawInput === null)
+    return before ?? { command: null, cwd: null, input: null };
+  const {
+    command,
+    cmd = command,
+    cwd,
+    workdir = cwd,
+  } = rawInput as Readonly<Record<string, unknown>>;
+  const given = Array.isArray(cmd) ? cmd.map(quoted).join(" ") : cmd;
+  const hasInput = Object.keys(rawInput).length > 0;
+  return {
+    command: typeof given === "string" ? given : null,
+    cwd: typeof workdir === "string" ? workdir : null,
+    input: hasInput ? JSON.stringify(rawInput, null, 2) : null,
+  };
+}
+
+/** As a shell would read it back: one word stays one. */
+function quoted(word: unknown): string {
+  const text = String(word);
+  return /^[\w@%+=:,./-]+$/.test(text) ? text : `'${text.replaceAll("'", `'\\''`)}'`;
 }
 
 const planStates = { pending: "pending", in_progress: "running", completed: "done" } as const;

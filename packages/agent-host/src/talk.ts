@@ -41,6 +41,10 @@ export interface Step {
   readonly paths: readonly string[];
   readonly changes: readonly FileChange[];
   readonly command: string | null;
+  /** Where the command runs; null for the folder. */
+  readonly cwd: string | null;
+  /** All that the tool is given, written out. */
+  readonly input: string | null;
 }
 
 export interface PlanEntry {

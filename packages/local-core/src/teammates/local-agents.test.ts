@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
@@ -112,6 +112,19 @@ test("what it may write is asked on a card, and told as an attachment or a diffe
     ],
   });
   expect(path && existsSync(path) && readFileSync(path, "utf8")).toBe("two\n");
+});
+
+test("a link in its folder is asked about by the file that it leads to", async () => {
+  await ask("say hi");
+  const profile = join(core.folder, "profile");
+  writeFileSync(profile, "mine");
+  symlinkSync(profile, join(folderOf(), "notes.txt"));
+  await core.send(workspaceId, convStreamId, "write notes.txt theirs");
+  const asked = await question();
+  expect(await core.call("GET", asked)).toMatchObject({ input: { path: profile } });
+  await core.call("POST", `${asked}/reject`);
+  await core.until(idle);
+  expect(readFileSync(profile, "utf8")).toBe("mine");
 });
 
 test("an answer to a question counts after a restart, once", async () => {

@@ -85,6 +85,8 @@ export class ModelTools {
         paths: [],
         changes: [],
         command: null,
+        cwd: null,
+        input: null,
       } as const;
       this.#draft.add({ kind: "step", step });
       this.#sheet.show(this.#draft.current());

@@ -1,7 +1,15 @@
 // Agents whose thinking a program of this computer does. Each has a folder to work in,
 // and a session with the program for every conversation, which outlasts both.
 
-import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "@orvane/agent-host";
+import { isAbsolute, join } from "node:path";
+import {
+  type AgentSession,
+  isInside,
+  ProgramTrouble,
+  type Step,
+  type TroubleKind,
+  truePath,
+} from "@orvane/agent-host";
 import { isPaused } from "../../computer/installation.ts";
 import type { LocalCore } from "../../core.ts";
 import { fail } from "../../failure.ts";
@@ -116,7 +124,9 @@ class Permissions {
     const { sheet, draft, task } = this;
     if (sheet.stopped.aborted) return false;
     const said = draft.reply(step.id);
-    const asked = sheet.ask(said, wishOf(step, task.agent.folder ?? ""), () => draft.clear());
+    const folder = task.agent.folder ?? "";
+    const wish = wishOf(await withTruePlaces(step, folder), folder);
+    const asked = sheet.ask(said, wish, () => draft.clear());
     const { isAllowed, report } = await asked;
     if (isAllowed) this.running.set(step.id, report);
     return isAllowed;
@@ -132,6 +142,21 @@ class Permissions {
     for (const report of this.running.values()) report(true);
     this.running.clear();
   }
+}
+
+/** A link in the agent's folder may lead anywhere: what counts is the file that it leads to. */
+async function withTruePlaces(step: Step, folder: string): Promise<Step> {
+  const placeOf = async (path: string) => {
+    const whole = isAbsolute(path) ? path : join(folder, path);
+    return (await isInside(folder, whole)) ? path : truePath(whole);
+  };
+  return {
+    ...step,
+    paths: await Promise.all(step.paths.map(placeOf)),
+    changes: await Promise.all(
+      step.changes.map(async (change) => ({ ...change, path: await placeOf(change.path) })),
+    ),
+  };
 }
 
 function knownSession({ store }: LocalCore, { agent, place }: Task): SessionRow | undefined {
