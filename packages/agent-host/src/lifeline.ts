@@ -13,12 +13,17 @@ export interface ProgramStart {
   readonly surroundings: Surroundings;
 }
 
+export interface ProgramEnd {
+  readonly code: number | null;
+  readonly signal: NodeJS.Signals | null;
+}
+
 export interface RunningProgram {
   readonly input: Writable;
   readonly output: Readable;
   /** The end of what it told on its error output. */
   complaint(): Promise<string>;
-  readonly ended: Promise<void>;
+  readonly ended: Promise<ProgramEnd>;
   end(): void;
 }
 
@@ -26,24 +31,46 @@ const guardedStart =
   '(trap "" TERM; read _ <&3; kill -TERM 0; sleep 1; kill -KILL 0) >/dev/null 2>&1 & exec "$0" "$@" 3<&-';
 const COMPLAINT_LENGTH = 2000;
 
+const hasGuard = process.platform !== "win32";
+
 export function startProgram(start: ProgramStart): RunningProgram {
   const { command, args, folder, surroundings } = start;
-  const hasGuard = process.platform !== "win32";
   const options = { cwd: folder, env: surroundings };
-  const child: ChildProcess = hasGuard
-    ? spawn("/bin/sh", ["-c", guardedStart, command, ...args], {
-        ...options,
-        stdio: ["pipe", "pipe", "pipe", "pipe"],
-        detached: true,
-      })
-    : spawn(command, args, { ...options, stdio: ["pipe", "pipe", "pipe"], windowsHide: true });
+  return follow(
+    hasGuard
+      ? spawn("/bin/sh", ["-c", guardedStart, command, ...args], {
+          ...options,
+          stdio: ["pipe", "pipe", "pipe", "pipe"],
+          detached: true,
+        })
+      : spawn(command, args, { ...options, stdio: ["pipe", "pipe", "pipe"], windowsHide: true }),
+    command,
+  );
+}
+
+/** A line for the shell, whose complaints stand among its output. */
+export function startCommand({
+  command,
+  folder,
+  surroundings,
+}: Omit<ProgramStart, "args">): RunningProgram {
+  if (hasGuard) {
+    const args = ["-c", `exec 2>&1\n${command}`];
+    return startProgram({ command: "/bin/sh", args, folder, surroundings });
+  }
+  const options = { cwd: folder, env: surroundings, shell: true, windowsHide: true };
+  return follow(spawn(`(${command}) 2>&1`, { ...options, stdio: "pipe" }), command);
+}
+
+function follow(child: ChildProcess, command: string): RunningProgram {
   const { stdin: input, stdout: output, stderr: errors } = child;
   if (!input || !output || !errors) throw new Error(`${command} was started without its pipes`);
 
   const lifeline = child.stdio[3];
   const cut = () => {
     lifeline?.destroy();
-    if (!hasGuard) child.kill();
+    if (!hasGuard && child.exitCode === null && child.pid !== undefined)
+      spawn("taskkill", ["/pid", String(child.pid), "/t", "/f"]).on("error", () => child.kill());
   };
   lifeline?.on("error", () => undefined);
   // A program that is gone no longer reads; its end tells of it.
@@ -53,12 +80,12 @@ export function startProgram(start: ProgramStart): RunningProgram {
     complaint = (complaint + text).slice(-COMPLAINT_LENGTH);
   });
   const complained = new Promise((resolve) => errors.once("close", resolve));
-  const ended = new Promise<void>((resolve) => {
+  const ended = new Promise<ProgramEnd>((resolve) => {
     child.once("error", (error) => {
       complaint ||= error.message;
-      resolve();
+      resolve({ code: null, signal: null });
     });
-    child.once("exit", () => resolve());
+    child.once("exit", (code, signal) => resolve({ code, signal }));
   });
   void ended.then(cut);
   return {

@@ -2,6 +2,7 @@
 // and what they allowed in this conversation. Some places are asked about every time.
 
 import { homedir } from "node:os";
+import { posix } from "node:path";
 import type { LocalCore } from "../core.ts";
 import { type Asking, isAllowed } from "../teammates/grants.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
@@ -23,12 +24,17 @@ export function isAllowedAhead(core: LocalCore, asking: Asking, wish: ComputerWi
 
 /** Of the system, and where people keep their keys. */
 const protectedPlaces =
-  /(?:^|[\s"'=:])\/(?:etc|boot|usr|bin|sbin|lib|dev|proc|sys|System|Library)\b|(?:~|\$HOME|\/)\/?\.(?:ssh|gnupg|aws|kube|docker|netrc|config|local\/share\/keyrings|bashrc|zshrc|profile|bash_profile)\b|[A-Z]:\\Windows\b|\bsudo\b/i;
+  /(?:^|[\s"'=:(.])(?:\/private)?\/(?:etc|boot|usr|bin|sbin|lib|dev|proc|sys|System|Library)\b|(?:^|[\s"'=:(~/])\.(?:ssh|gnupg|aws|kube|docker|netrc|config|local\/share\/keyrings|bashrc|zshrc|profile|bash_profile)\b|[A-Z]:\\Windows\b|\bsudo\b/i;
 
 /** Looked for where something is done, and not in what is written. */
-function isProtected({ input }: ComputerWish, ownFolder: string): boolean {
-  const places = [input.path, input.command, input.cwd].map((value) => String(value ?? ""));
-  return places.some(
-    (place) => place.includes(ownFolder) || protectedPlaces.test(place.replace(homedir(), "~")),
-  );
+export function isProtected({ input }: Pick<ComputerWish, "input">, ownFolder: string): boolean {
+  const { path, paths, command, cwd, stdin } = input;
+  return [path, paths, command, cwd, stdin].flat().some((value) => {
+    const place = withoutDetours(String(value ?? ""));
+    return place.includes(ownFolder) || protectedPlaces.test(place.replace(homedir(), "~"));
+  });
 }
+
+/** "/srv//x/../key" is "/srv/key". */
+const withoutDetours = (text: string) =>
+  text.replace(/[^\s"'=:()]+/g, (word) => posix.normalize(word));

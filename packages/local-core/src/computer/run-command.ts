@@ -1,48 +1,37 @@
 // What an agent of a model does on this computer, once it is allowed.
 
-import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { chmod, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { startCommand } from "@orvane/agent-host";
 import type { LocalCore } from "../core.ts";
 
 const MOST_OUTPUT = 60_000;
 const LONGEST_MS = 5 * 60_000;
 
-/** In the person's own environment, which holds no secret of ours. */
+/** In the person's own environment, which holds no secret of ours. All that it began ends with it. */
 export async function runCommand(
   { programs }: Pick<LocalCore, "programs">,
   { command, cwd }: { readonly command: string; readonly cwd: string },
   stopped: AbortSignal,
 ): Promise<string> {
-  const env = await programs.host.environment();
+  const surroundings = await programs.host.environment();
   await mkdir(cwd, { recursive: true });
-  return new Promise((resolve, reject) => {
-    const isWindows = process.platform === "win32";
-    // A group of its own, so that all that it began ends with it.
-    const child = spawn(command, { cwd, env, shell: true, detached: !isWindows, stdio: "pipe" });
-    child.stdin.end();
-    let output = "";
-    const hear = (piece: Buffer) => {
-      if (output.length < MOST_OUTPUT) output += piece;
-    };
-    child.stdout.on("data", hear);
-    child.stderr.on("data", hear);
-    const end = () => {
-      if (child.pid === undefined) return;
-      if (isWindows) spawn("taskkill", ["/pid", String(child.pid), "/t", "/f"]);
-      else process.kill(-child.pid, "SIGKILL");
-    };
-    const timer = setTimeout(end, LONGEST_MS);
-    stopped.addEventListener("abort", end, { once: true });
-    child.on("error", reject);
-    child.on("close", (code, signal) => {
-      clearTimeout(timer);
-      stopped.removeEventListener("abort", end);
-      const how = signal ? `It was ended (${signal}).` : `It ended with code ${code}.`;
-      resolve(`${output.slice(0, MOST_OUTPUT)}\n${how}`);
-    });
+  const running = startCommand({ command, folder: cwd, surroundings });
+  running.input.end();
+  let output = "";
+  running.output.on("data", (piece: Buffer) => {
+    if (output.length < MOST_OUTPUT) output += piece;
   });
+  const timer = setTimeout(() => running.end(), LONGEST_MS);
+  stopped.addEventListener("abort", () => running.end(), { once: true });
+  if (stopped.aborted) running.end();
+  const closed = new Promise((resolve) => running.output.once("close", resolve));
+  const { code, signal } = await running.ended;
+  clearTimeout(timer);
+  await closed;
+  const how = signal ? `It was ended (${signal}).` : `It ended with code ${code}.`;
+  return `${output.slice(0, MOST_OUTPUT)}\n${how}`;
 }
 
 /** A file that was there is replaced only once the new one is whole. */
@@ -50,7 +39,13 @@ export async function writeWhole(path: string, content: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   const unfinished = `${path}.${randomUUID().slice(0, 8)}.tmp`;
   try {
-    await writeFile(unfinished, content, { flush: true });
+    await writeFile(unfinished, content, { flush: true, mode: 0o600 });
+    // Whoever could read or run the old one can do so with the new one, and nobody else.
+    const mode = await stat(path).then(
+      (old) => old.mode & 0o777,
+      () => 0o666 & ~process.umask(),
+    );
+    await chmod(unfinished, mode);
     await rename(unfinished, path);
   } catch (error) {
     await rm(unfinished, { force: true });

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import {
@@ -6,6 +6,7 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
+import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
@@ -87,21 +88,52 @@ test("a failure is told with its reason, and a limit of 0 pauses a teammate", as
   expect(server.requests).toHaveLength(asked);
 });
 
-test("a command runs after a yes, and never without", async () => {
+const questions = () => core.core.store.values<string>("SELECT id FROM approvals");
+const answer = (decision: "approve" | "reject", id = questions().at(-1)) =>
+  core.call<ComputerApproval>("POST", `/api/app/computer-approvals/${id}/${decision}`, {});
+
+test("a command runs after a yes, and never without, and leaves nothing running", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const file = join(home, "made.txt");
-  server.answers = [using("run_command", { command: `echo oak > ${file}` }), { text: "Done." }];
+  const command = `echo oak > ${file}; sleep 600 >/dev/null 2>&1 & echo $! > ${file}.pid`;
+  server.answers = [using("run_command", { command }), { text: "Done." }];
   await core.send(workspaceId, convStreamId, "Please do it");
-  const questions = () => core.core.store.values<string>("SELECT id FROM approvals");
   await core.until(async () => questions().length === 1);
   expect(() => readFileSync(file)).toThrow("ENOENT");
-  await core.call("POST", `/api/app/computer-approvals/${questions()[0]}/approve`, {});
+  await answer("approve");
   await core.until(async () => server.requests.length === 2, 20_000);
   expect(readFileSync(file, "utf8")).toBe("oak\n");
   expect(server.requests[1]!.messages.at(-1)).toMatchObject({
     role: "tool",
     content: expect.stringContaining("code 0"),
   });
+  const left = readFileSync(`${file}.pid`, "utf8").trim();
+  await core.until(() => !isRunning(left));
+});
+
+/** Whoever ended but was not yet collected is no longer running. */
+function isRunning(pid: string): boolean {
+  try {
+    return !/\) Z /.test(readFileSync(`/proc/${pid}/stat`, "utf8"));
+  } catch {
+    return false;
+  }
+}
+
+test("a file is asked about by where it lies, and not read where that changes meanwhile", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const [link, letter, key] = [join(home, "link"), join(home, "letter.txt"), join(home, "key")];
+  writeFileSync(letter, "Dear Ada");
+  writeFileSync(key, "top secret");
+  symlinkSync(letter, link);
+  server.answers = [using("read_file", { path: link }), { text: "Read." }];
+  await core.send(workspaceId, convStreamId, "Please do it");
+  await core.until(async () => questions().length === 1);
+  rmSync(letter);
+  symlinkSync(key, letter);
+  expect(await answer("approve")).toMatchObject({ input: { path: letter } });
+  await core.until(async () => (await chat()).pending === null, 20_000);
+  expect(server.requests.at(-1)!.messages.at(-1)?.content).toContain("leads elsewhere");
 });
 
 test("what is too old to be told is summed up, once", async () => {

@@ -45,6 +45,7 @@ interface Turn extends Task {
   /** Of one who thinks, null until it is thought out. */
   readonly reply: Reply | null;
   readonly stop: AbortController;
+  note: TaskNote | null;
   draft: Draft | null;
   isWriting: boolean;
   shownAt: number;
@@ -267,7 +268,9 @@ export class Teammates {
       report: () => undefined,
     });
     const asking = { conversation, agent, ownerId: personOf(place, draft) };
-    const wasAllowed = JSON.stringify(note?.allowed?.input) === JSON.stringify(wish.input);
+    const wasAllowed = note?.allowed !== undefined && isSame(note.allowed, wish);
+    // That yes was for once.
+    if (wasAllowed) turn.note = { text: note.text };
     if (wasAllowed || isAllowedAhead(core, asking, wish)) return without(true);
     if (conversation.kind === "group") return without(false);
     const approvalId = core.change((changes) => this.leaveQuestion(turn, draft, wish, changes));
@@ -418,6 +421,9 @@ export class Teammates {
     this.turns.clear();
   }
 }
+
+const isSame = (one: ComputerWish, other: ComputerWish) =>
+  JSON.stringify([one.tool, one.input]) === JSON.stringify([other.tool, other.input]);
 
 function isEmpty(reply: Reply): boolean {
   const { text, error, wish, card, figures, before = [], blocks = [], files = [] } = reply;

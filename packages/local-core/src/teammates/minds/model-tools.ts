@@ -1,8 +1,8 @@
 // What a model can do beside talking: make files and cards, look things up, remember, come
 // back later, and, after a yes, use the computer and the accounts of the person.
 
-import { readFile } from "node:fs/promises";
-import { extname } from "node:path";
+import { extname, isAbsolute } from "node:path";
+import { readText, truePath } from "@orvane/agent-host";
 import type { Tool } from "@orvane/model-servers";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import { isPaused } from "../../computer/installation.ts";
@@ -307,20 +307,24 @@ export class ModelTools {
         name: "read_file",
         description: "Reads a text file of the person's computer, after they said yes.",
         parameters: record({ path }, "path"),
-        run: ({ path: wanted }) =>
-          this.#allowed("read", { path: String(wanted) }, async () =>
-            (await readFile(String(wanted), "utf8")).slice(0, MOST_READ),
-          ),
+        run: async ({ path: wanted }) => {
+          const place = await placeOf(wanted);
+          return this.#allowed("read", { path: place }, async () =>
+            (await readText(await unmoved(place))).slice(0, MOST_READ),
+          );
+        },
       },
       {
         name: "write_file",
         description: "Writes a text file on the person's computer, after they said yes.",
         parameters: record({ path, content: text() }, "path", "content"),
-        run: ({ path: wanted, content }) =>
-          this.#allowed("write", { path: String(wanted), content: String(content) }, async () => {
-            await writeWhole(String(wanted), String(content));
+        run: async ({ path: wanted, content }) => {
+          const input = { path: await placeOf(wanted), content: String(content) };
+          return this.#allowed("write", input, async () => {
+            await writeWhole(await unmoved(input.path), input.content);
             return "Written.";
-          }),
+          });
+        },
       },
     ];
   }
@@ -346,6 +350,18 @@ export class ModelTools {
       throw error;
     }
   }
+}
+
+/** The file itself is asked about, and not the link that leads to it. */
+async function placeOf(path: unknown): Promise<string> {
+  if (typeof path !== "string" || !isAbsolute(path)) throw new Error("The path is not absolute");
+  return truePath(path);
+}
+
+/** A link may have taken its place while the question was open. */
+async function unmoved(place: string): Promise<string> {
+  if ((await truePath(place)) !== place) throw new Error(`${place} leads elsewhere by now`);
+  return place;
 }
 
 const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);

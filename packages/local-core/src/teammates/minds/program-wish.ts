@@ -24,7 +24,8 @@ export function wishOf(step: Step, folder: string): ComputerWish {
   if (change) {
     const texts = (side: "before" | "after") =>
       changes.map((one) => `${one.path}\n${one[side] ?? ""}`).join("\n\n");
-    return wish("edit", { path: folder, old_text: texts("before"), new_text: texts("after") });
+    const what = { old_text: texts("before"), new_text: texts("after") };
+    return wish("edit", { path: folder, paths: changes.map((one) => one.path), ...what });
   }
   const path = paths.join("\n");
   if (kind === "read" && path !== "") return wish("read", { path });
