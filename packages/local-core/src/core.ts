@@ -7,6 +7,7 @@ import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { accountById } from "./account/accounts.ts";
+import { isTrustedPort } from "./browser-pages/own-connection.ts";
 import type { Call } from "./call.ts";
 import { Caller } from "./caller.ts";
 import { Changes } from "./changes.ts";
@@ -84,6 +85,7 @@ export class LocalCore {
       this.models = new ModelServers({
         folder: config.v2DataDir,
         localPorts: config.modelPorts,
+        isTrustedPort,
       });
       this.connectors = new Connectors(join(config.v2DataDir, "connectors"), (owner) =>
         this.connectorsChanged(owner),

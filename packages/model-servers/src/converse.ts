@@ -1,14 +1,15 @@
 // One answer of a model: what it says, the tools that it uses on the way, and what it says
 // of them. Servers are not believed: answers end somewhere, and input is checked.
 
-import OpenAI from "openai";
+import type OpenAI from "openai";
 import type {
   ChatCompletionChunk,
   ChatCompletionMessageParam,
 } from "openai/resources/chat/completions";
 import { clientOf } from "./client.ts";
 import type { ServerSettings } from "./settings.ts";
-import { ModelTrouble, type ModelTroubleKind, type Talk, type Tool } from "./talk.ts";
+import { ModelTrouble, type Talk, type Tool } from "./talk.ts";
+import { troubleFrom } from "./trouble.ts";
 
 /** Who uses more tools for one question is lost. */
 const MOST_STEPS = 40;
@@ -51,7 +52,7 @@ export async function converse(server: ServerSettings, model: string, talk: Talk
       }
     }
   } catch (error) {
-    if (!talk.stopped.aborted) throw troubleFrom(error);
+    if (!talk.stopped.aborted) throw troubleFrom(error, server);
     return;
   }
   throw new ModelTrouble("too_long", `The model has used its tools ${MOST_STEPS} times`);
@@ -145,22 +146,4 @@ async function runTool(tools: readonly Tool[], { name, input }: ToolCall): Promi
   } catch (error) {
     return `That did not work: ${error instanceof Error ? error.message : error}`;
   }
-}
-
-function troubleFrom(error: unknown): unknown {
-  for (let cause = error; cause instanceof Error; cause = cause.cause)
-    if (cause instanceof ModelTrouble) return cause;
-  if (!(error instanceof OpenAI.APIError)) return error;
-  const { status, message } = error;
-  const words = message.slice(0, 1000);
-  const isTooLong = status === 413 || /context|too long|maximum.*tokens/i.test(words);
-  const kinds: Readonly<Record<number, ModelTroubleKind>> = {
-    401: "refused_key",
-    403: "refused_key",
-    404: "unknown_model",
-    429: "busy",
-    503: "busy",
-  };
-  const kind = kinds[status ?? 0] ?? (isTooLong ? "too_long" : undefined);
-  return new ModelTrouble(kind ?? (status === undefined ? "unreachable" : "broken"), words);
 }

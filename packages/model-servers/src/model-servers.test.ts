@@ -2,6 +2,7 @@ import { getEventListeners } from "node:events";
 import { mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { inspect } from "node:util";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModelServers } from "./model-servers.ts";
 import type { Tool } from "./talk.ts";
@@ -92,6 +93,37 @@ test.each<[string, string, TestAnswer]>([
   ["for no such model", "unknown_model", (response) => response.writeHead(404).end("{}")],
 ])("an answer that is %s ends with its reason", async (_name, kind, answer) => {
   expect((await ask([answer])).end).toBe(kind);
+});
+
+test("a key that its server repeats is shown to nobody", async () => {
+  const settings = { url: server.url, key: "sk-very-secret" };
+  writeFileSync(join(folder, "models.json"), JSON.stringify(settings));
+  server.answers = [
+    (response) =>
+      response.writeHead(401).end('{"error":{"message":"Wrong API key: sk-very-secret"}}'),
+  ];
+  const servers = new ModelServers({ folder, environment: {}, localPorts: [] });
+  await servers.refresh();
+  const stopped = new AbortController().signal;
+  const talk = { modelId: null, thinkingLevel: null, messages: [], tools: [], stopped };
+  const trouble = await servers
+    .converse({ ...talk, modelId: servers.find(null)?.id ?? "", hear: vi.fn(), used: vi.fn() })
+    .catch((error) => error);
+  expect(trouble).toMatchObject({ kind: "refused_key", message: "401 Wrong API key: …" });
+  expect(inspect(trouble, { depth: 9 })).not.toContain("very-secret");
+});
+
+test("somebody else who took the port of a model hears nothing", async () => {
+  let isTrusted = true;
+  const options = { folder, environment: {}, localPorts: [server.port] };
+  const servers = new ModelServers({ ...options, isTrustedPort: () => isTrusted });
+  await servers.refresh();
+  isTrusted = false;
+  const recording = servers.writeDown(new Uint8Array(1), "en", new AbortController().signal);
+  await expect(recording).rejects.toMatchObject({ kind: "unreachable" });
+  const others = new ModelServers({ ...options, isTrustedPort: () => isTrusted });
+  await others.refresh();
+  expect(others.models).toEqual([]);
 });
 
 test("servers that the person named come first, and their keys stay with their owner", async () => {

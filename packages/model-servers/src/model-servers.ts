@@ -3,7 +3,7 @@
 
 import { join } from "node:path";
 import { listModels, localServers } from "./find-servers.ts";
-import { readSettings, type ServerSettings } from "./settings.ts";
+import { isLoopback, readSettings, type ServerSettings } from "./settings.ts";
 import { type Model, ModelTrouble, type Talk } from "./talk.ts";
 
 interface KnownModel extends Model {
@@ -18,6 +18,8 @@ export interface ModelServersOptions {
   readonly environment?: Readonly<Record<string, string | undefined>>;
   /** Where model programs of this computer are looked for. */
   readonly localPorts?: readonly number[] | undefined;
+  /** Whether those who answer there may hear what is said. */
+  readonly isTrustedPort?: (port: number) => boolean;
 }
 
 const FRESH_MS = 30_000;
@@ -59,6 +61,7 @@ export class ModelServers {
       this.#find(talk.modelId) ?? fail(`There is no model ${talk.modelId} at the moment`);
     // What speaks with servers is large, and many never need it.
     const { converse } = await import("./converse.ts");
+    this.#requireTrust(model.server);
     await converse(model.server, model.ownName, talk);
   }
 
@@ -71,7 +74,19 @@ export class ModelServers {
   async writeDown(audio: Uint8Array, language: string, stopped: AbortSignal): Promise<string> {
     const { server, model } = this.#listener ?? fail("No model turns speech into text");
     const { writeDown } = await import("./write-down.ts");
+    this.#requireTrust(server);
     return writeDown(server, model, { audio, language, stopped });
+  }
+
+  /** A program may have ended since it was found, and somebody else have taken its port. */
+  #requireTrust(server: ServerSettings): void {
+    if (!this.#isTrusted(server))
+      throw new ModelTrouble("unreachable", `Somebody else answers in place of ${server.name}`);
+  }
+
+  #isTrusted({ url }: ServerSettings): boolean {
+    const { hostname, port } = new URL(url);
+    return !isLoopback(hostname) || this.#options.isTrustedPort?.(Number(port)) !== false;
   }
 
   #find(id: string | null): KnownModel | undefined {
@@ -86,7 +101,7 @@ export class ModelServers {
     const asked = [
       ...servers.map((server) => ({ server, isLocal: false })),
       ...local.filter(({ url }) => !named.has(url)).map((server) => ({ server, isLocal: true })),
-    ];
+    ].filter(({ server }) => this.#isTrusted(server));
     const found = await Promise.all(
       asked.map(async ({ server, isLocal }) => ({
         server,

@@ -1,6 +1,7 @@
 import { toFile } from "openai";
 import { clientOf } from "./client.ts";
 import type { ServerSettings } from "./settings.ts";
+import { troubleFrom } from "./trouble.ts";
 
 const MOST_ANSWER_BYTES = 1024 * 1024;
 /** Where the composer's codes are not those that models know. */
@@ -17,13 +18,16 @@ export async function writeDown(
   model: string,
   { audio, language, stopped }: Recording,
 ): Promise<string> {
-  const { text } = await clientOf(server, { bytes: MOST_ANSWER_BYTES }).audio.transcriptions.create(
-    {
-      model,
-      file: await toFile(audio, "voice.webm", { type: "audio/webm" }),
-      ...(language !== "auto" && { language: languages[language] ?? language }),
-    },
-    { signal: stopped },
-  );
-  return text.trim();
+  const { audio: speech } = clientOf(server, { bytes: MOST_ANSWER_BYTES });
+  const recording = {
+    model,
+    file: await toFile(audio, "voice.webm", { type: "audio/webm" }),
+    ...(language !== "auto" && { language: languages[language] ?? language }),
+  };
+  try {
+    const { text } = await speech.transcriptions.create(recording, { signal: stopped });
+    return text.trim();
+  } catch (error) {
+    throw troubleFrom(error, server);
+  }
 }

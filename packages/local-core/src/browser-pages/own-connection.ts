@@ -1,5 +1,5 @@
-// Whether the other end of a connection on this machine is the same person's. The
-// page's address stands in the list of processes, where everybody can read it.
+// Whose the other end of a connection on this machine is. Addresses of pages stand in the
+// list of processes, where everybody can read them, and any port is whose who takes it first.
 
 import { readFileSync } from "node:fs";
 import type { Socket } from "node:net";
@@ -7,17 +7,40 @@ import type { Socket } from "node:net";
 /** Only Linux tells; elsewhere others don't see the addresses that a browser opens. */
 export function isOwnConnection({ remotePort = 0, localPort = 0 }: Socket): boolean {
   if (process.platform !== "linux") return true;
-  const end = (port: number) => `0100007F:${port.toString(16).toUpperCase().padStart(4, "0")}`;
-  // Some browsers speak to such addresses as to those of the newer kind.
-  for (const table of ["/proc/net/tcp", "/proc/net/tcp6"]) {
-    for (const line of readTable(table)) {
-      const [, local = "", remote = "", , , , , user] = line.trim().split(/\s+/);
-      if (local.endsWith(end(remotePort)) && remote.endsWith(end(localPort)))
-        return Number(user) === process.getuid?.();
-    }
-  }
-  return false;
+  const found = connections().find(
+    ({ local, remote }) => local.endsWith(end(remotePort)) && remote.endsWith(end(localPort)),
+  );
+  return found?.user === process.getuid?.();
 }
+
+const LISTENING = "0A";
+/** From here on, accounts belong to people. */
+const FIRST_PERSON = 1000;
+
+/** Whether this person, or a service of the system, waits at a port for calls. */
+export function isTrustedPort(port: number): boolean {
+  if (process.platform !== "linux") return true;
+  const place = end(port).slice(-5);
+  return connections()
+    .filter(({ local, state }) => state === LISTENING && local.endsWith(place))
+    .every(({ user }) => user < FIRST_PERSON || user === process.getuid?.());
+}
+
+const end = (port: number) => `0100007F:${port.toString(16).toUpperCase().padStart(4, "0")}`;
+
+interface Connection {
+  readonly local: string;
+  readonly remote: string;
+  readonly state: string;
+  readonly user: number;
+}
+
+/** Some browsers speak to such addresses as to those of the newer kind. */
+const connections = (): Connection[] =>
+  ["/proc/net/tcp", "/proc/net/tcp6"].flatMap(readTable).map((line) => {
+    const [, local = "", remote = "", state = "", , , , user] = line.trim().split(/\s+/);
+    return { local, remote, state, user: Number(user) };
+  });
 
 function readTable(path: string): string[] {
   try {

@@ -1,0 +1,22 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { expect, test } from "vitest";
+import { isTrustedPort } from "./own-connection.ts";
+
+const listen =
+  'const it = require("net").createServer().listen(0, "127.0.0.1", () => console.log(it.address().port))';
+
+// Only the system's own account can act as somebody else.
+test.runIf(process.platform === "linux" && process.getuid?.() === 0).each([
+  ["somebody else", 54_321, false],
+  ["a service", 321, true],
+  ["this person", 0, true],
+])("a port of %s", async (_name, uid, isTrusted) => {
+  const program = spawn(process.execPath, ["-e", listen], { uid, cwd: "/" });
+  try {
+    const [port] = await once(program.stdout, "data");
+    expect(isTrustedPort(Number(port))).toBe(isTrusted);
+  } finally {
+    program.kill();
+  }
+});
