@@ -19,6 +19,8 @@ export interface Wanted {
   readonly query: string;
   readonly streamId?: string | null;
   readonly limit?: number | null;
+  /** Only what everybody there can read, too: a conversation that hears of the hits. */
+  readonly toldIn?: string | null;
 }
 
 export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args): SearchHit[] =>
@@ -33,7 +35,7 @@ export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args)
 export function findMessages(
   store: Store,
   readerId: string,
-  { workspaceId, query, streamId = null, limit = null }: Wanted,
+  { workspaceId, query, streamId = null, limit = null, toldIn = null }: Wanted,
 ): SearchHit[] {
   // The index's syntax ends at a NUL, even in quotes.
   const wanted = query.replaceAll("\0", "").trim();
@@ -61,9 +63,15 @@ export function findMessages(
          SELECT 1 FROM json_each(@short) s WHERE m.plain_text NOT LIKE s.value ESCAPE '\\'
        )
        AND EXISTS (SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = @me)
+       AND NOT EXISTS (
+         SELECT 1 FROM participants r WHERE r.conversation_id = @toldIn AND NOT EXISTS (
+           SELECT 1 FROM participants p WHERE p.conversation_id = c.id AND p.account_id = r.account_id
+         )
+       )
      ORDER BY ${indexed.length > 0 ? "f.rowid" : "m.seq"} DESC LIMIT @limit`,
     {
       me: readerId,
+      toldIn,
       workspaceId,
       conversationId: place?.conversation.id ?? null,
       threadRootId: place?.threadRootId ?? null,

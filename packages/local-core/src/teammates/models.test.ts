@@ -136,6 +136,32 @@ test("a file is asked about by where it lies, and not read where that changes me
   expect(server.requests.at(-1)!.messages.at(-1)?.content).toContain("leads elsewhere");
 });
 
+test("what a group hears from a search is what all of its people can read", async () => {
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const terms = { max_uses: 1, expires_in_hours: 24 };
+  const { invite } = await core.call<{ invite: { code: string } }>("POST", path, terms);
+  await core.signIn("ben@example.com", "Ben", invite.code);
+  const ben = core.core.store.value<string>("SELECT id FROM accounts WHERE name = 'Ben'");
+  await core.signIn();
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "public",
+    agent_ids: [core.core.store.value("SELECT id FROM agents WHERE callsign = 'Milo'")],
+    user_ids: [ben],
+  });
+  await core.send(workspaceId, convStreamId, "The salary is 4711");
+  await core.until(async () => (await chat()).pending === null, 20_000);
+  const heard = async (place: string) => {
+    const before = server.requests.length;
+    server.answers = [using("search_messages", { query: "salary" }), { text: "There." }];
+    await core.send(workspaceId, place, "@Milo what do I earn?");
+    await core.until(() => server.requests.length >= before + 2, 20_000);
+    return server.requests.at(-1)!.messages.at(-1)?.content;
+  };
+  expect(await heard(`group:${group.id}`)).toBe("Nothing was found.");
+  expect(await heard(convStreamId)).toContain("4711");
+});
+
 test("what is too old to be told is summed up, once", async () => {
   const long = "many words ".repeat(2000);
   for (let index = 0; index < 4; index++) await ask({ text: long });

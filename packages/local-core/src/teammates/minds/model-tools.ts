@@ -227,6 +227,7 @@ export class ModelTools {
             workspaceId: conversation.workspace_id,
             query: String(query),
             limit: 20,
+            toldIn: conversation.id,
           };
           const hits = findMessages(store, readerId, wanted);
           return hits.length > 0 ? JSON.stringify(hits) : "Nothing was found.";
@@ -235,7 +236,7 @@ export class ModelTools {
       {
         name: "remember",
         description:
-          "Writes a file of your memory, which you are told in every conversation. Keep it short. Empty content deletes it.",
+          "Writes a file of your memory, which you are told in every conversation, and which everybody in the workspace can read. Keep it short, and keep secrets out of it. Empty content deletes it.",
         parameters: record({ path: text('As in "people.md"'), content: text() }, "path", "content"),
         run: async ({ path, content }) => {
           // What somebody says in a group is not for all of an agent's conversations.
