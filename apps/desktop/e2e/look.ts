@@ -24,6 +24,9 @@ interface Stop {
   readonly overlay?: true;
 }
 
+/** Its name is that of the face in it. */
+const account = "[aria-haspopup=menu]:has([aria-label='Ada Moreno'])";
+
 const stops: readonly Stop[] = [
   { name: "conversation", ask: "Show me the numbers of last week", shows: "Sign-ups a day" },
   { name: "connect", ask: "Post this to the team", shows: "Connect Team chat" },
@@ -50,11 +53,11 @@ const stops: readonly Stop[] = [
   { name: "create-group", press: ["New", "New group chat"], overlay: true },
   { name: "activity", press: ["Display mode", "Activity"] },
   { name: "topics", press: ["Display mode", "Topics"] },
-  { name: "account-menu", press: ["Ada Moreno"], overlay: true },
-  { name: "settings", press: ["Ada Moreno", "Account settings"], overlay: true },
+  { name: "account-menu", press: [account], overlay: true },
+  { name: "settings", press: [account, "Account settings"], overlay: true },
   {
     name: "preferences",
-    press: ["Ada Moreno", "Account settings", "Preferences"],
+    press: [account, "Account settings", "Preferences"],
     overlay: true,
   },
   { name: "members", press: ["Members"] },

@@ -1,6 +1,13 @@
 // Which house an AI model comes from, told by colour and a small sign.
 
 import type { ComponentProps, ReactNode } from "react";
+import claude from "simple-icons/icons/claude.svg?raw";
+import deepseek from "simple-icons/icons/deepseek.svg?raw";
+import gemini from "simple-icons/icons/googlegemini.svg?raw";
+import minimax from "simple-icons/icons/minimax.svg?raw";
+import moonshot from "simple-icons/icons/moonshotai.svg?raw";
+import qwen from "simple-icons/icons/qwen.svg?raw";
+import zai from "simple-icons/icons/zdotai.svg?raw";
 import { mergeClassNames } from "./class-names.ts";
 import { useTheme } from "./theme.tsx";
 import { TooltipHint } from "./tooltip.tsx";
@@ -38,31 +45,25 @@ export function vendorOfModel(id: string | null | undefined): Vendor {
   return signs.find(([sign]) => sign.test(name))?.[1] ?? "generic";
 }
 
-const glyphs: Readonly<Record<Vendor, ReactNode>> = {
-  claude: <path d="M12 3v18M4.2 7.5l15.6 9M19.8 7.5l-15.6 9M8 4.6l8 14.8M16 4.6 8 19.4" />,
+/** The house's own mark, in one colour. */
+function brandMark(svg: string): ReactNode {
+  return <path d={/ d="([^"]+)"/.exec(svg)?.[1]} fill="currentColor" stroke="none" />;
+}
+
+const marks = {
+  claude: brandMark(claude),
+  deepseek: brandMark(deepseek),
+  gemini: brandMark(gemini),
+  minimax: brandMark(minimax),
+  moonshot: brandMark(moonshot),
+  qwen: brandMark(qwen),
+  zai: brandMark(zai),
+  xai: <path d="m4.500 3 15 18M19.500 3l-5 6M9.500 15l-5 6" />,
+  inception: <path d="M12 3a9 9 0 1 0 9 9h-4.500A4.500 4.500 0 1 1 12 7.500Z" />,
   openai: (
     <>
       <path d="M12 3.2a4.2 4.2 0 0 1 4 2.6 4.2 4.2 0 0 1 3.6 6.2 4.2 4.2 0 0 1-3.6 6.2 4.2 4.2 0 0 1-8 0A4.2 4.2 0 0 1 4.4 12 4.2 4.2 0 0 1 8 5.800a4.2 4.2 0 0 1 4-2.600Z" />
       <path d="m12 9.2 2.4 1.400v2.800L12 14.800l-2.4-1.400v-2.800Z" />
-    </>
-  ),
-  gemini: (
-    <path
-      d="M12 2c.7 5.6 4.4 9.3 10 10-5.6.7-9.3 4.4-10 10-.7-5.6-4.4-9.3-10-10 5.6-.7 9.3-4.4 10-10Z"
-      fill="currentColor"
-      stroke="none"
-    />
-  ),
-  deepseek: (
-    <>
-      <path d="M3 10.500c0 5 3.6 8.5 8.3 8.5 4 0 6.7-2.6 7.3-6.3 1.3-.2 2.2-1.2 2.4-2.7-1.3.3-2.3.1-3-.8-.7-.9-1.7-1-2.6-.4-1.7 1.1-2.6 2.7-5 2.7-2.9 0-5.1-1.3-7.4-1Z" />
-      <circle cx="14.5" cy="13" r="1" fill="currentColor" stroke="none" />
-    </>
-  ),
-  qwen: (
-    <>
-      <path d="m12 2.8 8 4.600v9.200l-8 4.6-8-4.600V7.400Z" />
-      <path d="M14.8 14.600a3.8 3.8 0 1 1 .8-2.600c0 1.7-.3 2.8 1.2 4" />
     </>
   ),
   local: (
@@ -77,10 +78,12 @@ const glyphs: Readonly<Record<Vendor, ReactNode>> = {
       <circle cx="12" cy="12" r="3" fill="currentColor" stroke="none" />
     </>
   ),
-};
+} as const satisfies Readonly<Record<Vendor, ReactNode>> & Readonly<Record<string, ReactNode>>;
+
+export type VendorMark = keyof typeof marks;
 
 interface VendorLogoProps extends ComponentProps<"svg"> {
-  readonly vendor: Vendor;
+  readonly vendor: VendorMark;
   readonly size?: number;
 }
 
@@ -98,7 +101,7 @@ export function VendorLogo({ vendor, size = 14, ...props }: VendorLogoProps) {
       aria-hidden="true"
       {...props}
     >
-      {glyphs[vendor]}
+      {marks[vendor]}
     </svg>
   );
 }

@@ -120,7 +120,7 @@ export function workspaceAnswers(
     "conv.topics": { sessions: [], next_cursor: null },
     "agents.get": { agents: [] },
     "members.get": { members: [] },
-    "billing.get": { enabled: false, plan: "pro", balance: "0", depleted: false },
+    "billing.get": { enabled: true, plan: "pro", balance: "0", depleted: false },
     "api.request": ({ path }: { path: string }) =>
       path.includes("connectors") ? { configured: false, connectors: [] } : {},
     "analytics.track": null,

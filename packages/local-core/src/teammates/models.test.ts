@@ -86,6 +86,8 @@ test("a failure is told with its reason, and a limit of 0 pauses a teammate", as
   const asked = server.requests.length;
   expect(await ask({ text: "Hello" })).toMatchObject([{ code: "limit_reached" }]);
   expect(server.requests).toHaveLength(asked);
+  await core.call("PATCH", `/api/app/agents/${id}`, { model: "orvane/scripted" });
+  expect(await ask()).toMatchObject([{ code: "limit_reached" }]);
 });
 
 const questions = () => core.core.store.values<string>("SELECT id FROM approvals");

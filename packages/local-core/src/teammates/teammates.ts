@@ -25,6 +25,7 @@ import { keeperOf } from "./asker.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { ComputerWish, Draft, Mind, Permission, Sheet, Task, TaskNote } from "./minds/mind.ts";
 import { modelMind } from "./minds/model.ts";
+import { limitReached } from "./minds/model-use.ts";
 import { programMind } from "./minds/program.ts";
 import { scriptMind } from "./minds/script.ts";
 import { thinks } from "./minds/who-thinks.ts";
@@ -67,6 +68,9 @@ interface TurnRow {
   /** Of one who had begun to answer. */
   readonly draft: string | null;
 }
+
+/** Of one whose credits are used up, whoever thinks for it. */
+const pausedMind: Mind = { answer: async () => ({ text: "", error: "limit_reached" }) };
 
 export class Teammates {
   /** By conversation, in the order in which they were asked. */
@@ -193,11 +197,6 @@ export class Teammates {
 
   private async run(turn: Turn): Promise<void> {
     const { conversation } = turn.place;
-    const mind = turn.reply
-      ? scriptMind(turn.reply, (this.turns.get(conversation.id) ?? []).indexOf(turn))
-      : turn.agent.program === null
-        ? this.modelMind
-        : this.programMind;
     if (conversation.kind !== "group") this.show(turn, { reply: { text: "" }, stage: "working" });
     const sheet: Sheet = {
       show: (draft) => this.show(turn, draft),
@@ -206,12 +205,21 @@ export class Teammates {
     };
     let reply: Reply;
     try {
-      reply = await mind.answer(turn, sheet);
+      reply = await this.mindOf(turn).answer(turn, sheet);
     } catch (error) {
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
     if (!this.core.isClosed) this.finish(turn, reply);
+  }
+
+  private mindOf(turn: Turn): Mind {
+    const { agent, place, reply } = turn;
+    // Programs of this computer spend no credits.
+    if (agent.program === null && limitReached(this.core.store, turn)) return pausedMind;
+    if (reply)
+      return scriptMind(reply, (this.turns.get(place.conversation.id) ?? []).indexOf(turn));
+    return agent.program === null ? this.modelMind : this.programMind;
   }
 
   private show(turn: Turn, draft: Draft): void {

@@ -5,18 +5,9 @@ import { Check, ChevronsUpDown } from "lucide-react";
 import { useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { VendorLogo, vendorOfModel } from "../../design/model-badge.tsx";
+import { VendorLogo } from "../../design/model-badge.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { groupByVendor, useModelsQuery } from "./models.ts";
-
-interface ModelVendorIconProps {
-  readonly modelId: string;
-  readonly size?: number;
-}
-
-function ModelVendorIcon({ modelId, size = 16 }: ModelVendorIconProps) {
-  return <VendorLogo vendor={vendorOfModel(modelId.split("/", 1)[0])} size={size} />;
-}
 
 interface ModelChoiceProps {
   readonly id: string;
@@ -34,9 +25,10 @@ function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPic
   const [vendor, setVendor] = useState<string>();
   const groups = groupByVendor(models);
   const selected = models.find((model) => model.id === value);
+  const own = groups.find((group) => group.models.some((model) => model === selected));
   const active = groups.find((group) => group.vendor === vendor) ?? groups[0];
   const change = (next: boolean) => {
-    if (next) setVendor(groups.find((group) => group.models.some((m) => m === selected))?.vendor);
+    if (next) setVendor(own?.vendor);
     setOpen(next);
   };
   const row = "flex h-8 w-full items-center gap-2 rounded-md px-2 text-left text-ui";
@@ -47,7 +39,7 @@ function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPic
         disabled={disabled}
         render={<Button variant="outline" className="h-9 w-full justify-start px-2.5 text-ui" />}
       >
-        {selected && <ModelVendorIcon modelId={selected.id} />}
+        {own && <VendorLogo vendor={own.mark} size={16} />}
         <span className="min-w-0 grow truncate text-left font-normal">
           {selected?.name ?? value}
         </span>
@@ -69,7 +61,7 @@ function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPic
                 group === active ? "bg-accent font-medium" : "hover:bg-accent/60",
               )}
             >
-              <ModelVendorIcon modelId={group.vendor} />
+              <VendorLogo vendor={group.mark} size={16} />
               <span className="truncate">{group.label}</span>
             </button>
           ))}
@@ -86,7 +78,7 @@ function ModelPicker({ id, models, value, onChange, disabled = false }: ModelPic
               }}
               className={mergeClassNames(row, "hover:bg-accent")}
             >
-              <ModelVendorIcon modelId={model.id} />
+              <VendorLogo vendor={active.mark} size={16} />
               <span className="min-w-0 grow truncate">{model.name}</span>
               {model === selected && <Check className="size-4 text-primary" />}
             </button>

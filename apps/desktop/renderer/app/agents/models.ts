@@ -3,24 +3,32 @@
 import type { ModelCatalogue, ModelEntry } from "@orvane/protocol/records/agents";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import type { VendorMark } from "../../design/model-badge.tsx";
 import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 
 /** When neither the agent nor the catalogue names a model. */
 const DEFAULT_MODEL_ID = "anthropic/claude-opus-5.5";
 export const THINKING_LEVELS = ["minimal", "low", "medium", "high", "xhigh"] as const;
 
-const vendorLabels: Readonly<Record<string, string>> = {
-  anthropic: "Anthropic",
-  openai: "OpenAI",
-  google: "Google",
-  "x-ai": "xAI",
-  deepseek: "DeepSeek",
-  "z-ai": "Z.ai",
-  moonshotai: "Moonshot",
-  qwen: "Qwen",
-  minimax: "MiniMax",
-  inception: "Inception",
-};
+interface House {
+  readonly label: string;
+  readonly mark: VendorMark;
+}
+
+/** By the name that the ids of their models begin with. */
+const houses: ReadonlyMap<string, House> = new Map([
+  ["anthropic", { label: "Anthropic", mark: "claude" }],
+  ["openai", { label: "OpenAI", mark: "openai" }],
+  ["google", { label: "Google", mark: "gemini" }],
+  ["x-ai", { label: "xAI", mark: "xai" }],
+  ["deepseek", { label: "DeepSeek", mark: "deepseek" }],
+  ["z-ai", { label: "Z.ai", mark: "zai" }],
+  ["moonshotai", { label: "Moonshot", mark: "moonshot" }],
+  ["qwen", { label: "Qwen", mark: "qwen" }],
+  ["minimax", { label: "MiniMax", mark: "minimax" }],
+  ["inception", { label: "Inception", mark: "inception" }],
+  ["orvane", { label: "Orvane", mark: "generic" }],
+]);
 
 export function useModelsQuery(enabled = true): ModelCatalogue | undefined {
   return useApiQuery("GET /api/app/models", { workspaceId: useWorkspaceId() }, { enabled }).data;
@@ -35,6 +43,7 @@ function modelVendor({ id }: Pick<ModelEntry, "id">): string {
 interface VendorGroup {
   readonly vendor: string;
   readonly label: string;
+  readonly mark: VendorMark;
   readonly models: readonly ModelEntry[];
 }
 
@@ -42,7 +51,9 @@ interface VendorGroup {
 export function groupByVendor(models: readonly ModelEntry[]): readonly VendorGroup[] {
   return [...Map.groupBy(models, modelVendor)].map(([vendor, own]) => ({
     vendor,
-    label: Object.hasOwn(vendorLabels, vendor) ? (vendorLabels[vendor] ?? vendor) : vendor,
+    label: vendor,
+    mark: "generic",
+    ...houses.get(vendor),
     models: own,
   }));
 }

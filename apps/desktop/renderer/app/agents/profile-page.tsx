@@ -106,7 +106,7 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
       />
       {agent.can.edit && (
         <Dialog open={isEditing} onOpenChange={setIsEditing}>
-          <DialogContent className="max-h-[90vh] sm:max-w-2xl">
+          <DialogContent className="max-h-[90vh] sm:max-w-4xl">
             <DialogTitle>{text("page_edit_profile")}</DialogTitle>
             <AgentProfileForm
               agent={agent}
@@ -168,9 +168,9 @@ function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
 /** The face of the lists, drawn larger: its parts keep their proportions. */
 function LargeFace({ agent, muted }: { readonly agent: AgentRecord; readonly muted: boolean }) {
   return (
-    <span className="grid @xl:size-20 size-14 shrink-0 place-items-center">
-      <span className={mergeClassNames("@xl:scale-[1.43]", muted && "opacity-65 grayscale")}>
-        <EntityAvatar kind="agent" name={agent.callsign} avatar={agent.avatar} size="lg" />
+    <span className="grid @xl:size-24 size-20 shrink-0 place-items-center">
+      <span className={mergeClassNames("@xl:scale-120", muted && "opacity-65 grayscale")}>
+        <EntityAvatar kind="agent" name={agent.callsign} avatar={agent.avatar} size="xl" />
       </span>
     </span>
   );
@@ -220,7 +220,7 @@ function ProfileHeaderSkeleton() {
   return (
     <div className={column} aria-hidden="true">
       <div className="flex items-start @xl:gap-5 gap-4">
-        {bar("size-20 shrink-0 rounded-full")}
+        {bar("@xl:size-24 size-20 shrink-0 rounded-full")}
         <div className="flex grow flex-col gap-2.5 pt-1">
           {bar("h-6 w-40")}
           {bar("h-4 w-64 max-w-full")}

@@ -6,6 +6,7 @@ import { useState } from "react";
 import { formatCredits, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useBillingStatus } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
@@ -13,13 +14,14 @@ import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { isLimitReached } from "./credit-limit.tsx";
-import { LEDGER_FILTERS } from "./ledger.ts";
+import { LEDGER_FILTERS, renewLedger } from "./ledger.ts";
 import { LedgerEntryRow, ledgerGrid } from "./ledger-entry.tsx";
 
-/** Older pages, for the filter under which they were fetched. */
-interface FurtherPages {
+/** The pages read so far as one, once there are several, and the filter that they are of. */
+interface HeldLedger {
   readonly filter: LedgerFilter;
-  readonly pages: readonly LedgerPage[];
+  readonly first: LedgerPage;
+  readonly all: LedgerPage;
 }
 
 export function CreditsHistory() {
@@ -88,24 +90,23 @@ interface ActivityProps {
 
 function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
   const { t } = useI18n();
+  const hasBalance = useBillingStatus(workspaceId, true)?.enabled ?? false;
   const { execute: readMore, pending } = useCoreCommand(
     "GET /api/app/billing/ledger",
     t("settings.billing.credits_history_load_failed"),
   );
-  const [further, setFurther] = useState<FurtherPages>({ filter: "all", pages: [] });
-  const pages = first ? [first, ...(further.filter === filter ? further.pages : [])] : [];
-  const entries = pages.flatMap((page) => page.entries);
-  const cursor = pages.at(-1)?.next_cursor ?? null;
+  const [held, setHeld] = useState<HeldLedger>();
+  if (first && held?.filter === filter && held.first !== first)
+    setHeld({ ...held, first, all: renewLedger(held.all, first) });
+  const shown = first && held?.filter === filter ? held.all : first;
+  const { entries = [], next_cursor: cursor = null } = shown ?? {};
   const text = useNamespacedT("settings.billing");
   const loadMore = async () => {
-    if (cursor === null) return;
+    if (!first || cursor === null) return;
     const result = await readMore({ workspaceId, query: { filter, cursor } });
     if (!result.ok) return;
     const { data: page } = result;
-    setFurther((held) => ({
-      filter,
-      pages: held.filter === filter ? [...held.pages, page] : [page],
-    }));
+    setHeld({ filter, first, all: { ...page, entries: [...entries, ...page.entries] } });
   };
   return (
     <section>
@@ -140,11 +141,13 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
           <div className="@container divide-y">
             <div className={`${ledgerGrid} hidden! py-2 text-muted-foreground text-xs @3xl:grid!`}>
               {(["time", "activity", "source", "tokens", "change"] as const).map((column) => (
-                <span key={column}>{text(`credits_column_${column}`)}</span>
+                <span key={column} className="last:text-right">
+                  {text(`credits_column_${column}`)}
+                </span>
               ))}
             </div>
             {entries.map((entry) => (
-              <LedgerEntryRow key={entry.id} row={entry} />
+              <LedgerEntryRow key={entry.id} row={entry} hasBalance={hasBalance} />
             ))}
           </div>
         )}

@@ -9,7 +9,7 @@ import { addsCredits, ledgerEntryAmount, ledgerEntryKindKey } from "./ledger.ts"
 
 /** Five columns where there is room; else what happened and the amount. */
 export const ledgerGrid =
-  "grid grid-cols-[1fr_auto] gap-3 px-4 py-2.5 @3xl:grid-cols-[7.5rem_minmax(8rem,1fr)_minmax(9rem,1.1fr)_6rem_8.5rem]";
+  "grid grid-cols-[1fr_auto] gap-3 px-4 py-2.5 @3xl:grid-cols-[7.5rem_minmax(8rem,1fr)_minmax(9rem,1.1fr)_7rem_8rem]";
 
 const wide = "hidden @3xl:block";
 
@@ -23,7 +23,13 @@ function useSourceText(): (entry: LedgerEntry) => string {
   };
 }
 
-export function LedgerEntryRow({ row }: { readonly row: LedgerEntry }) {
+interface LedgerEntryRowProps {
+  readonly row: LedgerEntry;
+  /** Where nothing is paid for, there is none. */
+  readonly hasBalance: boolean;
+}
+
+export function LedgerEntryRow({ row, hasBalance }: LedgerEntryRowProps) {
   const { locale, formatDateTime } = useI18n();
   const t = useNamespacedT("settings.billing");
   const source = useSourceText()(row);
@@ -59,12 +65,14 @@ export function LedgerEntryRow({ row }: { readonly row: LedgerEntry }) {
       <Tokens read={read ?? 0} written={written ?? 0} />
       <div className="text-right tabular-nums">
         <span className={mergeClassNames("font-medium", adds && "text-success")}>
-          {adds ? "+" : "−"}
+          {amount !== 0n && (adds ? "+" : "−")}
           {size}
         </span>
-        <div className="text-muted-foreground text-xs">
-          {t("balance_after", { value: formatCredits(row.balance_after, locale) })}
-        </div>
+        {hasBalance && (
+          <div className="text-muted-foreground text-xs">
+            {t("balance_after", { value: formatCredits(row.balance_after, locale) })}
+          </div>
+        )}
       </div>
     </div>
   );
@@ -78,7 +86,7 @@ function Tokens({ read, written }: { readonly read: number; readonly written: nu
   return (
     <div className={`${wide} tabular-nums`}>
       {compact(read + written)}
-      <div className="text-muted-foreground text-xs">
+      <div className="whitespace-nowrap text-muted-foreground text-xs">
         {compact(read)} / {compact(written)}
       </div>
     </div>

@@ -3,7 +3,7 @@
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Check, Copy } from "lucide-react";
 import { useState } from "react";
-import { formatCredits, planIdOf } from "../../data/billing.ts";
+import { formatCredits, planIdOf, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery, useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
@@ -128,16 +128,19 @@ function Balance({ workspace, onOpen }: WorkspaceOverviewProps) {
   const planText = useNamespacedT("settings.billing");
   const billing = useBillingStatus(workspace.id, true);
   const plan = `plan_${planIdOf(billing?.plan ?? "")}`;
+  // Where nothing is paid for there is no balance, but use all the same.
+  const isUnpaid = billing?.enabled === false;
+  const used = useCreditsUsed(workspace, isUnpaid);
+  const amount = isUnpaid ? used : billing && formatCredits(billing.balance, locale);
+  if (isUnpaid && !workspace.can.edit) return null;
   return (
     <section className="flex flex-col gap-3 rounded-xl border p-4">
       <h3 className="flex items-center justify-between font-medium">
-        {t("workspace.overview_balance")}
+        {t(isUnpaid ? "settings.billing.member_usage_title" : "workspace.overview_balance")}
         {planText.has(plan) && <Badge tone="brand">{planText(plan)}</Badge>}
       </h3>
       <div>
-        <div className="font-semibold text-lg tabular-nums">
-          {billing ? formatCredits(billing.balance, locale) : "—"}
-        </div>
+        <div className="font-semibold text-lg tabular-nums">{amount ?? "—"}</div>
         <div className="text-muted-foreground text-xs">{t("settings.billing.credits")}</div>
       </div>
       {workspace.can.edit && (
@@ -147,6 +150,18 @@ function Balance({ workspace, onOpen }: WorkspaceOverviewProps) {
       )}
     </section>
   );
+}
+
+/** By all members in this period. */
+function useCreditsUsed({ id, can }: WorkspaceRecord, enabled: boolean): string | undefined {
+  const { locale } = useI18n();
+  const { data } = useApiQuery(
+    "GET /api/app/billing/members",
+    { workspaceId: id },
+    { enabled: enabled && can.edit },
+  );
+  const used = data?.members.reduce((sum, member) => sum + readAmount(member.used), 0n);
+  return used === undefined ? undefined : formatCredits(String(used), locale, "up");
 }
 
 function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {

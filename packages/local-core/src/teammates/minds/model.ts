@@ -8,7 +8,7 @@ import { AnswerDraft } from "./answer-draft.ts";
 import type { Mind, Sheet, Task } from "./mind.ts";
 import { messagesFor } from "./model-messages.ts";
 import { ModelTools } from "./model-tools.ts";
-import { limitReached, noteUse } from "./model-use.ts";
+import { noteUse } from "./model-use.ts";
 
 /** What the pages call it. */
 const codes: Readonly<Record<ModelTroubleKind, string>> = {
@@ -29,7 +29,6 @@ export function modelMind(core: LocalCore): Mind {
       const tools = new ModelTools(core, task, sheet, draft);
       let trouble: Partial<Reply> = {};
       try {
-        if (limitReached(core.store, task)) return { text: "", error: "limit_reached" };
         await converse(core, task, sheet, draft, tools);
       } catch (error) {
         if (error instanceof NoModel) return { text: "", error: "interrupted" };
