@@ -21,6 +21,8 @@ const everywhere = new Set(["connectors", "resync"]);
 export class Caller {
   readonly open = new OpenConversations();
   readonly news: AccountNews;
+  /** Its sign-in has ended. */
+  onEnd = (): void => undefined;
   /** Lists of the web interface that it has been given. */
   private readonly lists = new Set<string>();
 
@@ -30,7 +32,7 @@ export class Caller {
     readonly signIn: string | null,
     private readonly findAccount: () => AccountRow | undefined,
   ) {
-    this.news = new AccountNews(store);
+    this.news = new AccountNews(store, this.isHere);
   }
 
   get isHere(): boolean {

@@ -21,11 +21,13 @@ import { failInterruptedStaging } from "./conversation/staging.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { EventStream } from "./event-stream.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
+import { Arrivals } from "./files/arrivals.ts";
 import { FileStore } from "./files/file-store.ts";
 import { MediaStreams } from "./files/media.ts";
 import { type Arguments, record } from "./input.ts";
 import { commands, lastingCommands, queries } from "./operations.ts";
 import { Preferences } from "./preferences.ts";
+import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
 import { checkLater } from "./store/check-later.ts";
 import type { AccountRow, ConversationRow } from "./store/rows.ts";
@@ -46,11 +48,17 @@ export interface CoreConfig {
   readonly surroundings?: () => Promise<Surroundings>;
   /** Where model programs of this computer are looked for; by default where they usually are. */
   readonly modelPorts?: readonly number[];
+  /** Others reach it from their computers, and nobody sits at this one. */
+  readonly isShared?: boolean;
 }
+
+/** How often those at other computers are told of what changes with nearly everything. */
+const NEWS_MS = 200;
 
 export class LocalCore {
   readonly store: Store;
   readonly files: FileStore;
+  readonly arrivals: Arrivals;
   readonly preferences: Preferences;
   /** The person at this computer. */
   readonly here: Caller;
@@ -67,6 +75,7 @@ export class LocalCore {
   private readonly media: MediaStreams;
   private readonly events = new EventStream();
   private readonly stopCheck: () => void;
+  private newsTimer: NodeJS.Timeout | undefined;
   private isOnline = true;
   isClosed = false;
 
@@ -74,6 +83,7 @@ export class LocalCore {
     this.store = Store.open(config.v2DataDir);
     try {
       this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
+      this.arrivals = new Arrivals(join(config.v2DataDir, "files"));
       this.media = new MediaStreams(this.files);
       this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
       this.here = new Caller(this.store, null, () => this.activeAccount);
@@ -101,7 +111,10 @@ export class LocalCore {
       this.awake.follow();
       this.programs.start();
       void this.models.refresh();
-      this.signIn.listen().catch((error) => console.error("[Core] no page for signing in:", error));
+      if (!config.isShared)
+        this.signIn
+          .listen()
+          .catch((error) => console.error("[Core] no page for signing in:", error));
     } catch (error) {
       this.store.noteFailure(error);
       this.store.close();
@@ -140,8 +153,41 @@ export class LocalCore {
     }
     this.here.news.add(this.activeAccount, changes);
     this.events.tell(changes);
+    if (this.callers.size > 1) this.newsTimer ??= setTimeout(() => this.tellOthers(), NEWS_MS);
     changes.runSteps();
     return result;
+  }
+
+  /** Their workspaces, rights and unread marks. */
+  private tellOthers(): void {
+    this.newsTimer = undefined;
+    this.announce((changes) => {
+      for (const caller of this.callers)
+        if (!caller.isHere) caller.news.add(caller.account, changes);
+    });
+  }
+
+  /** Somebody at another computer, by the sign-in that the connection showed. */
+  join(signIn: string, onEnd: () => void): Caller {
+    const caller = new Caller(this.store, signIn, () =>
+      this.store.get<AccountRow>(
+        `SELECT a.* FROM accounts a JOIN sign_ins s ON s.account_id = a.id
+         WHERE s.handle = ? AND a.gone_at IS NULL`,
+        signIn,
+      ),
+    );
+    caller.onEnd = onEnd;
+    this.callers.add(caller);
+    return caller;
+  }
+
+  leave(caller: Caller): void {
+    this.callers.delete(caller);
+  }
+
+  /** Nobody stays whose sign-in has ended. */
+  leaveEnded(): void {
+    for (const caller of this.callers) if (!caller.isHere && !caller.account) caller.onEnd();
   }
 
   /** Conversations that anybody shows. */
@@ -194,6 +240,7 @@ export class LocalCore {
     return this.answer(caller, context, args, (call, parsed) => {
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
+      requireReach(caller, sharedQueries, name);
       return { ok: true, rev: this.revision, data: run(call, parsed) };
     });
   }
@@ -203,6 +250,7 @@ export class LocalCore {
       const lasting = lastingCommands.get(name);
       const run = commands.get(name);
       if (!lasting && !run) fail("not_found", "unknown_operation", `There is no command ${name}`);
+      requireReach(caller, sharedCommands, name);
       const data = lasting
         ? await lasting(call, parsed)
         : this.change((changes) => run?.(call, parsed, changes));
@@ -347,6 +395,7 @@ export class LocalCore {
   async shutdown(): Promise<void> {
     if (this.isClosed) return;
     this.isClosed = true;
+    clearTimeout(this.newsTimer);
     this.stopCheck();
     this.teammates.stop();
     this.tasks.stop();

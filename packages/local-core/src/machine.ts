@@ -78,6 +78,7 @@ export const disconnectSpace: Command<"host.disconnectSpace"> = (call, args, cha
 };
 
 export function tellHost(call: Call, workspaceId: string, changes: Changes): void {
+  if (!call.caller.isHere) return;
   changes.tell("host", "host_status_changed", { ...statusOf(call, workspaceId) });
   changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
   changes.lists("/api/app/computers", "/api/app/me/computers");

@@ -112,6 +112,8 @@ interface StagedFile extends InConversation {
 }
 
 interface OutgoingMessage extends InConversation {
+  /** A random UUID of the sender's: sent twice, the message arrives once. */
+  readonly messageId?: string;
   readonly content: string;
   readonly entities: readonly ComposerMention[];
   readonly attachmentIds: readonly string[];

@@ -1,6 +1,7 @@
 // What goes between the shell and the core's thread. Texts and bytes only: records
 // would be copied field by field on the thread that drives the windows.
 
+import type { FunctionCall } from "@orvane/protocol/core-messages";
 import type { CrashReportConfig } from "./core-host.ts";
 import type { NativeCore, NativeCoreModule } from "./core-module.ts";
 
@@ -20,28 +21,13 @@ type OwnSteps = "onEvent" | "removeEventListener" | "runStartupMigration";
 export type CoreFunctions = Omit<NativeCore, OwnSteps> &
   Required<Pick<NativeCoreModule, "writeLog" | "setCrashUser">>;
 
-export interface CoreCall<Name extends keyof CoreFunctions = keyof CoreFunctions> {
-  /** Null when nobody waits for an answer. */
-  readonly id: number | null;
-  readonly name: Name;
-  readonly args: Readonly<Parameters<CoreFunctions[Name]>>;
-}
+export type CoreCall<Name extends keyof CoreFunctions = keyof CoreFunctions> = FunctionCall<
+  CoreFunctions,
+  Name
+>;
 
 /** The answer to the start itself has this id. */
 export const START_ID = 0;
-
-export type CoreNews =
-  | { readonly kind: "event"; readonly text: string }
-  | { readonly kind: "answer"; readonly id: number; readonly value: unknown }
-  | { readonly kind: "failure"; readonly id: number; readonly error: ThrownError };
-
-/** Copies of errors between threads lose what was added to them. */
-export interface ThrownError {
-  readonly message: string;
-  readonly stack?: string;
-  readonly code?: string;
-  readonly path?: string;
-}
 
 /** A worker, its parent, or one end of a channel. */
 export interface CorePort {

@@ -1,14 +1,8 @@
 // The shell's side of the core's thread. A thread that dies is started again: whoever
 // waited for it hears of the failure, and nothing is done twice.
 
-import {
-  type CoreCall,
-  type CoreFunctions,
-  type CoreNews,
-  type CorePort,
-  START_ID,
-  type ThrownError,
-} from "./core-calls.ts";
+import type { CoreNews, ThrownError } from "@orvane/protocol/core-messages";
+import { type CoreCall, type CoreFunctions, type CorePort, START_ID } from "./core-calls.ts";
 
 /** A core that dies again so soon would only go on dying. */
 const RECOVERY_MS = 60_000;

@@ -1,14 +1,13 @@
 // The thread's side: creates the core, tells its events, and answers calls in the
 // order in which they come. What is sent before the core is there waits in the port.
 
+import type { CoreNews, ThrownError } from "@orvane/protocol/core-messages";
 import {
   type CoreCall,
-  type CoreNews,
   type CorePort,
   type CoreStart,
   ownBuffers,
   START_ID,
-  type ThrownError,
 } from "./core-calls.ts";
 import type { NativeCore, NativeCoreModule } from "./core-module.ts";
 

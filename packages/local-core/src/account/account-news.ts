@@ -11,11 +11,14 @@ export class AccountNews {
   private toldShell = "";
   private toldCount: number | undefined;
 
-  constructor(private readonly store: Store) {}
+  constructor(
+    private readonly store: Store,
+    private readonly isHere: boolean,
+  ) {}
 
   add(account: AccountRow | undefined, changes: Changes): void {
     const unread = account ? unreadByWorkspace(this.store, account.id) : new Map<string, number>();
-    const shell = account && shellOf(this.store, account, unread);
+    const shell = account && shellOf(this.store, account, this.isHere, unread);
     const shellText = JSON.stringify(shell ?? null);
     if (shell && shellText !== this.toldShell)
       changes.tellPerson(shell.identity.user_id, "shell", "shell_updated", { ...shell });

@@ -26,7 +26,7 @@ export function getBootstrap(call: Call): BootstrapData {
     theme: core.preferences.theme,
     accounts: getAccounts(call),
     active_account_key: account?.id ?? null,
-    shell: account ? shellOf(store, account) : null,
+    shell: account ? shellOf(store, account, true) : null,
     pending_invite_code: core.state("pending_invite_code") ?? null,
   };
 }
@@ -60,10 +60,13 @@ export const signOut: Command<"auth.signOut"> = (call, args, changes) => {
 };
 
 /** Its data stays. Another account that is signed in takes its place. */
-export function endSignIns({ core, store }: Call, accountId: string, changes: Changes): void {
+export function endSignIns(call: Call, accountId: string, changes: Changes): void {
+  const { core, store, caller } = call;
   const active = core.activeAccount;
   if (store.run("DELETE FROM sign_ins WHERE account_id = ?", accountId) === 0)
     notFound("The account");
+  changes.afterwards(() => core.leaveEnded());
+  if (!caller.isHere) return;
   const next =
     active && active.id !== accountId
       ? active.id

@@ -13,6 +13,8 @@ import { tellReaders } from "./notices.ts";
 import { markRead } from "./read-marks.ts";
 
 export interface Outgoing {
+  /** Given by the sender. */
+  readonly id?: string;
   readonly content: string;
   readonly entities: readonly unknown[];
   readonly replyTo: Arguments | null;
@@ -29,7 +31,12 @@ export function deliver(
   const { conversation, streamId } = place;
   const author = { kind: "user", id: account.id, name: account.name } as const;
   const body = conversation.kind === "group" ? groupBody(message, files) : chatBody(message, files);
-  const sent = addMessage(store, place, { author, body, now: Date.now() });
+  const sent = addMessage(store, place, {
+    ...(message.id !== undefined && { id: message.id }),
+    author,
+    body,
+    now: Date.now(),
+  });
   if (conversation.kind === "session" && conversation.title === null) {
     const title = titleFrom(message.content) || files[0]?.name;
     if (title) store.run("UPDATE conversations SET title = ? WHERE id = ?", title, conversation.id);

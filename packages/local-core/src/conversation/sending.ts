@@ -16,7 +16,10 @@ export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args
   const { core, store, account } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const replyTo = record(args.replyTo);
+  const id = optionalText(args, "messageId");
+  if (id !== null && hasArrived(call, id)) return {};
   const message: Outgoing = {
+    ...(id !== null && { id }),
     content: text(args, "content"),
     entities: Array.isArray(args.entities) ? args.entities : [],
     replyTo: "message_id" in replyTo ? replyTo : null,
@@ -45,6 +48,15 @@ export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args
   }
   return {};
 };
+
+/** Whoever got no answer sends the message again, under the same name. */
+function hasArrived({ store, account }: Call, id: string): boolean {
+  if (!/^[\da-f-]{36}$/.test(id)) fail("validation", "invalid_argument", "That names no message");
+  const authorId = store.value<string | null>("SELECT author_id FROM messages WHERE id = ?", id);
+  if (authorId !== undefined && authorId !== account.id)
+    fail("validation", "invalid_argument", "That names another message");
+  return authorId !== undefined;
+}
 
 export const stopAnswers: Command<"conv.stopAnswers"> = ({ core, store, account }, args) => {
   const streamId = text(args, "convStreamId");

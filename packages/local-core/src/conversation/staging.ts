@@ -6,7 +6,7 @@ import type { Call, Command, LastingCommand } from "../call.ts";
 import type { LocalCore } from "../core.ts";
 import { fail, notFound } from "../failure.ts";
 import type { NewFile } from "../files/file-store.ts";
-import { keepSource } from "../files/sources.ts";
+import { keepSource, pathOf } from "../files/sources.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import { findPlace } from "./access.ts";
@@ -45,7 +45,7 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
         streamId,
         name,
         mime_type,
-        optionalText(source, "localPath"),
+        pathOf(call, source),
       );
       return { local_id, name, mime_type, size_bytes: 0, status: "uploading" };
     });
@@ -60,7 +60,7 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
       workspaceId,
       conversationId: conversation.id,
     };
-    return keepSource(core.files, file, sources[index] as Arguments);
+    return keepSource(call, file, sources[index] as Arguments);
   });
   return staged;
 };

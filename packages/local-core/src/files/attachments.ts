@@ -26,11 +26,11 @@ export const download: LastingCommand<"system.downloadAttachment"> = async (call
 
 /** Pictures of people, agents, groups and workspaces. */
 export const upload: LastingCommand<"transfer.upload"> = async (call, args) => {
-  const { core, account } = call;
+  const { account } = call;
   const workspaceId = workspaceOfTarget(call, args);
   const mimeType = optionalText(args, "mimeType") ?? "application/octet-stream";
   const file = await keepSource(
-    core.files,
+    call,
     {
       name: text(args, "name"),
       mimeType,

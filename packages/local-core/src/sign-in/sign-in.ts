@@ -3,7 +3,6 @@
 // that state. Both work once, for ten minutes, and are never logged. Links of
 // invitations lead to the same page, which keeps its address from run to run.
 
-import { randomUUID } from "node:crypto";
 import { arch, platform } from "node:os";
 import { firstNameOf } from "../account/accounts.ts";
 import {
@@ -17,8 +16,8 @@ import {
 import type { Changes } from "../changes.ts";
 import type { LocalCore } from "../core.ts";
 import type { AccountRow } from "../store/rows.ts";
-import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
-import { inviteRefusal, joinByCode, openInvite } from "../workspace/invites.ts";
+import { inviteRefusal, openInvite } from "../workspace/invites.ts";
+import { enter, isComplete, type Person } from "./enter.ts";
 import { isLinkSchemeKnown } from "./link-scheme.ts";
 import {
   donePage,
@@ -31,11 +30,6 @@ import {
 
 const LIFE_MS = 10 * 60_000;
 const PORT = "web_port";
-
-interface Person {
-  readonly name: string;
-  readonly email: string;
-}
 
 interface Attempt {
   readonly state: string;
@@ -104,31 +98,11 @@ export class SignIn {
     this.done = { link, name: firstNameOf(person) };
   }
 
-  private signInAs({ name, email }: Person, inviteCode: string | null, changes: Changes): void {
+  private signInAs(person: Person, inviteCode: string | null, changes: Changes): void {
     const { core } = this;
-    const now = Date.now();
-    const account = core.store.get<AccountRow>(
-      `INSERT INTO accounts (id, email, name, created_at) VALUES (?, ?, ?, ?)
-       ON CONFLICT (email) DO UPDATE SET email = email RETURNING *`,
-      randomUUID(),
-      email,
-      name,
-      now,
-    ) as AccountRow;
-    core.store.run(
-      "INSERT INTO sign_ins (handle, account_id, device, started_at, seen_at) VALUES (?, ?, ?, ?, ?)",
-      randomUUID(),
-      account.id,
-      deviceName(core.config.version),
-      now,
-      now,
-    );
-    core.setState("active_account", account.id);
-    const joined = inviteCode && joinByCode(core.store, account.id, inviteCode, changes);
-    if (joined) core.setState(`active_workspace:${account.id}`, joined);
-    requireWorkspaceOf(core, account, now);
+    const device = deviceName(core.config.version);
+    core.setState("active_account", enter(core, person, { device, inviteCode }, changes).id);
     core.setState("pending_invite_code", null);
-    changes.concernsPeople = true;
     changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   }
 
@@ -199,14 +173,8 @@ export class SignIn {
   }
 }
 
-function isComplete({ name, email }: Person): boolean {
-  return (
-    name !== "" && name.length <= 100 && email.length <= 200 && /^[^\s@]+@[^\s@]+$/.test(email)
-  );
-}
-
 /** In the form that browsers name themselves, which pages know how to read. */
-function deviceName(version: string): string {
+export function deviceName(version: string): string {
   const system =
     { darwin: "Macintosh; Intel Mac OS X", win32: "Windows NT 10.0" }[platform() as string] ??
     `X11; Linux ${arch()}`;

@@ -318,4 +318,24 @@ export const schemaSteps: readonly string[] = [
     PRIMARY KEY (agent_id, stream_id)
   );
   `,
+  `
+  -- Sign-ins of applications on other computers, by the hash of what they show.
+  ALTER TABLE sign_ins ADD COLUMN secret TEXT;
+  ALTER TABLE sign_ins ADD COLUMN address TEXT;
+  CREATE UNIQUE INDEX sign_ins_by_secret ON sign_ins (secret) WHERE secret IS NOT NULL;
+  -- Links that let somebody in once: the account of that address, or a newcomer.
+  CREATE TABLE entry_codes (hash TEXT PRIMARY KEY, email TEXT, expires_at INTEGER NOT NULL);
+
+  -- Accounts of this computer's person at services, and what was last known there.
+  CREATE TABLE service_accounts (
+    key TEXT PRIMARY KEY, origin TEXT NOT NULL, user_id TEXT NOT NULL, token TEXT NOT NULL,
+    shell TEXT, added_at INTEGER NOT NULL, ended_at INTEGER
+  );
+  -- Messages until their service has them.
+  CREATE TABLE posts (
+    position INTEGER PRIMARY KEY AUTOINCREMENT, id TEXT NOT NULL UNIQUE,
+    account_key TEXT NOT NULL REFERENCES service_accounts ON DELETE CASCADE,
+    stream_id TEXT NOT NULL, request TEXT NOT NULL, error TEXT
+  );
+  `,
 ];

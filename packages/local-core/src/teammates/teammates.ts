@@ -391,6 +391,8 @@ export class Teammates {
     const { wish } = reply;
     const { conversation, streamId } = place;
     if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
+    // Accounts of other services are connected at the computer that the core runs on.
+    if (wish.kind === "request" && this.core.config.isShared) return [];
     const asking = { conversation, agent, personId: personOf(place, reply) };
     return [askApproval(this.core, asking, wish, streamId, changes).notice];
   }

@@ -10,14 +10,17 @@ import type { WebHandlers, WebRequest } from "./routes.ts";
 interface SignInRow {
   readonly handle: string;
   readonly device: string;
+  readonly address: string | null;
   readonly seen_at: number;
 }
 
-/** Latest first: the latest is the one in use. */
+/** The one in use first: at this computer, that is the latest. */
 function signInsOf({ call }: WebRequest): SignInRow[] {
   return call.store.all<SignInRow>(
-    "SELECT * FROM sign_ins WHERE account_id = ? ORDER BY started_at DESC, rowid DESC",
+    `SELECT * FROM sign_ins WHERE account_id = ?
+     ORDER BY handle IS ? DESC, started_at DESC, rowid DESC`,
     call.account.id,
+    call.caller.signIn,
   );
 }
 
@@ -69,12 +72,12 @@ export const accountRoutes = {
     return {};
   },
   "GET /api/auth/list-sessions": (request): AuthSessionRecord[] =>
-    signInsOf(request).map(({ handle, device, seen_at }, index) => ({
+    signInsOf(request).map(({ handle, device, address, seen_at }, index) => ({
       token: handle,
       userAgent: device,
       updatedAt: new Date(seen_at).toISOString(),
       current: index === 0,
-      ipAddress: null,
+      ipAddress: address,
     })),
   "POST /api/auth/revoke-session": (request) => {
     const { call, body, changes } = request;
@@ -83,12 +86,14 @@ export const accountRoutes = {
     if (!signIns.some(({ handle }) => handle === token)) notFound("The sign-in");
     if (signIns.length === 1) endSignIns(call, call.account.id, changes);
     else call.store.run("DELETE FROM sign_ins WHERE handle = ?", token);
+    changes.afterwards(() => call.core.leaveEnded());
     changes.lists("/api/auth/list-sessions");
     return {};
   },
   "POST /api/auth/revoke-other-sessions": (request) => {
     for (const { handle } of signInsOf(request).slice(1))
       request.call.store.run("DELETE FROM sign_ins WHERE handle = ?", handle);
+    request.changes.afterwards(() => request.call.core.leaveEnded());
     request.changes.lists("/api/auth/list-sessions");
     return {};
   },

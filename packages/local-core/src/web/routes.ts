@@ -12,6 +12,7 @@ import type { Call, LastingCommand, Query } from "../call.ts";
 import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { type Arguments, optionalText, record, text, type Unchecked } from "../input.ts";
+import { requireReach, sharedRoutes } from "../reach.ts";
 import { requireRole } from "../workspace/access.ts";
 import { accountRoutes } from "./account.ts";
 import { activityRoutes } from "./activity.ts";
@@ -53,6 +54,7 @@ type WebHandler<Name extends WebRouteName> =
 export type WebHandlers = { readonly [Name in WebRouteName]: WebHandler<Name> };
 
 interface Route {
+  readonly name: string;
   readonly method: string;
   readonly segments: readonly string[];
   /** Fixed parts of the query, which tell two routes of one path apart. */
@@ -77,10 +79,11 @@ const handlers: WebHandlers = {
   ...accountRoutes,
 };
 
-const routes = Object.entries(handlers).map(([name, handle]): Route => {
+export const routes = Object.entries(handlers).map(([name, handle]): Route => {
   const [method = "", address = ""] = name.split(" /");
   const [path = "", query = ""] = address.split("?");
   return {
+    name,
     method,
     segments: path.split("/"),
     fixed: Object.fromEntries(new URLSearchParams(query)),
@@ -134,6 +137,7 @@ function find(call: Call, args: Unchecked<ApiRequest>, method: string): Asked {
     );
     const params = route.method === method && isMeant ? match(route, segments) : undefined;
     const { handle } = route;
+    if (params) requireReach(call.caller, sharedRoutes, route.name);
     if (params) return { handle, call, workspaceId, params, body: record(args.body), query };
   }
   return notFound(`${method} /${segments.join("/")}`);

@@ -53,10 +53,13 @@ export function activeWorkspaceOf(store: Store, accountId: string): string {
 export function shellOf(
   store: Store,
   account: AccountRow,
+  isHere: boolean,
   unread = unreadByWorkspace(store, account.id),
 ): WorkspaceShell {
-  const port = store.value<string>("SELECT value FROM state WHERE key = 'web_port'");
-  const loss = store.value<string>("SELECT value FROM state WHERE key = 'store_loss'");
+  const stateHere = (key: string) =>
+    isHere ? store.value<string>("SELECT value FROM state WHERE key = ?", key) : undefined;
+  const port = stateHere("web_port");
+  const loss = stateHere("store_loss");
   return {
     workspaces: workspacesOf(store, account.id, unread),
     identity: { ...identityOf(account), ...(port && { join_origin: `http://127.0.0.1:${port}` }) },
@@ -79,8 +82,8 @@ export function addWorkspace(store: Store, name: string, ownerId: string, now: n
   return id;
 }
 
-export const getShell: Query<"workspace.getShell"> = ({ store, account }) =>
-  shellOf(store, account);
+export const getShell: Query<"workspace.getShell"> = ({ store, account, caller }) =>
+  shellOf(store, account, caller.isHere);
 
 export const list: Query<"workspace.list"> = ({ store, account }) =>
   workspacesOf(store, account.id);

@@ -1,0 +1,100 @@
+// Files on their way from other computers. The command that names one may come before
+// its bytes or after them; whoever sends no bytes for a while is not waited for.
+
+import { randomUUID } from "node:crypto";
+import { createWriteStream, rmSync } from "node:fs";
+import { join } from "node:path";
+import type { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
+import { fail } from "../failure.ts";
+
+const PATIENCE_MS = 60_000;
+
+interface Arrival {
+  readonly path: Promise<string>;
+  readonly end: (path: string) => void;
+  readonly fail: (error: unknown) => void;
+  timer: NodeJS.Timeout | undefined;
+}
+
+export class Arrivals {
+  private readonly awaited = new Map<string, Arrival>();
+
+  constructor(private readonly folder: string) {}
+
+  /** Handles are their account's own. */
+  private find(accountId: string, handle: string): Arrival {
+    const key = `${accountId} ${handle}`;
+    const known = this.awaited.get(key);
+    if (known) return known;
+    const { promise, resolve, reject } = deferred<string>();
+    // Nobody may be waiting when it fails.
+    promise.catch(() => undefined);
+    const giveUp = () => {
+      this.awaited.delete(key);
+      reject(new Error("The file did not arrive"));
+      promise.then((path) => rmSync(path, { force: true })).catch(() => undefined);
+    };
+    const arrival: Arrival = {
+      path: promise,
+      end: resolve,
+      fail: reject,
+      timer: setTimeout(giveUp, PATIENCE_MS).unref(),
+    };
+    this.awaited.set(key, arrival);
+    return arrival;
+  }
+
+  async receive(accountId: string, handle: string, bytes: Readable): Promise<void> {
+    const arrival = this.find(accountId, handle);
+    clearTimeout(arrival.timer);
+    const path = join(this.folder, `${randomUUID()}.part`);
+    try {
+      await pipeline(bytes, limited, createWriteStream(path));
+      arrival.end(path);
+      // Whoever named it takes it at once, or never.
+      arrival.timer = setTimeout(() => this.drop(accountId, handle, path), PATIENCE_MS).unref();
+    } catch (error) {
+      this.drop(accountId, handle, path);
+      arrival.fail(error);
+      throw error;
+    }
+  }
+
+  async take<T>(accountId: string, handle: string, keep: (path: string) => Promise<T>): Promise<T> {
+    const arrival = this.find(accountId, handle);
+    const path = await arrival.path;
+    clearTimeout(arrival.timer);
+    try {
+      return await keep(path);
+    } finally {
+      this.drop(accountId, handle, path);
+    }
+  }
+
+  private drop(accountId: string, handle: string, path: string): void {
+    this.awaited.delete(`${accountId} ${handle}`);
+    rmSync(path, { force: true });
+  }
+}
+
+async function* limited(bytes: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  let size = 0;
+  for await (const chunk of bytes) {
+    size += chunk.length;
+    if (size > ATTACHMENT_BYTES_LIMIT)
+      fail("validation", "file_too_large", "The file is too large");
+    yield chunk;
+  }
+}
+
+function deferred<T>() {
+  let resolve = (_value: T) => {};
+  let reject = (_error: unknown) => {};
+  const promise = new Promise<T>((done, failed) => {
+    resolve = done;
+    reject = failed;
+  });
+  return { promise, resolve, reject };
+}

@@ -1,0 +1,72 @@
+// Whoever signs in has an account, a workspace, and a sign-in that can be ended.
+
+import { randomUUID } from "node:crypto";
+import type { Changes } from "../changes.ts";
+import type { LocalCore } from "../core.ts";
+import type { AccountRow } from "../store/rows.ts";
+import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
+import { joinByCode } from "../workspace/invites.ts";
+
+export interface Person {
+  readonly name: string;
+  readonly email: string;
+}
+
+export interface NewSignIn {
+  readonly device: string;
+  readonly inviteCode: string | null;
+  /** What an application on another computer shows to be let in, hashed. */
+  readonly secret?: string;
+  readonly address?: string;
+}
+
+export function enter(
+  core: LocalCore,
+  { name, email }: Person,
+  { device, inviteCode, secret, address }: NewSignIn,
+  changes: Changes,
+): AccountRow {
+  const now = Date.now();
+  const account = core.store.get<AccountRow>(
+    `INSERT INTO accounts (id, email, name, created_at) VALUES (?, ?, ?, ?)
+     ON CONFLICT (email) DO UPDATE SET email = email RETURNING *`,
+    randomUUID(),
+    email,
+    name,
+    now,
+  ) as AccountRow;
+  core.store.run(
+    `INSERT INTO sign_ins (handle, account_id, device, started_at, seen_at, secret, address)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    randomUUID(),
+    account.id,
+    device,
+    now,
+    now,
+    secret ?? null,
+    address ?? null,
+  );
+  accept(core, account, inviteCode, changes);
+  requireWorkspaceOf(core, account, now);
+  changes.lists("/api/auth/list-sessions");
+  changes.concernsPeople = true;
+  return account;
+}
+
+/** The workspace of the invitation is the one that shows next. */
+export function accept(
+  core: LocalCore,
+  { id }: AccountRow,
+  inviteCode: string | null,
+  changes: Changes,
+): string | undefined {
+  const joined = inviteCode === null ? undefined : joinByCode(core.store, id, inviteCode, changes);
+  if (joined) core.setState(`active_workspace:${id}`, joined);
+  return joined;
+}
+
+export function isComplete({ name, email }: Person): boolean {
+  return (
+    name !== "" && name.length <= 100 && email.length <= 200 && /^[^\s@]+@[^\s@]+$/.test(email)
+  );
+}

@@ -1,0 +1,46 @@
+// What callers and a core send each other, between threads as between computers: calls
+// with an id are answered, and events come in between.
+
+type Functions<Offered> = { readonly [Name in keyof Offered]: (...args: never[]) => unknown };
+
+export interface FunctionCall<
+  Offered extends Functions<Offered>,
+  Name extends keyof Offered = keyof Offered,
+> {
+  /** Null when nobody waits for an answer. */
+  readonly id: number | null;
+  readonly name: Name;
+  readonly args: Readonly<Parameters<Offered[Name]>>;
+}
+
+export type CoreNews =
+  | { readonly kind: "event"; readonly text: string }
+  | { readonly kind: "answer"; readonly id: number; readonly value: unknown }
+  | { readonly kind: "failure"; readonly id: number; readonly error: ThrownError };
+
+/** Copies of errors between threads lose what was added to them. */
+export interface ThrownError {
+  readonly message: string;
+  readonly stack?: string;
+  readonly code?: string;
+  readonly path?: string;
+}
+
+/** What a service offers of its core over a connection. */
+export interface ServiceFunctions {
+  query(context: string, name: string, args: string): Promise<string>;
+  command(context: string, name: string, args: string): Promise<string>;
+  /** With an invitation's code, the workspace that it opened to this account. */
+  join(code: string): Promise<string | null>;
+  readCardHtml(convStreamId: string, messageId: string, blockIdx: number): Promise<string | null>;
+  windowClosed(windowId: string): void;
+  windowFocused(windowId: string | null): void;
+  foregrounded(): void;
+  notificationOpened(convStreamId: string | null): void;
+}
+
+/** Changes whenever an older side would misunderstand the newer one. */
+export const SERVICE_PROTOCOL = 1;
+/** Where the connection is made, and the header that names the protocol. */
+export const SERVICE_LINK_PATH = "/api/link";
+export const PROTOCOL_HEADER = "orvane-protocol";

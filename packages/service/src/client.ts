@@ -1,0 +1,104 @@
+// One application that is connected. It speaks as the core's thread does with the shell;
+// whatever it asks for is asked under the account that it signed in with.
+
+import type { LocalCore } from "@orvane/local-core/core";
+import type { CoreNews, FunctionCall, ServiceFunctions } from "@orvane/protocol/core-messages";
+import { isRecord } from "@orvane/protocol/raw-record";
+import type { WebSocket } from "ws";
+import { joinAgain } from "./entrance.ts";
+
+/** Of a client that doesn't read: it comes back, and asks for all that it shows. */
+const MOST_WAITING_BYTES = 64 * 1024 * 1024;
+/** Words of a growing answer are said again with the next ones. */
+const MOST_BEFORE_PREVIEWS = 256 * 1024;
+
+type Call = FunctionCall<ServiceFunctions>;
+
+export function serveClient(core: LocalCore, signIn: string, socket: WebSocket): void {
+  const caller = core.join(signIn, () => socket.close(4001, "signed out"));
+  const tell = (news: CoreNews) => {
+    if (socket.bufferedAmount > MOST_WAITING_BYTES) socket.terminate();
+    else if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(news));
+  };
+  const isSpare = (text: string) =>
+    socket.bufferedAmount > MOST_BEFORE_PREVIEWS && text.includes('"kind":"preview_snapshot"');
+  const events = core.onEvent((text) => {
+    if (!isSpare(text)) tell({ kind: "event", text });
+  }, caller);
+
+  const functions: ServiceFunctions = {
+    query: async (context, name, args) => {
+      const answer = await core.query(context, name, args, caller);
+      if (name === "api.request" && answer.startsWith('{"ok":true')) {
+        const { path } = JSON.parse(args) as { readonly path: string };
+        caller.gotList(path);
+      }
+      return answer;
+    },
+    command: (context, name, args) => core.command(context, name, args, caller),
+    join: async (code) => joinAgain(core, caller, code),
+    readCardHtml: (convStreamId, messageId, blockIdx) =>
+      core.readCardHtml(null, convStreamId, messageId, blockIdx, caller),
+    windowClosed: (windowId) => core.windowClosed(windowId, caller),
+    windowFocused: (windowId) => core.windowFocused(windowId, caller),
+    foregrounded: () => core.foregrounded(caller),
+    notificationOpened: (convStreamId) => core.notificationOpened(convStreamId, caller),
+  };
+
+  socket.on("message", async (data, isBinary) => {
+    const call = isBinary ? undefined : readCall(String(data));
+    if (!call) {
+      socket.close(1008, "not a call");
+      return;
+    }
+    const { id, name, args } = call;
+    try {
+      const run = functions[name] as (...args: readonly unknown[]) => unknown;
+      const value = await run(...args);
+      if (id !== null) tell({ kind: "answer", id, value });
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      console.warn(`[Service] ${name} failed:`, message);
+      if (id !== null) tell({ kind: "failure", id, error: { message: "The call failed" } });
+    }
+  });
+  socket.on("error", (error) => console.warn("[Service] a connection failed:", error.message));
+  socket.on("close", () => {
+    core.removeEventListener(events);
+    core.leave(caller);
+  });
+}
+
+type Shape = readonly ("text" | "text?" | "number")[];
+
+/** What each function takes. Whatever is not here can't be called. */
+const shapes: { readonly [Name in keyof ServiceFunctions]: Shape } = {
+  query: ["text", "text", "text"],
+  command: ["text", "text", "text"],
+  join: ["text"],
+  readCardHtml: ["text", "text", "number"],
+  windowClosed: ["text"],
+  windowFocused: ["text?"],
+  foregrounded: [],
+  notificationOpened: ["text?"],
+};
+
+function readCall(text: string): Call | undefined {
+  try {
+    const call: unknown = JSON.parse(text);
+    if (!isRecord(call)) return undefined;
+    const { id, name, args } = call;
+    const isNamed = typeof name === "string" && Object.hasOwn(shapes, name);
+    if (!isNamed || !Array.isArray(args) || !(id === null || Number.isSafeInteger(id)))
+      return undefined;
+    const shape = shapes[name as keyof ServiceFunctions];
+    const fits = shape.every((wanted, index) => {
+      const value: unknown = args[index];
+      if (wanted === "number") return Number.isSafeInteger(value);
+      return typeof value === "string" || (wanted === "text?" && value === null);
+    });
+    return fits && args.length === shape.length ? (call as unknown as Call) : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,173 @@
+// How people get in. The browser shows them our page, where an invitation or a one-time
+// link vouches for them; the application that sent it there gets a code, and changes it
+// for a token that only it can ask for. Tokens and links are kept as hashes.
+
+import { createHash, randomBytes } from "node:crypto";
+import type { Caller } from "@orvane/local-core/caller";
+import type { LocalCore } from "@orvane/local-core/core";
+import { accept, enter, isComplete, type Person } from "@orvane/local-core/sign-in/enter";
+import { inviteRefusal, openInvite } from "@orvane/local-core/workspace/invites";
+import type { InviteRefusal } from "@orvane/protocol/records/members";
+
+const GRANT_MS = 5 * 60_000;
+const LINK_MS = 7 * 24 * 60 * 60_000;
+
+export const hashOf = (secret: string) => createHash("sha256").update(secret).digest("base64url");
+const newSecret = (bytes = 32) => randomBytes(bytes).toString("base64url");
+
+interface EntryCode {
+  readonly hash: string;
+  readonly email: string | null;
+  readonly expires_at: number;
+}
+
+/** Whom a code lets in. */
+export type Admission =
+  | { readonly kind: "invited"; readonly workspace: string }
+  | { readonly kind: "known"; readonly person: Person }
+  | { readonly kind: "new"; readonly email: string | null }
+  | { readonly kind: "refused"; readonly refusal: InviteRefusal };
+
+interface Grant {
+  readonly person: Person;
+  readonly entry: string;
+  /** The hash of what the application keeps for itself. */
+  readonly challenge: string;
+  readonly endsAt: number;
+}
+
+export interface Token {
+  readonly token: string;
+  readonly user_id: string;
+}
+
+export class Entrance {
+  private readonly grants = new Map<string, Grant>();
+
+  constructor(private readonly core: LocalCore) {}
+
+  /** A newcomer's first link, or one for somebody who has an account. */
+  makeLink(email: string | null): string {
+    const code = newSecret(18);
+    addEntryCode(this.core.store, code, email);
+    return code;
+  }
+
+  get isEmpty(): boolean {
+    return this.core.store.value("SELECT 1 FROM accounts") === undefined;
+  }
+
+  look(code: string): Admission {
+    const { store } = this.core;
+    const entry = this.entryCode(code);
+    if (entry) {
+      const person = store.get<Person>(
+        "SELECT name, email FROM accounts WHERE email = ? AND gone_at IS NULL",
+        entry.email,
+      );
+      return person ? { kind: "known", person } : { kind: "new", email: entry.email };
+    }
+    const invite = openInvite(store, code);
+    if (!invite) return { kind: "refused", refusal: inviteRefusal(store, code) ?? "unknown" };
+    const workspace = store.value<string>(
+      "SELECT name FROM workspaces WHERE id = ?",
+      invite.workspace_id,
+    );
+    return { kind: "invited", workspace: workspace ?? "" };
+  }
+
+  private entryCode(code: string): EntryCode | undefined {
+    return this.core.store.get<EntryCode>(
+      "SELECT * FROM entry_codes WHERE hash = ? AND expires_at > ?",
+      hashOf(code),
+      Date.now(),
+    );
+  }
+
+  /** Why this person can't get in with the code; they may try again. */
+  refusalOf(code: string, person: Person): "invalid" | "has_account" | undefined {
+    const admission = this.look(code);
+    if (admission.kind === "known") return undefined;
+    if (!isComplete(person)) return "invalid";
+    if (admission.kind === "new" && admission.email !== null && admission.email !== person.email)
+      return "invalid";
+    // An invitation vouches for no one but a newcomer.
+    const isTaken = this.core.store.value("SELECT 1 FROM accounts WHERE email = ?", person.email);
+    return isTaken === undefined ? undefined : "has_account";
+  }
+
+  grant(entry: string, person: Person, challenge: string): string {
+    const now = Date.now();
+    for (const [code, { endsAt }] of this.grants) if (endsAt < now) this.grants.delete(code);
+    const admission = this.look(entry);
+    const code = newSecret();
+    this.grants.set(code, {
+      person: admission.kind === "known" ? admission.person : person,
+      entry,
+      challenge,
+      endsAt: now + GRANT_MS,
+    });
+    return code;
+  }
+
+  /** Undefined when the code is used up, late, or somebody else's. */
+  exchange(code: string, verifier: string, device: string, address: string): Token | undefined {
+    const grant = this.grants.get(code);
+    this.grants.delete(code);
+    if (!grant || grant.endsAt < Date.now() || hashOf(verifier) !== grant.challenge)
+      return undefined;
+    const { core } = this;
+    const { entry, person } = grant;
+    return core.change((changes) => {
+      // Meanwhile others may have come in with it, or somebody taken it back.
+      if (this.look(entry).kind === "refused" || this.refusalOf(entry, person)) return undefined;
+      const isInvite = this.entryCode(entry) === undefined;
+      core.store.run("DELETE FROM entry_codes WHERE hash = ?", hashOf(entry));
+      const token = newSecret();
+      const account = enter(
+        core,
+        person,
+        {
+          device: device.slice(0, 300),
+          inviteCode: isInvite ? entry : null,
+          secret: hashOf(token),
+          address,
+        },
+        changes,
+      );
+      return { token, user_id: account.id };
+    });
+  }
+
+  /** The sign-in that a token stands for. */
+  signInOf(token: string, address: string): string | undefined {
+    return this.core.store.value<string>(
+      "UPDATE sign_ins SET seen_at = ?, address = ? WHERE secret = ? RETURNING handle",
+      Date.now(),
+      address,
+      hashOf(token),
+    );
+  }
+}
+
+/** Also from beside the running service. */
+export function addEntryCode(
+  store: { run(sql: string, ...values: (string | number | null)[]): unknown },
+  code: string,
+  email: string | null,
+): void {
+  store.run("DELETE FROM entry_codes WHERE expires_at < ?", Date.now());
+  store.run(
+    "INSERT INTO entry_codes (hash, email, expires_at) VALUES (?, ?, ?)",
+    hashOf(code),
+    email,
+    Date.now() + LINK_MS,
+  );
+}
+
+/** Somebody who has an account here follows another invitation. */
+export function joinAgain(core: LocalCore, caller: Caller, code: string): string | null {
+  const { account } = caller;
+  if (!account) return null;
+  return core.change((changes) => accept(core, account, code, changes)) ?? null;
+}

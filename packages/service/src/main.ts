@@ -1,0 +1,39 @@
+import { randomBytes } from "node:crypto";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { addEntryCode } from "./entrance.ts";
+import { readOptions, type ServiceOptions, usage, WrongOptions } from "./options.ts";
+import { Service } from "./service.ts";
+
+declare const __APP_VERSION__: string;
+
+try {
+  const options = readOptions(process.argv.slice(2));
+  if (options.signInLink === undefined) await serve(options);
+  else printLink(options, options.signInLink.trim().toLowerCase());
+} catch (error) {
+  if (!(error instanceof WrongOptions)) throw error;
+  console.error(`${error.message}\n\n${usage}`);
+  process.exitCode = 2;
+}
+
+async function serve(options: ServiceOptions): Promise<void> {
+  const stage = process.env.ORVANE_STAGE || "dev";
+  const service = await Service.open({ ...options, stage, version: __APP_VERSION__ });
+  console.log(`Orvane serves ${options.dataDir} at ${service.origin}`);
+  if (service.entrance.isEmpty) {
+    const link = `${service.origin}/app/join/${service.entrance.makeLink(null)}`;
+    console.log(`Nobody has an account yet. This link makes the first one, once:\n${link}`);
+  }
+  for (const signal of ["SIGINT", "SIGTERM"] as const)
+    process.once(signal, () => service.close().then(() => process.exit(0)));
+}
+
+/** Beside the running service: the store takes one row more from us. */
+function printLink({ dataDir, origin }: ServiceOptions, email: string): void {
+  const database = new Database(join(dataDir, "core.db"), { fileMustExist: true });
+  const code = randomBytes(18).toString("base64url");
+  addEntryCode({ run: (sql, ...values) => database.prepare(sql).run(...values) }, code, email);
+  database.close();
+  console.log(`${origin}/app/join/${code}`);
+}

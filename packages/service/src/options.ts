@@ -1,0 +1,94 @@
+// What the command line says. An address that others reach speaks TLS, or a named proxy
+// in front of it does.
+
+import { readFileSync } from "node:fs";
+import { isIP } from "node:net";
+import { resolve } from "node:path";
+import { parseArgs } from "node:util";
+
+export interface ServiceOptions {
+  readonly dataDir: string;
+  readonly host: string;
+  readonly port: number;
+  /** Where the applications reach it, and where its invitations lead. */
+  readonly origin: string;
+  readonly tls?: { readonly cert: Buffer; readonly key: Buffer };
+  /** Alone may connect, when it is not on this computer. */
+  readonly proxy?: string;
+  /** Makes a link for this address, and ends. */
+  readonly signInLink?: string;
+}
+
+export const usage = `Usage: npm run serve -- --data FOLDER [options]
+
+  --data FOLDER         where the workspaces are kept
+  --address HOST:PORT   where it listens (127.0.0.1:8787)
+  --cert FILE           its certificate and key, as PEM: needed wherever others reach it
+  --key FILE
+  --origin URL          how applications reach it, when a proxy stands in front
+  --proxy ADDRESS       the proxy's own address, when it is on another computer
+  --sign-in-link EMAIL  prints a link that signs this person in once, and ends
+`;
+
+export class WrongOptions extends Error {}
+
+const isLoopback = (host: string) => /^(?:127\.[\d.]+|::1|localhost)$/.test(host);
+
+export function readOptions(args: readonly string[]): ServiceOptions {
+  const given = parse(args);
+  const refuse = (message: string): never => {
+    throw new WrongOptions(message);
+  };
+  const dataDir = given.data ?? refuse("--data names the folder for the workspaces");
+  const [, host = "", port = ""] =
+    /^\[?([^\]]*?)\]?:(\d{1,5})$/.exec(given.address ?? "127.0.0.1:8787") ??
+    refuse("--address is a host and a port, such as 0.0.0.0:443");
+  const { cert, key, proxy } = given;
+  if (!cert !== !key) refuse("--cert and --key belong together");
+  if (proxy !== undefined && isIP(proxy) === 0) refuse("--proxy is the address of a computer");
+  if (!isLoopback(host) && !cert && proxy === undefined)
+    refuse(
+      "Others can reach this address: give it a certificate (--cert, --key), or name the proxy in front of it (--proxy)",
+    );
+  const ownOrigin = `${cert ? "https" : "http"}://${host.includes(":") ? `[${host}]` : host}:${port}`;
+  if (given.origin === undefined && !isLoopback(host))
+    refuse("--origin says how applications reach it, such as https://team.example.com");
+  const origin = readOrigin(given.origin ?? ownOrigin) ?? refuse("--origin is an https address");
+  return {
+    dataDir: resolve(dataDir),
+    host,
+    port: Number(port),
+    origin,
+    ...(cert && key && { tls: { cert: readFileSync(cert), key: readFileSync(key) } }),
+    ...(proxy !== undefined && { proxy }),
+    ...(given["sign-in-link"] !== undefined && { signInLink: given["sign-in-link"] }),
+  };
+}
+
+function parse(args: readonly string[]) {
+  const text = { type: "string" } as const;
+  try {
+    return parseArgs({
+      args: [...args],
+      options: {
+        data: text,
+        address: text,
+        cert: text,
+        key: text,
+        origin: text,
+        proxy: text,
+        "sign-in-link": text,
+      },
+    }).values;
+  } catch (error) {
+    throw new WrongOptions((error as Error).message);
+  }
+}
+
+/** Words to others are only safe over TLS. */
+export function readOrigin(text: string): string | undefined {
+  if (!URL.canParse(text)) return undefined;
+  const { protocol, hostname, origin } = new URL(text);
+  const isSafe = protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
+  return isSafe ? origin : undefined;
+}

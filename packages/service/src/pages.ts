@@ -1,0 +1,102 @@
+// What the browser shows of the service: an invitation, and the way in. The pages load
+// nothing, and work without a script.
+
+import { escapeHtml, page, textsOf } from "@orvane/local-core/browser-pages/layout";
+import type { Person } from "@orvane/local-core/sign-in/enter";
+import { expiredPage, refusedPage } from "@orvane/local-core/sign-in/page";
+import { signInTexts } from "@orvane/local-core/sign-in/texts";
+import { translate } from "@orvane/protocol/i18n/messages";
+import type { Admission } from "./entrance.ts";
+import { serviceTexts } from "./texts.ts";
+
+const ownText = textsOf(serviceTexts);
+const signInText = textsOf(signInTexts);
+
+export interface InvitationFacts {
+  readonly locale: string;
+  readonly admission: Admission;
+  /** The page's own address, to be pasted. */
+  readonly link: string;
+  /** The same, for the application to open. */
+  readonly appLink: string;
+}
+
+export function invitationPage({ locale, admission, link, appLink }: InvitationFacts): string {
+  if (admission.kind === "refused") return closedPage(locale, admission.refusal);
+  const t = ownText(locale);
+  const title =
+    admission.kind === "invited"
+      ? translate(serviceTexts, locale, "invite_title", { name: admission.workspace })
+      : translate(serviceTexts, locale, "entry_title");
+  return page(
+    locale,
+    title,
+    `<p>${t("open_first")}</p><p><a class="button" href="${escapeHtml(appLink)}">${signInText(locale)("return")}</a></p><label>${t("link")}<input readonly value="${escapeHtml(link)}"><small>${t("paste")}</small></label>`,
+  );
+}
+
+function closedPage(
+  locale: string,
+  refusal: Extract<Admission, { kind: "refused" }>["refusal"],
+): string {
+  if (refusal !== "unknown") return refusedPage(locale, refusal);
+  const title = translate(signInTexts, locale, "refused_title");
+  const body = `${ownText(locale)("unknown")} ${signInText(locale)("ask_again")}`;
+  return page(locale, title, `<p>${body}</p>`);
+}
+
+export interface EntryFacts {
+  readonly locale: string;
+  readonly admission: Exclude<Admission, { kind: "refused" }>;
+  /** What was typed, and why that wasn't enough. */
+  readonly typed?: Person;
+  readonly problem?: "invalid" | "has_account" | undefined;
+}
+
+export function entryPage({ locale, admission, typed, problem }: EntryFacts): string {
+  const own = ownText(locale);
+  const t = signInText(locale);
+  if (admission.kind === "known") {
+    const { name } = admission.person;
+    const title = translate(serviceTexts, locale, "known_title", { name });
+    const form = `<form method="post"><button>${t("continue")}</button></form>`;
+    return page(locale, title, `<p>${own("known")}</p>${form}`);
+  }
+  const invitation =
+    admission.kind === "invited"
+      ? `<div class="note good">${t("invited", { name: admission.workspace })}</div>`
+      : "";
+  const why = problem === "has_account" ? own(problem) : t("invalid");
+  const alert = problem ? `<div class="note" role="alert">${why}</div>` : "";
+  const email = typed?.email ?? (admission.kind === "new" ? (admission.email ?? "") : "");
+  const form = `<form method="post">${alert}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(typed?.name ?? "")}" autofocus></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" aria-describedby="why" value="${escapeHtml(email)}"><small id="why">${own("email_shared")}</small></label><button>${t("continue")}</button></form>`;
+  const title = translate(signInTexts, locale, "title");
+  return page(locale, title, `<p>${t("intro")}</p>${invitation}${form}`);
+}
+
+/** Whoever comes without a link, or with one that is over, can paste another. */
+export function codePage(
+  locale: string,
+  kept: URLSearchParams,
+  refusal?: Extract<Admission, { kind: "refused" }>["refusal"],
+): string {
+  const t = ownText(locale);
+  const hidden = [...kept]
+    .filter(([name]) => name !== "invite")
+    .map(
+      ([name, value]) =>
+        `<input type="hidden" name="${escapeHtml(name)}" value="${escapeHtml(value)}">`,
+    )
+    .join("");
+  const why =
+    refusal === "unknown" ? t("unknown") : refusal && signInText(locale)(`invite_${refusal}`);
+  const alert = why ? `<div class="note" role="alert">${why}</div>` : "";
+  const title = translate(serviceTexts, locale, "code_title");
+  return page(
+    locale,
+    title,
+    `<p>${t("code")}</p><form method="get">${alert}${hidden}<label>${t("link")}<input name="invite" required autocomplete="off" autofocus></label><button>${signInText(locale)("continue")}</button></form>`,
+  );
+}
+
+export const nothingPage = expiredPage;

@@ -1,0 +1,158 @@
+import { randomUUID } from "node:crypto";
+import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { readOptions } from "./options.ts";
+import { TestService, type TestVisitor } from "./test-service.ts";
+
+let house: TestService;
+beforeEach(async () => {
+  house = await TestService.open();
+});
+afterEach(() => house.discard());
+
+const come = async (name: string, code?: string) => house.connect(await house.enter(name, code));
+
+async function invite(owner: TestVisitor, terms: object = {}) {
+  const workspaceId = await owner.workspace();
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const body = { max_uses: 1, expires_in_hours: 1, ...terms };
+  const answer = await owner.request<{ invite: { id: string; code: string } }>(
+    "POST",
+    path,
+    workspaceId,
+    body,
+  );
+  return answer.invite;
+}
+
+async function newGroup(owner: TestVisitor): Promise<string> {
+  const { group } = await owner.request<{ group: { id: string } }>(
+    "POST",
+    "/api/app/groups",
+    await owner.workspace(),
+    { name: "Launch", visibility: "private" },
+  );
+  return group.id;
+}
+
+test("a guest stands in the invitation's group, and both talk and share files there", async () => {
+  const ann = await come("Ann");
+  const groupId = await newGroup(ann);
+  const { code } = await invite(ann, { group_id: groupId });
+  const page = await (await fetch(`${house.origin}/app/join/${code}`)).text();
+  expect(page).toContain("invited to Ann&#39;s workspace");
+  expect(page).toContain(`${house.origin}/app/join/${code}`);
+
+  const token = await house.enter("Ben", code);
+  const ben = await house.connect(token);
+  const workspaceId = await ann.workspace();
+  expect(await ben.workspace()).toBe(workspaceId);
+  const convStreamId = `group:${groupId}`;
+  const place = { workspaceId, convStreamId };
+  const shown = () => ben.ask<GroupSnapshot>("query", "conv.open", place);
+  await shown();
+  await ann.send(workspaceId, convStreamId, "Welcome");
+  await vi.waitFor(() =>
+    expect(ben.events.map(({ topic }) => topic)).toContain(`conv:${convStreamId}`),
+  );
+  expect((await shown()).messages.at(-1)).toMatchObject({ content: "Welcome" });
+
+  // Sent again, because the answer got lost.
+  const messageId = randomUUID();
+  for (const _ of [1, 2]) await ben.send(workspaceId, convStreamId, "Once", { messageId });
+  const once = (await shown()).messages.filter(({ content }) => content === "Once");
+  expect(once).toHaveLength(1);
+
+  const fileHandle = randomUUID();
+  const files = [{ name: "plan.txt", mimeType: "text/plain", fileHandle }];
+  await ben.ask("command", "conv.stageAttachment", { ...place, files });
+  const body = "0123456789";
+  const sent = await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
+  expect(sent.status).toBe(204);
+  const staged = async () => {
+    const draft = await ben.ask<{ staged: { status: string; attachment_id: string }[] }>(
+      "query",
+      "conv.getDraft",
+      place,
+    );
+    return draft.staged[0];
+  };
+  await vi.waitFor(async () => expect((await staged())?.status).toBe("ready"));
+  const attachmentIds = [(await staged())?.attachment_id];
+  await ben.send(workspaceId, convStreamId, "Here", { attachmentIds });
+  const path = `/_media/files/${attachmentIds[0]}`;
+  const part = await house.fetch(token, path, { headers: { Range: "bytes=2-4" } });
+  expect([part.status, await part.text()]).toEqual([206, "234"]);
+  expect((await house.fetch(await house.enter("Eve"), path)).status).toBe(404);
+  expect((await fetch(house.origin + path)).status).toBe(401);
+});
+
+test("nobody gets in without a link, with one that is over, or as somebody else", async () => {
+  const ann = await come("Ann");
+  const used = await invite(ann);
+  await house.enter("Ben", used.code);
+  await expect(house.enter("Cat", used.code)).rejects.toThrow("410");
+  const revoked = await invite(ann);
+  const workspaceId = await ann.workspace();
+  await ann.request(
+    "DELETE",
+    `/api/app/workspaces/${workspaceId}/invites/${revoked.id}`,
+    workspaceId,
+  );
+  await expect(house.enter("Cat", revoked.code)).rejects.toThrow("410");
+  await expect(house.enter("Cat", "nothing")).rejects.toThrow("410");
+  // An invitation doesn't open the account of somebody whose address is known.
+  await expect(house.enter("Ann", (await invite(ann)).code)).rejects.toThrow("422");
+  // The owner's link does, once.
+  const link = house.service.entrance.makeLink("ann@x.y");
+  await house.connect(await house.enter("", link));
+  await expect(house.enter("", link)).rejects.toThrow("410");
+
+  expect((await house.exchange("forged", "verifier")).status).toBe(403);
+  for (const token of ["", "forged-token-of-some-length"])
+    await expect(house.connect(token)).rejects.toThrow("401");
+  await expect(house.connect(await house.enter("Dan"), "2")).rejects.toThrow("426");
+});
+
+test("an ended session is put out at once, and forged messages end the connection", async () => {
+  const token = await house.enter("Ann");
+  const [here, there] = [await house.connect(token), await come("", linkOf("ann@x.y"))];
+  const closed = new Promise((resolve) => here.socket.once("close", resolve));
+  await there.request("POST", "/api/auth/revoke-other-sessions", "");
+  expect(await closed).toBe(4001);
+  await expect(house.connect(token)).rejects.toThrow("401");
+  expect((await house.fetch(token, "/_media/files/x")).status).toBe(401);
+
+  for (const forged of [
+    "no JSON",
+    '{"id":1,"name":"shutdown","args":[]}',
+    '{"id":1,"name":"constructor","args":[]}',
+    '{"id":1,"name":"query","args":["{}"]}',
+    '{"id":"1","name":"foregrounded","args":[]}',
+  ]) {
+    const eve = await come("", linkOf("ann@x.y"));
+    const end = new Promise((resolve) => eve.socket.once("close", resolve));
+    eve.socket.send(forged);
+    expect([forged, await end]).toEqual([forged, 1008]);
+  }
+  expect((await there.ask<WorkspaceShell>("query", "workspace.getShell")).identity.name).toBe(
+    "Ann",
+  );
+});
+
+const linkOf = (email: string) => house.service.entrance.makeLink(email);
+
+test.each([
+  ["others reach it without TLS", ["--address", "0.0.0.0:1"], "certificate"],
+  [
+    "a proxy's service without its address",
+    ["--address", "0.0.0.0:1", "--proxy", "10.0.0.1"],
+    "--origin",
+  ],
+  ["an origin without TLS", ["--origin", "http://team.example.com"], "https"],
+  ["no folder", [], "--data"],
+])("%s: refused", (_name, args, reason) => {
+  const data = reason === "--data" ? [] : ["--data", "x"];
+  expect(() => readOptions([...data, ...args])).toThrow(reason);
+});

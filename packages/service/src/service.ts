@@ -1,0 +1,295 @@
+// The core for people at other computers: its pages for their browsers, its files, and
+// one connection for each application. Nobody is let in by where they come from.
+
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { createServer as createSecureServer } from "node:https";
+import type { AddressInfo, Socket } from "node:net";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { createCore } from "@orvane/local-core";
+import type { LocalCore } from "@orvane/local-core/core";
+import {
+  PROTOCOL_HEADER,
+  SERVICE_LINK_PATH,
+  SERVICE_PROTOCOL,
+} from "@orvane/protocol/core-messages";
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
+import { type WebSocket, WebSocketServer } from "ws";
+import { serveClient } from "./client.ts";
+import { Entrance } from "./entrance.ts";
+import type { ServiceOptions } from "./options.ts";
+import { codePage, entryPage, invitationPage, nothingPage } from "./pages.ts";
+
+/** Recordings are the largest that a call carries; files come by themselves. */
+const MOST_CALL_BYTES = 32 * 1024 * 1024;
+const FORM_LIMIT = 16 * 1024;
+/** Who is silent for two beats has gone. */
+const BEAT_MS = 15_000;
+
+export interface ServiceStart extends ServiceOptions {
+  readonly version: string;
+  readonly stage: string;
+}
+
+export class Service {
+  readonly entrance: Entrance;
+  private readonly sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: MOST_CALL_BYTES,
+    perMessageDeflate: false,
+  });
+  private readonly server;
+  private readonly answering = new Set<WebSocket>();
+  private readonly beat: NodeJS.Timeout;
+
+  private constructor(
+    readonly core: LocalCore,
+    private readonly options: ServiceStart,
+  ) {
+    this.entrance = new Entrance(core);
+    const answer = (request: IncomingMessage, response: ServerResponse) => {
+      this.answer(request, response).catch((error) => {
+        console.warn("[Service] a request failed:", (error as Error).message);
+        if (response.headersSent) response.destroy();
+        else response.writeHead(error instanceof BadRequest ? 400 : 500).end();
+      });
+    };
+    this.server = options.tls ? createSecureServer(options.tls, answer) : createServer(answer);
+    this.server.on("upgrade", (request, socket: Socket, head) =>
+      this.connect(request, socket, head),
+    );
+    this.beat = setInterval(() => this.dropSilent(), BEAT_MS);
+  }
+
+  static async open(options: ServiceStart): Promise<Service> {
+    const { dataDir, version, stage } = options;
+    const config = { v2DataDir: dataDir, stage, version, build: 100, systemLanguages: ["en"] };
+    const core = await createCore(JSON.stringify({ ...config, isShared: true }));
+    const service = new Service(core, options);
+    await new Promise<void>((resolve, reject) => {
+      service.server.once("error", reject);
+      service.server.listen(options.port, options.host, resolve);
+    });
+    return service;
+  }
+
+  get port(): number {
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  get origin(): string {
+    const { origin, port } = this.options;
+    return port === 0 ? origin.replace(/:0$/, `:${this.port}`) : origin;
+  }
+
+  async close(): Promise<void> {
+    clearInterval(this.beat);
+    for (const client of this.sockets.clients) client.terminate();
+    this.server.close();
+    this.server.closeAllConnections();
+    await this.core.shutdown();
+  }
+
+  private dropSilent(): void {
+    for (const client of this.sockets.clients) {
+      if (!this.answering.delete(client)) client.terminate();
+      else client.ping();
+    }
+  }
+
+  private isAllowed({ remoteAddress = "" }: Socket): boolean {
+    const { proxy } = this.options;
+    return proxy === undefined || remoteAddress.replace(/^::ffff:/, "") === proxy;
+  }
+
+  /** As the proxy in front saw it: what others wrote before that is anybody's word. */
+  private addressOf({ headers, socket }: IncomingMessage): string {
+    const seen = this.options.tls ? undefined : headers["x-forwarded-for"];
+    const last = String(seen ?? "")
+      .split(",")
+      .at(-1)
+      ?.trim();
+    return (last || socket.remoteAddress) ?? "";
+  }
+
+  private signInOf(request: IncomingMessage): string | undefined {
+    const [, token] = /^Bearer ([\w-]{20,100})$/.exec(request.headers.authorization ?? "") ?? [];
+    return token && this.entrance.signInOf(token, this.addressOf(request));
+  }
+
+  private connect(request: IncomingMessage, socket: Socket, head: Buffer): void {
+    socket.on("error", () => socket.destroy());
+    const signIn = this.isLink(request) ? this.signInOf(request) : undefined;
+    if (!signIn) {
+      const speaksOurs = request.headers[PROTOCOL_HEADER] === String(SERVICE_PROTOCOL);
+      const status = speaksOurs ? "401 Unauthorized" : "426 Upgrade Required";
+      const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}`;
+      socket.end(`HTTP/1.1 ${status}\r\n${own}\r\nConnection: close\r\n\r\n`);
+      return;
+    }
+    this.sockets.handleUpgrade(request, socket, head, (client) => {
+      this.answering.add(client);
+      client.on("pong", () => this.answering.add(client));
+      serveClient(this.core, signIn, client);
+    });
+  }
+
+  private isLink({ headers, socket, url }: IncomingMessage): boolean {
+    const speaksOurs = headers[PROTOCOL_HEADER] === String(SERVICE_PROTOCOL);
+    return this.isAllowed(socket) && url === SERVICE_LINK_PATH && speaksOurs;
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const address = readAddress(request.url, this.origin);
+    const { pathname } = address;
+    if (!this.isAllowed(request.socket)) return void response.writeHead(403).end();
+    if (pathname.startsWith("/_media/")) return this.sendMedia(request, response);
+    const [, handle] = /^\/api\/uploads\/([\da-f-]{36})$/.exec(pathname) ?? [];
+    if (handle && request.method === "PUT") return this.receive(request, response, handle);
+    if (pathname === "/api/token" && request.method === "POST")
+      return this.giveToken(request, response);
+    const [, checked] = /^\/api\/invites\/([\w-]{3,64})$/.exec(pathname) ?? [];
+    if (checked) {
+      const admission = this.entrance.look(checked);
+      const refusal = admission.kind === "refused" ? admission.refusal : undefined;
+      return sendJson(response, 200, refusal ? { valid: false, refusal } : { valid: true });
+    }
+    return this.showPage(request, response, address);
+  }
+
+  private async showPage(
+    request: IncomingMessage,
+    response: ServerResponse,
+    { pathname, searchParams }: URL,
+  ): Promise<void> {
+    const locale = normalizeLocale(request.headers["accept-language"]?.split(/[,;]/, 1)[0]);
+    const returnPort = /^\d{1,5}$/.exec(searchParams.get("port") ?? "")?.[0];
+    const show = (status: number, html: string, headers = {}) => {
+      const back = returnPort ? ` http://127.0.0.1:${returnPort}` : "";
+      response.writeHead(status, {
+        "Content-Type": "text/html; charset=utf-8",
+        "Content-Security-Policy": `default-src 'none'; style-src 'unsafe-inline'; form-action 'self'${back}; frame-ancestors 'none'; base-uri 'none'`,
+        "Cache-Control": "no-store",
+        "Referrer-Policy": "no-referrer",
+        "X-Content-Type-Options": "nosniff",
+        ...headers,
+      });
+      response.end(html);
+    };
+    const [, invited] = /^\/app\/join\/([\w-]{3,64})$/.exec(pathname) ?? [];
+    if (invited) {
+      const admission = this.entrance.look(invited);
+      const scheme = this.options.stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
+      const link = `${this.origin}/app/join/${invited}`;
+      const appLink = `${scheme}://app/join/${invited}?service=${encodeURIComponent(this.origin)}`;
+      const status = admission.kind === "refused" ? 410 : 200;
+      return show(status, invitationPage({ locale, admission, link, appLink }));
+    }
+    const [state, challenge] = [searchParams.get("state"), searchParams.get("challenge")];
+    if (pathname !== "/app/sign-in" || !state || !challenge || !returnPort)
+      return show(404, nothingPage(locale));
+
+    const entry = /[\w-]*$/.exec(searchParams.get("invite")?.trim() ?? "")?.[0] ?? "";
+    if (entry === "") return show(200, codePage(locale, searchParams));
+    const admission = this.entrance.look(entry);
+    if (admission.kind === "refused")
+      return show(410, codePage(locale, searchParams, admission.refusal));
+    if (request.method !== "POST") return show(200, entryPage({ locale, admission }));
+    const form = new URLSearchParams(await readText(request));
+    const typed = {
+      name: (form.get("name") ?? "").trim(),
+      email: (form.get("email") ?? "").trim().toLowerCase(),
+    };
+    const problem = this.entrance.refusalOf(entry, typed);
+    if (problem) return show(422, entryPage({ locale, admission, typed, problem }));
+    const back = new URL(`http://127.0.0.1:${returnPort}/signed-in`);
+    back.searchParams.set("code", this.entrance.grant(entry, typed, challenge));
+    back.searchParams.set("state", state);
+    return show(303, "", { Location: back.href });
+  }
+
+  private async giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const asked = new URLSearchParams(await readText(request));
+    const [code = "", verifier = "", device = ""] = ["code", "verifier", "device"].map(
+      (name) => asked.get(name) ?? "",
+    );
+    const token = this.entrance.exchange(code, verifier, device, this.addressOf(request));
+    sendJson(response, token ? 200 : 403, token ?? {});
+  }
+
+  private async sendMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const signIn = this.signInOf(request);
+    if (!signIn) return void response.writeHead(401).end();
+    const { core } = this;
+    const caller = core.join(signIn, () => response.destroy());
+    try {
+      const range = request.headers.range ?? null;
+      const media = await core.fetchMedia(null, request.url ?? "", range, "", caller);
+      const { streamId } = media;
+      response.writeHead(media.status, {
+        "Content-Type": media.contentType,
+        "Cache-Control": "private, no-store",
+        "X-Content-Type-Options": "nosniff",
+        "Content-Disposition": "attachment",
+        ...(media.contentRange && { "Content-Range": media.contentRange }),
+        ...(media.acceptRanges && { "Accept-Ranges": media.acceptRanges }),
+        ...(media.contentLength !== undefined && { "Content-Length": media.contentLength }),
+      });
+      if (!streamId || request.method === "HEAD") {
+        response.end();
+        return;
+      }
+      await pipeline(Readable.from(chunksOf(core, streamId)), response).finally(() =>
+        core.closeMedia(streamId),
+      );
+    } finally {
+      core.leave(caller);
+    }
+  }
+
+  private async receive(
+    request: IncomingMessage,
+    response: ServerResponse,
+    handle: string,
+  ): Promise<void> {
+    const signIn = this.signInOf(request);
+    const { core } = this;
+    const caller = signIn && core.join(signIn, () => request.destroy());
+    if (!caller) return void response.writeHead(401, { Connection: "close" }).end();
+    try {
+      await core.arrivals.receive(caller.account?.id ?? "", handle, request);
+      response.writeHead(204).end();
+    } finally {
+      core.leave(caller);
+    }
+  }
+}
+
+async function* chunksOf(core: LocalCore, streamId: string): AsyncGenerator<Uint8Array> {
+  for (;;) {
+    const chunk = await core.readMedia(streamId);
+    if (!chunk) return;
+    yield chunk;
+  }
+}
+
+class BadRequest extends Error {}
+
+function readAddress(path: string | undefined, origin: string): URL {
+  if (!path?.startsWith("/") || !URL.canParse(origin + path)) throw new BadRequest("no address");
+  return new URL(origin + path);
+}
+
+async function readText(request: IncomingMessage): Promise<string> {
+  let text = "";
+  for await (const chunk of request) {
+    text += chunk;
+    if (text.length > FORM_LIMIT) throw new BadRequest("The form is too large");
+  }
+  return text;
+}
+
+function sendJson(response: ServerResponse, status: number, value: object): void {
+  response.writeHead(status, { "Content-Type": "application/json", "Cache-Control": "no-store" });
+  response.end(JSON.stringify(value));
+}

@@ -1,0 +1,162 @@
+// A service over a folder of its own, and people who come to it as their browsers and
+// applications do.
+
+import { randomBytes } from "node:crypto";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { CoreNews, ServiceFunctions } from "@orvane/protocol/core-messages";
+import { PROTOCOL_HEADER, SERVICE_LINK_PATH } from "@orvane/protocol/core-messages";
+import type { CoreResult, DomainEvent } from "@orvane/protocol/core-protocol";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { WebSocket } from "ws";
+import { hashOf } from "./entrance.ts";
+import { Service } from "./service.ts";
+
+export class TestService {
+  private constructor(
+    readonly folder: string,
+    public service: Service,
+  ) {}
+
+  static async open(folder = mkdtempSync(join(tmpdir(), "orvane-service-"))): Promise<TestService> {
+    return new TestService(folder, await openIn(folder, 0));
+  }
+
+  get origin(): string {
+    return this.service.origin;
+  }
+
+  async restart(): Promise<void> {
+    const { port } = this.service;
+    await this.service.close();
+    this.service = await openIn(this.folder, port);
+  }
+
+  async discard(): Promise<void> {
+    await this.service.close();
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  /** Through the browser's page, and back with a token. */
+  async enter(name: string, code = this.service.entrance.makeLink(null)): Promise<string> {
+    const verifier = randomBytes(20).toString("hex");
+    const query = new URLSearchParams({
+      state: "s",
+      challenge: hashOf(verifier),
+      port: "9",
+      invite: code,
+    });
+    const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
+    const page = await fetch(`${this.origin}/app/sign-in?${query}`, {
+      method: "POST",
+      body,
+      redirect: "manual",
+    });
+    const back = page.headers.get("location");
+    if (!back) throw new Error(`No way in: ${page.status}`);
+    const granted = new URL(back).searchParams.get("code") ?? "";
+    const answer = await this.exchange(granted, verifier);
+    return ((await answer.json()) as { token: string }).token;
+  }
+
+  exchange(code: string, verifier: string): Promise<Response> {
+    const body = new URLSearchParams({ code, verifier, device: "test" });
+    return fetch(`${this.origin}/api/token`, { method: "POST", body });
+  }
+
+  fetch(token: string, path: string, init: RequestInit = {}): Promise<Response> {
+    const headers = { ...init.headers, Authorization: `Bearer ${token}` };
+    return fetch(this.origin + path, { ...init, headers });
+  }
+
+  async connect(token: string, protocol = "1"): Promise<TestVisitor> {
+    const address = this.origin.replace(/^http/, "ws") + SERVICE_LINK_PATH;
+    const headers = { Authorization: `Bearer ${token}`, [PROTOCOL_HEADER]: protocol };
+    const socket = new WebSocket(address, { headers });
+    await new Promise<void>((resolve, reject) => {
+      socket.once("open", resolve);
+      socket.once("error", reject);
+    });
+    return new TestVisitor(socket);
+  }
+}
+
+function openIn(dataDir: string, port: number): Promise<Service> {
+  const origin = `http://127.0.0.1:${port}`;
+  return Service.open({
+    dataDir,
+    host: "127.0.0.1",
+    port,
+    origin,
+    version: "1.0.0",
+    stage: "dev",
+  });
+}
+
+export class TestVisitor {
+  readonly events: DomainEvent[] = [];
+  onEvent = (_event: DomainEvent): void => undefined;
+  private readonly waiting = new Map<number, (news: CoreNews) => void>();
+  private lastId = 0;
+
+  constructor(readonly socket: WebSocket) {
+    socket.on("message", (data) => {
+      const news = JSON.parse(String(data)) as CoreNews;
+      if (news.kind === "event") {
+        const event = JSON.parse(news.text) as DomainEvent;
+        this.events.push(event);
+        this.onEvent(event);
+        return;
+      }
+      this.waiting.get(news.id)?.(news);
+      this.waiting.delete(news.id);
+    });
+  }
+
+  call<Name extends keyof ServiceFunctions>(
+    name: Name,
+    ...args: Parameters<ServiceFunctions[Name]>
+  ): Promise<unknown> {
+    this.lastId += 1;
+    const id = this.lastId;
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, (news) =>
+        news.kind === "answer" ? resolve(news.value) : reject(new Error(news.kind)),
+      );
+      this.socket.send(JSON.stringify({ id, name, args }));
+    });
+  }
+
+  async ask<T = Record<string, unknown>>(
+    kind: "query" | "command",
+    name: string,
+    args: object = {},
+  ): Promise<T> {
+    const context = JSON.stringify({ windowId: "main", traceId: "t" });
+    const text = await this.call(kind, context, name, JSON.stringify(args));
+    const result = JSON.parse(String(text)) as CoreResult<T>;
+    if (result.ok) return result.data;
+    throw new Error(result.error.code);
+  }
+
+  async workspace(): Promise<string> {
+    return (await this.ask<WorkspaceShell>("query", "workspace.getShell")).active_workspace_id;
+  }
+
+  request<T>(method: string, path: string, workspaceId: string, body?: object): Promise<T> {
+    const kind = method === "GET" ? "query" : "command";
+    return this.ask<T>(kind, "api.request", { method, path, workspaceId, body });
+  }
+
+  send(workspaceId: string, convStreamId: string, content: string, more: object = {}) {
+    return this.ask("command", "conv.sendMessage", {
+      workspaceId,
+      convStreamId,
+      content,
+      entities: [],
+      attachmentIds: [],
+      ...more,
+    });
+  }
+}
