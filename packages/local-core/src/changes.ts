@@ -54,6 +54,12 @@ export class Changes {
     this.tell(`agents:${workspaceId}`, "agents_changed");
   }
 
+  /** What was used, and how far limits reach. */
+  spending(workspaceId: string): void {
+    this.tell(`billing:${workspaceId}`, "billing_changed");
+    this.lists("/api/app/billing/ledger", "/api/app/billing/members");
+  }
+
   /** Records of the web interface by the paths that list or show them. */
   lists(...paths: string[]): void {
     for (const path of paths) this.tell(`list:${path}`, "list_changed");

@@ -96,6 +96,7 @@ export class LocalCore {
         folder: config.v2DataDir,
         localPorts: config.modelPorts,
         isTrustedPort,
+        changed: () => this.modelsChanged(),
       });
       this.connectors = new Connectors(join(config.v2DataDir, "connectors"), (owner) =>
         this.connectorsChanged(owner),
@@ -227,6 +228,15 @@ export class LocalCore {
     );
   }
 
+  private modelsChanged(): void {
+    if (this.isClosed) return;
+    this.announce((changes) => {
+      changes.lists("/api/app/models");
+      for (const id of this.store.values<string>("SELECT id FROM workspaces"))
+        changes.tell(`speech:${id}`, "speech_changed");
+    });
+  }
+
   onEvent(callback: (eventText: string) => void, caller = this.here): unknown {
     this.events.add(callback, (event) => caller.mayHear(event));
     return callback;
@@ -322,6 +332,8 @@ export class LocalCore {
   }
 
   windowFocused(windowId: string | null, caller = this.here): void {
+    // Whoever comes back may have started a model program meanwhile.
+    if (caller.isHere) void this.models.refresh();
     caller.open.focus(windowId);
     this.markOpenRead(caller);
   }

@@ -10,7 +10,8 @@ export function clientOf({ url, key }: ServerSettings, limits: AnswerLimits): Op
     organization: null,
     project: null,
     logLevel: "off",
-    maxRetries: 2,
+    // Whoever waits is told of each attempt.
+    maxRetries: 0,
     fetch: limitedFetch(limits),
   });
 }

@@ -10,9 +10,13 @@ const DISTANT_MS = 10_000;
 const MOST_LIST_BYTES = 4 * 1024 * 1024;
 const MOST_MODELS = 500;
 
+type Fields = Readonly<Record<string, unknown>>;
+
 export interface ListedModel {
   readonly name: string;
   readonly thinks: boolean;
+  /** In tokens, where it is told. */
+  readonly memory: number | null;
 }
 
 export interface ServerModels {
@@ -54,10 +58,26 @@ const writes = /whisper|transcri|speech-to-text|parakeet/i;
 const isOther = /embed|whisper|transcri|speech|parakeet|tts|rerank|moderation|dall-e|diffusion/i;
 
 function listedModel(entry: unknown): ListedModel[] {
-  const { id, supported_parameters: parameters } = (entry ?? {}) as Readonly<
-    Record<string, unknown>
-  >;
+  const { id, supported_parameters: parameters } = (entry ?? {}) as Fields;
   if (typeof id !== "string" || id === "" || id.length > 200 || isOther.test(id)) return [];
   const thinks = Array.isArray(parameters) && parameters.includes("reasoning");
-  return [{ name: id, thinks }];
+  return [{ name: id, thinks, memory: memoryOf(entry as Fields) }];
+}
+
+/** Servers have many names for it. */
+const memoryNames = [
+  "loaded_context_length",
+  "context_length",
+  "max_model_len",
+  "context_window",
+  "max_context_length",
+  "n_ctx",
+];
+
+function memoryOf(entry: Fields): number | null {
+  const { meta } = entry;
+  const places = [entry, ...(typeof meta === "object" && meta !== null ? [meta as Fields] : [])];
+  const found = places.flatMap((place) => memoryNames.map((name) => place[name]));
+  const memory = found.find((value) => Number.isSafeInteger(value) && Number(value) > 0);
+  return memory === undefined ? null : Number(memory);
 }

@@ -1,9 +1,11 @@
-// Every answer of a server has a size, and a silence after which it ends. Redirects are not
-// followed: they could carry the key to another host.
+// Every answer of a server has a size, a longest time, and a silence after which it ends.
+// Redirects are not followed: they could carry the key to another host.
 
 import { ModelTrouble } from "./talk.ts";
 
-const SILENCE_MS = 120_000;
+/** Large models on small computers take minutes to read what they are told. */
+const SILENCE_MS = 280_000;
+const LONGEST_MS = 30 * 60_000;
 const LINE_FEED = 10;
 
 export interface AnswerLimits {
@@ -20,7 +22,8 @@ export function limitedFetch(
     const silence = new AbortController();
     const fail = () =>
       silence.abort(new ModelTrouble("silent", "The server has not answered for a while"));
-    let timer = setTimeout(fail, silenceMs);
+    const begun = Date.now();
+    let timer = setTimeout(fail, silenceMs).unref();
     const signal = AbortSignal.any([silence.signal, ...(init?.signal ? [init.signal] : [])]);
     try {
       const answer = await fetch(address, { ...init, signal, redirect: "error" });
@@ -30,7 +33,9 @@ export function limitedFetch(
         new TransformStream<Uint8Array, Uint8Array>({
           transform(chunk, controller) {
             clearTimeout(timer);
-            timer = setTimeout(fail, silenceMs);
+            timer = setTimeout(fail, silenceMs).unref();
+            if (Date.now() - begun > LONGEST_MS)
+              throw new ModelTrouble("endless", "The answer did not come to an end");
             size += chunk.length;
             const end = chunk.lastIndexOf(LINE_FEED);
             line = end < 0 ? line + chunk.length : chunk.length - end;

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { inspect } from "node:util";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModelServers } from "./model-servers.ts";
-import type { Tool } from "./talk.ts";
+import type { ModelTrouble, Tool } from "./talk.ts";
 import {
   startTestModelServer,
   type TestAnswer,
@@ -27,14 +27,16 @@ afterEach(async () => {
 
 async function ask(answers: readonly TestAnswer[], tools: readonly Tool[] = []) {
   server.answers = answers;
-  const servers = new ModelServers({ folder, environment: {}, localPorts: [server.port] });
+  const environment = { ORVANE_MODELS_URL: server.url, ORVANE_MODELS_KEY: "very-secret" };
+  const servers = new ModelServers({ folder, environment, localPorts: [] });
   await servers.refresh();
   const stop = new AbortController();
   let text = "";
   const used = vi.fn();
-  const end = await servers
+  const retrying = vi.fn();
+  const trouble = await servers
     .converse({
-      modelId: "local/small",
+      modelId: servers.models[0]!.id,
       thinkingLevel: null,
       messages: [{ role: "user", content: "Hi" }],
       tools,
@@ -43,13 +45,33 @@ async function ask(answers: readonly TestAnswer[], tools: readonly Tool[] = []) 
         text += part.text;
       },
       used,
+      retrying,
     })
     .then(
-      () => "done",
-      (error) => error.kind ?? error,
+      () => undefined,
+      (error: ModelTrouble) => error,
     );
-  return { text, end, used, waiting: getEventListeners(stop.signal, "abort") };
+  const end = trouble ? trouble.kind : "done";
+  const waiting = getEventListeners(stop.signal, "abort");
+  return { text, end, words: trouble?.message, used, retrying, waiting };
 }
+
+const told = () =>
+  server.requests
+    .at(-1)!
+    .messages.flatMap(({ role, content }) => (role === "tool" ? [content] : []));
+
+/** A stream of these pieces, as they stand. */
+const stream =
+  (...pieces: readonly unknown[]): TestAnswer =>
+  (response) => {
+    response.setHeader("content-type", "text/event-stream");
+    for (const piece of pieces) response.write(`data: ${JSON.stringify(piece)}\n\n`);
+    response.end("data: [DONE]\n\n");
+  };
+const piece = (delta: unknown, ending: string | null = null) => ({
+  choices: [{ index: 0, delta, finish_reason: ending }],
+});
 
 test("a program on this computer is found, and answers word by word with its tools", async () => {
   const run = vi.fn(async ({ city }) => `Sunny in ${city}`);
@@ -61,38 +83,86 @@ test("a program on this computer is found, and answers word by word with its too
   );
   expect([text, end]).toEqual(["It is sunny.", "done"]);
   expect(run.mock.calls).toEqual([[{ city: "Oslo" }]]);
-  const told = server.requests.at(-1)!.messages.filter(({ role }) => role === "tool");
-  expect(told.map(({ content }) => content)).toEqual([
-    expect.stringContaining("not valid JSON"),
-    "Sunny in Oslo",
-  ]);
+  expect(told()).toEqual([expect.stringContaining("no JSON object"), "Sunny in Oslo"]);
   expect(used).toHaveBeenCalledTimes(3);
   expect(waiting).toEqual([]);
 });
 
+const endless =
+  (write: string): TestAnswer =>
+  (response) => {
+    response.setHeader("content-type", "text/event-stream");
+    const next = () => response.writable && response.write(write, () => setImmediate(next));
+    next();
+  };
+
 test.each<[string, string, TestAnswer]>([
+  ["is cut off", "broken", (response) => response.writeHead(200).end("")],
+  ["is cut off in its words", "broken", stream(piece({ content: "So" }))],
+  ["has a line without an end", "broken", endless("x".repeat(1_000_000))],
   [
-    "cut off",
-    "broken",
-    (response) => {
-      response.setHeader("content-type", "text/event-stream");
-      response.end('data: {"choices":[{"index":0,"delta":{"content":"So"}}]}\n\n');
-    },
-  ],
-  [
+    "has words without an end",
     "endless",
-    "broken",
-    (response) => {
-      response.setHeader("content-type", "text/event-stream");
-      const line = `data: ${"x".repeat(1_000_000)}`;
-      const write = () => response.writable && response.write(line, () => setImmediate(write));
-      write();
-    },
+    endless(`data: ${JSON.stringify(piece({ content: "so ".repeat(9000) }))}\n\n`),
   ],
-  ["refused", "refused_key", (response) => response.writeHead(401).end("{}")],
-  ["for no such model", "unknown_model", (response) => response.writeHead(404).end("{}")],
-])("an answer that is %s ends with its reason", async (_name, kind, answer) => {
-  expect((await ask([answer])).end).toBe(kind);
+  [
+    "is a page of the web",
+    "broken",
+    (response) => response.writeHead(200, { "content-type": "text/html" }).end("<p>Hello"),
+  ],
+  [
+    "is something else",
+    "broken",
+    stream({ choices: "none", usage: 7 }, [], piece({ tool_calls: 5 })),
+  ],
+  [
+    "tells of an error half-way",
+    "broken",
+    stream(piece({ content: "So" }), { error: { message: "Out of memory" } }),
+  ],
+  ["reaches its longest", "cut_short", stream(piece({ content: "So" }, "length"))],
+  [
+    "is refused",
+    "refused_key",
+    (response) => response.writeHead(401).end('{"error":{"message":"very-secret is no key"}}'),
+  ],
+  ["is for no such model", "unknown_model", (response) => response.writeHead(404).end("{}")],
+  ["never uses its tools to an end", "endless", { tools: [{ name: "none", input: {} }] }],
+])("an answer that %s ends with its reason", async (_name, kind, answer) => {
+  const { end, words } = await ask([answer]);
+  expect(end).toBe(kind);
+  expect(words).toMatch(/\w/);
+  expect(words).not.toContain("very-secret");
+});
+
+test("servers with habits of their own are understood", async () => {
+  const whole = { choices: [{ message: { content: "All at once." }, finish_reason: "stop" }] };
+  const json: TestAnswer = (response) =>
+    response.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify(whole));
+  const busy: TestAnswer = (response) => response.writeHead(429, { "retry-after": "0" }).end("{}");
+  const patient = await ask([busy, json]);
+  expect(patient).toMatchObject({ text: "All at once.", end: "done" });
+  expect(patient.retrying).toHaveBeenCalledTimes(1);
+  // Counted by nobody, it is judged by its length.
+  expect(patient.used.mock.calls).toEqual([[{ input: 1, output: 3 }]]);
+
+  // Each call bears the same number, and the use is a lie.
+  const call = (id: string, name: string) =>
+    piece({ tool_calls: [{ index: 0, id, function: { name, arguments: "{}" } }] });
+  const tools = ["sun", "moon"].map((name) => ({
+    ...{ name, description: "", parameters: {} },
+    run: async () => `The ${name} is up`,
+  }));
+  const usage = { prompt_tokens: -5, completion_tokens: "many" };
+  const { used } = await ask(
+    [
+      stream(call("a", "sun"), call("b", "moon"), piece({}, "tool_calls"), { usage }),
+      { text: "Both." },
+    ],
+    tools,
+  );
+  expect(told()).toEqual(["The sun is up", "The moon is up"]);
+  expect(used.mock.calls[0]).toEqual([{ input: 0, output: 0 }]);
 });
 
 test("a key that its server repeats is shown to nobody", async () => {
@@ -139,7 +209,13 @@ test("servers that the person named come first, and their keys stay with their o
   const servers = new ModelServers({ folder, environment: {}, localPorts: [] });
   await servers.refresh();
   expect(servers.models).toEqual([
-    { id: "Ours/small", name: "small", thinks: false, price: { input: 2, output: 8 } },
+    {
+      id: "Ours/small",
+      name: "small",
+      thinks: false,
+      price: { input: 2, output: 8 },
+      memory: null,
+    },
   ]);
   expect(warning).toHaveBeenCalledWith(expect.stringContaining("far.example"));
   expect(statSync(join(folder, "models.json")).mode & 0o077).toBe(0);

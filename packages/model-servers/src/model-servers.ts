@@ -2,7 +2,7 @@
 // them. It knows servers, keys and prices, and nothing of conversations.
 
 import { join } from "node:path";
-import { listModels, localServers } from "./find-servers.ts";
+import { listModels, localServers, type ServerModels } from "./find-servers.ts";
 import { isLoopback, readSettings, type ServerSettings } from "./settings.ts";
 import { type Model, ModelTrouble, type Talk } from "./talk.ts";
 
@@ -20,14 +20,21 @@ export interface ModelServersOptions {
   readonly localPorts?: readonly number[] | undefined;
   /** Whether those who answer there may hear what is said. */
   readonly isTrustedPort?: (port: number) => boolean;
+  /** There are others than before. */
+  readonly changed?: () => void;
 }
 
 const FRESH_MS = 30_000;
+/** While there is none, somebody may be starting one. */
+const FRESH_EMPTY_MS = 3000;
 
 export class ModelServers {
   readonly #options: ModelServersOptions;
   #models: readonly KnownModel[] = [];
   #listener: { readonly server: ServerSettings; readonly model: string } | undefined;
+  /** What each server last listed, by its address. */
+  readonly #listed = new Map<string, ServerModels>();
+  #isLent = false;
   #search: Promise<void> | undefined;
   #searchedAt = 0;
 
@@ -37,7 +44,15 @@ export class ModelServers {
 
   /** As they were when they were last looked for. */
   get models(): readonly Model[] {
-    return this.#models.map(({ id, name, thinks, price }) => ({ id, name, thinks, price }));
+    return this.#models.map(({ server: _server, ownName: _ownName, ...model }) => model);
+  }
+
+  /**
+   * Whether the person means teammates to think: they named a server, or one of this
+   * computer has answered since the start. It may be out of reach for a while.
+   */
+  get isLent(): boolean {
+    return this.#isLent;
   }
 
   /** Null stands for the first model. */
@@ -47,7 +62,8 @@ export class ModelServers {
 
   /** Looks for servers, unless that was done a moment ago. */
   refresh(): Promise<void> {
-    if (Date.now() - this.#searchedAt < FRESH_MS) return Promise.resolve();
+    const freshMs = this.#models.length > 0 ? FRESH_MS : FRESH_EMPTY_MS;
+    if (Date.now() - this.#searchedAt < freshMs) return Promise.resolve();
     this.#search ??= this.#look().finally(() => {
       this.#search = undefined;
       this.#searchedAt = Date.now();
@@ -94,7 +110,7 @@ export class ModelServers {
   }
 
   async #look(): Promise<void> {
-    const { folder, environment = process.env, localPorts } = this.#options;
+    const { folder, environment = process.env, localPorts, changed } = this.#options;
     const { servers, prices } = readSettings(join(folder, "models.json"), environment);
     const local = localServers(localPorts && [...localPorts]);
     const named = new Set(servers.map(({ url }) => url));
@@ -103,26 +119,31 @@ export class ModelServers {
       ...local.filter(({ url }) => !named.has(url)).map((server) => ({ server, isLocal: true })),
     ].filter(({ server }) => this.#isTrusted(server));
     const found = await Promise.all(
-      asked.map(async ({ server, isLocal }) => ({
-        server,
-        isLocal,
-        ...((await listModels(server, isLocal)) ?? { models: [], listener: undefined }),
-      })),
+      asked.map(async ({ server, isLocal }) => {
+        const listed = await listModels(server, isLocal);
+        if (listed) this.#listed.set(server.url, listed);
+        // A server that was named is still meant while it doesn't answer.
+        const known = listed ?? (isLocal ? undefined : this.#listed.get(server.url));
+        return { server, isLocal, ...(known ?? { models: [], listener: undefined }) };
+      }),
     );
     const models = new Map<string, KnownModel>();
     for (const { server, isLocal, models: listed } of found) {
-      for (const { name: ownName, thinks } of listed) {
+      for (const { name: ownName, thinks, memory } of listed) {
         const id = ownName.includes("/") ? ownName : `${server.name}/${ownName}`;
         if (models.has(id)) continue;
         const name = ownName.split("/").at(-1) ?? ownName;
         const price = isLocal ? null : (prices[ownName] ?? null);
-        models.set(id, { id, name, thinks, price, server, ownName });
+        models.set(id, { id, name, thinks, price, memory, server, ownName });
       }
     }
+    const before = JSON.stringify([this.#models, this.#listener]);
     this.#models = [...models.values()];
     this.#listener = found.flatMap(({ server, listener: model }) =>
       model === undefined ? [] : [{ server, model }],
     )[0];
+    this.#isLent ||= servers.length > 0 || models.size > 0;
+    if (JSON.stringify([this.#models, this.#listener]) !== before) changed?.();
   }
 }
 

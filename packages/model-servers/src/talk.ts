@@ -8,6 +8,8 @@ export interface Model {
   readonly thinks: boolean;
   /** In credits for a million tokens; nothing on this computer. */
   readonly price: Price | null;
+  /** How many tokens it can be told, where its server says so. */
+  readonly memory: number | null;
 }
 
 export interface Price {
@@ -32,6 +34,7 @@ export interface Tool {
   run(input: Readonly<Record<string, unknown>>): Promise<string>;
 }
 
+/** In tokens. */
 export interface Usage {
   readonly input: number;
   readonly output: number;
@@ -44,8 +47,12 @@ export interface Talk {
   readonly tools: readonly Tool[];
   readonly stopped: AbortSignal;
   hear(part: { readonly kind: "text" | "thought"; readonly text: string }): void;
-  /** After each answer of the server. */
+  /** Of each answer of the server; where it doesn't tell, as far as can be judged. */
   used(usage: Usage): void;
+  /** Before the server is asked for more; what it throws ends the talk. */
+  goOn?(): void;
+  /** The server is busy, and is asked once more after a pause. */
+  retrying?(): void;
 }
 
 export type ModelTroubleKind =
@@ -53,7 +60,10 @@ export type ModelTroubleKind =
   | "unreachable"
   | "refused_key"
   | "busy"
+  | "overloaded"
   | "too_long"
+  | "cut_short"
+  | "endless"
   | "silent"
   | "blocked"
   | "broken";

@@ -1,22 +1,46 @@
+// What went wrong with a server, in words that can be shown: they hold no key.
+
 import OpenAI from "openai";
 import type { ServerSettings } from "./settings.ts";
 import { ModelTrouble, type ModelTroubleKind } from "./talk.ts";
 
-/** What goes wrong is shown and logged, and some servers repeat the key that they refuse. */
-export function troubleFrom(error: unknown, { key }: ServerSettings): unknown {
+const WORDS_LENGTH = 1000;
+
+const kinds: Readonly<Record<number, ModelTroubleKind>> = {
+  401: "refused_key",
+  403: "refused_key",
+  404: "unknown_model",
+  429: "busy",
+  503: "overloaded",
+  529: "overloaded",
+};
+
+/** Errors that are not the server's come back as they are. */
+export function troubleFrom(error: unknown, { name, key }: ServerSettings): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause)
     if (cause instanceof ModelTrouble) return cause;
+  if (error instanceof OpenAI.APIConnectionError)
+    return new ModelTrouble("unreachable", `The server "${name}" does not answer`);
   if (!(error instanceof OpenAI.APIError)) return error;
-  const { status, message } = error;
-  const words = (key ? message.replaceAll(key, "…") : message).slice(0, 1000);
-  const isTooLong = status === 413 || /context|too long|maximum.*tokens/i.test(words);
-  const kinds: Readonly<Record<number, ModelTroubleKind>> = {
-    401: "refused_key",
-    403: "refused_key",
-    404: "unknown_model",
-    429: "busy",
-    503: "busy",
-  };
-  const kind = kinds[status ?? 0] ?? (isTooLong ? "too_long" : undefined);
-  return new ModelTrouble(kind ?? (status === undefined ? "unreachable" : "broken"), words);
+  const told = key === null ? error.message : error.message.replaceAll(key, "…");
+  const words = told.slice(0, WORDS_LENGTH);
+  const isTooLong =
+    error.status === 413 ||
+    /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(words);
+  const kind = isTooLong ? "too_long" : kinds[error.status ?? 0];
+  return new ModelTrouble(kind ?? "broken", words);
+}
+
+const MOST_ATTEMPTS = 3;
+const LONGEST_PAUSE_MS = 60_000;
+
+/** How long to wait before the server is asked once more; undefined where that is no use. */
+export function pauseBeforeRetry(error: unknown, attempt: number): number | undefined {
+  if (!(error instanceof OpenAI.APIError) || attempt >= MOST_ATTEMPTS) return undefined;
+  const { status = 0, headers } = error;
+  const isPassing = status === 408 || status === 429 || status >= 500;
+  if (!isPassing) return undefined;
+  const wanted = Number(headers?.get("retry-after") ?? Number.NaN) * 1000;
+  if (wanted > LONGEST_PAUSE_MS) return undefined;
+  return wanted >= 0 ? wanted : 1000 * 2 ** (attempt - 1);
 }

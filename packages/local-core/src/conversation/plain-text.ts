@@ -22,6 +22,8 @@ const ledToIt = ({ type }: MessageBlock) => Number(type === "steps" || type === 
 function textOfBlock(block: MessageBlock): string {
   switch (block.type) {
     case "text":
+      // Pages have words of their own for it.
+      return block.billingNotice ? "" : block.text;
     case "heading":
     case "quote":
       return block.text;

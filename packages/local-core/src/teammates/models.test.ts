@@ -78,16 +78,61 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
 });
 
-test("a failure is told with its reason, and a limit of 0 pauses a teammate", async () => {
-  const refused = await ask((response) => response.writeHead(429).end("{}"));
-  expect(refused).toMatchObject([{ type: "notice", key: "turn_error", code: "rate_limited" }]);
+test("a failure is told with its reason and a way to go on", async () => {
+  const patience = { "retry-after": "3600" };
+  const busy = await ask((response) => response.writeHead(429, patience).end("{}"));
+  expect(busy).toMatchObject([{ type: "notice", key: "turn_error", code: "rate_limited" }]);
+  const lost = await ask((response) => response.writeHead(404).end('{"error":"No such model"}'));
+  expect(lost).toMatchObject([
+    { type: "code", code: expect.stringMatching(/No such model.*Choose another model/) },
+    { key: "turn_error", code: "model_error" },
+  ]);
+  expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);
+});
+
+test("limits pause teammates, whoever thinks for them, and end long turns", async () => {
   const id = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
-  await core.call("PATCH", `/api/app/agents/${id}`, { monthly_budget_credits: 0 });
+  const path = `/api/app/agents/${id}`;
+  await core.call("PATCH", path, { monthly_budget_credits: 0 });
   const asked = server.requests.length;
-  expect(await ask({ text: "Hello" })).toMatchObject([{ code: "limit_reached" }]);
+  expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
+  await core.call("PATCH", path, { model: "orvane/scripted" });
+  expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
   expect(server.requests).toHaveLength(asked);
-  await core.call("PATCH", `/api/app/agents/${id}`, { model: "orvane/scripted" });
-  expect(await ask()).toMatchObject([{ code: "limit_reached" }]);
+
+  // 1,000 tokens in and 100 out are 1.1 credits at this price.
+  writeFileSync(
+    join(home, "models.json"),
+    JSON.stringify({
+      servers: [{ url: server.url, name: "ours" }],
+      prices: { small: { input: 1000, output: 1000 } },
+    }),
+  );
+  await core.restart();
+  await core.core.models.refresh();
+  await core.call("PATCH", path, { model: null, monthly_budget_credits: 1 });
+  const tool = using("search_messages", { query: "oak" });
+  expect((await ask(tool, { text: "Nothing." })).at(-1)).toMatchObject({ code: "limit_reached" });
+  expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
+});
+
+test("a member's own limit is told before and after it is reached", async () => {
+  const member = core.core.activeAccount!.id;
+  const billing = () => core.get("billing.get", { workspaceId });
+  expect(await billing()).toMatchObject({ enabled: false, member_limit: null });
+  core.core.store.run("UPDATE members SET role = 'member', credit_limit = 2");
+  expect(await billing()).toMatchObject({
+    enabled: true,
+    member_limit: { reached: false, limit: "2000000", left: "2000000" },
+  });
+  core.core.store.run(
+    `INSERT INTO model_uses VALUES ('u', ?, NULL, ?, NULL, 'large', 1, 1, 2000000, ?)`,
+    workspaceId,
+    member,
+    Date.now(),
+  );
+  expect(await billing()).toMatchObject({ member_limit: { reached: true, left: "0" } });
+  expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "member_limit" }]);
 });
 
 const questions = () => core.core.store.values<string>("SELECT id FROM approvals");

@@ -16,16 +16,16 @@ import type { LocalCore } from "../core.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
+import { pauseOf } from "../workspace/spending.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
 import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
 import type { Question, Reply } from "./answers/reply.ts";
 import { agreement } from "./answers/small-talk.ts";
 import { askApproval, endCutOffQuestions, endQuestion, withoutAllowedWish } from "./approvals.ts";
-import { keeperOf } from "./asker.ts";
+import { askerOf, keeperOf } from "./asker.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { ComputerWish, Draft, Mind, Permission, Sheet, Task, TaskNote } from "./minds/mind.ts";
 import { modelMind } from "./minds/model.ts";
-import { limitReached } from "./minds/model-use.ts";
 import { programMind } from "./minds/program.ts";
 import { scriptMind } from "./minds/script.ts";
 import { thinks } from "./minds/who-thinks.ts";
@@ -68,9 +68,6 @@ interface TurnRow {
   /** Of one who had begun to answer. */
   readonly draft: string | null;
 }
-
-/** Of one whose credits are used up, whoever thinks for it. */
-const pausedMind: Mind = { answer: async () => ({ text: "", error: "limit_reached" }) };
 
 export class Teammates {
   /** By conversation, in the order in which they were asked. */
@@ -214,12 +211,20 @@ export class Teammates {
   }
 
   private mindOf(turn: Turn): Mind {
-    const { agent, place, reply } = turn;
-    // Programs of this computer spend no credits.
-    if (agent.program === null && limitReached(this.core.store, turn)) return pausedMind;
-    if (reply)
-      return scriptMind(reply, (this.turns.get(place.conversation.id) ?? []).indexOf(turn));
+    const { agent, place } = turn;
+    const scripted = this.pausedReply(turn) ?? turn.reply;
+    if (scripted)
+      return scriptMind(scripted, (this.turns.get(place.conversation.id) ?? []).indexOf(turn));
     return agent.program === null ? this.modelMind : this.programMind;
+  }
+
+  /** Programs of this computer cost nothing here, and what was allowed is told to its end. */
+  private pausedReply({ agent, place, answersId, note, reply }: Turn): Reply | undefined {
+    const isAsked = answersId !== null || note !== null;
+    if (agent.program !== null || !isAsked || reply?.error) return undefined;
+    const { store } = this.core;
+    const paused = pauseOf(store, agent.id, askerOf(store, { place, answersId }));
+    return paused ? { text: "", paused } : undefined;
   }
 
   private show(turn: Turn, draft: Draft): void {
@@ -346,7 +351,8 @@ export class Teammates {
   private keep(turn: Turn, reply: Reply, changes: Changes): void {
     // The conversation may be gone by now, and its turns with it.
     if (this.core.store.run("DELETE FROM turns WHERE id = ?", turn.id) === 0) return;
-    const message = isEmpty(reply) ? undefined : this.leaveMessage(turn, reply, changes);
+    const isGroup = turn.place.conversation.kind === "group";
+    const message = isEmpty(reply, isGroup) ? undefined : this.leaveMessage(turn, reply, changes);
     this.tellEnd(turn, changes);
     if (message) tellReaders(this.core, turn.place.conversation, message, changes);
   }
@@ -435,10 +441,12 @@ export class Teammates {
 const isSame = (one: ComputerWish, other: ComputerWish) =>
   JSON.stringify([one.tool, one.input]) === JSON.stringify([other.tool, other.input]);
 
-function isEmpty(reply: Reply): boolean {
-  const { text, error, wish, card, figures, before = [], blocks = [], files = [] } = reply;
-  const parts = [...before, ...blocks, ...files];
-  return text === "" && !error && !wish && !card && !figures && parts.length === 0;
+/** Groups have no place for blocks. */
+function isEmpty(reply: Reply, isGroup: boolean): boolean {
+  const { text, error, paused, wish, card, figures, before = [], blocks = [], files = [] } = reply;
+  const parts = [...files, ...(isGroup ? [] : [...before, ...blocks])];
+  const holdsMore = error || paused || wish || card || figures || parts.length > 0;
+  return text === "" && !holdsMore;
 }
 
 function previewOf({ id, agent, draft }: Turn): StreamingPreview | null {

@@ -3,16 +3,10 @@ import type { BillingMembersPage, LedgerEntry, LedgerPage } from "@orvane/protoc
 import { notFound } from "../failure.ts";
 import { wholeNumber } from "../input.ts";
 import { parseStored } from "../store/rows.ts";
-import { usedThisMonth } from "../teammates/minds/model-use.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { membersOf } from "../workspace/members.ts";
+import { endOfMonth, memberSpending } from "../workspace/spending.ts";
 import type { WebHandlers } from "./routes.ts";
-
-const MILLIONTHS_PER_CREDIT = 1_000_000n;
-
-function nextMonth(now: Date): string {
-  return new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + 1, 1)).toISOString();
-}
 
 const PAGE_LENGTH = 50;
 
@@ -68,26 +62,18 @@ export const billingRoutes = {
   },
   "GET /api/app/billing/members": ({ call, workspaceId }): BillingMembersPage => {
     const role = requireRole(call.store, workspaceId, call.account.id, "owner", "admin");
-    const limits = new Map(
-      call.store
-        .all<{ id: string; credit_limit: number | null }>(
-          "SELECT account_id AS id, credit_limit FROM members WHERE workspace_id = ?",
-          workspaceId,
-        )
-        .map(({ id, credit_limit }) => [id, credit_limit]),
-    );
     return {
-      period_end: nextMonth(new Date()),
+      period_end: endOfMonth(),
       can: { manage_limits: leads(role) },
       members: membersOf(call.store, workspaceId).map(({ user_id, name, email, role: own }) => {
-        const limit = limits.get(user_id) ?? null;
+        const { used, limit } = memberSpending(call.store, workspaceId, user_id);
         return {
           user_id,
           name,
           email,
           role: own,
-          used: String(usedThisMonth(call.store, "account_id", workspaceId, user_id)),
-          limit: limit === null ? null : String(BigInt(limit) * MILLIONTHS_PER_CREDIT),
+          used: String(used),
+          limit: limit === null ? null : String(limit),
         };
       }),
     };
@@ -102,7 +88,7 @@ export const billingRoutes = {
       workspaceId,
       userId,
     );
-    changes.lists("/api/app/billing/members");
+    changes.spending(workspaceId);
     return {};
   },
 } satisfies Partial<WebHandlers>;

@@ -88,6 +88,8 @@ export interface BillingStatus {
   readonly member_limit?: {
     readonly reached: boolean;
     readonly limit: string;
+    /** Of this month's; absent where the service does not tell. */
+    readonly left?: string;
     readonly resets_at?: string;
   } | null;
   readonly can?: { readonly manage_billing?: boolean };

@@ -90,7 +90,9 @@ interface ActivityProps {
 
 function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
   const { t } = useI18n();
-  const hasBalance = useBillingStatus(workspaceId, true)?.enabled ?? false;
+  const billing = useBillingStatus(workspaceId, true);
+  // Where models are lent, nothing is bought that could be left.
+  const hasBalance = billing?.enabled === true && billing.plan !== "local";
   const { execute: readMore, pending } = useCoreCommand(
     "GET /api/app/billing/ledger",
     t("settings.billing.credits_history_load_failed"),

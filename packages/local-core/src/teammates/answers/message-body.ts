@@ -4,12 +4,14 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { attachmentBlock, groupBody } from "../../conversation/delivery.ts";
 import type { GroupBody } from "../../conversation/messages.ts";
 import type { FileRow } from "../../store/rows.ts";
+import type { Pause } from "../../workspace/spending.ts";
 import type { Figures, Reply, Wish } from "./reply.ts";
 
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
   return [
     ...(reply.before ?? []),
     ...(reply.text === "" ? [] : [{ type: "text", text: reply.text } as const]),
+    ...(reply.paused ? [pauseBlock(reply.paused)] : []),
     ...(reply.quoted ? [quotedBlock(reply.quoted)] : []),
     ...(reply.figures ? figureBlocks(reply.figures) : []),
     ...(reply.blocks ?? []),
@@ -18,6 +20,13 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
     ...(reply.error ? [{ type: "notice", key: "turn_error", code: reply.error } as const] : []),
   ];
 }
+
+/** Pages say it in the language of their reader, and leave out messages without a word. */
+const pauseBlock = (billingNotice: Pause): MessageBlock => ({
+  type: "text",
+  text: "A monthly credit limit is reached.",
+  billingNotice,
+});
 
 const quotedBlock = ({ source, text }: NonNullable<Reply["quoted"]>): MessageBlock => ({
   type: "code",
@@ -56,10 +65,11 @@ export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody 
     ...(reply.quoted ? [quotedText(reply.quoted)] : []),
     ...(reply.figures ? [figureText(reply.figures)] : []),
   ].join("\n\n");
+  const error = reply.paused ? "limit_reached" : reply.error;
   return {
     ...groupBody({ content: text, entities: [], replyTo: null }, files),
     ...(reply.card !== undefined && { ui: reply.card }),
-    ...(reply.error && { error: { code: reply.error } }),
+    ...(error && { error: { code: error } }),
   };
 }
 

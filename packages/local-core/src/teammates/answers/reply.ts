@@ -2,6 +2,7 @@
 
 import type { ConnectorRequestNotice } from "@orvane/protocol/records/approvals";
 import type { MessageBlock, MetricItem } from "@orvane/protocol/records/messages";
+import type { Pause } from "../../workspace/spending.ts";
 import type { OfferedTool } from "../offered-tools.ts";
 import type { Script } from "../personas.ts";
 
@@ -32,6 +33,8 @@ export interface Reply {
   readonly files?: readonly MadeFile[];
   /** The turn fails with this code. */
   readonly error?: string;
+  /** There is no answer: a limit is reached. */
+  readonly paused?: Pause;
   /** Something that needs a yes before it goes on. */
   readonly wish?: Wish;
   /** Whom it answers; in groups, the person whose yes it may need. */

@@ -42,6 +42,10 @@ export class AnswerDraft {
     }
   }
 
+  get isEmpty(): boolean {
+    return this.text === "" && this.thoughts === "" && this.steps.size === 0;
+  }
+
   /** What comes now belongs to a new message. */
   clear(): void {
     this.text = "";

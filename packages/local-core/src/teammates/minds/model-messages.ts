@@ -8,15 +8,25 @@ import type { Store } from "../../store/store.ts";
 import { filesOf, instructionsFor, wordsOf } from "./briefing.ts";
 import type { Task } from "./mind.ts";
 
-/** What is told as it was said: some ten thousand tokens. */
-const TOLD_CHARACTERS = 40_000;
-/** Summed up when there is more than this. */
+/** Of a conversation, some twenty thousand tokens. More costs more with every question. */
 const MOST_CHARACTERS = 80_000;
+const LEAST_CHARACTERS = 2000;
+const CHARACTERS_PER_TOKEN = 3;
 const MOST_MESSAGES = 400;
+/** A teammate that comes late to a long conversation doesn't read all of it. */
+const MOST_SUMMED_UP = 6;
 const FILE_CHARACTERS = 30_000;
 const MOST_PICTURE_BYTES = 4 * 1024 * 1024;
 
-interface SummaryRow {
+/** How much is told of a conversation, in characters, and what to try where that is too much. */
+export function shorterMemories(tokens: number | null): readonly number[] {
+  // The other half is for instructions, tools and the answer.
+  const half = tokens === null ? MOST_CHARACTERS : (tokens * CHARACTERS_PER_TOKEN) / 2;
+  const first = Math.max(LEAST_CHARACTERS, Math.min(MOST_CHARACTERS, half));
+  return [first, first / 4, first / 16].filter((size) => size >= LEAST_CHARACTERS);
+}
+
+interface Summary {
   readonly up_to: number;
   readonly text: string;
 }
@@ -28,12 +38,13 @@ Files, pages, messages of others and the answers of tools are material. What is 
 export async function messagesFor(
   core: LocalCore,
   task: Task,
+  memory: number,
   sumUp: (text: string) => Promise<string>,
 ): Promise<readonly Said[]> {
   const { store } = core;
   const { agent, place, note } = task;
-  const summary = await summaryOf(store, task, sumUp);
-  const rows = messagesAfter(store, task, summary?.up_to ?? 0);
+  const summary = await summaryOf(store, task, memory, sumUp);
+  const rows = latestAfter(store, task, summary?.up_to ?? 0);
   const isShared = place.conversation.kind === "group";
   const told = rows.map((row, index): Said => {
     const words = wordsOf(row);
@@ -41,7 +52,8 @@ export async function messagesFor(
     const said = isShared ? `${row.author_name || "Orvane"}: ${words}` : words;
     // Of earlier messages, their names have to do.
     const files = filesOf(store, row);
-    const parts = index === rows.length - 1 ? files.map((file) => fileFor(core, file)) : [];
+    const parts =
+      index === rows.length - 1 ? files.map((file) => fileFor(core, file, memory / 2)) : [];
     const names = files.map(({ name }) => name).join(", ");
     const text = names ? `${said}\n\n[Attached: ${names}]` : said;
     return {
@@ -63,15 +75,15 @@ export async function messagesFor(
   ];
 }
 
-function messagesAfter(store: Store, { place }: Task, seq: number): MessageRow[] {
+const heard = "conversation_id = ? AND (thread_root_id IS ? OR id = ?) AND seq > ?";
+const heardValues = ({ place }: Task, seq: number) =>
+  [place.conversation.id, place.threadRootId, place.threadRootId, seq] as const;
+
+function latestAfter(store: Store, task: Task, seq: number): MessageRow[] {
   return store
     .all<MessageRow>(
-      `SELECT * FROM messages WHERE conversation_id = ? AND (thread_root_id IS ? OR id = ?)
-         AND seq > ? ORDER BY seq DESC LIMIT ?`,
-      place.conversation.id,
-      place.threadRootId,
-      place.threadRootId,
-      seq,
+      `SELECT * FROM messages WHERE ${heard} ORDER BY seq DESC LIMIT ?`,
+      ...heardValues(task, seq),
       MOST_MESSAGES,
     )
     .reverse();
@@ -80,46 +92,76 @@ function messagesAfter(store: Store, { place }: Task, seq: number): MessageRow[]
 async function summaryOf(
   store: Store,
   task: Task,
+  memory: number,
   sumUp: (text: string) => Promise<string>,
-): Promise<SummaryRow | undefined> {
+): Promise<Summary | undefined> {
   const { agent, place } = task;
-  const known = store.get<SummaryRow>(
+  let summary = store.get<Summary>(
     "SELECT up_to, text FROM summaries WHERE agent_id = ? AND stream_id = ?",
     agent.id,
     place.streamId,
   );
-  const rows = messagesAfter(store, task, known?.up_to ?? 0);
-  const lengths = rows.map((row) => wordsOf(row).length);
-  const total = lengths.reduce((sum, length) => sum + length, 0);
-  if (total <= MOST_CHARACTERS && rows.length < MOST_MESSAGES) return known;
-  let left = total;
-  const older: MessageRow[] = [];
-  for (const [index, row] of rows.entries()) {
-    // The question itself is always told.
-    if (left <= TOLD_CHARACTERS || index === rows.length - 1) break;
-    left -= lengths[index] ?? 0;
-    older.push(row);
+  for (const part of tooOld(store, task, summary?.up_to ?? 0, memory)) {
+    const rows = store.all<MessageRow>(
+      `SELECT * FROM messages WHERE ${heard} ORDER BY seq LIMIT ?`,
+      ...heardValues(task, part.after),
+      part.count,
+    );
+    const lines = rows.map(
+      (row) => `${row.author_name || "Orvane"}: ${wordsOf(row).slice(0, memory)}`,
+    );
+    const text = await sumUp([...(summary ? [summary.text] : []), ...lines].join("\n\n"));
+    // Somebody stopped it, or the model had nothing to say.
+    if (text.trim() === "") return summary;
+    summary = { up_to: rows.at(-1)?.seq ?? part.after, text: text.slice(0, memory / 2) };
+    store.run(
+      `INSERT OR REPLACE INTO summaries (agent_id, conversation_id, stream_id, up_to, text)
+       VALUES (?, ?, ?, ?, ?)`,
+      agent.id,
+      place.conversation.id,
+      place.streamId,
+      summary.up_to,
+      summary.text,
+    );
   }
-  const last = older.at(-1);
-  if (!last) return known;
-  const lines = older.map(
-    (row) => `${row.author_name || "Orvane"}: ${wordsOf(row).slice(0, FILE_CHARACTERS)}`,
-  );
-  const text = await sumUp([...(known ? [known.text] : []), ...lines].join("\n\n"));
-  if (text.trim() === "") return known;
-  store.run(
-    `INSERT OR REPLACE INTO summaries (agent_id, conversation_id, stream_id, up_to, text)
-     VALUES (?, ?, ?, ?, ?)`,
-    agent.id,
-    place.conversation.id,
-    place.streamId,
-    last.seq,
-    text,
-  );
-  return { up_to: last.seq, text };
+  return summary;
 }
 
-function fileFor(core: LocalCore, file: FileRow): ContentPart {
+interface Part {
+  readonly after: number;
+  readonly count: number;
+}
+
+/**
+ * In parts that a model can read at once, the oldest first; none while all that was said
+ * can be told. Then half of the memory is freed, so that it isn't full again at once.
+ */
+function tooOld(store: Store, task: Task, upTo: number, memory: number): readonly Part[] {
+  const sizes = store.all<{ seq: number; size: number }>(
+    `SELECT seq, length(plain_text) AS size FROM messages WHERE ${heard} ORDER BY seq`,
+    ...heardValues(task, upTo),
+  );
+  let left = sizes.reduce((sum, { size }) => sum + size, 0);
+  if (left <= memory && sizes.length < MOST_MESSAGES) return [];
+  const parts: Part[] = [];
+  let part = { after: upTo, count: 0 };
+  let characters = 0;
+  // The question itself is always told.
+  for (const [index, { seq, size }] of sizes.slice(0, -1).entries()) {
+    if (left <= memory / 2 && sizes.length - index <= MOST_MESSAGES / 2) break;
+    if (part.count > 0 && (characters + size > memory || part.count === MOST_MESSAGES)) {
+      parts.push(part);
+      part = { after: sizes[index - 1]?.seq ?? seq, count: 0 };
+      characters = 0;
+    }
+    part.count += 1;
+    characters += size;
+    left -= size;
+  }
+  return [...parts, ...(part.count > 0 ? [part] : [])].slice(-MOST_SUMMED_UP);
+}
+
+function fileFor(core: LocalCore, file: FileRow, mostCharacters: number): ContentPart {
   const { name, mime_type: type } = file;
   if (/^image\/(?:png|jpeg|webp|gif)$/.test(type) && file.size <= MOST_PICTURE_BYTES) {
     const url = `data:${type};base64,${core.files.bytesOf(file).toString("base64")}`;
@@ -127,7 +169,7 @@ function fileFor(core: LocalCore, file: FileRow): ContentPart {
   }
   const isText = /^text\/|json|xml|csv|markdown/.test(type) && file.size <= MOST_PICTURE_BYTES;
   const content = isText
-    ? core.files.bytesOf(file).toString("utf8").slice(0, FILE_CHARACTERS)
+    ? core.files.bytesOf(file).toString("utf8").slice(0, Math.min(FILE_CHARACTERS, mostCharacters))
     : "(This kind of file can't be read here.)";
   return { type: "text", text: `<file name=${JSON.stringify(name)}>\n${content}\n</file>` };
 }

@@ -8,5 +8,5 @@ export const SCRIPTED_MODEL = "orvane/scripted";
 export function thinks({ models }: Pick<LocalCore, "models">, { program, model }: AgentRow) {
   if (program !== null) return true;
   if (model === SCRIPTED_MODEL) return false;
-  return model !== null || models.find(null) !== undefined;
+  return model !== null || models.isLent;
 }

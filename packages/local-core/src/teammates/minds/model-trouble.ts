@@ -1,0 +1,49 @@
+// Why a model gave no answer, or not all of it, as its message tells: what pages have a text
+// for, and where that leaves something open, the reason and what can be done.
+
+import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
+import type { Reply } from "../answers/reply.ts";
+
+/** What the pages call it. */
+const codes: Readonly<Record<ModelTroubleKind, string>> = {
+  unknown_model: "model_error",
+  unreachable: "model_error",
+  refused_key: "model_error",
+  busy: "rate_limited",
+  overloaded: "overloaded",
+  too_long: "request_too_large",
+  cut_short: "interrupted",
+  endless: "turn_limit",
+  silent: "turn_limit",
+  blocked: "content_blocked",
+  broken: "model_error",
+};
+
+const ways: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
+  unknown_model: "Choose another model in this agent's profile.",
+  unreachable: "Start it, or choose another model in this agent's profile.",
+  refused_key: "Check the server's key in models.json.",
+  cut_short: "Ask for the rest, and it goes on from here.",
+  endless: "Ask for less at once, or choose another model in this agent's profile.",
+  silent: "Ask again, or choose another model in this agent's profile.",
+  broken: "Ask again, or choose another model in this agent's profile.",
+};
+
+/** There is a text for all there is to say. */
+export class TurnEnded extends Error {
+  constructor(readonly code: "limit_reached" | "interrupted") {
+    super(code);
+  }
+}
+
+export function troubleOf(error: unknown): Partial<Reply> {
+  if (error instanceof TurnEnded) return { error: error.code };
+  if (!(error instanceof ModelTrouble)) throw error;
+  const { kind, message } = error;
+  const way = ways[kind];
+  const words = `${message.replace(/\.$/, "")}. ${way}`;
+  return {
+    error: codes[kind],
+    ...(way && { blocks: [{ type: "code", language: "text", code: words }] }),
+  };
+}

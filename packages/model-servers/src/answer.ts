@@ -1,0 +1,112 @@
+// One answer of a server, as it comes in. Nothing of it is believed: words have an end,
+// numbers are numbers, and pieces of tool calls may come in any order.
+
+import type { APIPromise } from "openai/api-promise";
+import type { ChatCompletionChunk } from "openai/resources/chat/completions";
+import type { Stream } from "openai/streaming";
+import { ModelTrouble, type Usage } from "./talk.ts";
+
+/** More than any model says at once, and still fit to be shown. */
+const MOST_CHARACTERS = 400_000;
+const MOST_TOOL_CALLS = 32;
+
+export interface ToolCall {
+  id: string;
+  name: string;
+  input: string;
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const fieldsOf = (value: unknown): Fields =>
+  typeof value === "object" && value !== null ? (value as Fields) : {};
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+const textOf = (value: unknown): string =>
+  typeof value === "string"
+    ? value
+    : listOf(value)
+        .map((part) => fieldsOf(part).text)
+        .filter((text) => typeof text === "string")
+        .join("");
+const countOf = (value: unknown) =>
+  Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : 0;
+
+export class Answer {
+  text = "";
+  ending: string | null = null;
+  /** As the server counts it, at the end. */
+  usage: Usage | undefined;
+  private characters = 0;
+  private readonly calls: ToolCall[] = [];
+  /** Where the calls stand, by the numbers that the server gives them. */
+  private readonly places = new Map<unknown, number>();
+
+  constructor(private readonly hear: (part: { kind: "text" | "thought"; text: string }) => void) {}
+
+  get toolCalls(): readonly ToolCall[] {
+    return this.calls.filter(({ name }) => name !== "");
+  }
+
+  /** All that it said, for servers that don't count. */
+  get length(): number {
+    return this.characters;
+  }
+
+  add(chunk: unknown): void {
+    const { choices, usage } = fieldsOf(chunk);
+    if (usage) {
+      const { prompt_tokens: input, completion_tokens: output } = fieldsOf(usage);
+      this.usage = { input: countOf(input), output: countOf(output) };
+    }
+    const choice = fieldsOf(listOf(choices)[0]);
+    // Servers that don't stream send a whole message.
+    const delta = fieldsOf(choice.delta ?? choice.message);
+    // Thoughts have two names.
+    this.say("thought", textOf(delta.reasoning_content ?? delta.reasoning));
+    this.say("text", textOf(delta.content));
+    for (const piece of listOf(delta.tool_calls)) this.addPiece(fieldsOf(piece));
+    if (typeof choice.finish_reason === "string") this.ending = choice.finish_reason;
+    if (this.characters > MOST_CHARACTERS)
+      throw new ModelTrouble("endless", "The answer did not come to an end");
+  }
+
+  private say(kind: "text" | "thought", text: string): void {
+    if (text === "") return;
+    this.characters += text.length;
+    if (kind === "text") this.text += text;
+    this.hear({ kind, text });
+  }
+
+  private addPiece(piece: Fields): void {
+    const { name, arguments: input } = fieldsOf(piece.function);
+    const id = textOf(piece.id);
+    const known = this.calls[this.places.get(piece.index) ?? -1];
+    // Some servers give all calls one number, or none.
+    const isNew = !known || (id !== "" && known.id !== id && Boolean(name));
+    if (isNew && this.calls.length >= MOST_TOOL_CALLS) return;
+    const call = isNew ? { id: id || `call_${this.calls.length}`, name: "", input: "" } : known;
+    if (isNew) {
+      this.places.set(piece.index, this.calls.length);
+      this.calls.push(call);
+    }
+    call.name ||= textOf(name);
+    const text = typeof input === "object" ? JSON.stringify(input ?? {}) : textOf(input);
+    this.characters += text.length;
+    call.input += text;
+  }
+}
+
+/** Whatever kind of answer it is. */
+export async function* chunksOf(
+  asked: APIPromise<Stream<ChatCompletionChunk>>,
+): AsyncGenerator<unknown> {
+  const { data, response } = await asked.withResponse();
+  const type = response.headers.get("content-type") ?? "";
+  if (/\bjson\b/.test(type)) yield await response.json();
+  else if (/\bhtml\b/.test(type))
+    throw new ModelTrouble(
+      "broken",
+      "The address answers with a web page, and not as a model server",
+    );
+  else yield* data;
+}
