@@ -47,6 +47,13 @@ export function isLowFreeCredit(status: BillingStatus | undefined): boolean {
   return balance > 0n && balance <= LOW_CREDIT_THRESHOLD;
 }
 
+/** The last tenth of one's own monthly limit. */
+export function isOwnLimitNear(status: BillingStatus | undefined): boolean {
+  const { left, limit, reached = false } = status?.member_limit ?? {};
+  if (!status?.enabled || left === undefined || reached) return false;
+  return readAmount(left) * 10n <= readAmount(limit);
+}
+
 export function planIdOf(priceId: string): string {
   return /^(pro|business)_\d+$/.exec(priceId)?.[1] ?? priceId;
 }

@@ -65,3 +65,14 @@ test.each([
     button ? [button] : [],
   );
 });
+
+test("The last tenth of one's own limit is told, with nothing to buy where models are lent", async () => {
+  const own = (left: string) => ({ reached: left === "0", limit: "50000000", left });
+  const lent = { ...low, plan: "local", balance: "0" };
+  show({ ...lent, member_limit: own("5000000") });
+  await expect.element(page.getByText("5 credits left")).toBeVisible();
+  expect(page.getByRole("button", { name: "Add credits now" }).elements()).toEqual([]);
+  change({ ...lent, member_limit: own("0") });
+  await expect.element(page.getByRole("alert")).toHaveTextContent("used your monthly credit limit");
+  expect(page.getByRole("alert").getByRole("button").elements()).toEqual([]);
+});

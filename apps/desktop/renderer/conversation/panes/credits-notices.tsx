@@ -8,6 +8,7 @@ import {
   formatCredits,
   isCreditsBlocked,
   isLowFreeCredit,
+  isOwnLimitNear,
   LOW_CREDIT_THRESHOLD,
   readAmount,
 } from "../../data/billing.ts";
@@ -76,7 +77,8 @@ export function CreditsQuotaHint({ status }: { readonly status: BillingStatus })
         <div className="font-medium">{t(`settings.threads.${title}`)}</div>
         <p className="mt-0.5 text-muted-foreground">{t(`settings.threads.${hint}`, { date })}</p>
       </div>
-      {button && (
+      {/* Where models are lent, there is nothing to buy. */}
+      {button && status.plan !== "local" && (
         <Button
           size="sm"
           variant="outline"
@@ -100,17 +102,21 @@ export function LowCreditsReminder({ status, workspaceId }: LowCreditsProps) {
   const openPricing = usePricingPageOpener();
   const key = `orvane.credits-reminder.collapsed:${workspaceId}`;
   const [collapsed, setCollapsed] = useState(() => readStoredFlag(key));
-  const balance = readAmount(status.balance);
-  const isOver = !status.enabled || status.plan !== "free" || balance > LOW_CREDIT_THRESHOLD;
+  const isOwn = isOwnLimitNear(status);
+  const amount = (isOwn && status.member_limit?.left) || status.balance;
+  const balance = readAmount(amount);
+  const isOver =
+    !isOwn && (!status.enabled || status.plan !== "free" || balance > LOW_CREDIT_THRESHOLD);
   useEffect(() => {
     if (!isOver) return;
     removeStored(key);
     setCollapsed(false);
   }, [isOver, key]);
   if (isCreditsBlocked(status)) return <CreditsQuotaHint status={status} />;
-  if (!isLowFreeCredit(status)) return null;
+  if (!isOwn && !isLowFreeCredit(status)) return null;
   const topUp = () => openPricing("low_credits", "#purchase-options");
   const topUpLabel = t("settings.threads.credits_low_top_up");
+  if (collapsed && isOwn) return null;
   if (collapsed) {
     return (
       <button
@@ -123,8 +129,7 @@ export function LowCreditsReminder({ status, workspaceId }: LowCreditsProps) {
       </button>
     );
   }
-  const shown =
-    balance < 1_000_000n ? `<${formatNumber(1)}` : formatCredits(status.balance, locale);
+  const shown = balance < 1_000_000n ? `<${formatNumber(1)}` : formatCredits(amount, locale);
   const collapseLabel = t("settings.threads.credits_low_collapse");
   return (
     <div className="flex items-center gap-3 rounded-xl bg-warning-soft px-3 py-2">
@@ -132,14 +137,18 @@ export function LowCreditsReminder({ status, workspaceId }: LowCreditsProps) {
         <AppLogo size={28} />
       </span>
       <div className="min-w-0 grow">
-        <div className="truncate font-medium">{t("settings.threads.credits_low_title")}</div>
+        <div className="truncate font-medium">
+          {t(`settings.threads.${isOwn ? "member_limit_near" : "credits_low"}_title`)}
+        </div>
         <div className="text-muted-foreground text-xs">
           {t("settings.threads.credits_low_remaining", { balance: shown })}
         </div>
       </div>
-      <Button size="sm" onClick={topUp}>
-        {topUpLabel}
-      </Button>
+      {!isOwn && (
+        <Button size="sm" onClick={topUp}>
+          {topUpLabel}
+        </Button>
+      )}
       <Button
         size="icon-sm"
         variant="ghost"

@@ -1394,6 +1394,7 @@ export const spanish: PageTranslation = {
   "settings.threads.credits_depleted_increase": "Aumentar uso",
   "settings.threads.credits_depleted_update_payment": "Actualizar método de pago",
   "settings.threads.credits_depleted_view_billing": "Ver facturación",
+  "settings.threads.member_limit_near_title": "Te acercas a tu límite mensual de créditos",
   "settings.threads.member_limit_title": "Has usado tu límite mensual de créditos",
   "settings.threads.member_limit_hint":
     "Puedes seguir enviando mensajes, pero los agentes en la nube no te responderán hasta que tu límite se restablezca el {date} o un administrador lo aumente.",

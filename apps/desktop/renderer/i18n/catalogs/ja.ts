@@ -1387,6 +1387,7 @@ export const japanese: PageTranslation = {
   "settings.threads.credits_depleted_increase": "使用枠を増やす",
   "settings.threads.credits_depleted_update_payment": "支払い方法を更新",
   "settings.threads.credits_depleted_view_billing": "請求を見る",
+  "settings.threads.member_limit_near_title": "月間クレジット上限に近づいています",
   "settings.threads.member_limit_title": "月間クレジット上限に達しました",
   "settings.threads.member_limit_hint":
     "メッセージは引き続き送れますが、{date} に上限がリセットされるか、スペースの管理者が引き上げるまで、クラウドエージェントはあなたに返信しません。",

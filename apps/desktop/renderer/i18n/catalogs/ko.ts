@@ -1350,6 +1350,7 @@ export const korean: PageTranslation = {
   "settings.threads.credits_depleted_increase": "사용량 늘리기",
   "settings.threads.credits_depleted_update_payment": "결제 수단 업데이트",
   "settings.threads.credits_depleted_view_billing": "결제 보기",
+  "settings.threads.member_limit_near_title": "월간 크레딧 한도에 가까워졌습니다",
   "settings.threads.member_limit_title": "월간 크레딧 한도를 모두 썼습니다",
   "settings.threads.member_limit_hint":
     "메시지는 계속 보낼 수 있지만, {date}에 한도가 초기화되거나 스페이스 관리자가 올릴 때까지 클라우드 에이전트는 회원님에게 답하지 않습니다.",

@@ -1389,6 +1389,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.credits_depleted_increase": "Aumentar uso",
   "settings.threads.credits_depleted_update_payment": "Atualizar forma de pagamento",
   "settings.threads.credits_depleted_view_billing": "Ver cobrança",
+  "settings.threads.member_limit_near_title": "Você está perto do seu limite mensal de créditos",
   "settings.threads.member_limit_title": "Você usou seu limite mensal de créditos",
   "settings.threads.member_limit_hint":
     "Você pode continuar enviando mensagens, mas os agentes na nuvem não responderão a você até o limite renovar em {date} ou um administrador aumentá-lo.",

@@ -1292,6 +1292,7 @@ export const thai: PageTranslation = {
   "settings.threads.credits_depleted_increase": "เพิ่มการใช้งาน",
   "settings.threads.credits_depleted_update_payment": "อัปเดตวิธีชำระเงิน",
   "settings.threads.credits_depleted_view_billing": "ดูการเรียกเก็บเงิน",
+  "settings.threads.member_limit_near_title": "คุณใกล้ถึงขีดจำกัดเครดิตรายเดือนแล้ว",
   "settings.threads.member_limit_title": "คุณใช้เครดิตครบขีดจำกัดรายเดือนแล้ว",
   "settings.threads.member_limit_hint":
     "คุณส่งข้อความต่อได้ แต่เอเจนต์บนคลาวด์จะไม่ตอบคุณจนกว่าขีดจำกัดจะรีเซ็ตวันที่ {date} หรือผู้ดูแลสเปซเพิ่มให้",

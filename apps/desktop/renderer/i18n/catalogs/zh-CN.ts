@@ -1287,6 +1287,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.credits_depleted_increase": "提高用量",
   "settings.threads.credits_depleted_update_payment": "更新付款方式",
   "settings.threads.credits_depleted_view_billing": "查看账单",
+  "settings.threads.member_limit_near_title": "你即将达到每月积分上限",
   "settings.threads.member_limit_title": "你已用完每月积分上限",
   "settings.threads.member_limit_hint":
     "你可以继续发送消息，但在 {date} 上限重置或空间管理员提高上限之前，云端 Agent 不会回复你。",

@@ -1287,6 +1287,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.credits_depleted_increase": "提高用量",
   "settings.threads.credits_depleted_update_payment": "更新付款方式",
   "settings.threads.credits_depleted_view_billing": "檢視帳單",
+  "settings.threads.member_limit_near_title": "你即將達到每月點數上限",
   "settings.threads.member_limit_title": "你已用完每月點數上限",
   "settings.threads.member_limit_hint":
     "你可以繼續發送訊息，但在 {date} 上限重設或空間管理員提高上限之前，雲端 Agent 不會回覆你。",

@@ -24,6 +24,7 @@ export const settingsThreads = {
   "settings.threads.credits_depleted_increase": "Increase usage",
   "settings.threads.credits_depleted_update_payment": "Update payment method",
   "settings.threads.credits_depleted_view_billing": "View billing",
+  "settings.threads.member_limit_near_title": "You are close to your monthly credit limit",
   "settings.threads.member_limit_title": "You have used your monthly credit limit",
   "settings.threads.member_limit_hint":
     "You can keep sending messages, but cloud agents will not reply to you until your limit resets on {date} or a space admin raises it.",
