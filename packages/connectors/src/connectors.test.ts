@@ -1,11 +1,21 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Account, Connectors } from "./connectors.ts";
 import { addressesFor, readServerAddress } from "./server-address.ts";
 import { TestToolServer } from "./test-tool-server.ts";
 import { readTools } from "./tool-list.ts";
+
+const names = vi.hoisted(() => new Map<string, string>());
+vi.mock("node:dns/promises", async (original) => {
+  const real = await original<typeof import("node:dns/promises")>();
+  const lookup = async (name: string, options: object) => {
+    const address = names.get(name);
+    return address ? [{ address, family: 4 }] : real.lookup(name, options);
+  };
+  return { ...real, lookup };
+});
 
 let folder: string;
 let server: TestToolServer;
@@ -178,6 +188,17 @@ test.each([
 ])("a person may name the server %s: %s", (typed, address) => {
   if (address) expect(readServerAddress(typed).href).toBe(address);
   else expect(() => readServerAddress(typed)).toThrow();
+});
+
+test("a server whose name moves into our network leads nobody there", async () => {
+  const home = new URL("https://moving.example/");
+  const inside = new URL("https://192.168.0.1/");
+  names.set("moving.example", "203.0.113.1");
+  await addressesFor(home, home);
+  names.set("moving.example", "192.168.0.9");
+  await expect(addressesFor(inside, home)).rejects.toMatchObject({
+    code: "connector_server_not_public",
+  });
 });
 
 test.each([

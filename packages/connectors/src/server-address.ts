@@ -37,6 +37,9 @@ export function isOnThisComputer({ hostname }: URL): boolean {
   return hostname === "localhost" || isLoopbackAddress(hostname.replace(/^\[|\]$/g, ""));
 }
 
+/** A name that led to the internet once, and into our network later, was made to do so. */
+const publicHosts = new Set<string>();
+
 /** The very addresses to connect to: a name could lead elsewhere at the next look. */
 export async function addressesFor(target: URL, home: URL): Promise<readonly ResolvedAddress[]> {
   const isHome = target.origin === home.origin;
@@ -47,10 +50,15 @@ export async function addressesFor(target: URL, home: URL): Promise<readonly Res
   )
     return tooNear(target);
   const found = await resolve(target);
-  if (isHome || isOnThisComputer(home)) return found;
+  if (isOnThisComputer(home)) return found;
   const isNear = ({ address }: ResolvedAddress) => isPrivateAddress(address);
+  if (isHome) {
+    if (!found.every(isNear)) publicHosts.add(home.host);
+    return found;
+  }
+  const isHomeNear = async () => !publicHosts.has(home.host) && (await resolve(home)).every(isNear);
   if (found.some(({ address }) => isLoopbackAddress(address))) return tooNear(target);
-  if (found.some(isNear) && !(await resolve(home)).every(isNear)) return tooNear(target);
+  if (found.some(isNear) && !(await isHomeNear())) return tooNear(target);
   return found;
 }
 

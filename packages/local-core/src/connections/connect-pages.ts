@@ -161,7 +161,7 @@ export class ConnectPages {
     if (beginning.kind === "connected") return this.done(visit, beginning.account);
     this.leaving.set(beginning.state, visit);
     const { locale } = this.core.preferences;
-    return { status: 200, html: leavingPage(locale, beginning.address, nonce) };
+    return { status: 200, html: leavingPage(locale, beginning.address, nonce, chosen) };
   }
 
   private async comeBack(answer: URLSearchParams): Promise<PageAnswer> {

@@ -95,6 +95,17 @@ test("a server is connected in the browser, asked for with a question, and withd
   await hears(session, "None yet");
 });
 
+test("a server that sends people to somebody else's page doesn't do so unseen", async () => {
+  const leave = async () => submit(await openPage(), { do: "connect", address: server.address });
+  expect(await leave()).toContain("<script");
+  server.metadata = { authorization_endpoint: "https://203.0.113.7/authorize" };
+  const leaving = await leave();
+  expect(leaving).not.toContain("<script");
+  expect(leaving).toContain(
+    `What you allow at 203.0.113.7 can then be used by ${new URL(server.address).host}`,
+  );
+});
+
 test("an always allowed tool runs unasked until that is taken back, or the tool changes", async () => {
   await connect();
   const session = await core.session(workspaceId);

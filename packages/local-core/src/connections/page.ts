@@ -72,14 +72,28 @@ function accountList(locale: string, accounts: readonly Account[], chosen: Chose
   return `<section class="list"><h2>${t("accounts")}</h2><ul>${rows.join("")}</ul></section>`;
 }
 
-/** Goes on by itself, and says where to. */
-export function leavingPage(locale: string, address: URL, nonce: string): string {
-  const title = translate(connectTexts, locale, "going", { host: address.host });
-  return page(
-    locale,
-    title,
-    `<p><a class="button" href="${escapeHtml(address.href)}">${textIn(locale)("go", { host: address.host })}</a></p><script nonce="${nonce}">location.href = document.querySelector("a").href;</script>`,
-  );
+/**
+ * Says where to, and goes on by itself. But a server may send people to somebody else's
+ * page, to get what they allow there: then they decide.
+ */
+export function leavingPage(
+  locale: string,
+  address: URL,
+  nonce: string,
+  { connector, address: { host: server } }: Chosen,
+): string {
+  const { host } = address;
+  const t = textIn(locale);
+  const isExpected = host === server || knownServers.some(({ name }) => name === connector);
+  const title = translate(connectTexts, locale, isExpected ? "going" : "go", { host });
+  const button = `<p><a class="button" href="${escapeHtml(address.href)}">${t("go", { host })}</a></p>`;
+  const rest = isExpected
+    ? `<script nonce="${nonce}">location.href = document.querySelector("a").href;</script>`
+    : "";
+  const warning = isExpected
+    ? ""
+    : `<div class="note" role="alert">${t("elsewhere", { host, server })}</div>`;
+  return page(locale, title, `${warning}${button}${rest}`);
 }
 
 export function endPage(locale: string, title: string, text: string): string {

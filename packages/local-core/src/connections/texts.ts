@@ -20,6 +20,8 @@ export const connectTexts: MessageCatalogs = {
     not_told: "Disconnected here, but the service could not be told.",
     going: "Taking you to {host} …",
     go: "Open {host}",
+    elsewhere:
+      "What you allow at {host} can then be used by {server}. Go on only if the two belong together.",
     done_title: "Connected",
     done: "You can close this page and go back to the conversation.",
     failed_title: "Not connected",
@@ -56,6 +58,7 @@ export const connectTexts: MessageCatalogs = {
     not_told: "已在此处断开，但未能通知该服务。",
     going: "正在前往 {host}…",
     go: "打开 {host}",
+    elsewhere: "你在 {host} 允许的内容，{server} 随后也能使用。只有当两者属于同一服务时才继续。",
     done_title: "已连接",
     done: "你可以关闭此页面，返回对话。",
     failed_title: "未连接",
@@ -90,6 +93,7 @@ export const connectTexts: MessageCatalogs = {
     not_told: "已在此處中斷連接，但未能通知該服務。",
     going: "正在前往 {host}…",
     go: "開啟 {host}",
+    elsewhere: "你在 {host} 允許的內容，{server} 之後也能使用。只有當兩者屬於同一服務時才繼續。",
     done_title: "已連接",
     done: "你可以關閉此頁面，返回對話。",
     failed_title: "未連接",
@@ -125,6 +129,8 @@ export const connectTexts: MessageCatalogs = {
     not_told: "ここでの接続は解除しましたが、サービスには通知できませんでした。",
     going: "{host} に移動しています…",
     go: "{host} を開く",
+    elsewhere:
+      "{host} で許可した内容は、{server} も使えるようになります。両者が同じサービスのものである場合にだけ進んでください。",
     done_title: "接続しました",
     done: "このページを閉じて、会話に戻ってください。",
     failed_title: "接続されていません",
@@ -165,6 +171,8 @@ export const connectTexts: MessageCatalogs = {
     not_told: "여기서는 연결이 해제되었지만 서비스에 알리지 못했습니다.",
     going: "{host}(으)로 이동하는 중…",
     go: "{host} 열기",
+    elsewhere:
+      "{host}에서 허용한 내용은 이후 {server}에서도 사용할 수 있습니다. 두 곳이 같은 서비스일 때만 계속하세요.",
     done_title: "연결됨",
     done: "이 페이지를 닫고 대화로 돌아가세요.",
     failed_title: "연결되지 않음",
@@ -202,6 +210,7 @@ export const connectTexts: MessageCatalogs = {
     not_told: "ยกเลิกการเชื่อมต่อที่นี่แล้ว แต่แจ้งบริการไม่ได้",
     going: "กำลังพาคุณไปที่ {host}…",
     go: "เปิด {host}",
+    elsewhere: "สิ่งที่คุณอนุญาตที่ {host} จะถูก {server} ใช้ได้ด้วย ไปต่อเฉพาะเมื่อทั้งสองเป็นของบริการเดียวกัน",
     done_title: "เชื่อมต่อแล้ว",
     done: "คุณปิดหน้านี้แล้วกลับไปที่การสนทนาได้",
     failed_title: "ไม่ได้เชื่อมต่อ",
@@ -237,6 +246,8 @@ export const connectTexts: MessageCatalogs = {
     not_told: "Desconectada aquí, pero no se pudo avisar al servicio.",
     going: "Te llevamos a {host}…",
     go: "Abrir {host}",
+    elsewhere:
+      "Lo que permitas en {host} también podrá usarlo {server}. Continúa solo si ambos pertenecen al mismo servicio.",
     done_title: "Conectado",
     done: "Puedes cerrar esta página y volver a la conversación.",
     failed_title: "No conectado",
@@ -275,6 +286,8 @@ export const connectTexts: MessageCatalogs = {
     not_told: "Desconectada aqui, mas não foi possível avisar o serviço.",
     going: "Levando você para {host}…",
     go: "Abrir {host}",
+    elsewhere:
+      "O que você permitir em {host} também poderá ser usado por {server}. Continue apenas se os dois forem do mesmo serviço.",
     done_title: "Conectado",
     done: "Você pode fechar esta página e voltar à conversa.",
     failed_title: "Não conectado",
