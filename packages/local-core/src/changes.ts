@@ -60,6 +60,18 @@ export class Changes {
     this.lists("/api/app/billing/ledger", "/api/app/billing/members");
   }
 
+  /** What it reads, and what it learned by that. */
+  agentFile(agentId: string, file: string): void {
+    const path = `/api/app/agents/${agentId}`;
+    const encoded = file.split("/").map(encodeURIComponent).join("/");
+    this.lists(
+      `${path}/resources`,
+      `${path}/resources/${encoded}`,
+      `${path}/assets`,
+      `${path}/learnings`,
+    );
+  }
+
   /** Records of the web interface by the paths that list or show them. */
   lists(...paths: string[]): void {
     for (const path of paths) this.tell(`list:${path}`, "list_changed");

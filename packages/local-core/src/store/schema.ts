@@ -338,4 +338,12 @@ export const schemaSteps: readonly string[] = [
     stream_id TEXT NOT NULL, request TEXT NOT NULL, error TEXT
   );
   `,
+  `
+  -- What agents wrote into their memories, and who had told them.
+  CREATE TABLE learnings (
+    id TEXT PRIMARY KEY, agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
+    text TEXT NOT NULL, taught_by TEXT, created_at INTEGER NOT NULL
+  );
+  CREATE INDEX learnings_by_agent ON learnings (agent_id, created_at);
+  `,
 ];

@@ -5,6 +5,7 @@ import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } from "../input.ts";
 import { type AgentRow, toStored } from "../store/rows.ts";
+import { learningsOf } from "../teammates/learnings.ts";
 import { SCRIPTED_MODEL } from "../teammates/minds/who-thinks.ts";
 import { asksOf } from "../teammates/personas.ts";
 import { requireRole } from "../workspace/access.ts";
@@ -80,12 +81,6 @@ function readAgentFile({ call }: WebRequest, agentId: string, path: string): str
     agentId,
     path,
   );
-}
-
-function tellFile({ changes, params }: WebRequest<"path">, agentId: string): void {
-  const path = `/api/app/agents/${agentId}`;
-  const encoded = params.path.split("/").map(encodeURIComponent).join("/");
-  changes.lists(`${path}/resources`, `${path}/resources/${encoded}`, `${path}/assets`);
 }
 
 /** Only who connected a computer puts agents on it. */
@@ -199,8 +194,7 @@ export const agentRoutes = {
     return { asks: program === null ? asksOf(script) : [] };
   },
   "GET /api/app/agents/{id}/learnings": (request) => {
-    agentOf(request);
-    return { learnings: [] };
+    return { learnings: learningsOf(request.call.store, agentOf(request).id) };
   },
   "GET /api/app/agents/{id}/resources": (request) => ({
     entries: request.call.store.values<string>(
@@ -226,18 +220,19 @@ export const agentRoutes = {
       path,
       text(request.body, "content"),
     );
-    tellFile(request, agent.id);
+    request.changes.agentFile(agent.id, path);
     return {};
   },
   "DELETE /api/app/agents/{id}/resources/{path...}": (request) => {
     const agent = agentToChange(request);
+    const path = request.params.path;
     const gone = request.call.store.run(
       "DELETE FROM agent_files WHERE agent_id = ? AND path = ?",
       agent.id,
-      request.params.path,
+      path,
     );
     if (gone === 0) notFound("The file");
-    tellFile(request, agent.id);
+    request.changes.agentFile(agent.id, path);
     return {};
   },
   "GET /api/app/models": ({ call }): ModelCatalogue => {

@@ -15,6 +15,7 @@ import { presentation, SLIDES_TYPE, type Slide } from "../../office/slides.ts";
 import { WORKBOOK_TYPE, workbook } from "../../office/workbook.ts";
 import type { MadeFile, Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
+import { noteLearnings } from "../learnings.ts";
 import { nextTime } from "../schedule.ts";
 import type { AnswerDraft } from "./answer-draft.ts";
 import { cardGuide } from "./card-guide.ts";
@@ -241,12 +242,23 @@ export class ModelTools {
         run: async ({ path, content }) => {
           // What somebody says in a group is not for all of an agent's conversations.
           if (conversation.kind === "group") return "Only in a conversation of two.";
-          store.run(
-            "INSERT OR REPLACE INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
-            agent.id,
-            memory(path).slice(0, 200),
-            String(content).slice(0, 20_000),
-          );
+          const file = memory(path).slice(0, 200);
+          const after = String(content).slice(0, 20_000);
+          this.#core.change((changes) => {
+            const before = store.value<string>(
+              "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",
+              agent.id,
+              file,
+            );
+            store.run(
+              "INSERT OR REPLACE INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
+              agent.id,
+              file,
+              after,
+            );
+            noteLearnings(store, agent.id, readerId, { before: before ?? "", after });
+            changes.agentFile(agent.id, file);
+          });
           return "Kept.";
         },
       },

@@ -1,0 +1,49 @@
+// What an agent wrote into its memory, line by line. A line that is there no more was
+// forgotten, and with it that it was ever learned.
+
+import { randomUUID } from "node:crypto";
+import type { AgentLearning } from "@orvane/protocol/records/agents";
+import type { Store } from "../store/store.ts";
+
+const MOST_LINES = 20;
+const LINE_CHARACTERS = 300;
+
+const linesOf = (content: string) =>
+  content.split("\n").map((line) => line.trim().slice(0, LINE_CHARACTERS));
+
+export function noteLearnings(
+  store: Store,
+  agentId: string,
+  teacherId: string | undefined,
+  { before, after }: { readonly before: string; readonly after: string },
+): void {
+  const known = new Set(linesOf(before));
+  const learned = linesOf(after).filter((line) => /^[^#]*\p{L}/u.test(line) && !known.has(line));
+  for (const line of learned.slice(0, MOST_LINES))
+    store.run(
+      "INSERT INTO learnings (id, agent_id, text, taught_by, created_at) VALUES (?, ?, ?, ?, ?)",
+      randomUUID(),
+      agentId,
+      line,
+      teacherId ?? null,
+      Date.now(),
+    );
+}
+
+export function learningsOf(store: Store, agentId: string): AgentLearning[] {
+  return store
+    .all<{ text: string; created_at: number; teacher: string | null }>(
+      `SELECT l.text, l.created_at, a.name AS teacher FROM learnings l
+       LEFT JOIN accounts a ON a.id = l.taught_by
+       WHERE l.agent_id = @agent AND EXISTS (SELECT 1 FROM agent_files f
+         WHERE f.agent_id = @agent AND f.path LIKE 'memory/%' AND instr(f.content, l.text) > 0)
+       ORDER BY l.created_at DESC LIMIT 100`,
+      { agent: agentId },
+    )
+    .map(({ text, created_at, teacher }) => ({
+      kind: "memory",
+      text: text.replace(/^[-*]\s+/, ""),
+      created_at,
+      taught_by: teacher === null ? null : { name: teacher },
+    }));
+}
